@@ -1,0 +1,46 @@
+/**
+ * The readers of ids, numbers and prices. Servers, forms and stored values write the same number in
+ * different ways; everything that compares or computes goes through these.
+ */
+
+/** 22 and "22" are the same id; nothing equals nothing. */
+export function sameId(a: unknown, b: unknown): boolean {
+  if (a === b) return a !== undefined && a !== null && a !== '';
+  if (a === undefined || a === null || a === '' || b === undefined || b === null || b === '') return false;
+  const left = String(a).trim();
+  const right = String(b).trim();
+  return left === right || (WHOLE.test(left) && WHOLE.test(right) && Number(left) === Number(right));
+}
+
+const WHOLE = /^[+-]?\d+$/;
+const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)$/;
+
+/** The number that a text spells, thousands separators allowed ("1,500" is 1500); else undefined, never 0. */
+export function readNumber(value: unknown): number | undefined {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
+  if (typeof value !== 'string') return undefined;
+  const text = value.trim().replaceAll(',', '');
+  return DECIMAL.test(text) ? Number(text) : undefined;
+}
+
+/** The same with a value for "no number". */
+export function numberOr(value: unknown, fallback: number): number {
+  return readNumber(value) ?? fallback;
+}
+
+/** The whole number at the start of a text, as replies write them ("12 days" is 12). */
+export function leadingInteger(value: unknown): number | undefined {
+  const match = /^\s*[+-]?\d+/.exec(String(value ?? ''));
+  return match ? Number(match[0]) : undefined;
+}
+
+/** Fixed decimals, halves away from zero on the exact value; text for no number is empty. */
+export function fixed(value: number, decimals: number): string {
+  return Number.isFinite(value) ? value.toFixed(decimals) : '';
+}
+
+/** An interval from the configuration: missing, unreadable or not positive gives the default. */
+export function intervalOr(value: unknown, fallbackMs: number): number {
+  const interval = readNumber(value);
+  return interval !== undefined && interval > 0 ? interval : fallbackMs;
+}

@@ -1,0 +1,107 @@
+import { Global } from './Global';
+import { ScenaGlobal } from './ScenaGlobal';
+
+/** The reply of every method of the broker's JSON services. */
+export interface ServiceResponse {
+  ResponseStatus: boolean;
+  ResponseString: string;
+  ResponseCode?: string | number | null;
+  ResponseDictionary?: KeyValue[] | null;
+  ResponseDictList?: KeyValue[][] | null;
+  ResponseObject?: string | null;
+  ByteData?: number[] | null;
+  /** Refusal texts that a few methods add. */
+  Messages?: string[] | null;
+  TotalRecords?: number | null;
+}
+
+export interface KeyValue {
+  Key: string;
+  Value: string;
+}
+
+/** How a call ended. Whoever waits for one sees exactly one of these, after 45 seconds at the latest. */
+export type ServiceOutcome =
+  { outcome: 'reply'; reply: ServiceResponse } | { outcome: 'expired' | 'offline' | 'failed' };
+
+const TIME_OUT_MS = 45_000;
+
+/**
+ * Posts one request to a service of the broker. The text may end in "/" and the session token: the call
+ * is then bound to the session, and the encrypted token travels in the token's place.
+ * The promise never rejects.
+ */
+export function callService(serviceUrl: string, method: string, requestText = ''): Promise<ServiceOutcome> {
+  return post(serviceUrl + method, envelope(method, requestText));
+}
+
+/** For the one kind of request whose text is JSON and must not be split. */
+export function callServiceWithJson(
+  serviceUrl: string,
+  method: string,
+  jsonText: string,
+): Promise<ServiceOutcome> {
+  return post(serviceUrl + method, {
+    strRequest: jsonText,
+    strQCToken: Global.User.EncryptedQCToken,
+    EncQCToken: 'true',
+  });
+}
+
+function envelope(method: string, requestText: string): Record<string, string> {
+  const slash = requestText.indexOf('/');
+  if (slash < 0) return { strRequest: requestText };
+  const body: Record<string, string> = {
+    strRequest: requestText.slice(0, slash),
+    strQCToken: Global.User.EncryptedQCToken,
+    EncQCToken: 'true',
+  };
+  if (method === 'ProcessCommRequest') return body;
+  const preferences = Global.User.GeneralPrefDetails?.[0];
+  if (preferences) body['isThouSepReq'] = String(preferences['nUseThousandSep']);
+  body['isDetailsReq'] = 'true';
+  return body;
+}
+
+async function post(address: string, body: Record<string, string>): Promise<ServiceOutcome> {
+  if (isPhone() && !ScenaGlobal.isNetworkAvailable) return { outcome: 'offline' };
+  const abort = new AbortController();
+  const timer = setTimeout(() => abort.abort(), TIME_OUT_MS);
+  try {
+    const answer = await fetch(address, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json; charset=utf-8' },
+      body: JSON.stringify(body),
+      signal: abort.signal,
+    });
+    if (!answer.ok) return { outcome: 'failed' };
+    const reply = (await answer.json()) as ServiceResponse | null;
+    if (reply === null || typeof reply !== 'object') return { outcome: 'failed' };
+    if (!endsSession(reply)) return { outcome: 'reply', reply };
+    announceExpiry();
+    return { outcome: 'expired' };
+  } catch {
+    return { outcome: 'failed' };
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function isPhone(): boolean {
+  return ScenaGlobal.DevicePlatform === 'Android' || ScenaGlobal.DevicePlatform === 'iOS';
+}
+
+function endsSession(reply: ServiceResponse): boolean {
+  const code = String(reply.ResponseCode);
+  return (
+    code === Global.Constants.C_S_MSGCODE_LOGOFF_RESPONSE ||
+    code === Global.Constants.C_V_MSGCODES_SSO_TOKEN_NOT_FOUND
+  );
+}
+
+/** The end of a session is made known once, however many calls it meets. */
+function announceExpiry(): void {
+  if (Global.isSessionExpired) return;
+  Global.isSessionExpired = true;
+  Global.pubsub.publish('SESEXPRES', 'true');
+}

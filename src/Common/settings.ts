@@ -1,0 +1,34 @@
+/** What a build is made with. Each value comes from the environment of the build; none is secret. */
+export interface BuildSettings {
+  /** Address under which the broker's JSON services stand. */
+  baseUrl: string;
+  /** A test build asks for the base address once and keeps it on the device. */
+  testBuild: boolean;
+  /** The server's RSA public key as `<RSAKeyValue>` text. */
+  rsaPublicKey: string;
+  mapKey: string;
+  mutualFundMemberName: string;
+  mutualFundMemberPassword: string;
+  mutualFundDistributorCode: string;
+  analyticsIds: string[];
+  /** Field name and the two values by which a notice is accepted or rejected. */
+  noticeStatus: { tag: string; accepted: string; rejected: string };
+}
+
+const built = (import.meta.env ?? {}) as Record<string, string | undefined>;
+
+export const settings: BuildSettings = {
+  baseUrl: built['VITE_BASE_URL'] ?? '/',
+  testBuild: built['VITE_TEST_BUILD'] === 'true',
+  rsaPublicKey: built['VITE_RSA_PUBLIC_KEY'] ?? '',
+  mapKey: built['VITE_MAP_KEY'] ?? '',
+  mutualFundMemberName: built['VITE_MF_MEMBER_NAME'] ?? '',
+  mutualFundMemberPassword: built['VITE_MF_MEMBER_PASSWORD'] ?? '',
+  mutualFundDistributorCode: built['VITE_MF_DISTRIBUTOR_CODE'] ?? '',
+  analyticsIds: (built['VITE_ANALYTICS_IDS'] ?? '').split(',').filter(Boolean),
+  noticeStatus: {
+    tag: built['VITE_NOTICE_STATUS_TAG'] ?? 'NoticeStatus',
+    accepted: built['VITE_NOTICE_ACCEPTED'] ?? 'A',
+    rejected: built['VITE_NOTICE_REJECTED'] ?? 'R',
+  },
+};

@@ -1,0 +1,222 @@
+import type { TemplateResult } from 'lit-html';
+
+/**
+ * What the application's screens, models and widgets see of the framework.
+ * The framework knows nothing of trading.
+ */
+
+export type ScreenEvent =
+  | 'ScreenChangeStart'
+  | 'ScreenLoaded'
+  | 'ScreenBeforeEnter'
+  | 'ScreenEnter'
+  | 'ScreenAfterEnter'
+  | 'ScreenBeforeLeave'
+  | 'ScreenLeave'
+  | 'ScreenUnloaded';
+
+/** A move from one screen to another. Handlers of `ScreenChangeStart` may cancel it. */
+export interface Move {
+  readonly from: string;
+  readonly to: string;
+  readonly params: StateParams;
+  /** True when the client goes back (button, hardware key or program). */
+  readonly back: boolean;
+  cancelled: boolean;
+  cancel(): void;
+}
+
+export type StateParams = Record<string, unknown>;
+
+export interface Timer {
+  cancel(): void;
+}
+
+/**
+ * What a template draws and a controller fills. Reads go through to the parent (widget, screen, shell,
+ * root); a write stays on the scope where it was made.
+ */
+export interface ScreenScope {
+  /** Redraws what is on the screen, at most once a frame; does nothing when the screen has gone. */
+  refresh(): void;
+  /** Handlers end with the scope; the result ends one earlier. */
+  on(event: ScreenEvent, handler: (move: Move) => void): () => void;
+  /** Runs after a refresh that finds another value, and once when the watch is made with `now`. */
+  watch<T>(read: () => T, changed: (value: T, before: T | undefined) => void, now?: boolean): () => void;
+  /** Timers end with the scope; the screen is redrawn after the task. */
+  after(ms: number, task: () => void): Timer;
+  every(ms: number, task: () => void): Timer;
+  /** Ended together with the scope, in reverse order. */
+  own(end: () => void): void;
+  /** A scope of its own below this one: dialogs, popups, widgets. */
+  child<S extends ScreenScope>(members?: Partial<S>): S;
+  readonly ended: boolean;
+  // biome-ignore lint/suspicious/noExplicitAny: the root's and the shell's members are read through any scope
+  [member: string]: any;
+}
+
+export type Template<S extends ScreenScope = ScreenScope> = (scope: S) => TemplateResult;
+export type Controller<S extends ScreenScope = ScreenScope> = (scope: S) => void;
+
+/** Where a screen's code is found; each is loaded when the screen is first opened. */
+export interface ScreenParts {
+  controller: () => Promise<Controller<never>>;
+  template: () => Promise<Template<never>>;
+}
+
+export interface ScreenState {
+  name: string;
+  url: string;
+  /** Names of the closed tables of templates and controllers. */
+  template: string;
+  controller: string;
+  cached: boolean;
+}
+
+/** `ScenaGlobal.State` */
+export interface StateService {
+  readonly current: { readonly name: string; readonly params: StateParams };
+  /** Going to the current state builds and enters nothing, unless `reload` is set. */
+  go(name: string, params?: StateParams, options?: GoOptions): Promise<boolean>;
+  /** Opens a screen with a new parameter in `SharedObject`, dropping what the screen had saved for itself. */
+  openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean>;
+  has(name: string): boolean;
+  register(state: ScreenState): boolean;
+}
+
+export interface GoOptions {
+  /** Build the current screen anew in its place. */
+  reload?: boolean;
+  /** Take the place of the current entry in the history. */
+  replace?: boolean;
+  animate?: boolean;
+}
+
+/** `ScenaGlobal.scenaHistory` */
+export interface HistoryService {
+  /** Goes back by one entry, or by `steps`; false when there is none. */
+  back(steps?: number): boolean;
+  readonly previous: string | null;
+  readonly length: number;
+  clearHistory(): void;
+  /** Ends every kept view, with its events. */
+  clearCache(): void;
+  /** Holds for the next move only. */
+  nextViewOptions(options: { disableBack?: boolean; historyRoot?: boolean; disableAnimate?: boolean }): void;
+}
+
+/** `ScenaGlobal.LocalStorage`: an unreadable value counts as missing, and a write never throws. */
+export interface StorageService {
+  get(key: string, fallback?: string): string;
+  set(key: string, value: string): void;
+  getObject<T>(key: string, fallback: T): T;
+  setObject(key: string, value: unknown): void;
+  remove(key: string): void;
+}
+
+export interface Closable {
+  readonly closed: Promise<void>;
+  close(): void;
+}
+
+/** `Global.Popup`: never blocks; several may be open; they outlive a move. Texts are cleaned markup. */
+export interface PopupService {
+  showAlert(title: string, text: string, closed?: () => void): Closable;
+  showConfirm(title: string, text: string, yes?: () => void, no?: () => void, labels?: unknown): Closable;
+  showConfirmAction(
+    title: string,
+    text: string,
+    yes: string,
+    no: string,
+    yesAction?: () => void,
+    noAction?: () => void,
+  ): Closable;
+  /** A popup whose body is a template on a scope. */
+  show(options: PopupOptions): Closable;
+  readonly open: number;
+}
+
+export interface PopupOptions {
+  title?: string;
+  template: Template<never>;
+  scope: ScreenScope;
+  /** Closes when the client taps beside it. */
+  tapOutsideCloses?: boolean;
+  closed?: () => void;
+  cssClass?: string;
+}
+
+/** `ScenaGlobal.ModalDialog`: made ahead from a template, then shown, hidden and removed. */
+export interface ModalDialogService {
+  create(options: {
+    template: Template<never>;
+    scope: ScreenScope;
+    hardwareBackCloses?: boolean;
+    animation?: 'up' | 'left' | 'right';
+  }): ModalDialog;
+}
+
+export interface ModalDialog {
+  show(): void;
+  hide(): void;
+  remove(): void;
+  readonly isShown: boolean;
+}
+
+/** `ScenaGlobal.Progress`: the one loader. Showing it again restarts its 50 seconds. */
+export interface ProgressService {
+  showLoader(text?: string, options?: { backdrop?: boolean; keeps?: boolean }): void;
+  hideLoader(): void;
+}
+
+/** `Global.ToastMessage`: plain text at the bottom of the screen. */
+export interface ToastService {
+  showToastMessage(text: string, duration?: 'short' | 'long'): void;
+}
+
+/** `ScenaGlobal.Timeout` */
+export type TimeoutService = (task: () => void, ms?: number) => Timer;
+
+/** Slide boxes, drawers and scroll areas are found by the handle that their template gives them. */
+export interface HandleService {
+  slides(handle: string): SlideBox | undefined;
+  drawer(handle: string): Drawer | undefined;
+  scroll(handle: string): ScrollArea | undefined;
+}
+
+export interface SlideBox {
+  readonly index: number;
+  readonly count: number;
+  slide(index: number, animate?: boolean): void;
+  next(): void;
+  previous(): void;
+  enableSwipe(on: boolean): void;
+  update(): void;
+}
+
+export interface Drawer {
+  readonly isOpen: boolean;
+  open(): void;
+  close(): void;
+  toggle(): void;
+}
+
+export interface ScrollArea {
+  toTop(animate?: boolean): void;
+  toBottom(animate?: boolean): void;
+}
+
+export interface DatePickerOptions {
+  date?: Date;
+  title?: string;
+  setLabel?: string;
+  from?: Date;
+  to?: Date;
+  /** A date, or nothing when the client closed the picker. */
+  callback: (date?: Date) => void;
+}
+
+/** Handlers of the device's back key: the highest priority first, the newest of equals. */
+export interface BackButtonService {
+  register(priority: number, handler: () => void): () => void;
+}
