@@ -1,0 +1,374 @@
+/**
+ * How a capability joins the practice broker.
+ *
+ * Add one file `practice/services/<capability>.ts`; it is found by itself. It exports what it has of:
+ *
+ *     // answers to HTTP service calls, by service and method
+ *     export const methods: ServiceMethods = {
+ *       'TradingJSONWCF.svc/GetProfileList': ({ fields, world }) => reply('1|MY LIST$2|BANKS'),
+ *       'TessvalJSONWCF.svc/LogOff': () => refusal('Not now'),
+ *     };
+ *     // answers to tag=value messages by code (tag 64): one road for both sockets and ProcessCommRequest
+ *     export const messages: Messages = { '121': ({ fields, world }) => '64=121|5022=Order sent' };
+ *     // pages and outside REST services, by method and path; a path may end in "*"
+ *     export const pages: Pages = { 'GET /pages/bank': (request) => html('<h1>Bank</h1>') };
+ *     // entries of the masters and of the server menu
+ *     export const configuration: Texts = { ORDER_CARD: 'ON' };
+ *     export const texts: Texts = { TSVK26: 'Enter a quantity' };
+ *     export const menu: MenuEntry[] = [{ state: 'Main.OrderBook', name: 'Order book', ... }];
+ *
+ * What a capability remembers (lists, orders, alerts) belongs to one broker, never to the module:
+ *
+ *     const lists = worldPart((world) => new Map<string, string[]>());
+ *     ... lists(call.world).get(id)
+ *
+ * Scrips, prices and texts made of them: `call.world` and `practice/records.ts`.
+ *
+ * A test starts a broker of its own and steers it (roads get it from `tests/harness.ts`):
+ *
+ *     const broker = await startBroker({ seed: 1, now: '2026-03-10T10:00:00+05:30' });
+ *     broker.behave('GetProfileList', { answer: 'error', times: 1 });  // '*' = every method
+ *     broker.behave('Login', { delay: 800 });
+ *     broker.received('GetProfileList');             // each with exact body, text, fields
+ *     await broker.receives('ProcessCommRequest', (call) => call.fields['64'] === '121');
+ *     broker.push('124|...', 'interactive');         // to every logged-in client, or to one user
+ *     broker.interactive.cut();                      // also silent, refusing, framing, compressed
+ *     await broker.stop();
+ */
+
+/** First value of each tag of a tag=value text. A missing tag reads as undefined. */
+export type Fields = Record<string, string | undefined>;
+
+export interface Reply {
+  ResponseStatus: boolean;
+  ResponseString: string;
+  ResponseCode: string;
+  ResponseDictionary?: { Key: string; Value: string }[];
+  ResponseDictList?: { Key: string; Value: string }[][];
+  ResponseObject?: string;
+  ByteData?: number[];
+  Messages?: string[];
+  TotalRecords?: number;
+}
+
+export interface Call {
+  /** Such as 'TradingJSONWCF.svc'. */
+  service: string;
+  method: string;
+  /** `strRequest`: the request text without the session token. */
+  text: string;
+  fields: Fields;
+  /** The session named by the encrypted token or by tag 4; none for guests and unknown tokens. */
+  session: Session | undefined;
+  /** The body as it came. */
+  body: string;
+  world: World;
+}
+
+export type ServiceMethod = (call: Call) => Reply | Promise<Reply>;
+export type ServiceMethods = Record<string, ServiceMethod>;
+
+export type Channel = 'http' | 'interactive' | 'broadcast';
+
+export interface Message {
+  code: string;
+  text: string;
+  fields: Fields;
+  channel: Channel;
+  session: Session | undefined;
+  world: World;
+  /** Sends a later message to the client that asked: on its own socket, or the interactive one after HTTP. */
+  answer(text: string): void;
+}
+
+/**
+ * Answers begin with tag 64 ('64=209|1=1|7=22|...'): on a socket the broker adds the rest of the header,
+ * over HTTP several answers are joined by "#".
+ */
+export type MessageHandler = (message: Message) => string | string[] | undefined;
+export type Messages = Record<string, MessageHandler>;
+
+export interface PageRequest {
+  path: string;
+  query: URLSearchParams;
+  headers: Record<string, string | string[] | undefined>;
+  body: string;
+  /** Where this broker stands, such as 'http://127.0.0.1:40123'. */
+  origin: string;
+  world: World;
+}
+
+export interface PageReply {
+  status?: number;
+  type: string;
+  body: string | Uint8Array;
+  headers?: Record<string, string>;
+}
+
+export type Pages = Record<string, (request: PageRequest) => PageReply | Promise<PageReply>>;
+
+export type Texts = Record<string, string>;
+
+/** One record of the server menu. What is left out is a plain screen of the main menu. */
+export interface MenuEntry {
+  state: string;
+  name: string;
+  template: string;
+  controller: string;
+  url?: string;
+  parent?: string;
+  shown?: boolean;
+  icon?: string;
+  cached?: boolean;
+  hasChildren?: boolean;
+  menuId?: string;
+  /** Who sees it: everybody, guests or clients. */
+  mode?: 'all' | 'guest' | 'client';
+  level?: number;
+  sequence?: number;
+}
+
+export interface ServiceFile {
+  methods?: ServiceMethods;
+  messages?: Messages;
+  pages?: Pages;
+  configuration?: Texts;
+  texts?: Texts;
+  menu?: MenuEntry[];
+}
+
+/** Who may log in. */
+export interface Account {
+  userId: string;
+  password: string;
+  groupId: string;
+  /** User code and group code of the broker's own tables. */
+  userCode: string;
+  groupCode: string;
+  name: string;
+}
+
+export interface Session {
+  token: string;
+  account: Account;
+  startedAt: number;
+}
+
+/** A contract of one market segment. Prices are whole numbers in units of 1 / locator. */
+export interface Scrip {
+  segment: number;
+  mappedSegment: number;
+  exchange: string;
+  token: string;
+  symbol: string;
+  company: string;
+  /** 'EQUITIES', 'FUTSTK', 'OPTIDX', ... */
+  instrument: string;
+  /** 'EQ', 'A', ...; empty for derivatives. */
+  series: string;
+  /** '26MAR2026'; empty when the contract does not expire. */
+  expiry: string;
+  /** In units of 1 / locator; 0 without one. */
+  strike: number;
+  /** 'CE', 'PE' or empty. */
+  optionType: string;
+  lot: number;
+  tick: number;
+  locator: number;
+  isin: string;
+  /** Token of the underlying in its own segment; empty for cash. */
+  assetToken: string;
+}
+
+export interface DepthRow {
+  quantity: number;
+  price: number;
+  orders: number;
+}
+
+export interface Quote {
+  last: number;
+  lastQuantity: number;
+  open: number;
+  high: number;
+  low: number;
+  /** Yesterday's. */
+  close: number;
+  average: number;
+  volume: number;
+  totalBuy: number;
+  totalSell: number;
+  yearHigh: number;
+  yearLow: number;
+  lowerCircuit: number;
+  upperCircuit: number;
+  openInterest: number;
+  lastTradeAt: number;
+  bids: DepthRow[];
+  asks: DepthRow[];
+}
+
+export interface Index {
+  segment: number;
+  mappedSegment: number;
+  token: string;
+  name: string;
+  /** Tokens of its scrips in `segment`. */
+  members: string[];
+}
+
+/** Everything one broker knows. The same seed and clock make the same world. */
+export interface World {
+  readonly scrips: readonly Scrip[];
+  readonly indices: readonly Index[];
+  readonly accounts: Account[];
+  readonly configuration: Texts;
+  readonly texts: Texts;
+  readonly menu: MenuEntry[];
+  /** Ids may be numbers or texts; the segment is the market segment id. */
+  scrip(segment: number | string | undefined, token: number | string | undefined): Scrip | undefined;
+  scripOfMapped(
+    mappedSegment: number | string | undefined,
+    token: number | string | undefined,
+  ): Scrip | undefined;
+  /** The live quote record; an index has one too. */
+  quote(of: { segment: number; token: string }): Quote;
+  /** Moves a price as a trade would, and tells every subscriber. */
+  trade(scrip: Scrip, price: number, quantity: number): void;
+  /** Called after each price move, also those that the world makes by itself. */
+  onTrade(listener: (scrip: Scrip, quote: Quote) => void): void;
+  now(): number;
+  /** 0 to 1, from the world's seed. */
+  random(): number;
+  /** Runs later, unless the broker has stopped. */
+  after(ms: number, task: () => void): void;
+  startSession(account: Account): Session;
+  endSession(session: Session): void;
+  session(token: string | undefined): Session | undefined;
+  /** Decrypts what the application encrypted; `undefined` when it was not made with the broker's key. */
+  password(escaped: string | undefined): string | undefined;
+  /** To the sockets of one user, or of everybody: '64=907|...'. */
+  push(text: string, channel?: 'interactive' | 'broadcast', userId?: string): void;
+  /** Ports of the two socket servers, as the login reply names them. */
+  readonly host: string;
+  readonly interactivePort: number;
+  readonly broadcastPort: number;
+}
+
+/** How a method is to behave from now on. */
+export interface Behaviour {
+  /** Milliseconds before the answer. */
+  delay?: number;
+  /**
+   * - 'none': no answer, ever
+   * - 'cut': the connection breaks
+   * - 'error': HTTP status 500
+   * - 'malformed': a text that is no JSON
+   * - 'expired': the session has ended
+   * - a reply, or a method, in the place of the usual one
+   */
+  answer?: 'none' | 'cut' | 'error' | 'malformed' | 'expired' | Reply | ServiceMethod;
+  /** For that many calls; for all when left out. */
+  times?: number;
+}
+
+export interface ReceivedCall {
+  service: string;
+  method: string;
+  /** The exact body. */
+  body: string;
+  text: string;
+  fields: Fields;
+  at: number;
+}
+
+export interface ReceivedMessage {
+  channel: 'interactive' | 'broadcast';
+  code: string;
+  text: string;
+  fields: Fields;
+  at: number;
+}
+
+export interface SocketServer {
+  readonly port: number;
+  readonly connections: number;
+  readonly received: ReceivedMessage[];
+  /** Breaks every connection. */
+  cut(): void;
+  /** Takes messages and answers nothing. */
+  silent: boolean;
+  /** Turns new connections away. */
+  refusing: boolean;
+  /** How frames lie in WebSocket messages: one each, several together, or cut anywhere. */
+  framing: 'single' | 'joined' | 'cut';
+  compressed: boolean;
+}
+
+export interface BrokerOptions {
+  /** 0 takes a free port. */
+  port?: number;
+  host?: string;
+  seed?: number;
+  /** Freezes the clock; `broker.now` moves it. */
+  now?: string | number;
+  /** Milliseconds between price moves; 0 keeps prices still. */
+  pace?: number;
+  /** Folder of the built application. */
+  site?: string;
+  /** Folder of the key pair, made when it is not there. */
+  keyFolder?: string;
+}
+
+export interface Broker {
+  readonly address: string;
+  readonly world: World;
+  readonly interactive: SocketServer;
+  readonly broadcast: SocketServer;
+  /** `<RSAKeyValue>` text for the build. */
+  readonly publicKey: string;
+  /** Sets the frozen time, in milliseconds or as a date text; `null` lets the clock run. */
+  setTime(now: string | number | null): void;
+  /** For one method name, or '*' for all. The result takes it back. */
+  behave(method: string, behaviour: Behaviour): () => void;
+  /** Takes back every behaviour, of methods and sockets. */
+  behaveWell(): void;
+  /** Calls in their order, of one method or all. */
+  received(method?: string): ReceivedCall[];
+  /** Waits for a call, also one that has come already. */
+  receives(method: string, matches?: (call: ReceivedCall) => boolean, ms?: number): Promise<ReceivedCall>;
+  receivesMessage(code: string, matches?: (message: ReceivedMessage) => boolean): Promise<ReceivedMessage>;
+  /** Forgets what was received. */
+  forget(): void;
+  push(text: string, channel?: 'interactive' | 'broadcast', userId?: string): void;
+  stop(): Promise<void>;
+}
+
+export function reply(text: string, more: Partial<Reply> = {}): Reply {
+  return { ResponseStatus: true, ResponseString: text, ResponseCode: '', ...more };
+}
+
+export function refusal(text = '', more: Partial<Reply> = {}): Reply {
+  return { ResponseStatus: false, ResponseString: text, ResponseCode: '', ...more };
+}
+
+export function json(value: unknown): PageReply {
+  return { type: 'application/json; charset=utf-8', body: JSON.stringify(value) };
+}
+
+export function html(markup: string): PageReply {
+  return { type: 'text/html; charset=utf-8', body: markup };
+}
+
+/** A capability's own memory, made when a broker first needs it. */
+export function worldPart<T extends object>(make: (world: World) => T): (world: World) => T {
+  const parts = new WeakMap<World, T>();
+  return (world) => {
+    let part = parts.get(world);
+    if (!part) {
+      part = make(world);
+      parts.set(world, part);
+    }
+    return part;
+  };
+}
