@@ -1,0 +1,78 @@
+import type { Figure } from './records';
+
+/**
+ * `OEREQ`: a new order, a modification or a cancellation on its way to the trading service.
+ * The exchange manager fills it; prices are in rupees, and the channel scales them by `DecimalLocator`.
+ */
+export class fn_OrderEntryRequest {
+  OrderSide = '';
+  Exchange = '';
+  Instrument = '';
+  Symbol = '';
+  Series = '';
+  ExpDate = '';
+  StrikePrice: Figure = '';
+  OptionType = '';
+  /** 1 limit, 2 market, 3 stop-loss, 4 stop-loss market, 11 call auction. */
+  OrderType: Figure = '';
+  Qty: Figure = '';
+  Price: Figure = '';
+  DiscQty: Figure = '';
+  TriggerPrice: Figure = '';
+  /** "M", "D", "MF", "PT", "AM", "AD", "MP" or "B". */
+  ProductType = '';
+  Validity: Figure = '';
+  Days: Figure = '';
+  ProtPerc: Figure = '';
+  DecimalLocator: Figure = 100;
+  InstrumentID = '';
+  MapMktSegID: Figure = '';
+  MarketSegID: Figure = '';
+  ClientOrderNumber: Figure = '';
+  MarketLot: Figure = '';
+  PriceTick: Figure = '';
+  TokenNo: Figure = '';
+  AMOID = '';
+  ExchangeOrderNo: Figure = '';
+  /** Empty for a new order. */
+  GatewayOrderNo: Figure = '';
+  OrderTime: Figure = '';
+  ParticipantID = '';
+  /** The tag under which the participant is sent; empty sends none. */
+  ParticipantIDTag: Figure = '';
+  MarketStatus = '';
+  PageSource = '';
+  ModifyFlag: boolean | '' = '';
+  CancelFlag: boolean | '' = '';
+  OrderStatus = '';
+  OrigQty: Figure = '';
+  MPBasePrice: Figure = '';
+  MPExpiryValue: Figure = '';
+  MPStrikePriceValue: Figure = '';
+  MPMFFlag: Figure = '';
+  SPOSType: Figure = '';
+  POSType = '';
+  MPFirstLegPrice: Figure = '';
+  TimeField = '';
+  IsSpread = false;
+  FIILimit: Figure = '';
+  NRILimit: Figure = '';
+  isSOR = false;
+  /** Cancel on logout: 2 on, 1 off. */
+  COL = 1;
+  ProfitOrderPrice: Figure = '';
+  TrailingSL = false;
+  SLJumpPrice: Figure = '';
+  LTPJumpPrice: Figure = '';
+  SLOrderPrice: Figure = '';
+  SLTriggerPrice: Figure = '';
+  BracketOrderId: Figure = '';
+  LegIndicator: Figure = '';
+  BOGatewayOrderNo: Figure = '';
+  BOModifyTerms: Figure = '';
+  SLOrderType: Figure = '';
+  SelMargin = '';
+  RecoId: Figure = '';
+  IsGTD = false;
+  EDISReqRefNo = '';
+}

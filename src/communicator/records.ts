@@ -1,0 +1,268 @@
+import { Global } from '../Common/Global';
+import { fn_Scrip, type fn_ScripKey } from './scrip';
+
+/**
+ * What the live data channel publishes. Prices are texts with the decimals of their scrip, quantities
+ * whole numbers; empty text stands for "none". A quote, depth or range record is changed in place by the
+ * scrip's next message: subscribers copy the fields that they keep.
+ */
+export type Figure = string | number;
+
+/** A quote's key: the content feeds add the names by which they know the scrip. */
+export type QuoteKey = Pick<fn_ScripKey, 'MktSegId' | 'Token'> & Partial<fn_ScripKey> & FeedNames;
+
+export interface FeedNames {
+  Symbol?: string;
+  CMOTCode?: string;
+  CMOTGroup?: string;
+  CMOTIndexCode?: string;
+  FINCode?: string;
+  AccordIndexCode?: string;
+  AccordIndexName?: string;
+  ExpDate?: string;
+  InstName?: string;
+  MktLot?: string;
+  OptType?: string;
+  StrikePrice?: string;
+}
+
+/** `MTLRES`: the live quote of one scrip. */
+export class fn_MultiTouchLineResponse {
+  Scrip?: QuoteKey;
+  /** Date, a blank and HHMMSS. */
+  LUT?: string;
+  LTP: Figure = 0;
+  PercNetChange: Figure = 0;
+  LTQ: Figure = 0;
+  LTT?: string;
+  BuyQty: Figure = 0;
+  BuyPrice: Figure = 0;
+  SellQty: Figure = 0;
+  SellPrice: Figure = 0;
+  ClosePrice: Figure = 0;
+  OpenPrice: Figure = 0;
+  HighPrice: Figure = 0;
+  LowPrice: Figure = 0;
+  OpenInt?: string;
+  Volume: Figure = 0;
+  ATP: Figure = 0;
+  /** The market capitalisation of an index. */
+  TotalBuyQty: Figure = 0;
+  TotalSellQty: Figure = 0;
+  LifeTimeHigh: Figure = 0;
+  LifeTimeLow: Figure = 0;
+  /** Lower and upper limit of the day, joined by "-". */
+  DPR?: string;
+  NetChangeInRs?: string;
+  DecimalLocator = 0;
+  HighOpenInt?: string;
+  LowOpenInt?: string;
+  PercOpenInt = '';
+  /** Trade execution range: derivatives only. */
+  TER?: string;
+  PriceFormat = 2;
+  /** Open interest and traded value, set by the content feeds. */
+  OI?: Figure;
+  Value?: Figure;
+}
+
+/** One level of the market depth; blank where the message carries none, "-" where the level is empty. */
+export class fn_BestFiveRow {
+  sBuyers = '';
+  sBidQty = '';
+  sBid = '';
+  sSellers = '';
+  sAskQty = '';
+  sAsk = '';
+  constructor(public RowIndex: number) {}
+}
+
+/** `B5RES`: the five-level depth of one scrip. Fields without a value were in no message yet. */
+export class fn_BestFiveResponse {
+  ScripDesc?: string;
+  Scrip?: { ScripDet: QuoteKey };
+  LTP?: string;
+  PercNetChg?: string;
+  ClosePrc?: string;
+  OpenPrc?: string;
+  LowPrc?: string;
+  HighPrc?: string;
+  LTQ?: string;
+  /** HH:MM:SS, a blank and the date. */
+  LUT?: string;
+  LTT?: string;
+  Volume?: string;
+  TotBuyQty?: string;
+  TotSellQty?: string;
+  ATPPrc?: string;
+  YrLowPrc?: string;
+  YrHighPrc?: string;
+  DPR?: string;
+  BestFiveData: fn_BestFiveRow[] = [];
+  DecimalLocator?: number;
+  IsSpread?: boolean;
+  TER?: string;
+  OI?: string;
+  PercOpenInt?: string;
+  HighOpenInt?: string;
+  LowOpenInt?: string;
+  NetChangeInRs?: string;
+  PriceFormat = 2;
+}
+
+/** `TERRES`: the trade execution range of one scrip. */
+export class fn_TERResponse {
+  Scrip?: QuoteKey;
+  TER?: string;
+}
+
+/** `INDEXINFORES`: the value of one index. */
+export class fn_IndexInfoResponse {
+  Scrip: { MktSegId?: number; Token?: string } = {};
+  /** 1 NSE, 21 BSE, 31 MCX, 41 NCDEX, 51 global. */
+  IndexType = 0;
+  IndexValue: Figure = 0;
+  ClosingIndexValue = 0;
+  Trend: '+' | '-' | '=' | 0 = 0;
+  LUT = '';
+  OpenIndex = 0;
+  HighIndex = 0;
+  LowIndex = 0;
+}
+
+/** `INDEXDETAILSRES`: texts as the server sent them. */
+export class fn_IndexDetailsResponse {
+  SegmentId?: string;
+  IndexName?: string;
+  IndexValue?: string;
+  HighPrice?: string;
+  LowPrice?: string;
+  OpenPrice?: string;
+  ClosePrice?: string;
+  LifeTimeHighPrice?: string;
+  LifeTimeLowPrice?: string;
+  MarketCapitalizationInLacs?: string;
+  PercNetChange?: string;
+}
+
+export class fn_TopGainerScrip {
+  ScripDetail = new fn_Scrip();
+  ChangeMarketIndicator?: string;
+  PrevClosePrice?: string;
+  /** Indicator, a blank and the percentage. */
+  PercentChanged?: string;
+  TradedPrice?: string;
+  /** Signed, in parentheses. */
+  NetChangeInRs?: string;
+  Volume?: Figure;
+  PriceFormat?: number;
+  OpenPrice?: Figure;
+  HighPrice?: Figure;
+  LowPrice?: Figure;
+}
+
+/** `TGLRES`: gainers or losers; both stand in `TopGainerData`. */
+export class fn_TopGainerResponse {
+  SegmentId?: string;
+  NoOfRecords?: string;
+  MarketType?: number;
+  TopGainerData: fn_TopGainerScrip[] = [];
+  TopLoserData: fn_TopGainerScrip[] = [];
+  /** "1" gainers, "2" losers. */
+  ResponseType?: '1' | '2';
+}
+
+export class fn_MostActiveScrip {
+  ScripDetail = new fn_Scrip();
+  Volume?: Figure;
+  Value?: Figure;
+  TradedPrice?: string;
+  PrevClosePrice?: string;
+  MarketIndicator?: string;
+  PriceFormat?: number;
+}
+
+/** `MASRES`: the most active scrips. */
+export class fn_MostActiveResponse {
+  SegmentId?: string;
+  NoOfRecords?: string;
+  MarketType?: number;
+  MostActiveData: fn_MostActiveScrip[] = [];
+  MostActiveDataVolume: fn_MostActiveScrip[] = [];
+  /** 1 by volume, 2 by value. */
+  Mode?: Figure;
+}
+
+/** `OLRES`: one order, trade, alert, log-on or log-off notification, or a notice of the channel itself. */
+export class fn_OnlineResponse {
+  /** The message behind it ("121", "122", "123", "124", "150", "251", "252", "907", "109", "102"); a notice has none. */
+  MsgCode = '';
+  /** Text for the client; the reason code of a log-off. */
+  MsgData = '';
+  MsgTime = '';
+  MsgCategory = '';
+  OrderSide = '';
+  BrokerCalls_Caption = Global.dConfigMaster['BROKERCALL_CAPTION'] ?? '';
+  SubMsgCategory = '';
+  AlertMode = 0;
+  AlertSubject = '';
+  AlertTriggerCondition = '';
+  OrderType = 0;
+}
+
+/** `NEWSRES`: a news flash of the client's vendors and categories. */
+export class fn_NewsResponse {
+  VendorCodes: string[] = [];
+  NewsId = '';
+  OldToken = '';
+  Categories: string[] = [];
+  ISINs: string[] = [];
+  Active = '';
+  Headline = '';
+  Type = '';
+  Mode = '';
+  MsgCategory = '';
+}
+
+/** `MKTSTATUSRES` */
+export class fn_MarketStatusResponse {
+  ResponseString = '';
+  /** 2 from a socket, 1 over HTTP. */
+  ResponseFlag: 1 | 2 | '' = '';
+}
+
+/** `AIRES`: 0 polling has taken over from the sockets, 1 nothing has. */
+export class fn_AppInfoResponse {
+  AppMode: 0 | 1 = 0;
+  AppChannelId = '';
+  AppChannelStatus = '';
+}
+
+/** `ESRES` */
+export class fn_ExchangeStaticticsResponse {
+  MktSegId = '';
+  CompaniesTraded = '';
+  TotalTrades = '';
+  TradesValue = '';
+  TradesVolume = '';
+  Unchanged = '';
+  Declined = '';
+  Advance = '';
+}
+
+/** `TRADETICKERRES` */
+export class fn_TradeTickerResponse {
+  Scrip?: QuoteKey;
+  Exchange = '';
+  LUT = '';
+  Symbol = '';
+  LTP: Figure = 0;
+  BuyPrice: Figure = 0;
+  SellPrice: Figure = 0;
+  OrderSide = '';
+  LTQ = 0;
+  Volume = 0;
+  DecimalLocator = 100;
+  ATP = 0;
+  BuySell = '';
+}

@@ -1,0 +1,67 @@
+/** Ids and tokens arrive as texts or numbers; `sameId` compares them. */
+export type Id = string | number;
+
+/** All that the channel reads of a scrip key. */
+export interface ScripId {
+  MktSegId: Id;
+  Token: Id;
+}
+
+/** What identifies a scrip on the wire and in every list, cache and subscription: segment id and token. */
+export class fn_ScripKey {
+  /** "1" for a global scrip. */
+  IsGlobal = '0';
+  MktSegId: Id = '';
+  Token: Id = '';
+  /** The same segment as a single bit. */
+  MapMktSegId: Id = '';
+}
+
+/**
+ * One instrument that the application shows or trades. The last visited scrips are kept on the device
+ * under these field names.
+ */
+export class fn_Scrip {
+  ScripDet = new fn_ScripKey();
+  Symbol = '';
+  Series = '';
+  InstrumentName = '';
+  ExchangeName = '';
+  ExpiryDate = '';
+  OptionType = '';
+  MarketLot = '';
+  /** In the scaled unit of the scrip's prices. */
+  PriceTick = '';
+  SecurityDesc = '';
+  MWSecurityDesc = '';
+  MWSecurityDescShort = '';
+  /** In rupees. */
+  StrikePrice = '';
+  DecimalLocator = '';
+  PriceFormat = '';
+  ISIN = '';
+  SPOS = '';
+  POS = '';
+  IsGlobal = '';
+  OrderType = '';
+  Quantity = 0;
+  Price = 0;
+  ProductType = '';
+  AssetToken: Id = '';
+  /** "1" or "2" for a spread contract, whose prices may be negative. */
+  Spread = '';
+  FIILimit = '';
+  NRILimit = '';
+  Token: Id = 0;
+  MarginTypeIndicator = '';
+  DisplaySymbol = '';
+  DisplaySeries = '';
+  DisplayExchange = '';
+  DisplayInstrument = '';
+  DisplayExpiryDate = '';
+  DisplayStrikePrice = '';
+  DisplayOptionType = '';
+  ExchangeColorCss = '';
+  isIndex = false;
+  ControlType = '';
+}
