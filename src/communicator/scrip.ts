@@ -7,14 +7,17 @@ export interface ScripId {
   Token: Id;
 }
 
+/** Ids of a new record are empty until somebody fills them; stored lists keep them so. */
+const UNFILLED = '' as unknown as number;
+
 /** What identifies a scrip on the wire and in every list, cache and subscription: segment id and token. */
 export class fn_ScripKey {
   /** "1" for a global scrip. */
   IsGlobal = '0';
-  MktSegId: Id = '';
-  Token: Id = '';
+  MktSegId = UNFILLED;
+  Token = '';
   /** The same segment as a single bit. */
-  MapMktSegId: Id = '';
+  MapMktSegId = UNFILLED;
 }
 
 /**
@@ -47,7 +50,7 @@ export class fn_Scrip {
   Quantity = 0;
   Price = 0;
   ProductType = '';
-  AssetToken: Id = '';
+  AssetToken = '';
   /** "1" or "2" for a spread contract, whose prices may be negative. */
   Spread = '';
   FIILimit = '';
