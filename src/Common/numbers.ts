@@ -14,18 +14,41 @@ export function sameId(a: unknown, b: unknown): boolean {
 
 const WHOLE = /^[+-]?\d+$/;
 const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)$/;
+const GROUPED = /^[+-]?\d{1,3}(,\d{2,3})*,\d{3}(\.\d*)?$/;
 
-/** The number that a text spells, thousands separators allowed ("1,500" is 1500); else undefined, never 0. */
+/**
+ * The number that a text spells; else undefined, never 0. A comma only separates thousands: "1,500" and
+ * "12,34,567" are numbers, "101,5" is none.
+ */
 export function readNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
   if (typeof value !== 'string') return undefined;
-  const text = value.trim().replaceAll(',', '');
+  const text = value.trim();
+  if (text.includes(',')) return GROUPED.test(text) ? Number(text.replaceAll(',', '')) : undefined;
   return DECIMAL.test(text) ? Number(text) : undefined;
 }
 
 /** The same with a value for "no number". */
 export function numberOr(value: unknown, fallback: number): number {
   return readNumber(value) ?? fallback;
+}
+
+/** What a form field counts as: nothing entered is 0, a text that spells no number is NaN. */
+export function enteredNumber(value: unknown): number {
+  if (value === undefined || value === null) return 0;
+  if (typeof value === 'string' && value.trim() === '') return 0;
+  return readNumber(value) ?? Number.NaN;
+}
+
+/** The digits after the point that a number needs: 10.50 needs one. */
+export function decimalPlaces(value: number): number {
+  const [digits = '', exponent = '0'] = String(value).split('e');
+  return Math.max(0, (digits.split('.')[1] ?? '').length - Number(exponent));
+}
+
+/** A price in the whole units in which exchanges count it; 1.005 at locator 100 is 101, not 100. */
+export function priceUnits(price: number, locator: number): number {
+  return Math.round(Number((price * locator).toPrecision(15)));
 }
 
 /** The whole number at the start of a text, as replies write them ("12 days" is 12). */
