@@ -1,0 +1,110 @@
+import type { fn_HashTable } from '../../Common/HashTable';
+import type { Entered, OrderDetails } from './orderDetails';
+
+/** Each governs the order-entry field that it names. */
+export type FieldSwitch =
+  | 'hasBuySell'
+  | 'hasExchange'
+  | 'hasInstrument'
+  | 'hasSymbol'
+  | 'hasOrderType'
+  | 'hasQty'
+  | 'hasPrice'
+  | 'hasDiscQty'
+  | 'hasTriggerPrice'
+  | 'hasProductType'
+  | 'hasValidity'
+  | 'hasDay'
+  | 'hasSeries'
+  | 'hasOptionType'
+  | 'hasExpire'
+  | 'hasProdPer'
+  | 'hasStrikePrice'
+  | 'hasCOL'
+  | 'hasCOLEnabled'
+  | 'hasCutOff';
+
+/** One dictionary a rules object for the whole login, changed in place: later calls show in it. */
+export type FieldSwitches = fn_HashTable<boolean> & {
+  readonly items: { [Name in FieldSwitch]?: boolean };
+};
+
+/** A percentage is empty where none applies. */
+export type ProtectionDetails = [
+  switches: FieldSwitches,
+  /** Shown to the client as what applies. */
+  applied: Entered,
+  /** Goes into an empty protection entry. */
+  proposed: Entered,
+];
+
+/** One auction session of an exchange. */
+export interface AuctionSession {
+  SessionType: string;
+  SessionNumber: string;
+  SessionStatus: string;
+}
+
+/** The scrip selection that `ValidateScripDetails` checks: "SelInstrument", "SelSymbol", "SelSeries", ... */
+export type ScripSelection = fn_HashTable<unknown>;
+
+/**
+ * What one exchange trades and how it wants its orders. One object an exchange and login; the exchange manager
+ * makes it with `createRules(exchange, instruments)` of `../rules` and finds it again by the exchange's name.
+ */
+export interface ExchangeRules {
+  readonly ArrInst: string[];
+  /** The lists of the segment that was populated last. Each call replaces them, and their readers may add to them. */
+  ArrOrderType: string[];
+  ArrProductType: string[];
+  ArrValidity: string[];
+
+  /** Instrument to market segment id. */
+  readonly dcMarketSegementId: fn_HashTable<number>;
+  /** Market segment id to decimal locator and to mapped segment id. */
+  readonly dcDecimalLoc: fn_HashTable<number>;
+  readonly dcMapMarketSegementId: fn_HashTable<number>;
+  readonly dcEnableDisableFields: FieldSwitches;
+
+  EnableDisable(instrument: string): FieldSwitches;
+  /** The three lists arrive joined by "$". */
+  PopulateValidity(validities: string): void;
+  PopulateProductTypes(products: string): void;
+  PopulateOrderTypes(orderTypes: string): void;
+  GetDetailsForOrderType(orderType: string, instrument: string): FieldSwitches;
+  GetDetailsForValidity(validity: string, instrument: string, orderType: string): FieldSwitches;
+  GetDetailsForMktProtPerc(
+    mappedSegmentId: Entered,
+    price: Entered,
+    segmentId: Entered,
+    secondLegPrice: Entered,
+    product: string,
+  ): ProtectionDetails;
+
+  /** Both leave what they find in `Global.Validations`: true when there is something. */
+  ValidateScripDetails(selection: ScripSelection): boolean;
+  ValidateOrder(details: OrderDetails): boolean;
+
+  /** One record of a market status message, its values as they came. */
+  PopulateMarketStatus(
+    segmentId: string,
+    marketType: string,
+    flag: string,
+    auctionSession: string | undefined,
+  ): void;
+  /** The text of the segment's flags; empty for a segment of another exchange. */
+  GetStatus(segmentId: string | number): string;
+
+  /** BSE and MCX-SX: the special pre-open session of the cash segment. */
+  GetSPOSStatus?(): string;
+  /** Polling sessions receive its text ready made. */
+  SetSPOSStatus?(status: string): void;
+
+  /** NSE, MCX and NSEL. */
+  GetAuctionStatusData?(): AuctionSession[];
+  /** Polling sessions receive number and status of each session, in the order of `GetAuctionStatusData`. */
+  SetAuctionSessions?(sessions: readonly Omit<AuctionSession, 'SessionType'>[]): void;
+}
+
+/** `instruments` are joined by "$". There is nothing for an exchange that has no rules. */
+export type CreateRules = (exchange: string, instruments: string) => ExchangeRules | undefined;
