@@ -284,13 +284,28 @@ function indexTokenOf(symbol: string): string {
 }
 
 export function makeIndices(scrips: readonly Scrip[]): { index: Index; price: number }[] {
-  return INDICES.map(([name, token, title, price, first, last]) => {
-    const [segment, mappedSegment] = SEGMENTS[name];
+  return INDICES.map(([segmentName, token, name, price, first, last]) => {
+    const [segment, mappedSegment, exchange] = SEGMENTS[segmentName];
     const members = scrips.filter((scrip) => scrip.segment === segment).slice(first, last);
-    return {
-      price,
-      index: { segment, mappedSegment, token, name: title, members: members.map((scrip) => scrip.token) },
+    const scrip: Scrip = {
+      segment,
+      mappedSegment,
+      exchange,
+      token,
+      symbol: name,
+      company: name,
+      instrument: 'INDEX',
+      series: '',
+      expiry: '',
+      strike: 0,
+      optionType: '',
+      lot: 1,
+      tick: 1,
+      locator: name === 'India VIX' ? 10_000 : 100,
+      isin: '',
+      assetToken: '',
     };
+    return { price, index: { name, scrip, members } };
   });
 }
 

@@ -31,7 +31,7 @@
  *     broker.behave('Login', { delay: 800 });
  *     broker.received('GetProfileList');             // each with exact body, text, fields
  *     await broker.receives('ProcessCommRequest', (call) => call.fields['64'] === '121');
- *     broker.push('124|...', 'interactive');         // to every logged-in client, or to one user
+ *     broker.push('64=124|...');                     // to every logged-in client, or to one user
  *     broker.interactive.cut();                      // also silent, refusing, framing, compressed
  *     await broker.stop();
  */
@@ -58,27 +58,40 @@ export interface Call {
   /** `strRequest`: the request text without the session token. */
   text: string;
   fields: Fields;
-  /** The session named by the encrypted token or by tag 4; none for guests and unknown tokens. */
+  /** The session named by the encrypted token or by tag 4; none for guests. */
   session: Session | undefined;
   /** The body as it came. */
   body: string;
+  /** As the client reached this broker, such as 'http://127.0.0.1:40123', and its host alone. */
+  origin: string;
+  host: string;
   world: World;
 }
 
 export type ServiceMethod = (call: Call) => Reply | Promise<Reply>;
 export type ServiceMethods = Record<string, ServiceMethod>;
 
-export type Channel = 'http' | 'interactive' | 'broadcast';
+export type SocketChannel = 'interactive' | 'broadcast';
 
 export interface Message {
   code: string;
   text: string;
   fields: Fields;
-  channel: Channel;
+  channel: SocketChannel | 'http';
   session: Session | undefined;
+  /** The socket that it came on. */
+  connection: Connection | undefined;
   world: World;
   /** Sends a later message to the client that asked: on its own socket, or the interactive one after HTTP. */
   answer(text: string): void;
+}
+
+export interface Connection {
+  readonly channel: SocketChannel;
+  session: Session | undefined;
+  send(text: string): void;
+  close(): void;
+  onClose(task: () => void): void;
 }
 
 /**
@@ -208,13 +221,11 @@ export interface Quote {
   asks: DepthRow[];
 }
 
+/** An index has a scrip of its own (instrument 'INDEX') for its quotes and subscriptions. */
 export interface Index {
-  segment: number;
-  mappedSegment: number;
-  token: string;
   name: string;
-  /** Tokens of its scrips in `segment`. */
-  members: string[];
+  scrip: Scrip;
+  members: Scrip[];
 }
 
 /** Everything one broker knows. The same seed and clock make the same world. */
@@ -225,14 +236,14 @@ export interface World {
   readonly configuration: Texts;
   readonly texts: Texts;
   readonly menu: MenuEntry[];
-  /** Ids may be numbers or texts; the segment is the market segment id. */
+  /** A scrip or an index. Ids may be numbers or texts; the segment is the market segment id. */
   scrip(segment: number | string | undefined, token: number | string | undefined): Scrip | undefined;
   scripOfMapped(
     mappedSegment: number | string | undefined,
     token: number | string | undefined,
   ): Scrip | undefined;
-  /** The live quote record; an index has one too. */
-  quote(of: { segment: number; token: string }): Quote;
+  /** The live quote record of a scrip or an index; always the same object. */
+  quote(scrip: Scrip): Quote;
   /** Moves a price as a trade would, and tells every subscriber. */
   trade(scrip: Scrip, price: number, quantity: number): void;
   /** Called after each price move, also those that the world makes by itself. */
@@ -243,14 +254,15 @@ export interface World {
   /** Runs later, unless the broker has stopped. */
   after(ms: number, task: () => void): void;
   startSession(account: Account): Session;
-  endSession(session: Session): void;
+  /** Logs the client off its sockets when there is a reason (tag 451 of message 109). */
+  endSession(session: Session, reason?: number): void;
+  readonly sessions: Iterable<Session>;
   session(token: string | undefined): Session | undefined;
   /** Decrypts what the application encrypted; `undefined` when it was not made with the broker's key. */
   password(escaped: string | undefined): string | undefined;
-  /** To the sockets of one user, or of everybody: '64=907|...'. */
-  push(text: string, channel?: 'interactive' | 'broadcast', userId?: string): void;
-  /** Ports of the two socket servers, as the login reply names them. */
-  readonly host: string;
+  /** To the interactive socket (or another) of everybody, or of one user: '64=907|...'. */
+  push(text: string, channel?: SocketChannel | 'all', userId?: string): void;
+  /** Ports of the two socket servers, for the login reply; their host is the call's. */
   readonly interactivePort: number;
   readonly broadcastPort: number;
 }
@@ -283,7 +295,7 @@ export interface ReceivedCall {
 }
 
 export interface ReceivedMessage {
-  channel: 'interactive' | 'broadcast';
+  channel: SocketChannel;
   code: string;
   text: string;
   fields: Fields;
@@ -293,7 +305,7 @@ export interface ReceivedMessage {
 export interface SocketServer {
   readonly port: number;
   readonly connections: number;
-  readonly received: ReceivedMessage[];
+  readonly received: readonly ReceivedMessage[];
   /** Breaks every connection. */
   cut(): void;
   /** Takes messages and answers nothing. */
@@ -334,13 +346,20 @@ export interface Broker {
   /** Takes back every behaviour, of methods and sockets. */
   behaveWell(): void;
   /** Calls in their order, of one method or all. */
-  received(method?: string): ReceivedCall[];
+  received(method?: string): readonly ReceivedCall[];
   /** Waits for a call, also one that has come already. */
   receives(method: string, matches?: (call: ReceivedCall) => boolean, ms?: number): Promise<ReceivedCall>;
-  receivesMessage(code: string, matches?: (message: ReceivedMessage) => boolean): Promise<ReceivedMessage>;
+  receivesMessage(
+    code: string,
+    matches?: (message: ReceivedMessage) => boolean,
+    ms?: number,
+  ): Promise<ReceivedMessage>;
   /** Forgets what was received. */
   forget(): void;
-  push(text: string, channel?: 'interactive' | 'broadcast', userId?: string): void;
+  push(text: string, channel?: SocketChannel | 'all', userId?: string): void;
+  /** Service calls that no capability answers, and answers that broke. */
+  readonly unanswered: readonly string[];
+  readonly failures: readonly string[];
   stop(): Promise<void>;
 }
 

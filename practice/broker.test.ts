@@ -1,0 +1,110 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { inflateSync } from 'node:zlib';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import WebSocket from 'ws';
+import { type PracticeBroker, startBroker } from './broker';
+import { readFields } from './fields';
+
+const NOW = '2026-03-10T10:00:00+05:30';
+let broker: PracticeBroker;
+let keyFolder: string;
+
+beforeAll(async () => {
+  keyFolder = mkdtempSync(join(tmpdir(), 'practice-'));
+  broker = await startBroker({ now: NOW, keyFolder });
+});
+afterEach(() => broker.behaveWell());
+afterAll(async () => {
+  await broker.stop();
+  rmSync(keyFolder, { recursive: true });
+});
+
+/** A client of the sockets that knows nothing of the application's. */
+async function connect(channel: 'interactive' | 'broadcast') {
+  const socket = new WebSocket(`ws://127.0.0.1:${broker[channel].port}`);
+  const messages: string[] = [];
+  let stream = Buffer.alloc(0);
+  socket.on('message', (data: Buffer) => {
+    stream = Buffer.concat([stream, data]);
+    while (stream.length >= 6) {
+      const end = 6 + Number(stream.toString('latin1', 1, 6));
+      if (stream.length < end) return;
+      const body = stream[0] === 5 ? inflateSync(stream.subarray(6, end)) : stream.subarray(6, end);
+      messages.push(...body.toString('latin1').split('\x02').filter(Boolean));
+      stream = stream.subarray(end);
+    }
+  });
+  await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject));
+  return {
+    socket,
+    messages,
+    send(text: string) {
+      const tail = channel === 'broadcast' ? '\0\0\0\0' : '';
+      const length = String(text.length + tail.length).padStart(5, '0');
+      socket.send(Buffer.from(`\x02${length}${text}${tail}`, 'latin1'));
+    },
+    async until(count: number) {
+      await expect.poll(() => messages.length).toBeGreaterThanOrEqual(count);
+      return messages.slice(0, count);
+    },
+  };
+}
+
+describe('Socket servers', () => {
+  test.each([
+    { channel: 'interactive', code: 255, framing: 'single', compressed: false },
+    { channel: 'interactive', code: 255, framing: 'joined', compressed: true },
+    { channel: 'broadcast', code: 101, framing: 'cut', compressed: true },
+  ] as const)('log on and follow a price: $channel, $framing, compressed $compressed', async (given) => {
+    Object.assign(broker[given.channel], { framing: given.framing, compressed: given.compressed });
+    const session = broker.world.startSession(broker.world.accounts[0]!);
+    const client = await connect(given.channel);
+    const scrip = broker.world.scrip(1, 1001)!;
+    client.send(`63=DX3.0|64=${given.code}|65=1|66=10:00:00|67=ASHA01|68=|4=${session.token}`);
+    client.send(`63=DX3.0|64=206|65=1|66=10:00:00|4=${session.token}|1=1$7=1001|230=1`);
+    const [logOn, first] = await client.until(2);
+    expect(logOn).toMatch(/^63=DX3.0\|64=102\|.*\|63=DX3.0\|64=110\|/);
+    expect(Number(readFields(first!)['65'])).toBe(first!.length);
+
+    broker.world.trade(scrip, scrip.tick * 1000, 7);
+    const [, , moved] = await client.until(3);
+    expect(readFields(moved!)).toMatchObject({ 64: '209', 66: '10-Mar-2026 100000', 8: '5000', 9: '7' });
+
+    client.send(`64=206|4=${session.token}|1=1$7=1001|230=2`);
+    await broker.receivesMessage('206', ({ fields }) => fields['230'] === '2');
+    broker.world.trade(scrip, scrip.tick * 1001, 7);
+    broker.push('64=907|19=Bye');
+    broker.push('64=907|19=Bye', 'broadcast');
+    const [, , , next] = await client.until(4);
+    expect(readFields(next!)['64']).toBe('907');
+    client.socket.close();
+    broker.forget();
+  });
+
+  test('turn away an unknown session', async () => {
+    const client = await connect('interactive');
+    client.send('63=DX3.0|64=255|65=1|66=10:00:00|67=ASHA01|68=|4=GONE');
+    const [answer] = await client.until(1);
+    expect(readFields(answer!)).toMatchObject({ 64: '109', 451: '10' });
+    await expect.poll(() => client.socket.readyState).toBe(WebSocket.CLOSED);
+  });
+});
+
+test('The same seed and time make the same world', async () => {
+  const other = await startBroker({ now: NOW, keyFolder });
+  const prices = (world: PracticeBroker['world']) => world.scrips.map((scrip) => world.quote(scrip).high);
+  const fresh = await startBroker({ now: NOW, keyFolder });
+  expect(prices(other.world).reverse()).toEqual(
+    [...fresh.world.scrips].reverse().map((s) => fresh.world.quote(s).high),
+  );
+  await Promise.all([other.stop(), fresh.stop()]);
+});
+
+test('Every segment has scrips, each with a token of its own', () => {
+  const { scrips } = broker.world;
+  const segments = new Set(scrips.map((scrip) => scrip.segment));
+  for (const segment of [1, 2, 3, 4, 5, 6, 7, 8, 11, 13, 15, 16, 33, 38]) expect(segments).toContain(segment);
+  expect(new Set(scrips.map((scrip) => `${scrip.segment}/${scrip.token}`)).size).toBe(scrips.length);
+});

@@ -1,0 +1,295 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { control } from './control';
+import { readFields } from './fields';
+import { allowOrigins, answerPreflight, readBody, readSite, send, sendJson } from './http';
+import { Inbox } from './inbox';
+import { PracticeSocket } from './sockets';
+import {
+  type Behaviour,
+  type Broker,
+  type BrokerOptions,
+  type Call,
+  type Connection,
+  type Message,
+  type Messages,
+  type Pages,
+  type ReceivedCall,
+  type ReceivedMessage,
+  type Reply,
+  refusal,
+  reply,
+  type ServiceFile,
+  type ServiceMethods,
+  type SocketChannel,
+} from './types';
+import { PracticeWorld } from './world';
+
+const SESSION_ENDED = '109';
+
+const files = Object.values(import.meta.glob<ServiceFile>('./services/*.ts', { eager: true }));
+const methods: ServiceMethods = Object.assign({}, ...files.map((file) => file.methods));
+const messages: Messages = Object.assign({}, ...files.map((file) => file.messages));
+const pages: Pages = Object.assign({}, ...files.map((file) => file.pages));
+
+interface Rule extends Behaviour {
+  method: string;
+}
+
+export async function startBroker(options: BrokerOptions = {}): Promise<PracticeBroker> {
+  const broker = new PracticeBroker(options);
+  await broker.open();
+  return broker;
+}
+
+export class PracticeBroker implements Broker {
+  readonly world: PracticeWorld;
+  readonly unanswered: string[] = [];
+  readonly failures: string[] = [];
+  interactive!: PracticeSocket;
+  broadcast!: PracticeSocket;
+  private readonly calls = new Inbox<ReceivedCall>();
+  private readonly socketMessages = new Inbox<ReceivedMessage>();
+  private readonly server = createServer((request, response) => {
+    this.answer(request, response).catch((error) => this.fail(request.url ?? '', error, response));
+  });
+  private readonly host: string;
+  private rules: Rule[] = [];
+
+  constructor(private readonly options: BrokerOptions) {
+    this.host = options.host ?? '127.0.0.1';
+    this.world = new PracticeWorld(options, files);
+    this.world.push = (text, channel = 'interactive', userId) => this.push(text, channel, userId);
+  }
+
+  async open(): Promise<void> {
+    const openSocket = (channel: SocketChannel) =>
+      PracticeSocket.open(channel, this.host, 0, this.world, this.socketMessages, (connection, message) =>
+        this.answerSocket(connection, message),
+      );
+    await new Promise<void>((resolve, reject) => {
+      this.server.once('error', reject);
+      this.server.listen(this.options.port ?? 0, this.host, resolve);
+    });
+    [this.interactive, this.broadcast] = await Promise.all([
+      openSocket('interactive'),
+      openSocket('broadcast'),
+    ]);
+    this.world.interactivePort = this.interactive.port;
+    this.world.broadcastPort = this.broadcast.port;
+  }
+
+  get address(): string {
+    const host = this.host === '0.0.0.0' ? '127.0.0.1' : this.host;
+    return `http://${host}:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  get publicKey(): string {
+    return this.world.publicKey;
+  }
+
+  setTime(now: string | number | null): void {
+    this.world.setTime(now);
+  }
+
+  behave(method: string, behaviour: Behaviour): () => void {
+    const rule = { method, ...behaviour };
+    this.rules.unshift(rule);
+    return () => {
+      this.rules = this.rules.filter((other) => other !== rule);
+    };
+  }
+
+  behaveWell(): void {
+    this.rules = [];
+    for (const socket of [this.interactive, this.broadcast])
+      Object.assign(socket, { silent: false, refusing: false, framing: 'joined', compressed: false });
+  }
+
+  received(method?: string): readonly ReceivedCall[] {
+    return method ? this.calls.items.filter((call) => call.method === method) : this.calls.items;
+  }
+
+  receives(method: string, matches?: (call: ReceivedCall) => boolean, ms?: number): Promise<ReceivedCall> {
+    return this.calls.take((call) => call.method === method && (matches?.(call) ?? true), method, ms);
+  }
+
+  receivesMessage(
+    code: string,
+    matches?: (message: ReceivedMessage) => boolean,
+    ms?: number,
+  ): Promise<ReceivedMessage> {
+    const fits = (message: ReceivedMessage) => message.code === code && (matches?.(message) ?? true);
+    return this.socketMessages.take(fits, `message ${code}`, ms);
+  }
+
+  forget(): void {
+    this.calls.clear();
+    this.socketMessages.clear();
+  }
+
+  push(text: string, channel: SocketChannel | 'all' = 'interactive', userId?: string): void {
+    for (const socket of [this.interactive, this.broadcast]) {
+      if (channel !== 'all' && channel !== socket.channel) continue;
+      for (const client of socket.clients) {
+        const user = client.session?.account.userId;
+        if (user !== undefined && (userId === undefined || userId === user)) client.send(text);
+      }
+    }
+  }
+
+  async stop(): Promise<void> {
+    this.world.stop();
+    const closed = new Promise((resolve) => this.server.close(resolve));
+    this.server.closeAllConnections();
+    await Promise.all([closed, this.interactive.close(), this.broadcast.close()]);
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    allowOrigins(request, response);
+    if (request.method === 'OPTIONS') return answerPreflight(request, response);
+    const host = request.headers.host ?? '';
+    const url = new URL(request.url ?? '/', `http://${host}`);
+    const path = decodeURIComponent(url.pathname);
+    const body = await readBody(request);
+
+    const service = /^\/(\w+\.svc)\/(\w+)$/.exec(path);
+    if (service) return this.answerCall(service[1]!, service[2]!, body, url, response);
+    if (path.startsWith('/practice/')) {
+      const done = control(this, request.method!, url, body);
+      return sendJson(response, done ?? { error: `No ${path}` }, done ? 200 : 404);
+    }
+
+    const page = findPage(`${request.method} ${path}`);
+    const answer = page
+      ? await page({
+          path,
+          query: url.searchParams,
+          headers: request.headers,
+          body,
+          origin: url.origin,
+          world: this.world,
+        })
+      : await readSite(this.options.site, path);
+    if (answer) send(response, answer);
+    else send(response, { status: 404, type: 'text/plain', body: `No page ${path}` });
+  }
+
+  private async answerCall(
+    service: string,
+    method: string,
+    body: string,
+    url: URL,
+    response: ServerResponse,
+  ): Promise<void> {
+    const envelope = readEnvelope(body);
+    if (!envelope) return sendJson(response, refusal('The body is no request'), 400);
+    const text = envelope.strRequest;
+    const fields = readFields(text);
+    this.calls.add({ service, method, body, text, fields, at: this.world.now() });
+
+    const rule = this.takeRule(method);
+    if (rule?.delay) await new Promise((resolve) => setTimeout(resolve, rule.delay));
+    const answer = rule?.answer;
+    if (answer === 'none') return;
+    if (answer === 'cut') return void response.destroy();
+    if (answer === 'error') return sendJson(response, refusal('Server error'), 500);
+    if (answer === 'malformed')
+      return send(response, { type: 'application/json', body: '{"ResponseStatus":tr' });
+    if (answer === 'expired') return sendJson(response, refusal('', { ResponseCode: SESSION_ENDED }));
+    if (typeof answer === 'object') return sendJson(response, answer);
+
+    const session = envelope.strQCToken
+      ? this.world.sessionOfEncrypted(envelope.strQCToken)
+      : this.world.session(fields['4']);
+    const namesSession = Boolean(envelope.strQCToken || fields['4']);
+    if (namesSession && !session) return sendJson(response, refusal('', { ResponseCode: SESSION_ENDED }));
+
+    const call: Call = {
+      service,
+      method,
+      text,
+      fields,
+      session,
+      body,
+      origin: url.origin,
+      host: url.hostname,
+      world: this.world,
+    };
+    const known = answer ?? methods[`${service}/${method}`];
+    if (known) return sendJson(response, await known(call));
+    if (method === 'ProcessCommRequest') return sendJson(response, this.answerOverHttp(call));
+    this.unanswered.push(`${service}/${method}`);
+    sendJson(response, refusal(`No capability answers ${method}`), 404);
+  }
+
+  private takeRule(method: string): Rule | undefined {
+    const rule = this.rules.find((each) => each.method === method || each.method === '*');
+    if (rule?.times !== undefined && --rule.times <= 0)
+      this.rules = this.rules.filter((each) => each !== rule);
+    return rule;
+  }
+
+  private answerOverHttp(call: Call): Reply {
+    const user = call.session?.account.userId;
+    const answers = this.answerMessage({
+      code: call.fields['64'] ?? '',
+      text: call.text,
+      fields: call.fields,
+      channel: 'http',
+      session: call.session,
+      connection: undefined,
+      world: this.world,
+      answer: (text) => user && this.push(text, 'interactive', user),
+    });
+    return reply(answers.join('#'));
+  }
+
+  private answerSocket(connection: Connection, received: ReceivedMessage): void {
+    const { code, text, fields, channel } = received;
+    try {
+      const answers = this.answerMessage({
+        code,
+        text,
+        fields,
+        channel,
+        session: connection.session,
+        connection,
+        world: this.world,
+        answer: (later) => connection.send(later),
+      });
+      for (const answer of answers) connection.send(answer);
+    } catch (error) {
+      this.fail(`message ${code}`, error);
+    }
+  }
+
+  private answerMessage(message: Message): string[] {
+    const handler = messages[message.code];
+    if (!handler) {
+      this.unanswered.push(`message ${message.code}`);
+      return [];
+    }
+    return [handler(message) ?? []].flat();
+  }
+
+  private fail(what: string, error: unknown, response?: ServerResponse): void {
+    this.failures.push(`${what}: ${error instanceof Error ? error.stack : error}`);
+    if (response && !response.headersSent) sendJson(response, refusal('The answer broke'), 500);
+  }
+}
+
+function readEnvelope(body: string): { strRequest: string; strQCToken?: string } | undefined {
+  try {
+    const envelope = JSON.parse(body);
+    return typeof envelope?.strRequest === 'string' ? envelope : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function findPage(address: string) {
+  if (pages[address]) return pages[address];
+  const pattern = Object.keys(pages).find((key) => key.endsWith('*') && address.startsWith(key.slice(0, -1)));
+  return pattern ? pages[pattern] : undefined;
+}

@@ -1,0 +1,45 @@
+import type { PracticeBroker } from './broker';
+
+/**
+ * The broker's test bench over HTTP, for whoever has no hold of the broker itself: a browser, curl, a phone.
+ *
+ *     POST /practice/behave   {"method": "Login", "delay": 800, "answer": "error", "times": 1}
+ *     POST /practice/sockets  {"channel": "interactive", "silent": true, "framing": "cut"} or {..., "cut": true}
+ *     POST /practice/push     {"text": "64=109|451=7", "channel": "all", "userId": "ASHA01"}
+ *     POST /practice/time     {"now": "2026-03-10T10:00:00+05:30"}
+ *     POST /practice/reset    takes every behaviour back
+ *     GET  /practice/received?method=Login
+ */
+export function control(broker: PracticeBroker, verb: string, url: URL, body: string): unknown {
+  const action = `${verb} ${url.pathname.slice('/practice/'.length)}`;
+  const given = body ? JSON.parse(body) : {};
+  switch (action) {
+    case 'POST behave': {
+      const { method = '*', ...behaviour } = given;
+      broker.behave(method, behaviour);
+      break;
+    }
+    case 'POST sockets': {
+      const { channel, cut, ...settings } = given;
+      const socket = channel === 'broadcast' ? broker.broadcast : broker.interactive;
+      for (const name of ['silent', 'refusing', 'framing', 'compressed'] as const)
+        if (name in settings) Object.assign(socket, { [name]: settings[name] });
+      if (cut) socket.cut();
+      break;
+    }
+    case 'POST push':
+      broker.push(given.text, given.channel, given.userId);
+      break;
+    case 'POST time':
+      broker.setTime(given.now);
+      break;
+    case 'POST reset':
+      broker.behaveWell();
+      break;
+    case 'GET received':
+      return broker.received(url.searchParams.get('method') ?? undefined);
+    default:
+      return undefined;
+  }
+  return { done: true };
+}
