@@ -1,0 +1,51 @@
+export const watchlist = {
+  // Profiles and the menu entry
+  C_S_INVALIDPROFILEID: '-1',
+  C_S_SYSTEM_PROFILEID: '100',
+  C_S_COL_PROFILEID: 'ColProfileId',
+  C_S_MENU_TRADING_MKTWATCH: '201',
+
+  // Views, as bits, and their names
+  C_V_TAG_GRIDVIEW: 1,
+  C_S_TAG_GRIDVIEW: 'Grid',
+  C_V_TAG_BLOCKVIEW: 2,
+  C_S_TAG_BLOCKVIEW: 'Block',
+  C_V_TAG_HEATMAP: 4,
+  C_S_TAG_HEATMAP: 'Heat Map',
+  C_V_TAG_PIVOTPOINT: 8,
+  C_S_TAG_PP: 'Pivot Point',
+
+  // Lists of the exchange master
+  OE_PANELTYPE_DERV: 'DERIVATIVES',
+  LOOKUP_DERV: 'LOOKUPDERV',
+
+  // Positions in the scrip record of look-up replies
+  ScripStoreToken: 0,
+  ScripStoreSymbol: 1,
+  ScripStoreSegment: 1,
+  ScripStoreOptionType: 2,
+  ScripStoreStrikePrice: 3,
+  ScripStoreExpiryDate: 4,
+  ScripStoreExpiryDateValue: 4,
+  ScripStoreSeries: 5,
+  ScripStoreInstrumentName: 6,
+  ScripStoreSecurityDesc: 7,
+  ScripStoreRegularLot: 8,
+  ScripStorePriceTick: 9,
+  ScripStoreDecimalLocator: 10,
+  ScripStoreISIN: 11,
+  ScripStoreAssetToken: 12,
+  ScripStoreSPOSType: 13,
+  ScripStoreIsGlobal: 14,
+  ScripStoreSpread: 15,
+  ScripStoreFIILimit: 16,
+  ScripStoreNRILimit: 17,
+  ScripStorePOS: 18,
+  ScripStoreIntrinsicValue: 19,
+  ScripStorePriceNumerator: 21,
+  ScripStorePriceDenominator: 22,
+  ScripStoreGenNumerator: 23,
+  ScripStoreGenDenominator: 24,
+  ScripStoreMarketSegmentId: 25,
+  ScripStoreCMOTCodePos: 26,
+};
