@@ -41,11 +41,25 @@ export interface ScreenScope {
   refresh(): void;
   /** Handlers end with the scope; the result ends one earlier. */
   on(event: ScreenEvent, handler: (move: Move) => void): () => void;
-  /** Runs after a refresh that finds another value, and once when the watch is made with `now`. */
-  watch<T>(read: () => T, changed: (value: T, before: T | undefined) => void, now?: boolean): () => void;
+  /**
+   * Runs when a refresh finds another value, and once when the watch is made with `now`. `depth` says how
+   * far to look into a value: 0 the value itself, 1 the members of a list or record, 2 their members too.
+   */
+  watch<T>(
+    read: () => T,
+    changed: (value: T, before: T | undefined) => void,
+    now?: boolean,
+    depth?: number,
+  ): () => void;
   /** Timers end with the scope; the screen is redrawn after the task. */
   after(ms: number, task: () => void): Timer;
   every(ms: number, task: () => void): Timer;
+  /** Runs once, after the next redraw: what was changed before is then on the screen. */
+  afterDraw(task: () => void): void;
+  /** A pull to refresh of this screen has been served: the one of that list, or every one. */
+  endRefresh(list?: string): void;
+  /** A step of an endless list of this screen has been served: the one of that list, or every one. */
+  endLoadMore(list?: string): void;
   /** Ended together with the scope, in reverse order. */
   own(end: () => void): void;
   /** A scope of its own below this one: dialogs, popups, widgets. */
@@ -65,12 +79,15 @@ export interface ScreenParts {
 }
 
 export interface ScreenState {
+  /** "Main.OrderEntry" is shown inside the view of "Main". */
   name: string;
   url: string;
   /** Names of the closed tables of templates and controllers. */
   template: string;
   controller: string;
   cached: boolean;
+  /** A frame for other screens; it cannot be opened itself, and once built it stays. */
+  abstract?: boolean;
 }
 
 /** `ScenaGlobal.State` */
@@ -81,7 +98,10 @@ export interface StateService {
   /** Opens a screen with a new parameter in `SharedObject`, dropping what the screen had saved for itself. */
   openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean>;
   has(name: string): boolean;
+  /** Accepts a screen before its frame; false for a second state of one name. */
   register(state: ScreenState): boolean;
+  /** Runs after each completed move. */
+  onChanged(handler: (state: ScreenState) => void): () => void;
 }
 
 export interface GoOptions {
@@ -98,10 +118,15 @@ export interface HistoryService {
   back(steps?: number): boolean;
   readonly previous: string | null;
   readonly length: number;
+  /** Drops the current entry, so that the one before it is current, without a move. */
+  forgetCurrent(): boolean;
   clearHistory(): void;
   /** Ends every kept view, with its events. */
   clearCache(): void;
-  /** Holds for the next move only. */
+  /**
+   * Holds for the next move only. `disableBack` hides the next screen's back button and keeps the entries;
+   * `historyRoot` forgets them.
+   */
   nextViewOptions(options: { disableBack?: boolean; historyRoot?: boolean; disableAnimate?: boolean }): void;
 }
 
@@ -121,17 +146,21 @@ export interface Closable {
 
 /** `Global.Popup`: never blocks; several may be open; they outlive a move. Texts are cleaned markup. */
 export interface PopupService {
-  showAlert(title: string, text: string, closed?: () => void): Closable;
-  showConfirm(title: string, text: string, yes?: () => void, no?: () => void, labels?: unknown): Closable;
-  showConfirmAction(
-    title: string,
-    text: string,
-    yes: string,
-    no: string,
-    yesAction?: () => void,
-    noAction?: () => void,
+  /** The text and an OK button. The title is not shown. */
+  showAlert(title: unknown, text: unknown, closed?: () => void): Closable;
+  /** The text, Yes and No. The title and the labels are not shown. Leaving it with the back key is a No. */
+  showConfirm(
+    title: unknown,
+    text: unknown,
+    yes?: (() => void) | null,
+    no?: (() => void) | null,
+    labels?: unknown,
   ): Closable;
-  /** A popup whose body is a template on a scope. */
+  /** Sends a guest to the login screen; shows nothing and runs no handler. */
+  showConfirmAction(title?: unknown, flag?: unknown, yes?: unknown, no?: unknown): void;
+  /** An alert with its title, the device's own where there is one; `closed` runs after OK. */
+  showAlertAction(title: string, text: unknown, closed?: () => void): void;
+  /** A popup whose body is a template on a scope. It ends with that scope. */
   show(options: PopupOptions): Closable;
   readonly open: number;
 }
@@ -140,8 +169,11 @@ export interface PopupOptions {
   title?: string;
   template: Template<never>;
   scope: ScreenScope;
+  /** Each closes the popup and then runs its action. */
+  buttons?: { text: string; action?: () => void }[];
   /** Closes when the client taps beside it. */
   tapOutsideCloses?: boolean;
+  /** Runs once, however the popup closes. */
   closed?: () => void;
   cssClass?: string;
 }
@@ -151,6 +183,7 @@ export interface ModalDialogService {
   create(options: {
     template: Template<never>;
     scope: ScreenScope;
+    /** True unless it is given as false. */
     hardwareBackCloses?: boolean;
     animation?: 'up' | 'left' | 'right';
   }): ModalDialog;
@@ -163,21 +196,42 @@ export interface ModalDialog {
   readonly isShown: boolean;
 }
 
-/** `ScenaGlobal.Progress`: the one loader. Showing it again restarts its 50 seconds. */
-export interface ProgressService {
-  showLoader(text?: string, options?: { backdrop?: boolean; keeps?: boolean }): void;
-  hideLoader(): void;
+/** `ScenaGlobal.Popover`: a small panel beside the element that was tapped; a tap elsewhere hides it. */
+export interface PopoverService {
+  create(options: { template: Template<never>; scope: ScreenScope }): Popover;
 }
 
-/** `Global.ToastMessage`: plain text at the bottom of the screen. */
+export interface Popover {
+  show(anchor: Event | Element): void;
+  hide(): void;
+  remove(): void;
+  readonly isShown: boolean;
+}
+
+/**
+ * `ScenaGlobal.Progress`: the one loader. It hides itself after 50 seconds, whatever duration is passed, and
+ * showing it again starts them anew; one hide ends it.
+ */
+export interface ProgressService {
+  showLoader(duration?: number, cssClass?: string): void;
+  hideLoader(): void;
+  /** "Connecting... Please wait." over a backdrop, until it is hidden. */
+  showAutoLoginLoader(duration?: number, cssClass?: string): void;
+  hideAutoLoginLoader(): void;
+}
+
+/** `Global.ToastMessage`: plain text at the bottom of the screen, for 5000 ms unless told otherwise. */
 export interface ToastService {
-  showToastMessage(text: string, duration?: 'short' | 'long'): void;
+  showToastMessage(text: string, ms?: number): void;
 }
 
 /** `ScenaGlobal.Timeout` */
 export type TimeoutService = (task: () => void, ms?: number) => Timer;
 
-/** Slide boxes, drawers and scroll areas are found by the handle that their template gives them. */
+/**
+ * `ScenaGlobal.Handles`: slide boxes, drawers and scroll areas are found by the handle that their template
+ * gives them: in the current screen first, then in what stands above and around it.
+ */
 export interface HandleService {
   slides(handle: string): SlideBox | undefined;
   drawer(handle: string): Drawer | undefined;
@@ -196,6 +250,8 @@ export interface SlideBox {
 
 export interface Drawer {
   readonly isOpen: boolean;
+  /** How far it stands out, in px. */
+  readonly offset: number;
   open(): void;
   close(): void;
   toggle(): void;
@@ -206,7 +262,9 @@ export interface ScrollArea {
   toBottom(animate?: boolean): void;
 }
 
+/** `ScenaGlobal.DatePicker` */
 export interface DatePickerOptions {
+  /** The day it opens on; today when it is absent. */
   date?: Date;
   title?: string;
   setLabel?: string;

@@ -1,0 +1,115 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { DrawnElement, define } from './element';
+import { page } from './page';
+import { placeBeside } from './popover';
+import { sameValue } from './scope';
+
+export interface Entry<Value = unknown> {
+  Name: string;
+  Value: Value;
+}
+
+export interface DropdownOptions {
+  data: readonly Entry[] | null | undefined;
+  /** Runs one task after the selection was written. */
+  changed?: (value: never) => void;
+  disabled?: boolean;
+  /** Read out with the chosen name. */
+  label?: string;
+}
+
+interface Bound extends DropdownOptions {
+  target: Record<string, unknown>;
+  member: string;
+}
+
+const POPOVER_BACK = 250;
+/** Longer lists scroll inside a panel of a fixed height. */
+const NATURAL_LENGTH = 7;
+
+/** The text "1" chooses the entry with the number 1; whole rows are found again after their list was reloaded. */
+const chooses = (entry: Entry, value: unknown): boolean =>
+  typeof value === 'object' || typeof entry.Value === 'object'
+    ? sameValue(entry.Value, value, 2)
+    : String(entry.Value) === String(value);
+
+class DropdownElement extends DrawnElement<Bound> {
+  private text = '';
+  private lower?: () => void;
+
+  override disconnectedCallback(): void {
+    super.disconnectedCallback();
+    this.lower?.();
+  }
+
+  protected template(): unknown {
+    const { data, disabled, label } = this.options;
+    // A selection that matches no entry leaves the shown text as it was.
+    this.text = this.chosen?.Name ?? (this.text || data?.[0]?.Name || '');
+    return html`<button
+      type="button"
+      class="dropdown"
+      aria-haspopup="listbox"
+      aria-label=${label ? `${label}: ${this.text}` : nothing}
+      ?disabled=${disabled}
+      @click=${this.open}
+    ><span>${this.text}</span><ion-icon name="chevron-down" aria-hidden="true"></ion-icon></button>`;
+  }
+
+  private get chosen(): Entry | undefined {
+    const { target, member, data } = this.options;
+    const value = target[member];
+    if (value === undefined || value === null) return undefined;
+    return data?.find((entry) => chooses(entry, value));
+  }
+
+  private readonly open = () => {
+    const data = this.options.data;
+    if (!data || data.length === 0 || this.lower) return;
+    const layer = document.createElement('div');
+    layer.className = 'layer clear';
+    const list = document.createElement('div');
+    list.className = data.length > NATURAL_LENGTH ? 'choices long' : 'choices';
+    list.setAttribute('role', 'listbox');
+    const chosen = this.chosen;
+    for (const entry of data) {
+      const choice = document.createElement('button');
+      choice.type = 'button';
+      choice.textContent = entry.Name;
+      choice.setAttribute('role', 'option');
+      choice.setAttribute('aria-selected', String(entry === chosen));
+      choice.addEventListener('click', () => this.choose(entry));
+      list.append(choice);
+    }
+    layer.append(list);
+    layer.addEventListener('click', () => this.lower?.());
+    const lower = page().layers.raise(layer, POPOVER_BACK, () => this.lower?.());
+    this.lower = () => {
+      this.lower = undefined;
+      lower();
+    };
+    const box = this.getBoundingClientRect();
+    list.style.width = `${box.width}px`;
+    placeBeside(list, box);
+    list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+  };
+
+  private choose(entry: Entry): void {
+    const { target, member, changed } = this.options;
+    target[member] = entry.Value;
+    this.draw();
+    setTimeout(() => {
+      changed?.(entry.Value as never);
+      page().redraw();
+    }, 0);
+  }
+}
+
+define('drop-down', DropdownElement);
+
+/** A choice box over a list of { Name, Value }; the choice is written into `target[member]`. */
+export const dropdown = <T extends object>(
+  target: T,
+  member: keyof T & string,
+  options: DropdownOptions,
+): TemplateResult => html`<drop-down .view=${{ ...options, target, member }}></drop-down>`;

@@ -1,0 +1,97 @@
+import { noChange } from 'lit-html';
+import {
+  Directive,
+  type DirectiveResult,
+  directive,
+  type ElementPart,
+  type PartInfo,
+  PartType,
+} from 'lit-html/directive.js';
+
+export interface FieldOptions {
+  /** Runs after the client changed the value; the value has been written before. */
+  changed?: (value: never) => void;
+  /** Runs when the client leaves the field. */
+  left?: (value: never) => void;
+  /** What may stand in the field: gets the text as typed and the text before it. */
+  filter?: (text: string, before: string) => string;
+}
+
+type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+// biome-ignore lint/suspicious/noExplicitAny: a record of the screen's own kind
+type Target = Record<string, any>;
+
+const isChoice = (control: Control): control is HTMLInputElement =>
+  control instanceof HTMLInputElement && (control.type === 'checkbox' || control.type === 'radio');
+
+class FieldDirective extends Directive {
+  private control?: Control;
+  private target!: Target;
+  private member!: string;
+  private options!: FieldOptions;
+  private text = '';
+
+  constructor(part: PartInfo) {
+    super(part);
+    if (part.type !== PartType.ELEMENT) throw new Error('field stands inside the tag of an input');
+  }
+
+  render(_target: object, _member: string, _options?: FieldOptions): unknown {
+    return noChange;
+  }
+
+  override update(part: ElementPart, [target, member, options]: [object, string, FieldOptions?]): unknown {
+    this.target = target as Target;
+    this.member = member;
+    this.options = options ?? {};
+    if (!this.control) this.listen(part.element as Control);
+    // A select has its options only when the rest of the template has been drawn.
+    if (this.control instanceof HTMLSelectElement) queueMicrotask(() => this.show());
+    else this.show();
+    return noChange;
+  }
+
+  private listen(control: Control): void {
+    this.control = control;
+    control.addEventListener(
+      control instanceof HTMLSelectElement || isChoice(control) ? 'change' : 'input',
+      () => this.take(),
+    );
+    control.addEventListener('blur', () => this.options.left?.(this.target[this.member] as never));
+  }
+
+  private show(): void {
+    const control = this.control!;
+    const value = this.target[this.member];
+    if (isChoice(control)) {
+      const checked = control.type === 'radio' ? String(value) === control.value : !!value;
+      if (control.checked !== checked) control.checked = checked;
+      return;
+    }
+    this.text = value === null || value === undefined ? '' : String(value);
+    if (control.value !== this.text) control.value = this.text;
+  }
+
+  private take(): void {
+    const control = this.control!;
+    if (isChoice(control)) {
+      if (control.type === 'radio' && !control.checked) return;
+      this.target[this.member] = control.type === 'radio' ? control.value : control.checked;
+    } else {
+      const text = this.options.filter?.(control.value, this.text) ?? control.value;
+      if (text !== control.value) control.value = text;
+      this.text = text;
+      this.target[this.member] = text;
+    }
+    this.options.changed?.(this.target[this.member] as never);
+  }
+}
+
+const bind = directive(FieldDirective);
+
+/** Binds an input, textarea or select both ways: `<input ${field(order, 'SelQty', { changed })}>`. */
+export const field = <T extends object>(
+  target: T,
+  member: keyof T & string,
+  options?: FieldOptions,
+): DirectiveResult => bind(target, member, options);

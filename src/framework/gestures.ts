@@ -1,0 +1,104 @@
+import { noChange } from 'lit-html';
+import { AsyncDirective } from 'lit-html/async-directive.js';
+import { type DirectiveResult, directive, type ElementPart } from 'lit-html/directive.js';
+
+type Notice = (inView: boolean) => void;
+
+const rows = new WeakMap<Element, InViewDirective>();
+let watcher: IntersectionObserver | undefined;
+
+/** One observer serves all rows of all lists. */
+function rowWatcher(): IntersectionObserver {
+  watcher ??= new IntersectionObserver((changes) => {
+    for (const change of changes) rows.get(change.target)?.notice(change.isIntersecting);
+  });
+  return watcher;
+}
+
+class InViewDirective extends AsyncDirective {
+  private element?: Element;
+  private handler!: Notice;
+  private seen = false;
+
+  render(_handler: Notice): unknown {
+    return noChange;
+  }
+
+  override update(part: ElementPart, [handler]: [Notice]): unknown {
+    this.handler = handler;
+    if (!this.element) {
+      this.element = part.element;
+      this.reconnected();
+    }
+    return noChange;
+  }
+
+  notice(inView: boolean): void {
+    if (inView === this.seen) return;
+    this.seen = inView;
+    this.handler(inView);
+  }
+
+  override reconnected(): void {
+    rows.set(this.element!, this);
+    rowWatcher().observe(this.element!);
+  }
+
+  override disconnected(): void {
+    rowWatcher().unobserve(this.element!);
+    this.notice(false);
+  }
+}
+
+const observe = directive(InViewDirective);
+
+/** Tells when an element comes into view and when it leaves it: `<li ${inView((shown) => ...)}>`. */
+export const inView = (notice: Notice): DirectiveResult => observe(notice);
+
+export type SwipeDirection = 'up' | 'down' | 'left' | 'right';
+
+const FAR_ENOUGH = 40;
+
+class SwipeDirective extends AsyncDirective {
+  private element?: HTMLElement;
+  private direction!: SwipeDirection;
+  private handler!: () => void;
+  private start?: { x: number; y: number };
+
+  render(_direction: SwipeDirection, _handler: () => void): unknown {
+    return noChange;
+  }
+
+  override update(part: ElementPart, [direction, handler]: [SwipeDirection, () => void]): unknown {
+    this.direction = direction;
+    this.handler = handler;
+    if (!this.element) {
+      this.element = part.element as HTMLElement;
+      this.element.addEventListener('touchstart', this.began, { passive: true });
+      this.element.addEventListener('touchend', this.over, { passive: true });
+    }
+    return noChange;
+  }
+
+  private readonly began = (event: TouchEvent) => {
+    const touch = event.touches[0]!;
+    this.start = event.touches.length === 1 ? { x: touch.clientX, y: touch.clientY } : undefined;
+  };
+
+  private readonly over = (event: TouchEvent) => {
+    if (!this.start) return;
+    const end = event.changedTouches[0]!;
+    const x = end.clientX - this.start.x;
+    const y = end.clientY - this.start.y;
+    this.start = undefined;
+    const [along, across] = this.direction === 'up' || this.direction === 'down' ? [y, x] : [x, y];
+    const forward = this.direction === 'down' || this.direction === 'right' ? along : -along;
+    if (forward > FAR_ENOUGH && forward > 2 * Math.abs(across)) this.handler();
+  };
+}
+
+const listen = directive(SwipeDirective);
+
+/** Runs after a swipe in one direction: `<div ${swipe('up', scope.swipeAction)}>`. */
+export const swipe = (direction: SwipeDirection, handler: () => void): DirectiveResult =>
+  listen(direction, handler);

@@ -1,0 +1,75 @@
+/**
+ * The screen framework, as templates use it. Controllers and models import types from './types' only and
+ * reach the services through `ScenaGlobal` and `Global`, so that they run without a page.
+ *
+ * A screen is a title bar, its content and, where it needs one, a footer:
+ *
+ *     export const OrderBook = (scope: OrderBookScope) => html`
+ *       ${titleBar('Orders', { end: html`<ion-button aria-label="Filter" @click=${scope.toggleFilter}>
+ *         <ion-icon slot="icon-only" name="filter-outline"></ion-icon></ion-button>` })}
+ *       <ion-content>
+ *         ${pullToRefresh(scope, scope.reload)}
+ *         ${scope.orders.length ? scope.orders.map(row) : placeholder('empty', 'No orders today')}
+ *         ${endlessList(scope, {
+ *           more: () => !scope.model.noMoreItemsAvailable, next: () => scope.model.LoadMore() })}
+ *       </ion-content>
+ *       <ion-footer>...</ion-footer>`;
+ *
+ * What stands in `src/theme/parts.css` (cards, rows, chips, buttons, fields) needs no style sheet of its own.
+ *
+ * Redrawing. The screen is redrawn after every tap, every input, every screen event and every timer of a
+ * scope. After anything else (a reply, a live price) ask for it with `scope.refresh()`: at most one redraw a
+ * frame, however often it is asked for.
+ *
+ * Life of a screen. The controller runs once for each built view, then come the events ScreenLoaded,
+ * ScreenBeforeEnter and ScreenEnter, and only then the template is drawn for the first time: what those
+ * handlers made is there. Asking for a handle (`ScenaGlobal.Handles.slides('tabs')`) in one of them draws the
+ * template at once, so ask after the models have been made.
+ *
+ * Helpers, each with its example:
+ *
+ * titleBar       titleBar('Order', { back: scope.goBack })
+ *                  a back arrow where there is a way back, else the menu button; `start` says otherwise
+ * slideBox       slideBox({ handle: 'tabSlideHandle', tabs: ['Orders', 'Trades'], moved: scope.onSlideMove,
+ *                  pages: [() => orders(scope), () => trades(scope)] })
+ *                  takes the place of ion-content; each page scrolls for itself and is drawn when it comes near
+ * drawer         drawer({ handle: 'DPDrawer', side: 'top', title: 'Filter', content: () => filter(scope) })
+ *                  last in the template; the shell's own, with the handle 'menu', is what the menu button opens
+ * pullToRefresh  pullToRefresh(scope, scope.doRefresh, 'trades')   first in what scrolls; ends when the promise
+ *                  that it returns settles, or with `scope.endRefresh('trades')`
+ * endlessList    endlessList(scope, { more: () => !model.noMoreItemsAvailable, next: () => model.LoadMore() })
+ *                  last in what scrolls; each step ends like pullToRefresh or with `scope.endLoadMore()`
+ * scroll areas   <ul data-handle="scrollScrip">...   ScenaGlobal.Handles.scroll('scrollScrip')?.toTop()
+ * field          <input inputmode="decimal" ${field(scope.order, 'SelQty', { changed: scope.onQuantity })}>
+ *                  two-way; `changed` and `left` run on what the client does, never on what code sets;
+ *                  `filter: (text, before) => text` keeps out what may not be typed
+ * dropdown       dropdown(scope.order, 'SelProduct', { data: products, changed: scope.onProduct, label: 'Product' })
+ *                  entries are { Name, Value }; the selection is set first, `changed` runs one task later
+ * inView         <li ${inView((shown) => scope.ViewPortItemChange({ enable: shown, item: row.key }))}>
+ * swipe          <div ${swipe('up', scope.swipeAction)}>
+ * markup         <p>${markup(scope.news.body)}</p>   the one way to show markup from outside; it is cleaned
+ * placeholder    placeholder('loading') | placeholder('empty', 'No holdings yet')
+ *                  placeholder('failed', 'Orders could not be loaded', { text: 'Try again', run: scope.reload })
+ * screens        <main>${screens(scope)}</main>   in a frame's template (the shell): where its screens appear
+ *
+ * Icons: <ion-icon name="filter-outline">; a template names the ones it uses once, beside its imports:
+ * addIcons({ filterOutline }), from 'ionicons' and 'ionicons/icons'.
+ *
+ * No lit expressions as children of ion-input, ion-textarea, ion-searchbar or ion-select: those elements move
+ * their children about. A plain <input> with `field` needs none of them.
+ */
+export { type DropdownOptions, dropdown, type Entry } from './dropdown';
+export { type FieldOptions, field } from './field';
+export { inView, swipe } from './gestures';
+export { type EndlessOptions, endlessList, pullToRefresh } from './lists';
+export { cleanMarkup, markup } from './markup';
+export {
+  barButton,
+  type PlaceholderKind,
+  placeholder,
+  screens,
+  type TitleBarOptions,
+  titleBar,
+} from './parts';
+export { type DrawerOptions, drawer, type SlideBoxOptions, slideBox } from './sliding';
+export type * from './types';

@@ -1,0 +1,250 @@
+import { html, noChange, nothing, type TemplateResult } from 'lit-html';
+import { DrawnElement, define } from './element';
+import { swipe } from './gestures';
+import { page } from './page';
+import type { Drawer, SlideBox } from './types';
+
+export interface SlideBoxOptions {
+  handle: string;
+  /** Each is drawn while it is shown, and once when it comes near. */
+  pages: (() => unknown)[];
+  /** Texts of a tab strip above the pages. */
+  tabs?: string[];
+  /** Reports each move, by swipe, tab or program; not the first page when the box is made. */
+  moved?: (index: number) => void;
+  /** False: the client cannot swipe from page to page. */
+  swipe?: boolean;
+  /** The page shown first. */
+  start?: number;
+}
+
+const SETTLED_MS = 90;
+
+class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox {
+  private at = -1;
+  private swipes: boolean | undefined;
+  private readonly visited = new Set<number>();
+  private swiping = false;
+  private settling = 0;
+  private sizes?: ResizeObserver;
+
+  get index(): number {
+    return this.at;
+  }
+
+  get count(): number {
+    return this.options.pages.length;
+  }
+
+  override set view(options: SlideBoxOptions) {
+    if (this.at < 0) this.at = options.start ?? 0;
+    this.at = Math.min(this.at, Math.max(0, options.pages.length - 1));
+    super.view = options;
+  }
+
+  slide(index: number, animate = true): void {
+    if (index === this.at || index < 0 || index >= this.count) return;
+    this.arrive(index);
+    this.position(animate);
+  }
+
+  next(): void {
+    this.slide(this.at + 1);
+  }
+
+  previous(): void {
+    this.slide(this.at - 1);
+  }
+
+  enableSwipe(on: boolean): void {
+    this.swipes = on;
+    this.draw();
+  }
+
+  /** Finds its place again after its pages or its size have changed. */
+  update(): void {
+    this.draw();
+    this.position(false);
+  }
+
+  override connectedCallback(): void {
+    super.connectedCallback();
+    this.sizes ??= new ResizeObserver(() => this.position(false));
+    this.sizes.observe(this);
+  }
+
+  override disconnectedCallback(): void {
+    super.disconnectedCallback();
+    this.sizes?.disconnect();
+  }
+
+  protected template(): unknown {
+    const { pages, tabs, swipe } = this.options;
+    const fixed = !(this.swipes ?? swipe ?? true);
+    return html`${tabs ? this.strip(tabs) : nothing}
+      <div
+        class="slides ${fixed ? 'fixed' : ''}"
+        @touchstart=${this.touched}
+        @scroll=${this.scrolled}
+      >
+        ${pages.map(
+          (draw, index) =>
+            html`<section class="slide" ?inert=${index !== this.at}>${this.content(draw, index)}</section>`,
+        )}
+      </div>`;
+  }
+
+  private strip(tabs: string[]): TemplateResult {
+    return html`<div class="tabs" role="tablist">
+      ${tabs.map(
+        (tab, index) =>
+          html`<button role="tab" aria-selected=${index === this.at} @click=${() => this.slide(index)}>${tab}</button>`,
+      )}
+    </div>`;
+  }
+
+  private content(draw: () => unknown, index: number): unknown {
+    const near = Math.abs(index - this.at) <= 1;
+    if (index !== this.at && !(near && (this.swiping || !this.visited.has(index)))) return noChange;
+    this.visited.add(index);
+    return draw();
+  }
+
+  private get strips(): HTMLElement | null {
+    return this.querySelector(':scope > .slides');
+  }
+
+  private position(animate: boolean): void {
+    const slides = this.strips;
+    if (!slides || slides.clientWidth === 0) return;
+    const left = this.at * slides.clientWidth;
+    if (Math.abs(slides.scrollLeft - left) > 1) {
+      slides.scrollTo({ left, behavior: animate ? 'smooth' : 'instant' });
+    }
+    const tab = this.querySelector<HTMLElement>(':scope > .tabs > [aria-selected="true"]');
+    const strip = tab?.parentElement;
+    if (tab && strip) {
+      strip.scrollTo({
+        left: tab.offsetLeft - (strip.clientWidth - tab.offsetWidth) / 2,
+        behavior: 'smooth',
+      });
+    }
+  }
+
+  private readonly touched = () => {
+    this.swiping = true;
+    this.draw();
+  };
+
+  private readonly scrolled = (event: Event) => {
+    if (event.target !== this.strips) return;
+    clearTimeout(this.settling);
+    this.settling = window.setTimeout(this.settled, SETTLED_MS);
+  };
+
+  private readonly settled = () => {
+    const slides = this.strips;
+    if (!slides || slides.clientWidth === 0) return;
+    const wasSwiping = this.swiping;
+    this.swiping = false;
+    const index = Math.round(slides.scrollLeft / slides.clientWidth);
+    if (wasSwiping && index !== this.at) {
+      this.arrive(index);
+      this.position(true);
+    }
+  };
+
+  private arrive(index: number): void {
+    this.at = index;
+    this.options.moved?.(index);
+    this.draw();
+    page().redraw();
+  }
+}
+
+define('slide-box', SlideBoxElement);
+
+/** Pages side by side, with a tab strip when `tabs` are given. */
+export const slideBox = (options: SlideBoxOptions): TemplateResult =>
+  html`<slide-box data-handle=${options.handle} .view=${options}></slide-box>`;
+
+export interface DrawerOptions {
+  handle: string;
+  side: 'left' | 'right' | 'top' | 'bottom';
+  /** Drawn while the drawer is open. */
+  content: () => unknown;
+  /** Shown with a close button above the content. */
+  title?: string;
+  /** Says each time whether it is open now. */
+  moved?: (open: boolean) => void;
+}
+
+const DRAWER_BACK = 150;
+
+class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
+  private release?: () => void;
+
+  get isOpen(): boolean {
+    return this.release !== undefined;
+  }
+
+  get offset(): number {
+    const panel = this.querySelector<HTMLElement>(':scope > .drawer-panel');
+    if (!this.isOpen || !panel) return 0;
+    return this.options.side === 'left' || this.options.side === 'right'
+      ? panel.offsetWidth
+      : panel.offsetHeight;
+  }
+
+  readonly open = (): void => {
+    if (this.isOpen) return;
+    this.release = page().back.register(DRAWER_BACK, this.close);
+    this.moved(true);
+  };
+
+  readonly close = (): void => {
+    if (!this.release) return;
+    this.release();
+    this.release = undefined;
+    this.moved(false);
+  };
+
+  readonly toggle = (): void => {
+    if (this.isOpen) this.close();
+    else this.open();
+  };
+
+  override disconnectedCallback(): void {
+    super.disconnectedCallback();
+    this.release?.();
+    this.release = undefined;
+  }
+
+  protected template(): unknown {
+    const { side, title, content } = this.options;
+    this.classList.toggle('open', this.isOpen);
+    return html`<div class="drawer-shade" @click=${this.close}></div>
+      <div
+        class="drawer-panel ${side}"
+        role="dialog"
+        aria-label=${title ?? 'Menu'}
+        ?inert=${!this.isOpen}
+        ${side === 'left' || side === 'right' ? swipe(side, this.close) : nothing}
+      >
+        ${title ? html`<div class="drawer-title"><h2>${title}</h2><button class="close" aria-label="Close" @click=${this.close}><ion-icon name="close"></ion-icon></button></div>` : nothing}
+        ${this.isOpen ? content() : noChange}
+      </div>`;
+  }
+
+  private moved(open: boolean): void {
+    this.options.moved?.(open);
+    this.draw();
+    page().redraw();
+  }
+}
+
+define('slide-drawer', DrawerElement);
+
+/** A panel that slides over the screen from one side; closed by a tap beside it and by the back key. */
+export const drawer = (options: DrawerOptions): TemplateResult =>
+  html`<slide-drawer data-handle=${options.handle} .view=${options}></slide-drawer>`;
