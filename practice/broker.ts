@@ -38,7 +38,12 @@ interface Rule extends Behaviour {
 
 export async function startBroker(options: BrokerOptions = {}): Promise<PracticeBroker> {
   const broker = new PracticeBroker(options);
-  await broker.open();
+  try {
+    await broker.open();
+  } catch (error) {
+    broker.world.stop();
+    throw error;
+  }
   return broker;
 }
 

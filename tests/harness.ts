@@ -1,0 +1,128 @@
+import { mkdirSync } from 'node:fs';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, inject, type TestContext } from 'vitest';
+import { type PracticeBroker, startBroker } from '../practice/broker';
+import type { BrokerOptions } from '../practice/types';
+import { keyFolder } from '../tools/build.mjs';
+import { root } from '../tools/install.mjs';
+
+export interface View {
+  /** Below the broker's address; the application itself when left out. */
+  path?: string;
+  width?: number;
+  height?: number;
+  dark?: boolean;
+  /** Makes the processor that many times slower. */
+  slowdown?: number;
+  /** What the device keeps from earlier runs: local storage by key. */
+  stored?: Record<string, string>;
+}
+
+/**
+ * The real application in Chromium against a practice broker of its own:
+ *
+ *     const road = openRoad({ now: '2026-03-10T10:00:00+05:30' });
+ *
+ *     test('A lost reply leaves the list usable', async () => {
+ *       road.broker.behave('GetProfileList', { answer: 'none' });
+ *       const page = await road.open({ dark: true });
+ *       ...
+ *       await road.picture(page, 'watch-list-lost');
+ *     });
+ *
+ * A page error, an error line in the console or in the broker's log fails the test, unless the test takes
+ * it with `takeErrors()`. One broker serves the tests of a file; its behaviours and log start anew for each.
+ */
+export function openRoad(options: BrokerOptions = {}): Road {
+  const road = new Road(options);
+  beforeAll(() => road.start());
+  afterEach((context) => road.endTest(context));
+  afterAll(() => road.end());
+  return road;
+}
+
+export class Road {
+  broker!: PracticeBroker;
+  private browser!: Browser;
+  private readonly contexts = new Set<BrowserContext>();
+  private errors: string[] = [];
+
+  constructor(private readonly options: BrokerOptions) {}
+
+  async start(): Promise<void> {
+    const site = inject('site');
+    [this.broker, this.browser] = await Promise.all([
+      startBroker({ site, keyFolder, ...this.options }),
+      chromium.connect(inject('browser')),
+    ]);
+  }
+
+  async open(view: View = {}): Promise<Page> {
+    const context = await this.browser.newContext({
+      baseURL: this.broker.address,
+      viewport: { width: view.width ?? 390, height: view.height ?? 844 },
+      isMobile: true,
+      hasTouch: true,
+      colorScheme: view.dark ? 'dark' : 'light',
+      locale: 'en-IN',
+      timezoneId: 'Asia/Kolkata',
+    });
+    this.contexts.add(context);
+    context.setDefaultTimeout(10_000);
+    if (view.stored)
+      await context.addInitScript((stored) => {
+        for (const key in stored)
+          if (localStorage.getItem(key) === null) localStorage.setItem(key, stored[key]!);
+      }, view.stored);
+    const page = await context.newPage();
+    page.on('pageerror', (error) => this.errors.push(`Page error: ${error.stack ?? error}`));
+    page.on('console', (line) => {
+      // calls that a test lets fail are the application's to handle; a missing file of its own is not
+      const isCall = line.location().url.includes('.svc/');
+      if (line.type() === 'error' && !isCall)
+        this.errors.push(`Console: ${line.text()} ${line.location().url}`);
+    });
+    if (view.slowdown) {
+      const session = await context.newCDPSession(page);
+      await session.send('Emulation.setCPUThrottlingRate', { rate: view.slowdown });
+    }
+    await page.goto(view.path ?? '/');
+    return page;
+  }
+
+  /** A PNG in tests/output. */
+  async picture(page: Page, name: string): Promise<void> {
+    const folder = `${root}tests/output`;
+    mkdirSync(folder, { recursive: true });
+    await page.screenshot({ path: `${folder}/${name}.png` });
+  }
+
+  /** The error lines so far. A test that expects some takes them. */
+  takeErrors(): string[] {
+    const logged = this.broker.received('LogError').map((call) => `Logged: ${call.text}`);
+    const errors = [...this.errors, ...logged, ...this.broker.failures];
+    this.errors = [];
+    this.broker.failures.length = 0;
+    this.broker.forget();
+    return errors;
+  }
+
+  async endTest({ task }: TestContext): Promise<void> {
+    if (task.result?.state === 'fail') {
+      const name = task.name.replace(/\W+/g, '-').toLowerCase();
+      for (const context of this.contexts)
+        for (const page of context.pages()) await this.picture(page, `failed-${name}`).catch(() => {});
+    }
+    await Promise.all([...this.contexts].map((context) => context.close()));
+    this.contexts.clear();
+    const unanswered = [...new Set(this.broker.unanswered.splice(0))];
+    if (unanswered.length > 0) console.warn(`The practice broker has no answer to ${unanswered.join(', ')}`);
+    this.broker.behaveWell();
+    const errors = this.takeErrors();
+    if (errors.length > 0) throw new Error(`Unexpected errors:\n${errors.join('\n')}`);
+  }
+
+  async end(): Promise<void> {
+    await Promise.all([this.browser?.close(), this.broker?.stop()]);
+  }
+}

@@ -1,0 +1,49 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { chromium } from 'playwright-core';
+import { build } from 'vite';
+import type { TestProject } from 'vitest/node';
+import { KeyPair } from '../practice/keys';
+import { buildSite, keyFolder, runFolder } from '../tools/build.mjs';
+import { findChromium } from '../tools/chromium.mjs';
+import { root } from '../tools/install.mjs';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    site: string;
+    browser: string;
+  }
+}
+
+/** Once for all roads and benchmarks: the built application, the pages of `tests/pages`, one Chromium. */
+export default async function prepare(project: TestProject) {
+  const executablePath = findChromium();
+  if (!executablePath) throw new Error('No Chromium: see npm test');
+  const site = `${runFolder()}/site`;
+  const starting = chromium.launchServer({
+    executablePath,
+    args: ['--no-sandbox', '--force-color-profile=srgb', '--font-render-hinting=none'],
+  });
+  await buildSite(site, KeyPair.open(keyFolder).xml);
+  await buildPages(site);
+  const browser = await starting;
+  project.provide('site', site);
+  project.provide('browser', browser.wsEndpoint());
+  return () => browser.close();
+}
+
+/** Small pages that show one part of the application by itself. */
+async function buildPages(site: string) {
+  const folder = `${root}tests/pages`;
+  const pages = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.html')) : [];
+  if (pages.length === 0) return;
+  await build({
+    root,
+    logLevel: 'warn',
+    build: {
+      outDir: site,
+      emptyOutDir: false,
+      reportCompressedSize: false,
+      rolldownOptions: { input: pages.map((name) => `${folder}/${name}`) },
+    },
+  });
+}

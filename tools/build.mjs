@@ -1,0 +1,33 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { pathToFileURL } from 'node:url';
+import { build } from 'vite';
+import { root } from './install.mjs';
+
+export const keyFolder = `${root}.practice`;
+
+/** What one run builds, gone when it ends: two runs at a time never write over each other. */
+export function runFolder() {
+  mkdirSync(keyFolder, { recursive: true });
+  const folder = mkdtempSync(`${keyFolder}/run-`);
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+/** Bundles the practice broker, which is TypeScript, and loads it. */
+export async function loadBroker(folder) {
+  const outDir = `${folder}/broker`;
+  await build({
+    root,
+    configFile: false,
+    logLevel: 'warn',
+    build: { ssr: 'practice/broker.ts', outDir, target: 'node20' },
+  });
+  return import(pathToFileURL(`${outDir}/broker.js`).href);
+}
+
+/** Builds the application for the broker that holds this key and serves both from one origin. */
+export async function buildSite(outDir, publicKey) {
+  process.env.VITE_BASE_URL = '/';
+  process.env.VITE_RSA_PUBLIC_KEY = publicKey;
+  await build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true, reportCompressedSize: false } });
+}

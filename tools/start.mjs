@@ -1,0 +1,71 @@
+#!/usr/bin/env node
+import { parseArgs } from 'node:util';
+import { installPackages, root } from './install.mjs';
+
+const { values: options } = parseArgs({
+  options: {
+    port: { type: 'string' },
+    host: { type: 'string' },
+    dev: { type: 'boolean' },
+    help: { type: 'boolean' },
+  },
+});
+
+if (options.help) {
+  console.log(`npm start -- [--port 8100] [--host 0.0.0.0] [--dev]
+
+Builds the application and serves it with the practice broker.
+  --port  port of the application; a free one near 8100 when left out
+  --host  0.0.0.0 lets a phone in the same network open it
+  --dev   serves the sources: a change shows at once`);
+  process.exit(0);
+}
+
+installPackages();
+const { buildSite, keyFolder, loadBroker, runFolder } = await import('./build.mjs');
+const folder = runFolder();
+const { startBroker } = await loadBroker(folder);
+
+const site = `${folder}/site`;
+const host = options.host ?? '127.0.0.1';
+const broker = await startOnFreePort(options.port ? Number(options.port) : undefined);
+let address = broker.address;
+let server;
+if (options.dev) {
+  const { createServer } = await import('vite');
+  process.env.VITE_BASE_URL = `${broker.address}/`;
+  process.env.VITE_RSA_PUBLIC_KEY = broker.publicKey;
+  server = await createServer({ root, server: { host, port: 5173 } });
+  await server.listen();
+  address = server.resolvedUrls.local[0];
+} else {
+  await buildSite(site, broker.publicKey);
+}
+
+const [account] = broker.world.accounts;
+console.log(`
+  Open      ${address}
+  User      ${account.userId}
+  Password  ${account.password}
+
+  Ctrl+C ends it.
+`);
+
+for (const signal of ['SIGINT', 'SIGTERM'])
+  process.once(signal, async () => {
+    await Promise.all([server?.close(), broker.stop()]);
+    process.exit(0);
+  });
+
+async function startOnFreePort(wanted) {
+  for (let port = wanted ?? 8100; ; port++) {
+    try {
+      return await startBroker({ host, port, site, pace: 400, keyFolder });
+    } catch (error) {
+      if (error.code !== 'EADDRINUSE' || wanted || port >= 8199) {
+        console.error(error.code === 'EADDRINUSE' ? `Port ${port} is taken.` : error);
+        process.exit(1);
+      }
+    }
+  }
+}
