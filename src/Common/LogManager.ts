@@ -21,7 +21,6 @@ function post(method: string, text: string): void {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ strRequest: text }),
-    keepalive: text.length < 30_000,
   }).catch(() => {
     // a lost log line has nowhere else to go
   });

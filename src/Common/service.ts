@@ -32,7 +32,7 @@ const TIME_OUT_MS = 45_000;
  * The promise never rejects.
  */
 export function callService(serviceUrl: string, method: string, requestText = ''): Promise<ServiceOutcome> {
-  return post(serviceUrl + method, envelope(method, requestText));
+  return post(serviceUrl + method, envelope(method, Global.CommonMethods.Encrypt(requestText)));
 }
 
 /** For the one kind of request whose text is JSON and must not be split. */
@@ -77,7 +77,7 @@ async function post(address: string, body: Record<string, string>): Promise<Serv
     if (!answer.ok) return { outcome: 'failed' };
     const reply = (await answer.json()) as ServiceResponse | null;
     if (reply === null || typeof reply !== 'object') return { outcome: 'failed' };
-    if (!endsSession(reply)) return { outcome: 'reply', reply };
+    if (!endsSession(reply)) return { outcome: 'reply', reply: Global.CommonMethods.fn_Decrypt(reply) };
     announceExpiry();
     return { outcome: 'expired' };
   } catch {

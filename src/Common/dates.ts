@@ -1,0 +1,42 @@
+export const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+const two = (part: number) => String(part).padStart(2, '0');
+
+/** Local time by a mask of dd, mm, mmm, yyyy, HH, MM and ss: "dd mmm yyyy" gives 05 Jan 2021. */
+export function formatDate(date: Date, mask: string): string {
+  return mask.replace(/dd|mmm|mm|yyyy|HH|MM|ss/g, (part) => {
+    switch (part) {
+      case 'dd':
+        return two(date.getDate());
+      case 'mm':
+        return two(date.getMonth() + 1);
+      case 'mmm':
+        return MONTHS[date.getMonth()] ?? '';
+      case 'yyyy':
+        return String(date.getFullYear()).padStart(4, '0');
+      case 'HH':
+        return two(date.getHours());
+      case 'MM':
+        return two(date.getMinutes());
+      default:
+        return two(date.getSeconds());
+    }
+  });
+}
+
+/** Day, month and year joined by "-"; false for any other text, a year-first one included. */
+export function readDate(text: string): Date | false {
+  const parts = /^(\d{1,2})-(\d{1,2})-(\d+)$/.exec(text);
+  return parts ? new Date(Number(parts[3]), Number(parts[2]) - 1, Number(parts[1])) : false;
+}
+
+/** Calendar days between two moments, whatever their time of day and their order. */
+export function daysBetween(start: Date, end: Date): number {
+  return Math.abs(Math.round((midnight(end) - midnight(start)) / DAY_MS));
+}
+
+function midnight(moment: Date): number {
+  return new Date(moment.getFullYear(), moment.getMonth(), moment.getDate()).getTime();
+}

@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Global } from './Global';
+import { ScenaGlobal } from './ScenaGlobal';
+import { callService } from './service';
+import { fn_User } from './User';
+
+const SERVICE = 'http://broker.test/TradingJSONWCF.svc/';
+const bodies: Record<string, string>[] = [];
+let answer: () => Promise<Response>;
+
+beforeEach(() => {
+  bodies.length = 0;
+  Global.User = new fn_User();
+  Global.isSessionExpired = false;
+  ScenaGlobal.isNetworkAvailable = true;
+  ScenaGlobal.DevicePlatform = null;
+  answer = async () => Response.json({ ResponseStatus: true, ResponseString: 'done' });
+  vi.stubGlobal('fetch', (_address: string, request: { body: string; signal: AbortSignal }) => {
+    bodies.push(JSON.parse(request.body));
+    const aborted = new Promise<never>((_, reject) => {
+      request.signal.addEventListener('abort', () => reject(new Error('aborted')));
+    });
+    return Promise.race([answer(), aborted]);
+  });
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+test('the session travels as its encrypted token, and preferences go with every method but the channel', async () => {
+  Global.User.EncryptedQCToken = 'secret==';
+  const bound = { strQCToken: 'secret==', EncQCToken: 'true' };
+  const requests: [string, string, Record<string, string>][] = [
+    ['GetOrders', '', { strRequest: '' }],
+    ['GetOrders', '1="\\|', { strRequest: '1="\\|' }],
+    ['GetOrders', '1=22|/plain token', { strRequest: '1=22|', ...bound, isDetailsReq: 'true' }],
+    ['GetOrders', '1=22|/', { strRequest: '1=22|', ...bound, isDetailsReq: 'true' }],
+    ['ProcessCommRequest', '64=206/a/b', { strRequest: '64=206', ...bound }],
+  ];
+  for (const [method, text] of requests) await callService(SERVICE, method, text);
+  Global.User.GeneralPrefDetails = [{ nUseThousandSep: 1 }];
+  await callService(SERVICE, 'GetOrders', 'x/');
+
+  const withPreferences = { strRequest: 'x', ...bound, isThouSepReq: '1', isDetailsReq: 'true' };
+  expect(bodies).toEqual([...requests.map(([, , body]) => body), withPreferences]);
+});
+
+test('the end of a session is announced once, and no success handler hears of it', async () => {
+  vi.useFakeTimers();
+  const announced: unknown[] = [];
+  const token = Global.pubsub.subscribe('SESEXPRES', (_topic, argument) => announced.push(argument));
+  const handler = vi.fn();
+  answer = async () => Response.json({ ResponseStatus: false, ResponseCode: 109 });
+  Global.CommonMethods.AjaxCall(SERVICE, 'GetOrders', 'x/', handler);
+  answer = async () => Response.json({ ResponseStatus: false, ResponseCode: '112' });
+  expect(await callService(SERVICE, 'GetOrders', 'x/')).toEqual({ outcome: 'expired' });
+  await vi.runAllTimersAsync();
+  expect(announced).toEqual(['true']);
+  expect(handler).not.toHaveBeenCalled();
+  Global.pubsub.unsubscribe(token);
+});
+
+test('every call ends: refused, broken, unreadable, offline or never answered', async () => {
+  vi.useFakeTimers();
+  const broken: (() => Promise<Response>)[] = [
+    async () => new Response('no', { status: 500 }),
+    async () => new Response('<html>'),
+    async () => new Response('null'),
+    () => Promise.reject(new TypeError('Failed to fetch')),
+  ];
+  for (const way of broken) {
+    answer = way;
+    expect(await callService(SERVICE, 'GetOrders')).toEqual({ outcome: 'failed' });
+  }
+
+  answer = () => new Promise(() => {});
+  const silent = callService(SERVICE, 'GetOrders');
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(await silent).toEqual({ outcome: 'failed' });
+
+  const sent = bodies.length;
+  ScenaGlobal.isNetworkAvailable = false;
+  ScenaGlobal.DevicePlatform = 'Android';
+  expect(await callService(SERVICE, 'GetOrders')).toEqual({ outcome: 'offline' });
+  expect(bodies).toHaveLength(sent);
+});
