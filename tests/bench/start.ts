@@ -1,0 +1,19 @@
+import { gzipSync } from 'node:zlib';
+import { test } from 'vitest';
+import { openRoad } from '../harness';
+import { report } from '../measure';
+
+const road = openRoad();
+
+test('First screen', async (context) => {
+  const page = await road.open({ path: 'about:blank' });
+  const loading: Promise<number>[] = [];
+  page.on('response', (response) => {
+    loading.push(response.body().then((body) => gzipSync(body).length));
+  });
+  await page.goto('/');
+  await page.locator('ion-content').first().waitFor();
+  const sizes = await Promise.all(loading);
+  const total = sizes.reduce((sum, size) => sum + size, 0) / 1024;
+  report(context, { name: 'Loaded before the first screen', value: total, unit: 'KB', limit: 200 });
+});

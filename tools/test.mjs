@@ -1,0 +1,64 @@
+#!/usr/bin/env node
+import { spawn } from 'node:child_process';
+import { readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { findChromium, installChromium } from './chromium.mjs';
+import { installPackages, root } from './install.mjs';
+
+const TSC = 'node_modules/typescript/bin/tsc';
+const BIOME = 'node_modules/@biomejs/biome/bin/biome';
+const VITEST = 'node_modules/vitest/vitest.mjs';
+
+installPackages();
+const chromium = findChromium() ?? installChromium();
+if (chromium) process.env.CHROMIUM = chromium;
+
+const broken = [];
+let passed = 0;
+let failed = 0;
+
+await step('Type check', TSC, '--noEmit');
+await step('Linter', BIOME, 'ci', '--error-on-warnings', '.');
+await tests('Unit tests');
+if (chromium) await tests('Roads', '--config', 'tests/roads.config.ts');
+else broken.push('Roads (no Chromium)');
+
+if (broken.length > 0) {
+  console.log(`\nFailed: ${broken.join(', ')}`);
+  process.exitCode = 1;
+}
+console.log(`\n${passed} passed, ${failed} failed`);
+
+async function step(name, program, ...args) {
+  console.log(`\n${name}`);
+  const start = performance.now();
+  const child = spawn(process.execPath, [program, ...args], { cwd: root, stdio: 'inherit' });
+  const code = await new Promise((resolve) => child.on('close', resolve));
+  if (code !== 0) broken.push(name);
+  console.log(`${name}: ${((performance.now() - start) / 1000).toFixed(1)} s`);
+}
+
+/** Counts what really ran; a file that broke before its first test is one failure. */
+async function tests(name, ...args) {
+  const report = `${tmpdir()}/test-report-${process.pid}.json`;
+  await step(
+    name,
+    VITEST,
+    'run',
+    ...args,
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+  );
+  try {
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'));
+    passed += numPassedTests;
+    failed += numFailedTests;
+    failed += testResults.filter(
+      (file) => file.status === 'failed' && file.assertionResults.length === 0,
+    ).length;
+  } catch {
+    failed++;
+  }
+  rmSync(report, { force: true });
+}
