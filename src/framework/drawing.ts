@@ -1,3 +1,17 @@
+import { render } from 'lit-html';
+import type { ScreenScope, Template } from './types';
+
+export type Failed = (operation: string, error: unknown) => void;
+
+/** Runs what others handed over: one that breaks must not stop the rest. */
+export function attempt(failed: Failed, operation: string, task: () => void): void {
+  try {
+    task();
+  } catch (error) {
+    failed(operation, error);
+  }
+}
+
 /** Something that is drawn anew with every frame in which a redraw was asked for. */
 export interface Drawable {
   draw(): void;
@@ -12,7 +26,7 @@ export class Drawing {
   /** `watches` looks for changed values and says whether a handler ran. */
   constructor(
     private readonly watches: () => boolean,
-    private readonly failed: (operation: string, error: unknown) => void,
+    private readonly failed: Failed,
   ) {}
 
   readonly request = (): void => {
@@ -24,7 +38,6 @@ export class Drawing {
 
   show(view: Drawable): void {
     this.shown.add(view);
-    this.request();
   }
 
   hide(view: Drawable): void {
@@ -41,13 +54,31 @@ export class Drawing {
     // A watch may change what another one reads; two that change each other's value are cut off.
     for (let round = 0; round < 10 && this.watches(); round++);
     for (const view of this.shown) view.draw();
-    if (this.afterwards.length === 0) return;
-    for (const task of this.afterwards.splice(0)) {
-      try {
-        task();
-      } catch (error) {
-        this.failed('afterDraw', error);
-      }
-    }
+    for (const task of this.afterwards.splice(0)) attempt(this.failed, 'afterDraw', task);
   };
+}
+
+/** A template on a scope, drawn into an element. A template that breaks leaves what was drawn before. */
+export class View implements Drawable {
+  drawn = false;
+  private broken = '';
+
+  constructor(
+    readonly element: HTMLElement,
+    private readonly template: Template<never>,
+    readonly scope: ScreenScope,
+    private readonly failed: Failed,
+  ) {}
+
+  draw(): void {
+    this.drawn = true;
+    try {
+      render(this.template(this.scope as never), this.element);
+      this.broken = '';
+    } catch (error) {
+      // The same failure comes back with every frame: one line is enough.
+      if (this.broken !== String(error)) this.failed('draw', error);
+      this.broken = String(error);
+    }
+  }
 }

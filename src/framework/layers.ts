@@ -10,6 +10,10 @@ export class Layers {
     private readonly back: BackButtonService,
   ) {}
 
+  get open(): boolean {
+    return this.stack.length > 0;
+  }
+
   /** Shows an element on top; the result takes it down again and may be called twice. */
   raise(element: HTMLElement, priority: number, onBack: () => void): () => void {
     const layer = { element, before: document.activeElement };

@@ -1,5 +1,4 @@
-import { render } from 'lit-html';
-import type { Drawing } from './drawing';
+import { type Drawing, type Failed, View } from './drawing';
 import type { Layers } from './layers';
 import { nodeOf } from './scope';
 import type { Popover, PopoverService } from './types';
@@ -18,7 +17,7 @@ export function placeBeside(panel: HTMLElement, box: DOMRect): void {
   panel.style.left = `${Math.max(EDGE, left)}px`;
 }
 
-export function popoverService(layers: Layers, drawing: Drawing): PopoverService {
+export function popoverService(layers: Layers, drawing: Drawing, failed: Failed): PopoverService {
   return {
     create({ template, scope }): Popover {
       const layer = document.createElement('div');
@@ -28,14 +27,18 @@ export function popoverService(layers: Layers, drawing: Drawing): PopoverService
       panel.setAttribute('role', 'dialog');
       layer.append(panel);
       let lower: (() => void) | undefined;
-      const view = { draw: () => void render(template(scope as never), panel) };
+      const view = new View(panel, template, scope, failed);
       const hide = () => {
         lower?.();
         lower = undefined;
         drawing.hide(view);
       };
       layer.addEventListener('click', (event) => event.target === layer && hide());
-      nodeOf(scope).scope.own(hide);
+      const remove = () => {
+        hide();
+        disown();
+      };
+      const disown = nodeOf(scope).owned(remove);
       return {
         show(anchor) {
           if (lower || scope.ended) return;
@@ -46,7 +49,7 @@ export function popoverService(layers: Layers, drawing: Drawing): PopoverService
           placeBeside(panel, (element as Element).getBoundingClientRect());
         },
         hide,
-        remove: hide,
+        remove,
         get isShown() {
           return lower !== undefined;
         },

@@ -1,7 +1,5 @@
-import { Drawing } from './drawing';
+import { attempt, Drawing, type Failed } from './drawing';
 import type { Move, ScreenEvent, ScreenScope, Timer } from './types';
-
-export type Failed = (operation: string, error: unknown) => void;
 
 /** What serves one list of a screen: told when the model has finished a refresh or a step. */
 export interface ListPart {
@@ -74,10 +72,7 @@ export class ScopeNode {
       after: (ms, task) => this.timer(ms, task, false),
       every: (ms, task) => this.timer(ms, task, true),
       afterDraw: (task) => this.drawing.after(() => this.ended || task()),
-      own: (end) => {
-        if (this.ended) this.run('end', end);
-        else this.endings.add(end);
-      },
+      own: (end) => void this.owned(end),
       child: (more) => new ScopeNode(this, this.drawing, this.failed, more).scope as never,
       endRefresh: (list) => this.endLists(list, (part) => part.endRefresh?.()),
       endLoadMore: (list) => this.endLists(list, (part) => part.endLoadMore?.()),
@@ -100,6 +95,13 @@ export class ScopeNode {
     this.handlers.clear();
     this.watches.clear();
     this.parent?.children.delete(this);
+  }
+
+  /** Ends something together with this scope; the result lets go of what has ended before. */
+  owned(end: () => void): () => void {
+    if (this.ended) this.run('end', end);
+    else this.endings.add(end);
+    return () => void this.endings.delete(end);
   }
 
   /** Where the screens of this frame appear. */
@@ -153,11 +155,7 @@ export class ScopeNode {
   }
 
   private run(operation: string, task: () => void): void {
-    try {
-      task();
-    } catch (error) {
-      this.failed(operation, error);
-    }
+    attempt(this.failed, operation, task);
   }
 
   private on(event: ScreenEvent, handler: (move: Move) => void): () => void {

@@ -139,15 +139,17 @@ export interface StorageService {
   remove(key: string): void;
 }
 
-export interface Closable {
+export interface OpenPopup {
   readonly closed: Promise<void>;
   close(): void;
+  /** A tap beside it closes it, as long as no other popup is open. */
+  tapOutsideCloses: boolean;
 }
 
 /** `Global.Popup`: never blocks; several may be open; they outlive a move. Texts are cleaned markup. */
 export interface PopupService {
   /** The text and an OK button. The title is not shown. */
-  showAlert(title: unknown, text: unknown, closed?: () => void): Closable;
+  showAlert(title: unknown, text: unknown, closed?: () => void): OpenPopup;
   /** The text, Yes and No. The title and the labels are not shown. Leaving it with the back key is a No. */
   showConfirm(
     title: unknown,
@@ -155,13 +157,13 @@ export interface PopupService {
     yes?: (() => void) | null,
     no?: (() => void) | null,
     labels?: unknown,
-  ): Closable;
+  ): OpenPopup;
   /** Sends a guest to the login screen; shows nothing and runs no handler. */
   showConfirmAction(title?: unknown, flag?: unknown, yes?: unknown, no?: unknown): void;
   /** An alert with its title, the device's own where there is one; `closed` runs after OK. */
   showAlertAction(title: string, text: unknown, closed?: () => void): void;
   /** A popup whose body is a template on a scope. It ends with that scope. */
-  show(options: PopupOptions): Closable;
+  show(options: PopupOptions): OpenPopup;
   readonly open: number;
 }
 
@@ -171,7 +173,6 @@ export interface PopupOptions {
   scope: ScreenScope;
   /** Each closes the popup and then runs its action. */
   buttons?: { text: string; action?: () => void }[];
-  /** Closes when the client taps beside it. */
   tapOutsideCloses?: boolean;
   /** Runs once, however the popup closes. */
   closed?: () => void;

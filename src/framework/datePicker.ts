@@ -1,0 +1,62 @@
+import { html, nothing, render } from 'lit-html';
+import type { Layers } from './layers';
+import { POPUP_BACK } from './popups';
+import type { DatePickerOptions } from './types';
+
+const pad = (value: number) => String(value).padStart(2, '0');
+const dayText = (date: Date) => `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
+
+/** The day at its start, in the time zone of the device. */
+function dayOf(text: string): Date {
+  const [year, month, day] = text.slice(0, 10).split('-').map(Number);
+  return new Date(year!, month! - 1, day!);
+}
+
+/** Opens a calendar; it hands back a day after "Set" and nothing when it is closed otherwise. */
+export function datePicker(layers: Layers, failed: (operation: string, error: unknown) => void) {
+  return (options: DatePickerOptions): void => {
+    // The calendar is the largest part of the framework and seldom needed.
+    import('./calendar').then(
+      () => open(layers, options),
+      (error) => {
+        failed('open calendar', error);
+        options.callback();
+      },
+    );
+  };
+}
+
+function open(layers: Layers, options: DatePickerOptions): void {
+  const { title = 'Select a Date', setLabel = 'Set', from, to, callback } = options;
+  const shown = options.date && !Number.isNaN(options.date.getTime()) ? options.date : new Date();
+  const layer = document.createElement('div');
+  layer.className = 'layer shade';
+  let day = dayText(shown);
+  const close = (chosen?: Date) => {
+    lower();
+    callback(chosen);
+  };
+  const chosen = (event: CustomEvent<{ value: string }>) => {
+    day = event.detail.value;
+  };
+  render(
+    html`<div class="popup calendar" role="dialog" aria-modal="true" aria-label=${title}>
+      <h2>${title}</h2>
+      <ion-datetime
+        presentation="date"
+        locale="en-IN"
+        first-day-of-week="0"
+        value=${day}
+        min=${from ? dayText(from) : nothing}
+        max=${to ? dayText(to) : nothing}
+        @ionChange=${chosen}
+      ></ion-datetime>
+      <div class="popup-buttons">
+        <button type="button" @click=${() => close()}>Close</button>
+        <button type="button" @click=${() => close(dayOf(day))}>${setLabel}</button>
+      </div>
+    </div>`,
+    layer,
+  );
+  const lower = layers.raise(layer, POPUP_BACK, () => close());
+}

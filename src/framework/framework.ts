@@ -1,0 +1,115 @@
+import './framework.css';
+import { BackButton, HISTORY_BACK } from './backButton';
+import { datePicker } from './datePicker';
+import type { Failed } from './drawing';
+import { defineElements } from './ionic';
+import { Layers } from './layers';
+import { scrollerOf } from './lists';
+import { type AutoLoginMark, ShowLoading } from './loader';
+import { modalDialogs } from './modals';
+import { Navigation } from './navigation';
+import { usePage } from './page';
+import { popoverService } from './popover';
+import { type PopupSettings, PopupWindow } from './popups';
+import { createRootScope, nodeOf } from './scope';
+import { LocalStorage } from './storage';
+import { ToastMessage } from './toast';
+import type { Drawer, HandleService, ScreenParts, ScreenState, ScrollArea, SlideBox } from './types';
+
+export interface FrameworkSettings {
+  /** Where a screen's code is found; nothing for a name that the application does not know. */
+  find: (state: ScreenState) => ScreenParts | undefined;
+  /** Gets one call for each failure of what screens handed over. */
+  failed: Failed;
+  /** The title of popups that have none of their own. */
+  popupTitle: () => string;
+  loginState: string;
+  autoLogin: AutoLoginMark;
+  /** Leaves a parameter for the screen that `openWith` opens. */
+  handOver: (name: string, parameter: unknown) => void;
+  nativeAlert?: PopupSettings['nativeAlert'];
+}
+
+export type Framework = ReturnType<typeof createFramework>;
+
+/** After any of these the screen is redrawn without being asked. */
+const ACTIONS = ['click', 'input', 'change', 'focusout', 'keyup', 'submit'];
+
+/** Builds the page and gives the services under the names that `ScenaGlobal` and `Global` have for them. */
+export function createFramework(host: HTMLElement, settings: FrameworkSettings) {
+  const { failed } = settings;
+  defineElements();
+  const place = (name: string) => {
+    const element = document.createElement('div');
+    element.className = name;
+    host.append(element);
+    return element;
+  };
+  const ground = place('ground');
+  const over = place('layers');
+
+  const RootScope = createRootScope(failed);
+  const root = nodeOf(RootScope);
+  const { drawing } = root;
+  const back = new BackButton();
+  const layers = new Layers(ground, over, back);
+  const Progress = new ShowLoading(place('busy'), settings.autoLogin);
+  const toasts = new ToastMessage(place('toasts'));
+  const notLoaded = () => toasts.showToastMessage('This screen could not be loaded. Please try again.');
+  const State = new Navigation({ ...settings, ground, root, drawing, notLoaded });
+  back.register(HISTORY_BACK, () => void State.history.back());
+  const Popup = new PopupWindow({
+    root: RootScope,
+    layers,
+    drawing,
+    failed,
+    title: settings.popupTitle,
+    login: () => void State.go(settings.loginState),
+    nativeAlert: settings.nativeAlert,
+  });
+
+  const find = (handle: string): unknown =>
+    State.find(handle) ?? over.querySelector(`[data-handle="${CSS.escape(handle)}"]`) ?? undefined;
+  const Handles: HandleService = {
+    slides: (handle) => find(handle) as SlideBox | undefined,
+    drawer: (handle) => find(handle) as Drawer | undefined,
+    scroll: (handle) => {
+      const element = find(handle) as Element | undefined;
+      return element && scrollArea(element);
+    },
+  };
+
+  usePage({ back, history: State.history, handles: Handles, layers, redraw: drawing.request });
+  for (const action of ACTIONS)
+    host.addEventListener(action, drawing.request, { capture: true, passive: true });
+  document.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape' && layers.open) back.press();
+  });
+
+  return {
+    RootScope,
+    State,
+    scenaHistory: State.history,
+    BackButton: back,
+    Handles,
+    Popup,
+    ModalDialog: modalDialogs(layers, drawing, failed),
+    Popover: popoverService(layers, drawing, failed),
+    Progress,
+    ToastMessage: toasts,
+    LocalStorage: new LocalStorage(failed),
+    DatePicker: datePicker(layers, failed),
+    Timeout: (task: () => void, ms = 0) => RootScope.after(ms, task),
+  };
+}
+
+function scrollArea(element: Element): ScrollArea {
+  const scroll = (animate = true, end: (scroller: HTMLElement) => number) =>
+    void scrollerOf(element).then((scroller) =>
+      scroller?.scrollTo({ top: end(scroller), behavior: animate ? 'smooth' : 'instant' }),
+    );
+  return {
+    toTop: (animate) => scroll(animate, () => 0),
+    toBottom: (animate) => scroll(animate, (scroller) => scroller.scrollHeight),
+  };
+}

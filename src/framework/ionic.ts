@@ -1,0 +1,37 @@
+import '@ionic/core/css/core.css';
+import { initialize } from '@ionic/core/components';
+import { defineCustomElement as button } from '@ionic/core/components/ion-button.js';
+import { defineCustomElement as buttons } from '@ionic/core/components/ion-buttons.js';
+import { defineCustomElement as content } from '@ionic/core/components/ion-content.js';
+import { defineCustomElement as footer } from '@ionic/core/components/ion-footer.js';
+import { defineCustomElement as header } from '@ionic/core/components/ion-header.js';
+import { defineCustomElement as title } from '@ionic/core/components/ion-title.js';
+import { defineCustomElement as toolbar } from '@ionic/core/components/ion-toolbar.js';
+import { addIcons } from 'ionicons';
+import { defineCustomElement as icon } from 'ionicons/components/ion-icon.js';
+import {
+  arrowBack,
+  chevronBack,
+  chevronDown,
+  close,
+  cloudOfflineOutline,
+  fileTrayOutline,
+  lockClosedOutline,
+  menu,
+} from 'ionicons/icons';
+
+/** The few elements that every screen is made of. Further ones are defined where they are used. */
+export function defineElements(): void {
+  initialize({ mode: 'md' });
+  for (const define of [header, toolbar, title, buttons, button, icon, content, footer]) define();
+  addIcons({
+    arrowBack,
+    chevronBack,
+    chevronDown,
+    close,
+    cloudOfflineOutline,
+    fileTrayOutline,
+    lockClosedOutline,
+    menu,
+  });
+}

@@ -1,0 +1,54 @@
+import { html, nothing, render } from 'lit-html';
+import type { ProgressService } from './types';
+
+const HIDES_ITSELF_MS = 50000;
+
+export interface AutoLoginMark {
+  /** An automatic login is under way and has not shown its loader yet. */
+  isSet(): boolean;
+  clear(): void;
+}
+
+/** The one busy indication of the application. */
+export class ShowLoading implements ProgressService {
+  private limit: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly place: HTMLElement,
+    private readonly autoLogin: AutoLoginMark,
+  ) {}
+
+  showLoader(duration?: number, cssClass?: string): void {
+    if (this.autoLogin.isSet()) {
+      this.showAutoLoginLoader(duration, cssClass);
+      this.autoLogin.clear();
+      return;
+    }
+    this.show(
+      html`<div class="loader" role="status" aria-label="Loading"><span class="spinner"></span></div>`,
+    );
+    this.limit = setTimeout(() => this.hideLoader(), HIDES_ITSELF_MS);
+  }
+
+  hideLoader(): void {
+    this.show(nothing);
+  }
+
+  showAutoLoginLoader(_duration?: number, cssClass = 'reconnecting1'): void {
+    this.show(
+      html`<div class="layer shade">
+        <div class="loader ${cssClass}" role="status"><span class="spinner"></span>Connecting... Please wait.</div>
+      </div>`,
+    );
+  }
+
+  hideAutoLoginLoader(): void {
+    this.hideLoader();
+    this.autoLogin.clear();
+  }
+
+  private show(content: unknown): void {
+    clearTimeout(this.limit);
+    render(content, this.place);
+  }
+}

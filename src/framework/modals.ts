@@ -1,0 +1,45 @@
+import { type Drawing, type Failed, View } from './drawing';
+import type { Layers } from './layers';
+import { nodeOf } from './scope';
+import type { ModalDialog, ModalDialogService } from './types';
+
+const MODAL_BACK = 200;
+
+/** Dialogs over the whole screen: made ahead, drawn when they are first shown, kept while they are hidden. */
+export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): ModalDialogService {
+  return {
+    create({ template, scope, hardwareBackCloses = true, animation = 'up' }): ModalDialog {
+      const element = document.createElement('div');
+      element.className = `layer modal ${animation}`;
+      element.setAttribute('role', 'dialog');
+      element.setAttribute('aria-modal', 'true');
+      const view = new View(element, template, scope, failed);
+      let lower: (() => void) | undefined;
+      let removed = false;
+      const hide = () => {
+        drawing.hide(view);
+        lower?.();
+        lower = undefined;
+      };
+      const remove = () => {
+        removed = true;
+        hide();
+        disown();
+      };
+      const disown = nodeOf(scope).owned(remove);
+      return {
+        show() {
+          if (removed || lower) return;
+          view.draw();
+          drawing.show(view);
+          lower = layers.raise(element, MODAL_BACK, () => hardwareBackCloses && hide());
+        },
+        hide,
+        remove,
+        get isShown() {
+          return lower !== undefined;
+        },
+      };
+    },
+  };
+}

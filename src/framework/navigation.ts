@@ -1,0 +1,321 @@
+import { attempt, type Drawing, type Failed, View } from './drawing';
+import { History, type Visit, visit } from './history';
+import { nodeOf, type ScopeNode } from './scope';
+import type {
+  Controller,
+  GoOptions,
+  Move,
+  ScreenEvent,
+  ScreenParts,
+  ScreenState,
+  StateParams,
+  StateService,
+  Template,
+} from './types';
+
+const MOST_KEPT = 8;
+const APPEAR_MS = 180;
+
+interface Code {
+  controller: Controller<never>;
+  template: Template<never>;
+}
+
+class Screen {
+  readonly view: View;
+  constructor(
+    readonly key: string,
+    readonly node: ScopeNode,
+    code: Code,
+    place: HTMLElement,
+    failed: Failed,
+  ) {
+    node.home = node;
+    const element = document.createElement('section');
+    place.append(element);
+    this.view = new View(element, code.template, node.scope, failed);
+    attempt(failed, 'controller', () => code.controller(node.scope as never));
+  }
+
+  get element(): HTMLElement {
+    return this.view.element;
+  }
+
+  /** To the screen with its widgets, and to the frame around it. */
+  tell(event: ScreenEvent, move: Move): void {
+    this.node.deliver(event, move);
+    this.node.report(event, move);
+  }
+}
+
+class ScreenMove implements Move {
+  cancelled = false;
+  constructor(
+    readonly from: string,
+    readonly to: string,
+    readonly params: StateParams,
+    readonly back: boolean,
+  ) {}
+  cancel(): void {
+    this.cancelled = true;
+  }
+}
+
+interface How {
+  animate: boolean;
+  reload?: boolean;
+  back?: boolean;
+}
+
+export interface NavigationSettings {
+  /** Where frames appear, and screens that stand in none. */
+  ground: HTMLElement;
+  root: ScopeNode;
+  drawing: Drawing;
+  failed: Failed;
+  find: (state: ScreenState) => ScreenParts | undefined;
+  /** Leaves a parameter for the next screen. */
+  handOver: (name: string, parameter: unknown) => void;
+  /** Tells the client that a screen could not be loaded. */
+  notLoaded: () => void;
+}
+
+/** Moves from screen to screen, and keeps the views that want to be kept. */
+export class Navigation implements StateService {
+  readonly history = new History(
+    (path, animate) => void this.move(path.at(-1)!, () => path, { animate, back: true }),
+    () => this.clearCache(),
+  );
+
+  private readonly states = new Map<string, ScreenState>();
+  private readonly code = new Map<ScreenState, Promise<Code>>();
+  private readonly frames = new Map<ScreenState, Screen>();
+  /** Least recently shown first. */
+  private readonly kept = new Map<string, Screen>();
+  private readonly listeners = new Set<(state: ScreenState) => void>();
+  private shown: Screen | undefined;
+  /** A later wish ends an earlier one that has not been carried out. */
+  private wishes = 0;
+  /** Handlers of a move are running: what they ask for comes after it. */
+  private moving = false;
+
+  constructor(private readonly settings: NavigationSettings) {}
+
+  get current(): { name: string; params: StateParams } {
+    return this.history.current ?? visit('');
+  }
+
+  has(name: string): boolean {
+    return this.states.has(name);
+  }
+
+  register(state: ScreenState): boolean {
+    if (this.states.has(state.name)) return false;
+    this.states.set(state.name, state);
+    return true;
+  }
+
+  onChanged(handler: (state: ScreenState) => void): () => void {
+    this.listeners.add(handler);
+    return () => void this.listeners.delete(handler);
+  }
+
+  go(name: string, params?: StateParams, options: GoOptions = {}): Promise<boolean> {
+    const all = { ...options, ...this.history.takeNext() };
+    const to = visit(name, params, all.disableBack);
+    return this.move(to, () => this.history.with(to, all), {
+      animate: options.animate !== false && !all.disableAnimate,
+      reload: options.reload,
+    });
+  }
+
+  openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean> {
+    this.settings.handOver(name, parameter);
+    return this.go(name, undefined, options);
+  }
+
+  /** An element that a template gave a handle: in the current screen first, then in the frame around it. */
+  find(handle: string): HTMLElement | null {
+    const selector = `[data-handle="${CSS.escape(handle)}"]`;
+    const screen = this.shown?.view;
+    if (screen?.drawn)
+      return screen.element.querySelector<HTMLElement>(selector) ?? this.findAround(selector);
+    // A screen that is being entered is drawn early only for what nothing else holds.
+    const around = this.findAround(selector);
+    if (around || !screen) return around;
+    screen.draw();
+    return screen.element.querySelector(selector);
+  }
+
+  private findAround(selector: string): HTMLElement | null {
+    for (const frame of this.frames.values()) {
+      for (const element of frame.element.querySelectorAll<HTMLElement>(selector)) {
+        if (!element.closest('.screen')) return element;
+      }
+    }
+    return null;
+  }
+
+  private async move(to: Visit, path: () => readonly Visit[], how: How): Promise<boolean> {
+    const state = this.states.get(to.name);
+    if (!state || state.abstract) return false;
+    const wish = ++this.wishes;
+    if (this.moving) await Promise.resolve();
+    if (wish !== this.wishes) return false;
+    if (to.key === this.shown?.key && !how.reload) {
+      this.history.path = path();
+      return true;
+    }
+    const move = new ScreenMove(this.current.name, to.name, to.params, how.back ?? false);
+    this.during(() => this.settings.root.deliver('ScreenChangeStart', move));
+    if (move.cancelled || wish !== this.wishes) return false;
+    const code = await this.load(state);
+    if (!code || wish !== this.wishes) return false;
+    this.during(() => {
+      this.history.path = path();
+      this.change(state, to.key, code, move, how);
+    });
+    for (const listener of this.listeners) attempt(this.settings.failed, 'onChanged', () => listener(state));
+    return true;
+  }
+
+  private during(task: () => void): void {
+    this.moving = true;
+    try {
+      task();
+    } finally {
+      this.moving = false;
+    }
+  }
+
+  private change(state: ScreenState, key: string, code: Code, move: Move, how: How): void {
+    const { drawing, root, ground, failed } = this.settings;
+    const left = this.shown;
+    left?.tell('ScreenBeforeLeave', move);
+
+    const known = how.reload ? undefined : this.kept.get(key);
+    const frame = this.frameOf(state);
+    const parent = frame?.node ?? root;
+    const screen =
+      known ?? new Screen(key, nodeOf(parent.scope.child()), code, frame?.node.outlet() ?? ground, failed);
+    this.shown = screen;
+    screen.node.asleep = false;
+    // Laid out but not yet seen: its handlers may measure and scroll.
+    screen.element.className = 'screen entering';
+    screen.element.hidden = false;
+    if (state.cached) {
+      this.kept.delete(key);
+      this.kept.set(key, screen);
+    }
+
+    if (!known) screen.tell('ScreenLoaded', move);
+    screen.tell('ScreenBeforeEnter', move);
+    screen.tell('ScreenEnter', move);
+    screen.view.draw();
+    drawing.show(screen.view);
+    screen.element.className = 'screen';
+    screen.element.inert = false;
+    left?.tell('ScreenLeave', move);
+    screen.tell('ScreenAfterEnter', move);
+    if (left) {
+      drawing.hide(left.view);
+      if (this.kept.get(left.key) === left) left.node.asleep = true;
+      else this.unload(left, move);
+      this.replace(left, screen, how);
+    }
+    for (const [oldest, old] of this.kept) {
+      if (this.kept.size <= MOST_KEPT) break;
+      this.kept.delete(oldest);
+      this.unload(old, move);
+      old.element.remove();
+    }
+    // What the handlers changed in the frame around the screen.
+    drawing.request();
+  }
+
+  /** The new screen appears over the old one, which then goes. */
+  private replace(left: Screen, screen: Screen, how: How): void {
+    const away = () => {
+      screen.element.style.zIndex = '';
+      if (left.node.ended) left.element.remove();
+      else if (this.shown !== left) left.element.hidden = true;
+    };
+    left.element.inert = true;
+    if (!how.animate || matchMedia('(prefers-reduced-motion: reduce)').matches) {
+      away();
+      return;
+    }
+    screen.element.style.zIndex = '1';
+    const start = { opacity: 0, transform: `translateX(${how.back ? '-24px' : '24px'})` };
+    const end = { opacity: 1, transform: 'none' };
+    screen.element
+      .animate([start, end], { duration: APPEAR_MS, easing: 'ease-out' })
+      .finished.then(away, away);
+  }
+
+  private unload(screen: Screen, move: Move): void {
+    screen.tell('ScreenUnloaded', move);
+    screen.node.end();
+  }
+
+  private clearCache(): void {
+    const { name, params } = this.current;
+    const kept = [...this.kept.values()];
+    this.kept.clear();
+    for (const screen of kept) {
+      if (screen === this.shown) continue;
+      this.unload(screen, new ScreenMove(name, name, params, false));
+      screen.element.remove();
+    }
+  }
+
+  /** The screen's code; the first time also its frame, which then stays. */
+  private async load(state: ScreenState): Promise<Code | undefined> {
+    const frame = this.states.get(frameName(state));
+    if (!frame && frameName(state)) return undefined;
+    try {
+      const [code, frameCode] = await Promise.all([this.codeOf(state), frame && this.codeOf(frame)]);
+      if (!code || (frame && !frameCode)) return undefined;
+      if (frame && frameCode && !this.frames.has(frame)) this.buildFrame(frame, frameCode);
+      return code;
+    } catch (error) {
+      this.settings.failed(`open ${state.name}`, error);
+      this.settings.notLoaded();
+      return undefined;
+    }
+  }
+
+  private codeOf(state: ScreenState): Promise<Code> | undefined {
+    const known = this.code.get(state);
+    if (known) return known;
+    const parts = this.settings.find(state);
+    if (!parts) return undefined;
+    const loading = Promise.all([parts.controller(), parts.template()]).then(([controller, template]) => ({
+      controller,
+      template,
+    }));
+    this.code.set(state, loading);
+    // What could not be loaded is tried again at the next opening.
+    loading.catch(() => this.code.delete(state));
+    return loading;
+  }
+
+  private buildFrame(state: ScreenState, code: Code): void {
+    const { root, ground, failed, drawing } = this.settings;
+    const frame = new Screen(state.name, nodeOf(root.scope.child()), code, ground, failed);
+    frame.element.className = 'frame';
+    this.frames.set(state, frame);
+    frame.view.draw();
+    drawing.show(frame.view);
+  }
+
+  private frameOf(state: ScreenState): Screen | undefined {
+    const frame = this.states.get(frameName(state));
+    return frame && this.frames.get(frame);
+  }
+}
+
+/** "Main.OrderEntry" stands in the frame "Main". */
+function frameName(state: ScreenState): string {
+  return state.name.slice(0, Math.max(0, state.name.lastIndexOf('.')));
+}

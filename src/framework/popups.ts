@@ -1,0 +1,139 @@
+import { html, nothing } from 'lit-html';
+import { type Drawing, type Failed, View } from './drawing';
+import type { Layers } from './layers';
+import { markup } from './markup';
+import { nodeOf } from './scope';
+import type { OpenPopup, PopupOptions, PopupService, ScreenScope } from './types';
+
+export const POPUP_BACK = 400;
+
+export interface PopupSettings {
+  root: ScreenScope;
+  layers: Layers;
+  drawing: Drawing;
+  failed: Failed;
+  title: () => string;
+  login: () => void;
+  /** The device's own alert; false when it has none. */
+  nativeAlert?: (text: string, closed: () => void, title: string, button: string) => boolean;
+}
+
+interface Question {
+  title?: string;
+  text: unknown;
+  buttons: PopupOptions['buttons'];
+  /** What leaving it without a button means. */
+  left?: () => void;
+  closed?: () => void;
+}
+
+/** Every message and question that a screen or a model shows. */
+export class PopupWindow implements PopupService {
+  open = 0;
+
+  constructor(private readonly settings: PopupSettings) {}
+
+  showAlert(_title: unknown, text: unknown, closed?: () => void): OpenPopup {
+    return this.ask({ text, buttons: [{ text: 'OK' }], closed });
+  }
+
+  showConfirm(
+    _title: unknown,
+    text: unknown,
+    yes?: (() => void) | null,
+    no?: (() => void) | null,
+    _labels?: unknown,
+  ): OpenPopup {
+    const refuse = () => no?.();
+    return this.ask({
+      text,
+      buttons: [
+        { text: 'No', action: refuse },
+        { text: 'Yes', action: () => yes?.() },
+      ],
+      left: refuse,
+    });
+  }
+
+  showConfirmAction(): void {
+    this.settings.login();
+  }
+
+  showAlertAction(title: string, text: unknown, closed: () => void = () => {}): void {
+    const { nativeAlert } = this.settings;
+    if (nativeAlert?.(String(text ?? ''), closed, title, 'OK')) return;
+    this.ask({ title: this.settings.title(), text, buttons: [{ text: 'OK' }], closed });
+  }
+
+  show(options: PopupOptions): OpenPopup {
+    const { template, scope } = options;
+    return this.raise(options, scope, () => template(scope as never));
+  }
+
+  private ask({ text, left, ...options }: Question): OpenPopup {
+    const { root } = this.settings;
+    return this.raise({ ...options, cssClass: 'message' }, root, () => markup(text), left);
+  }
+
+  private raise(
+    options: Omit<PopupOptions, 'template' | 'scope'>,
+    scope: ScreenScope,
+    body: () => unknown,
+    left?: () => void,
+  ): OpenPopup {
+    const { layers, drawing, failed } = this.settings;
+    const layer = document.createElement('div');
+    layer.className = 'layer shade';
+    const press = (action?: () => void) => () => {
+      popup.close();
+      action?.();
+    };
+    const template = () => html`<div
+      class="popup ${options.cssClass ?? ''}"
+      role=${options.buttons ? 'alertdialog' : 'dialog'}
+      aria-modal="true"
+    >
+      ${options.title ? html`<h2>${options.title}</h2>` : nothing}
+      <div class="popup-body">${body()}</div>
+      ${
+        options.buttons
+          ? html`<div class="popup-buttons">
+              ${options.buttons.map(
+                ({ text, action }) => html`<button type="button" @click=${press(action)}>${text}</button>`,
+              )}
+            </div>`
+          : nothing
+      }
+    </div>`;
+    const view = new View(layer, template, scope, failed);
+    const leave = press(left);
+    let settle = () => {};
+    let disown = () => {};
+    const closed = new Promise<void>((resolve) => {
+      settle = resolve;
+    });
+    const popup: OpenPopup = {
+      closed,
+      tapOutsideCloses: options.tapOutsideCloses ?? false,
+      close: () => {
+        if (!lower) return;
+        lower();
+        lower = undefined;
+        this.open--;
+        disown();
+        drawing.hide(view);
+        settle();
+        options.closed?.();
+      },
+    };
+    layer.addEventListener('click', (event) => {
+      if (event.target === layer && popup.tapOutsideCloses && this.open === 1) leave();
+    });
+    view.draw();
+    drawing.show(view);
+    let lower: (() => void) | undefined = layers.raise(layer, POPUP_BACK, leave);
+    this.open++;
+    disown = nodeOf(scope).owned(popup.close);
+    return popup;
+  }
+}
