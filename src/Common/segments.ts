@@ -1,3 +1,5 @@
+import { Constants } from './constants';
+
 /**
  * Every exchange segment has two numbers: the market id of scrip records and requests, and the mapped id,
  * the server's bit, of which masks of allowed segments are made. 8, 16 and 32 name different segments in
@@ -16,80 +18,80 @@ export interface Segment {
   shortCode: string;
 }
 
-const segment = (
-  market: number,
-  mapped: number,
-  exchange: string,
-  description: string,
-  badge: string,
-  code = exchange,
-  shortCode = code,
-): Segment => ({ market, mapped, exchange, description, badge, code, shortCode });
+/** Exchange, description, badge, code and short code, by the name of the segment in the constants. */
+const SEGMENTS = {
+  NSE_CASH: ['NSE', 'NSE CASH', 'nse', 'NSE', 'N'],
+  NSE_DERIVATIVES: ['NSE', 'NSE DERIVATIVES', 'nse', 'NSE', 'N'],
+  BSE_CASH: ['BSE', 'BSE CASH', 'bse', 'BSE', 'B'],
+  BSE_DERIVATIVES: ['BSE', 'BSE DERIVATIVES', 'bse', 'BSE', 'B'],
+  MCX_DERIVATIVES: ['MCX', 'MCX DERIVATIVES', 'mcx', 'MCX', 'MCX'],
+  MCX_SPOT: ['MCX', 'MCX DERIVATIVES', 'mcx', 'MCX', 'MCX'],
+  NCDEX_DERIVATIVES: ['NCDEX', 'NCDEX FUTURES', 'ncdex', 'NDX', 'NDX'],
+  NCDEX_SPOT: ['NCDEX', 'NCDEX FUTURES', 'ncdex', 'NDX', 'NDX'],
+  NSEL_DERIVATIVES: ['NSEL', 'NSEL SPTCOM', 'nse', 'NSL', 'NSL'],
+  NSEL_SPOT: ['NSEL', 'NSEL SPTCOM', 'nse', 'NSL', 'NSL'],
+  MSX_DERIVATIVES: ['MSE', 'MSEI CURRENCY', 'ncdex', 'MSX', 'MCXSX'],
+  MSX_SPOT: ['MSE', '', 'ncdex', 'MSX', 'MCXSX'],
+  MSX_CASH: ['MSE', 'MSEI CASH', 'ncdex', 'MSX', 'MCXSX'],
+  MSX_FAO: ['MSE', 'MSEI DERIVATIVES', 'ncdex', 'MSX', 'MCXSX'],
+  NSX_DERIVATIVES: ['NSECDS', 'NSECDS', 'nse', 'NSECDS', 'NSECDS'],
+  NSX_SPOT: ['NSECDS', 'NSECDS', 'nse', 'NSECDS', 'NSECDS'],
+  DSE_CASH: ['DSE', 'DSE EQUITIES', 'nse', 'DSE', 'DSE'],
+  NMCE_DERIVATIVES: ['NMCE', 'NMCE FUTURES', 'nmce', 'NMCE', 'NMCE'],
+  UCX_DERIVATIVES: ['UCX', 'UCX FUTURES', 'nse', '', 'UCX'],
+  UCX_SPOT: ['UCX', 'UCX FUTURES', 'nse', '', 'UCX'],
+  DGCX_DERIVATIVES: ['DGCX', 'DGCX', 'nse', 'DGCX', 'DGCX'],
+  DGCX_SPOT: ['DGCX', 'DGCX', 'nse', 'DGCX', 'DGCX'],
+  BFX_DERIVATIVES: ['BFX', 'BFX', 'nse', '', 'BFX'],
+  BFX_SPOT: ['BFX', 'BFX', 'nse', '', 'BFX'],
+  DFM_CASH: ['DFM', 'DFM CASH', 'nse', 'DFM', 'DFM'],
+  ADX_CASH: ['ADX', 'ADX CASH', 'nse', 'ADX', 'ADX'],
+  OFS_IPO_BONDS: ['NSE-OTS', 'NSE-OTS', 'nse', 'NSE-OTS', 'NSE-OTS'],
+  BSECDX_DERIVATIVES: ['BSECDS', 'BSECDS', 'bse', 'BSECDS', 'BSECDS'],
+  BSECDX_SPOT: ['BSECDS', 'BSECDS', 'bse', 'BSECDS', 'BSECDS'],
+} as const;
 
-const SEGMENTS: readonly Segment[] = [
-  segment(1, 1, 'NSE', 'NSE CASH', 'nse', 'NSE', 'N'),
-  segment(2, 2, 'NSE', 'NSE DERIVATIVES', 'nse', 'NSE', 'N'),
-  segment(3, 8, 'BSE', 'BSE CASH', 'bse', 'BSE', 'B'),
-  segment(4, 4, 'BSE', 'BSE DERIVATIVES', 'bse', 'BSE', 'B'),
-  segment(5, 16, 'MCX', 'MCX DERIVATIVES', 'mcx'),
-  segment(6, 32, 'MCX', 'MCX DERIVATIVES', 'mcx'),
-  segment(7, 64, 'NCDEX', 'NCDEX FUTURES', 'ncdex', 'NDX'),
-  segment(8, 128, 'NCDEX', 'NCDEX FUTURES', 'ncdex', 'NDX'),
-  segment(9, 256, 'NSEL', 'NSEL SPTCOM', 'nse', 'NSL'),
-  segment(10, 257, 'NSEL', 'NSEL SPTCOM', 'nse', 'NSL'),
-  segment(11, 1024, 'MSE', 'MSEI CURRENCY', 'ncdex', 'MSX', 'MCXSX'),
-  segment(12, 1025, 'MSE', '', 'ncdex', 'MSX', 'MCXSX'),
-  segment(13, 2048, 'NSECDS', 'NSECDS', 'nse'),
-  segment(14, 2049, 'NSECDS', 'NSECDS', 'nse'),
-  segment(15, 512, 'MSE', 'MSEI CASH', 'ncdex', 'MSX', 'MCXSX'),
-  segment(16, 4096, 'MSE', 'MSEI DERIVATIVES', 'ncdex', 'MSX', 'MCXSX'),
-  segment(17, 8192, 'DSE', 'DSE EQUITIES', 'nse'),
-  segment(18, 16384, 'NMCE', 'NMCE FUTURES', 'nmce'),
-  segment(19, 32768, 'UCX', 'UCX FUTURES', 'nse', '', 'UCX'),
-  segment(20, 32769, 'UCX', 'UCX FUTURES', 'nse', '', 'UCX'),
-  segment(21, 65536, 'DGCX', 'DGCX', 'nse'),
-  segment(22, 65537, 'DGCX', 'DGCX', 'nse'),
-  segment(25, 262144, 'BFX', 'BFX', 'nse', '', 'BFX'),
-  segment(26, 262145, 'BFX', 'BFX', 'nse', '', 'BFX'),
-  segment(31, 524288, 'DFM', 'DFM CASH', 'nse'),
-  segment(32, 1048576, 'ADX', 'ADX CASH', 'nse'),
-  segment(33, 536870912, 'NSE-OTS', 'NSE-OTS', 'nse'),
-  segment(38, 268435456, 'BSECDS', 'BSECDS', 'bse'),
-  segment(39, 268435457, 'BSECDS', 'BSECDS', 'bse'),
-];
+const byMarketId = new Map<number, Segment>();
+const marketByMappedId = new Map<number, number>();
+for (const name of Object.keys(SEGMENTS) as (keyof typeof SEGMENTS)[]) {
+  const [exchange, description, badge, code, shortCode] = SEGMENTS[name];
+  const market = Constants[`C_V_${name}`];
+  const mapped = Constants[`C_V_MAPPED_${name}`];
+  byMarketId.set(market, { market, mapped, exchange, description, badge, code, shortCode });
+  marketByMappedId.set(mapped, market);
+}
 
 /** Cash, equity derivatives and currency derivatives of three exchanges together: the same id in both numberings. */
-const COMBINED: ReadonlySet<number> = new Set([521, 4102, 268438528]);
+const COMBINED: ReadonlySet<number> = new Set([
+  Constants.C_V_COMBINED_CASH,
+  Constants.C_V_COMBINED_FNO,
+  Constants.C_V_COMBINED_CDS,
+]);
 
 const DERIVATIVES_AND_CASH = [
-  [2, 1],
-  [4, 3],
-  [16, 15],
+  [Constants.C_V_NSE_DERIVATIVES, Constants.C_V_NSE_CASH],
+  [Constants.C_V_BSE_DERIVATIVES, Constants.C_V_BSE_CASH],
+  [Constants.C_V_MSX_FAO, Constants.C_V_MSX_CASH],
 ] as const;
 
-const DERIVATIVES_AND_SPOT = [
-  [5, 6],
-  [7, 8],
-  [9, 10],
-  [11, 12],
-  [13, 14],
-  [19, 20],
-  [21, 22],
-  [25, 26],
-  [38, 39],
-] as const;
+const WITH_SPOT = ['MCX', 'NCDEX', 'NSEL', 'MSX', 'NSX', 'UCX', 'DGCX', 'BFX', 'BSECDX'] as const;
 
-const byMarketId = new Map(SEGMENTS.map((row) => [row.market, row]));
-const marketByMappedId = new Map(SEGMENTS.map((row) => [row.mapped, row.market]));
-const underlyingSegment = new Map<number, number>([...DERIVATIVES_AND_CASH, ...DERIVATIVES_AND_SPOT]);
-const derivativesOfSpot = new Map(
-  DERIVATIVES_AND_SPOT.map(([derivatives, spot]) => [mappedText(spot), mappedText(derivatives)]),
-);
-const mappedSpotOfNoUse: ReadonlySet<number> = new Set([32769, 65537, 262145]);
-
-function mappedText(marketId: number): string {
-  return String(byMarketId.get(marketId)?.mapped);
+const underlyingSegment = new Map<number, number>(DERIVATIVES_AND_CASH);
+const derivativesOfSpot = new Map<string, string>();
+for (const name of WITH_SPOT) {
+  underlyingSegment.set(Constants[`C_V_${name}_DERIVATIVES`], Constants[`C_V_${name}_SPOT`]);
+  derivativesOfSpot.set(
+    String(Constants[`C_V_MAPPED_${name}_SPOT`]),
+    String(Constants[`C_V_MAPPED_${name}_DERIVATIVES`]),
+  );
 }
+
+/** No reply names these spot segments by their mapped id. */
+const MAPPED_SPOT_WITHOUT_MARKET: ReadonlySet<number> = new Set([
+  Constants.C_V_MAPPED_UCX_SPOT,
+  Constants.C_V_MAPPED_DGCX_SPOT,
+  Constants.C_V_MAPPED_BFX_SPOT,
+]);
 
 export function segmentOf(marketId: number): Segment | undefined {
   return byMarketId.get(marketId);
@@ -121,7 +123,7 @@ function isSpotBesideItsBit(marketId: number, mapped: number): boolean {
 /** Mapped id to market id, -1 for what is none. */
 export function GetMarketSegmentID(MapMktSegId: number): number {
   if (COMBINED.has(MapMktSegId)) return MapMktSegId;
-  return mappedSpotOfNoUse.has(MapMktSegId) ? -1 : (marketByMappedId.get(MapMktSegId) ?? -1);
+  return MAPPED_SPOT_WITHOUT_MARKET.has(MapMktSegId) ? -1 : (marketByMappedId.get(MapMktSegId) ?? -1);
 }
 
 /** Mapped id to market id where every row must have a segment: NSE cash for what is none. */

@@ -1,0 +1,103 @@
+import { Constants } from '../../Common/constants';
+import type { Id } from './scrip';
+import { ConvertFromMappedSegmentIdToNormal } from './segments';
+
+/** Change, percentage in brackets, style class of the trend and, when asked for, the signed percentage. */
+export type PriceChange = [change: string, percentage: string, trend: string, signedPercentage?: string];
+
+/** The last price against the previous close, as every price list shows it. Runs for each live quote. */
+export function GetChangeInRs(
+  ltp: Id | undefined,
+  close: Id | undefined,
+  decimals: number,
+  wantPercentValue?: boolean,
+): PriceChange {
+  const withPercentage = wantPercentValue !== undefined;
+  if (!ltp || !close) return noChange(decimals, withPercentage);
+  const base = Number(close);
+  return describeChange(Number(ltp) - base, base, decimals, withPercentage);
+}
+
+/** Profit or loss of a holding against its average buy price. */
+export function GetPLValues(
+  ltp: number,
+  quantity: number,
+  averagePrice: number,
+  decimals: number,
+): PriceChange {
+  if (!ltp || !averagePrice) return noChange(decimals, true);
+  const paid = averagePrice * quantity;
+  return describeChange(ltp * quantity - paid, paid, decimals, true);
+}
+
+function noChange(decimals: number, withPercentage: boolean): PriceChange {
+  const zero = (0).toFixed(decimals);
+  return withPercentage ? [zero, '(0.00%)', 'mwgridnochg', '0.00'] : [zero, '(0.00%)', 'mwgridnochg'];
+}
+
+/** Trend and percentage follow the rounded change, so that what is shown agrees with itself. */
+function describeChange(
+  change: number,
+  base: number,
+  decimals: number,
+  withPercentage: boolean,
+): PriceChange {
+  if (!Number.isFinite(change)) return noChange(decimals, withPercentage);
+  const changeText = change.toFixed(decimals);
+  const shown = Number(changeText);
+  const percentText = (base ? (shown / base) * 100 : 0).toFixed(2);
+  const row: PriceChange =
+    shown < 0
+      ? [changeText, `(-${unsigned(percentText)}%)`, 'netpricered']
+      : [unsigned(changeText), `(${unsigned(percentText)}%)`, shown > 0 ? 'netpricegreen' : 'mwgridnochg'];
+  if (withPercentage) row.push(percentText);
+  return row;
+}
+
+function unsigned(text: string): string {
+  return text.charCodeAt(0) === 45 ? text.slice(1) : text;
+}
+
+/** What a net position is worth at this price, in rupees. */
+export function CalculateMTM(
+  sellValue: number,
+  netQty: number,
+  ltp: number,
+  regularLot: number,
+  generalNumerator: number,
+  generalDenominator: number,
+  priceNumerator: number,
+  priceDenominator: number,
+  buyValue: number,
+  mappedSegmentId: number,
+): number {
+  if (!ltp) return 0;
+  const segment = ConvertFromMappedSegmentIdToNormal(mappedSegmentId);
+  let open = netQty * ltp;
+  if (IN_LOTS.has(segment)) open *= regularLot * multiplier(generalNumerator, generalDenominator);
+  if (IN_LOTS.has(segment) || WITH_PRICE_MULTIPLIER.has(segment))
+    open *= multiplier(priceNumerator, priceDenominator);
+  return Number((sellValue + open - buyValue).toFixed(2));
+}
+
+const IN_LOTS: ReadonlySet<number> = new Set([
+  Constants.C_V_MCX_DERIVATIVES,
+  Constants.C_V_NSEL_DERIVATIVES,
+  Constants.C_V_MSX_DERIVATIVES,
+  Constants.C_V_NSX_DERIVATIVES,
+  Constants.C_V_MSX_FAO,
+  Constants.C_V_UCX_DERIVATIVES,
+  Constants.C_V_DGCX_DERIVATIVES,
+  Constants.C_V_BFX_DERIVATIVES,
+  Constants.C_V_BSECDX_DERIVATIVES,
+]);
+const WITH_PRICE_MULTIPLIER: ReadonlySet<number> = new Set([
+  Constants.C_V_NCDEX_DERIVATIVES,
+  Constants.C_V_NMCE_DERIVATIVES,
+]);
+
+/** A multiplier that the row does not give counts as 1: one such row must not spoil the total. */
+function multiplier(numerator: number, denominator: number): number {
+  const ratio = numerator / denominator;
+  return Number.isFinite(ratio) ? ratio : 1;
+}

@@ -1,0 +1,29 @@
+import { Global, type GlobalState } from '../../Common/Global';
+import type { fn_HashTable } from '../../Common/HashTable';
+
+/** What the helpers read of the session's exchange manager. */
+interface ExchangeLists {
+  ArrExch: string[];
+  /** Exchange name to its instruments, joined by "$". */
+  InstrumentMaster: fn_HashTable<string>;
+  GetMarketSegmentId(exchange: string, instrument: string): number | undefined;
+}
+
+/** Nobody is logged in when there is none. */
+function exchangeManager(): ExchangeLists {
+  const manager = (Global as GlobalState & { ExchManager?: ExchangeLists | null }).ExchManager;
+  if (!manager) throw new Error('No exchange manager before the login');
+  return manager;
+}
+
+export function GetMarketSegmentId(exchange: string, instrument: string): number | undefined {
+  return exchangeManager().GetMarketSegmentId(exchange, instrument);
+}
+
+/** What a blank order starts with. */
+export function firstInstrument(): { exchange: string; instrument: string; segmentId: number | undefined } {
+  const { ArrExch, InstrumentMaster } = exchangeManager();
+  const exchange = ArrExch[0] ?? '';
+  const instrument = InstrumentMaster.getItem(exchange)?.split('$')[0] ?? '';
+  return { exchange, instrument, segmentId: GetMarketSegmentId(exchange, instrument) };
+}

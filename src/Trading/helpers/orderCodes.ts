@@ -1,0 +1,159 @@
+import { Constants } from '../../Common/constants';
+
+/** Orders travel with short codes; screens show, and clients pick, texts. */
+const ORDER_STATUS = new Map([
+  ['1', 'CLIENT XMITTED'],
+  ['2', 'GATEWAY XMITTED'],
+  ['3', 'OMS XMITTED'],
+  ['4', 'EXCHANGE XMITTED'],
+  ['5', 'PENDING'],
+  ['6', 'CANCELLED'],
+  ['7', 'EXECUTED'],
+  ['8', 'ADMIN PENDING'],
+  ['10', 'OMS REJECT'],
+  ['11', ' ORDER ERROR'],
+  ['12', 'FROZEN'],
+  ['13', 'M.PENDING'],
+  ['14', 'A.ACCEPT'],
+  ['15', 'A.REJECT'],
+  ['16', 'A.MODIFY'],
+  ['17', 'A.CANCEL'],
+  ['18', 'AMO SUBMITTED'],
+  ['19', 'AMO CANCELLED'],
+]);
+const statusCodes = new Map([...ORDER_STATUS].map(([code, text]) => [text.trim(), code]));
+
+/** The status with one blank behind it, as the books compare it. */
+export function GetOrderStatus(status: string): string {
+  return `${ORDER_STATUS.get(status) ?? ''} `;
+}
+
+export function GetOrderStatusValue(text: string): string {
+  return statusCodes.get(text.trim()) ?? '';
+}
+
+const ORDER_TYPE = new Map([
+  [1, 'RL'],
+  [2, 'RL MKT'],
+  [3, 'SL'],
+  [4, 'SL MKT'],
+  [11, 'CA'],
+]);
+const orderTypeCodes = new Map([...ORDER_TYPE].map(([code, text]) => [text, String(code)]));
+
+export function GetOrderType(orderType: number): string {
+  return ORDER_TYPE.get(orderType) ?? '';
+}
+
+export function GetOrderTypeValue(text: string): string {
+  return orderTypeCodes.get(text || 'RL') ?? '0';
+}
+
+const VALIDITY_CODES = new Map([
+  ['DAY', 1],
+  ['GTD', 2],
+  ['GTC', 3],
+  ['IOC', 4],
+  ['EOSESS', 1],
+  ['EOTODY', 2],
+  ['EOSTLM', 3],
+  ['EOS', 5],
+  ['FillOrKill', 6],
+  ['FILLORKILL', 6],
+]);
+
+export function GetValidityValue(text: string): number {
+  return VALIDITY_CODES.get(text) ?? 0;
+}
+
+const DAY_VALIDITIES = ['', 'DAY', 'GTD', 'GTC', 'IOC'];
+const BSE_SESSION_VALIDITIES = ['', 'EOSESS', 'EOTODY', 'EOSTLM', 'IOC'];
+const WITH_END_OF_SESSION = [...DAY_VALIDITIES, 'EOS'];
+const WITH_FILL_OR_KILL = [...WITH_END_OF_SESSION, 'FillOrKill'];
+
+const VALIDITIES_OF_SEGMENT = new Map([
+  [Constants.C_V_NSE_CASH, DAY_VALIDITIES],
+  [Constants.C_V_OFS_IPO_BONDS, DAY_VALIDITIES],
+  [Constants.C_V_BSE_CASH, BSE_SESSION_VALIDITIES],
+  [Constants.C_V_BSE_DERIVATIVES, DAY_VALIDITIES],
+  ...[
+    Constants.C_V_MCX_DERIVATIVES,
+    Constants.C_V_NSEL_DERIVATIVES,
+    Constants.C_V_MSX_DERIVATIVES,
+    Constants.C_V_NSX_DERIVATIVES,
+    Constants.C_V_MSX_CASH,
+    Constants.C_V_MSX_FAO,
+    Constants.C_V_DSE_CASH,
+    Constants.C_V_NMCE_DERIVATIVES,
+    Constants.C_V_UCX_DERIVATIVES,
+    Constants.C_V_DGCX_DERIVATIVES,
+    Constants.C_V_BFX_DERIVATIVES,
+    Constants.C_V_BSECDX_DERIVATIVES,
+  ].map((id) => [id, WITH_FILL_OR_KILL] as const),
+]);
+
+const EQUITY_GTD = 11;
+
+/** Validity of an order by market segment id. */
+export function GetValdDesc(segmentId: number, validity: number): string {
+  if (validity === EQUITY_GTD)
+    return segmentId === Constants.C_V_NSE_CASH ||
+      segmentId === Constants.C_V_BSE_CASH ||
+      segmentId === Constants.C_V_OFS_IPO_BONDS
+      ? Constants.C_S_VALUE_EQUITY_GTD
+      : '';
+  return (VALIDITIES_OF_SEGMENT.get(segmentId) ?? WITH_END_OF_SESSION)[validity] ?? '';
+}
+
+const CASH_LIKE_SEGMENTS: ReadonlySet<number> = new Set([
+  Constants.C_V_NSE_CASH,
+  Constants.C_V_BSE_CASH,
+  Constants.C_V_NSEL_DERIVATIVES,
+  Constants.C_V_MSX_CASH,
+  Constants.C_V_DSE_CASH,
+  Constants.C_V_DFM_CASH,
+  Constants.C_V_ADX_CASH,
+  Constants.C_V_COMBINED_CASH,
+]);
+
+const NEW_STYLE_MANAGERS: ReadonlySet<string> = new Set([
+  '9.1.0.5+',
+  '9.1.0.5++',
+  '10.0.0.2',
+  '10.0.0.3',
+  '10.0.0.4',
+  '10.0.0.5',
+]);
+
+/** Product texts by code: on cash, and on derivatives of a new-style manager. The login may rename them. */
+function productTexts(): Record<string, readonly [cash: string, derivatives: string] | undefined> {
+  const c = Constants;
+  return {
+    M: [c.C_S_PRODUCTTYPE_MARGIN_TEXT, c.C_S_PRODUCTTYPE_INTRADAY_TEXT],
+    D: [c.C_S_PRODUCTTYPE_DELIVERY_TEXT, c.C_S_PRODUCTTYPE_CARRYFORWARD_TEXT],
+    AM: [c.C_S_PRODUCTTYPE_AMO_MARGIN_TEXT, c.C_S_PRODUCTTYPE_AMO_INTRADAY_TEXT],
+    AD: [c.C_S_PRODUCTTYPE_AMO_DELIVERY_TEXT, c.C_S_PRODUCTTYPE_AMO_CARRYFORWARD_TEXT],
+    MF: [c.C_S_PRODUCTTYPE_MTF_TEXT, c.C_S_PRODUCTTYPE_MTF_TEXT],
+    MP: [c.C_S_PRODUCTTYPE_MP_TEXT, c.C_S_PRODUCTTYPE_MP_TEXT],
+    PT: [c.C_S_PRODUCTTYPE_PTST_TEXT, c.C_S_PRODUCTTYPE_PTST_TEXT],
+    B: [c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT, c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT],
+  };
+}
+
+export function GetProductType(
+  product: string,
+  segmentId: number,
+  managerVersion: string,
+  responseKind = '',
+): string {
+  const texts = productTexts()[product];
+  const asCash = CASH_LIKE_SEGMENTS.has(segmentId) || !NEW_STYLE_MANAGERS.has(managerVersion);
+  const text = texts?.[asCash ? 0 : 1] ?? '';
+  return responseKind === 'ORDERRESP' ? `${text} ProductType`.trim() : text;
+}
+
+export function GetProductTypeValue(text: string): string {
+  const name = text.trim();
+  const found = Object.entries(productTexts()).find(([, texts]) => texts?.includes(name));
+  return found?.[0] ?? '';
+}
