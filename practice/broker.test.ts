@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import WebSocket from 'ws';
 import { type PracticeBroker, startBroker } from './broker';
 import { readFields } from './fields';
+import type { ServiceFile } from './types';
 
 const NOW = '2026-03-10T10:00:00+05:30';
 let broker: PracticeBroker;
@@ -46,7 +47,7 @@ async function connect(channel: 'interactive' | 'broadcast') {
       socket.send(Buffer.from(`\x02${length}${text}${tail}`, 'latin1'));
     },
     async until(count: number) {
-      await expect.poll(() => messages.length).toBeGreaterThanOrEqual(count);
+      await expect.poll(() => messages.length, { interval: 5 }).toBeGreaterThanOrEqual(count);
       return messages.slice(0, count);
     },
   };
@@ -107,4 +108,20 @@ test('Every segment has scrips, each with a token of its own', () => {
   const segments = new Set(scrips.map((scrip) => scrip.segment));
   for (const segment of [1, 2, 3, 4, 5, 6, 7, 8, 11, 13, 15, 16, 33, 38]) expect(segments).toContain(segment);
   expect(new Set(scrips.map((scrip) => `${scrip.segment}/${scrip.token}`)).size).toBe(scrips.length);
+});
+
+test('No two capabilities answer the same call', () => {
+  const files = Object.entries(import.meta.glob<ServiceFile>('./services/*.ts', { eager: true }));
+  const owners = new Map<string, string>();
+  const twice: string[] = [];
+  for (const [path, { methods, messages, pages, menu }] of files)
+    for (const name of [
+      ...Object.keys({ ...methods, ...pages }),
+      ...Object.keys(messages ?? {}).map((code) => `message ${code}`),
+      ...(menu ?? []).map((entry) => `screen ${entry.state}`),
+    ]) {
+      if (owners.has(name)) twice.push(`${name}: ${owners.get(name)}, ${path}`);
+      owners.set(name, path);
+    }
+  expect(twice).toEqual([]);
 });
