@@ -1,0 +1,98 @@
+import { logFailure } from '../Common/failures';
+import { joined, Zlib } from './zlib';
+
+/**
+ * The sockets carry a stream of frames: a type byte, five digits that give the length of the rest, the body.
+ * A WebSocket message may hold several frames or any piece of one.
+ */
+const HEADER = 6;
+const PLAIN = 0x02;
+const COMPRESSED = 0x05;
+const LONGEST = 99_999;
+/** Every server but the interactive one expects these behind the body, and counts them. */
+const TRAILER = 4;
+
+/** Nothing for a text that does not fit into a frame. */
+export function AddHTTPHeader(
+  text: string,
+  compressed: boolean,
+  isInteractive: boolean,
+): Uint8Array | undefined {
+  const bytes = HandleConvertToByteArray(text);
+  const body = compressed ? Zlib.compress(bytes, 6) : bytes;
+  const length = body.length + (isInteractive ? 0 : TRAILER);
+  if (length > LONGEST) {
+    logFailure('AddHTTPHeader', 'SocketCom', `A message of ${length} bytes is too long`);
+    return undefined;
+  }
+  const frame = new Uint8Array(HEADER + length);
+  frame[0] = compressed ? COMPRESSED : PLAIN;
+  frame.set(HandleConvertToByteArray(String(length).padStart(5, '0')), 1);
+  frame.set(body, HEADER);
+  return frame;
+}
+
+/** One byte for each character: the servers read no UTF-8. */
+export function HandleConvertToByteArray(text: string): Uint8Array {
+  return Uint8Array.from(text, (character) => character.charCodeAt(0));
+}
+
+/** Cuts what one socket receives back into frames, wherever it was cut on its way. */
+export class FrameReader {
+  private pending: Uint8Array | undefined;
+
+  /** The bodies that are complete now. A damaged frame costs that frame only. */
+  DefragPacket(received: Uint8Array): Uint8Array[] {
+    const bodies: Uint8Array[] = [];
+    if (received.length === 0) return bodies;
+    const bytes = this.pending ? joined([this.pending, received]) : received;
+    this.pending = undefined;
+    let start = 0;
+    while (start < bytes.length) {
+      if (bytes.length - start < HEADER) break;
+      const length = lengthField(bytes, start);
+      // Without a length the next frame cannot be found: a fresh message begins with a fresh one.
+      if (!(length > 0)) return bodies;
+      const end = start + HEADER + length;
+      if (end > bytes.length) break;
+      const body = bytes.subarray(start + HEADER, end);
+      try {
+        bodies.push(bytes[start] === COMPRESSED ? Zlib.uncompress(body) : body);
+      } catch (error) {
+        logFailure('OnSocketDataReceive', 'SocketCom', error);
+      }
+      start = end;
+    }
+    if (start < bytes.length) this.pending = bytes.slice(start);
+    return bodies;
+  }
+
+  /** What is left of a lost connection does not belong to the next one. */
+  clear(): void {
+    this.pending = undefined;
+  }
+}
+
+function lengthField(bytes: Uint8Array, start: number): number {
+  return Number.parseInt(String.fromCharCode(...bytes.subarray(start + 1, start + HEADER)), 10);
+}
+
+const END = '\u0000';
+const NEXT_MESSAGE = '\u0002';
+
+/** The messages of one frame, in their order. */
+export function messagesOf(body: Uint8Array): string[] {
+  const text = textOf(body);
+  const end = text.indexOf(END);
+  const messages = end < 0 ? text : text.slice(0, end);
+  return messages.split(NEXT_MESSAGE).filter((message) => message !== '');
+}
+
+const decoder = new TextDecoder('latin1');
+const BEYOND_ASCII = /[\u0080-\uffff]/;
+
+/** One character for each byte, which the platform's decoder gives for ASCII only. */
+function textOf(bytes: Uint8Array): string {
+  const text = decoder.decode(bytes);
+  return BEYOND_ASCII.test(text) ? Array.from(bytes, (byte) => String.fromCharCode(byte)).join('') : text;
+}

@@ -1,0 +1,20 @@
+import { GetCurrentTime } from './times';
+
+/** Stands in the length field until the message is complete. */
+export const MaskMsgLength = '#PACKET_LENGTH#';
+
+/** The four fields with which every socket message begins. */
+export function CreateRequestMessageHeader(code: number): string {
+  return `63=DX3.0|64=${code}|65=${MaskMsgLength}|66=${GetCurrentTime()}|`;
+}
+
+/** The length counts the whole message, its own digits included. */
+export function CalculateMessageLength(message: string): string {
+  const rest = message.length - MaskMsgLength.length;
+  const digits = String(rest + String(rest).length).length;
+  return message.replace(MaskMsgLength, String(rest + digits));
+}
+
+export function messageWithHeader(code: number, body: string): string {
+  return CalculateMessageLength(CreateRequestMessageHeader(code) + body);
+}
