@@ -1,0 +1,38 @@
+import { sameId } from '../../Common/numbers';
+import { GetMktSegmentsHavingLots } from '../helpers/segments';
+import type { Entered } from './orderDetails';
+import { TRADED_SEGMENTS } from './tradedSegments';
+
+/** Segments whose quantities count lots, not units. */
+export const LOT_SEGMENTS: readonly number[] = GetMktSegmentsHavingLots()
+  .map(Number)
+  .filter((id) => TRADED_SEGMENTS.some((segment) => segment.id === id));
+
+export function countsLots(segmentId: Entered): boolean {
+  return LOT_SEGMENTS.some((id) => sameId(id, segmentId));
+}
+
+export function GetQtyLotCaption(segmentId?: Entered): 'Lot' | 'Qty' {
+  return countsLots(segmentId) ? 'Lot' : 'Qty';
+}
+
+/** By how much the quantity's plus and minus change it. */
+export function GetQtyIncVal(segmentId: Entered, marketLot: Entered): Entered {
+  if (segmentId === undefined || segmentId === '') return 0;
+  return countsLots(segmentId) ? 1 : marketLot;
+}
+
+/** The quantity with which a new order starts. */
+export function FillQuantity(segmentId: Entered, marketLot: Entered): string {
+  return countsLots(segmentId) ? '1' : String(marketLot ?? '');
+}
+
+const SPOT = [6, 8, 12, 14, 20, 22, 26, 39];
+
+/** Whether a contract has no expiry. */
+export function IsSpotSegment(segmentId: Entered, instrument: string): boolean {
+  const segment = Number(segmentId);
+  if (instrument === 'COMDTY' || SPOT.includes(segment)) return true;
+  if (segment === 9 || segment === 10) return instrument !== 'FUTCOM';
+  return segment === 5 && instrument.startsWith('AUC');
+}

@@ -1,0 +1,291 @@
+import { guarded, logFailure } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { fn_HashTable } from '../../Common/HashTable';
+import type { TagTable } from '../../communicator/fields';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { createRules } from '../rules';
+import type {
+  AuctionSession,
+  ExchangeRules,
+  FieldSwitches,
+  ProtectionDetails,
+  ScripSelection,
+} from './ExchangeRules';
+import { type fn_Exchange, indexChoices, marketChoices } from './exchangeChoices';
+import { fillOrderRequest } from './fillOrderRequest';
+import { lookUpInstruments, orderInstruments } from './instruments';
+import * as lots from './lots';
+import type { Entered, OrderDetails } from './orderDetails';
+import * as orderForm from './orderForm';
+import * as scripLookup from './scripLookup';
+import { type fn_MktStatus, MarketStatusTable } from './statusTable';
+import { exchangesOf, readSegmentList, type SegmentSet, TRADED_SEGMENTS } from './tradedSegments';
+
+declare module '../../Common/Global' {
+  interface GlobalState {
+    /** One for each login; none for guests. */
+    ExchManager?: fn_ExchManager | null;
+  }
+}
+
+const SOURCE = 'tr_ExchManager';
+
+/** Lists by segment or exchange, their entries joined by "$". */
+type Lists = fn_HashTable<string>;
+
+/**
+ * What the client may trade and look up, and each exchange's rules. Screens name the exchange by its text
+ * ("NSE", "MCX") and get its answer; where there are no rules the answer is nothing.
+ */
+export class fn_ExchManager {
+  /** Market segment id to "ON" or "OFF": where orders may be placed, and what may be seen. */
+  readonly LoginAllowed: fn_HashTable<string>;
+  readonly ExchangeAllowed: fn_HashTable<string>;
+  readonly MarginPlusAllowed: fn_HashTable<string>;
+
+  /** The exchanges of both, in the order of the screens. */
+  readonly OrderExchanges: readonly string[];
+  readonly ArrExch: readonly string[];
+
+  readonly InstrumentTypes: Lists;
+  readonly InstrumentMaster: Lists;
+  readonly OrderTypeMaster: Lists = new fn_HashTable();
+  readonly ValidityMaster: Lists = new fn_HashTable();
+  readonly ProductTypeMaster: Lists;
+  readonly ExchInLOT = lots.LOT_SEGMENTS;
+
+  private readonly rules = new Map<string, ExchangeRules>();
+  private readonly statuses = new MarketStatusTable(
+    (exchange) => this.GetCurrentExchange(exchange),
+    () => this.ExchangeAllowed,
+  );
+
+  /** Reads the session record: the login must have filled it. */
+  constructor() {
+    const { LoginAllowedVal, ExchangeAllowedVal, MarginPlusAllowedVal, OEProductString } = Global.User;
+    const tradable = readSegmentList(LoginAllowedVal);
+    // a client who may trade nothing has no use for rules
+    const visible = readSegmentList(tradable.size > 0 ? ExchangeAllowedVal : '');
+    this.LoginAllowed = switches(tradable);
+    this.ExchangeAllowed = switches(readSegmentList(ExchangeAllowedVal));
+    this.MarginPlusAllowed = switches(readSegmentList(MarginPlusAllowedVal));
+    this.OrderExchanges = exchangesOf(tradable);
+    this.ArrExch = exchangesOf(visible);
+    this.InstrumentTypes = lookUpInstruments(visible);
+    this.InstrumentMaster = orderInstruments(tradable);
+    this.ProductTypeMaster = readProducts(OEProductString);
+    for (const { id, orderTypes, validities } of TRADED_SEGMENTS) {
+      this.OrderTypeMaster.Add(id, orderTypes.join('$'));
+      this.ValidityMaster.Add(id, validities.join('$'));
+    }
+    for (const exchange of this.ArrExch) this.addRules(exchange);
+  }
+
+  private addRules(exchange: string): void {
+    guarded('CreateExchangeObjects()', SOURCE, undefined, () => {
+      const rules = createRules(exchange, this.InstrumentTypes.getItem(exchange) ?? '');
+      if (rules) this.rules.set(exchange, rules);
+    });
+  }
+
+  /** "MCXSX" is the former name of "MSE", and older lists still use it. */
+  GetCurrentExchange(exchange: string): ExchangeRules | undefined {
+    const { C_S_MSX_EXCHANGE_TEXT, C_S_MSX_EXCHANGE_TEXT_OLD } = Global.Constants;
+    return this.rules.get(exchange === C_S_MSX_EXCHANGE_TEXT_OLD ? C_S_MSX_EXCHANGE_TEXT : exchange);
+  }
+
+  /** Runs a question to the exchange's rules; without rules there is a log line and no answer. */
+  private ask<T>(operation: string, exchange: string, question: (rules: ExchangeRules) => T): T | undefined {
+    const rules = this.GetCurrentExchange(exchange);
+    if (rules) return question(rules);
+    logFailure(`${operation}()`, SOURCE, `No rules for exchange "${exchange}"`);
+    return undefined;
+  }
+
+  /** The exchanges that order entry offers. */
+  PopulateExchanges(_page?: number): readonly string[] {
+    return this.OrderExchanges;
+  }
+
+  GetMarketSegmentId(exchange: string, instrument: string): number | undefined {
+    return this.ask('GetMarketSegmentId', exchange, (rules) => rules.dcMarketSegementId.getItem(instrument));
+  }
+
+  GetMapMarketSegmentId(exchange: string, segmentId: string | number): number | undefined {
+    return this.ask('GetMapMarketSegmentId', exchange, (rules) =>
+      rules.dcMapMarketSegementId.getItem(segmentId),
+    );
+  }
+
+  GetDecimalLocator(exchange: string, segmentId: string | number): number | undefined {
+    return this.ask('GetDecimalLocator', exchange, (rules) => rules.dcDecimalLoc.getItem(segmentId));
+  }
+
+  /** The instruments that order entry offers. */
+  PopulateInstrument(exchange: string, _page?: number): string[] | undefined {
+    const tradable = this.InstrumentMaster.getItem(exchange)?.split('$') ?? [];
+    return this.ask('PopulateInstrument', exchange, ({ ArrInst }) =>
+      ArrInst.filter((instrument) => tradable.includes(instrument)),
+    );
+  }
+
+  PopulateValidity(exchange: string, segmentId: string | number): string[] | undefined {
+    return this.ask('PopulateValidity', exchange, (rules) => {
+      const list = this.ValidityMaster.getItem(segmentId);
+      if (list === undefined) rules.ArrValidity = [];
+      else rules.PopulateValidity(list);
+      return rules.ArrValidity;
+    });
+  }
+
+  PopulateProductTypes(exchange: string, segmentId: string | number, isBulk = false): string[] | undefined {
+    return this.ask('PopulateProductTypes', exchange, (rules) => {
+      const list = this.ProductTypeMaster.getItem(segmentId);
+      if (list === undefined) rules.ArrProductType = [];
+      else rules.PopulateProductTypes(list);
+      if (!isBulk) return rules.ArrProductType;
+      const { C_S_PRODUCTTYPE_BRACKET_ORDER_TXT: bracket } = Global.Constants;
+      return rules.ArrProductType.filter((product) => product !== bracket);
+    });
+  }
+
+  PopulateOrderTypes(exchange: string, segmentId: string | number): string[] | undefined {
+    return this.ask('PopulateOrderTypes', exchange, (rules) => {
+      const list = this.OrderTypeMaster.getItem(segmentId);
+      if (list === undefined) rules.ArrOrderType = [];
+      else rules.PopulateOrderTypes(list);
+      return rules.ArrOrderType;
+    });
+  }
+
+  /** The margins that a bid can be placed with. */
+  PopulateMarginDD(): string[] {
+    return [Global.Constants.C_S_FULL_MARGIN, Global.Constants.C_S_FIXED_MARGIN];
+  }
+
+  EnableDisable(exchange: string, instrument: string): FieldSwitches | undefined {
+    return this.ask('EnableDisable', exchange, (rules) => rules.EnableDisable(instrument));
+  }
+
+  GetDetailsForOrderType(exchange: string, orderType: string, instrument: string): FieldSwitches | undefined {
+    return this.ask('GetDetailsForOrderType', exchange, (rules) =>
+      rules.GetDetailsForOrderType(orderType, instrument),
+    );
+  }
+
+  GetDetailsForValidity(
+    exchange: string,
+    validity: string,
+    instrument: string,
+    orderType: string,
+  ): FieldSwitches | undefined {
+    return this.ask('GetDetailsForValidity', exchange, (rules) =>
+      rules.GetDetailsForValidity(validity, instrument, orderType),
+    );
+  }
+
+  GetDetailsForMktProtPerc(
+    exchange: string,
+    ...order: Parameters<ExchangeRules['GetDetailsForMktProtPerc']>
+  ): ProtectionDetails | undefined {
+    return this.ask('GetDetailsForMktProtPerc', exchange, (rules) =>
+      rules.GetDetailsForMktProtPerc(...order),
+    );
+  }
+
+  ValidateScripDetails(exchange: string, selection: ScripSelection): boolean | undefined {
+    return this.ask('ValidateScripDetails', exchange, (rules) => rules.ValidateScripDetails(selection));
+  }
+
+  /** True when `Global.Validations` holds what is wrong. An exchange without rules decides by itself. */
+  ValidateOrder(exchange: string, details: OrderDetails): boolean | undefined {
+    return this.ask('ValidateOrder', exchange, (rules) => rules.ValidateOrder(details));
+  }
+
+  readonly GetDetailsForDiscQty = orderForm.GetDetailsForDiscQty;
+  readonly GetDiscQtyFillValue = orderForm.GetDiscQtyFillValue;
+  readonly OrderTypeEnableDisable = orderForm.OrderTypeEnableDisable;
+  readonly IsPrimaryValidation = orderForm.IsPrimaryValidation;
+  readonly IsSecondaryValidation = orderForm.IsSecondaryValidation;
+  readonly DisplayMarginDD = orderForm.DisplayMarginDD;
+  readonly ReturnPrecisionForPrice = orderForm.ReturnPrecisionForPrice;
+
+  readonly GetQtyLotCaption = lots.GetQtyLotCaption;
+  readonly GetQtyIncVal = lots.GetQtyIncVal;
+  readonly FillQuantity = lots.FillQuantity;
+  readonly IsSpotSegment = lots.IsSpotSegment;
+
+  readonly GetSeries = scripLookup.GetSeries;
+  readonly FillSeries = scripLookup.FillSeries;
+  readonly GetExpiryDatesAndoptionType = scripLookup.GetExpiryDatesAndoptionType;
+  readonly FillExpDateNOptionType = scripLookup.FillExpDateNOptionType;
+  readonly GetStrikePrice = scripLookup.GetStrikePrice;
+  readonly FillStrikePrice = scripLookup.FillStrikePrice;
+  readonly FetchSPOSStatusForMCXSXEQ = scripLookup.FetchSPOSStatusForMCXSXEQ;
+
+  /** The segments and instrument classes that market screens offer. */
+  GetExcInstWithMappedSegmentId(): fn_Exchange[] {
+    return marketChoices(this.ExchangeAllowed);
+  }
+
+  GetExcInstListforIndexDetails(): fn_Exchange[] {
+    return indexChoices(this.ExchangeAllowed);
+  }
+
+  /** Nothing when the details make no order. Use `sendOrder`, which then tells the client. */
+  FillOrderRequest(details: OrderDetails): fn_OrderEntryRequest | undefined {
+    return guarded('FillOrderRequest()', SOURCE, undefined, () =>
+      fillOrderRequest(details, this.GetMktStatus(details.items.MarketSegmentId)),
+    );
+  }
+
+  GetMktStatus(segmentId: Entered): string {
+    return this.statuses.statusOf(Number(segmentId));
+  }
+
+  /** MCX-SX cash and its special pre-open session. */
+  get sMCXSXEQStatus(): string {
+    return this.statuses.statusOf(Global.Constants.C_V_MSX_CASH);
+  }
+
+  get sMCXSXEQSPOSStatus(): string {
+    return this.statuses.specialPreOpenOf(Global.Constants.C_V_MSX_CASH);
+  }
+
+  FillMarketStatus(
+    segmentId: string,
+    marketType: string,
+    flag: string,
+    auctionSession: string | undefined,
+  ): void {
+    this.statuses.record(segmentId, marketType, flag, auctionSession);
+  }
+
+  PopulateMarketStatusDictionary(polled?: TagTable): fn_MktStatus[] {
+    return this.statuses.update(polled);
+  }
+
+  GetAuctionData(
+    exchange: string,
+    polled?: readonly Omit<AuctionSession, 'SessionType'>[],
+  ): AuctionSession[] {
+    return this.statuses.auctions(exchange, polled);
+  }
+}
+
+function switches(allowed: SegmentSet): fn_HashTable<string> {
+  const table = new fn_HashTable<string>();
+  if (allowed.size === 0) return table;
+  for (const { id } of TRADED_SEGMENTS) table.Add(id, allowed.has(String(id)) ? 'ON' : 'OFF');
+  return table;
+}
+
+/** "1:DELIVERY$MARGIN;2:CARRYFORWARD$INTRADAY" */
+function readProducts(text: string): Lists {
+  const products: Lists = new fn_HashTable();
+  for (const entry of text.split(';')) {
+    const [segment = '', list] = entry.split(':');
+    if (list !== undefined) products.Add(segment, list);
+  }
+  return products;
+}

@@ -1,0 +1,68 @@
+import { guarded } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { TagTable } from '../../communicator/fields';
+import type { fn_MarketStatusResponse } from '../../communicator/records';
+import type { ScreenScope } from '../../framework/types';
+import type { fn_MktStatus } from './statusTable';
+
+declare module '../../Common/Global' {
+  interface GlobalState {
+    /** Made by the first login; it lives as long as the application. */
+    MarketStatus?: fn_MarketStatusModel;
+  }
+}
+
+const POLLED = 1;
+const MARKET_TYPE = 38;
+const FLAG = 85;
+const AUCTION_SESSION = 453;
+
+/** Keeps what every market is doing, for the status screen and for the orders that depend on it. */
+export class fn_MarketStatusModel {
+  /** The screen that shows the list. */
+  Scope: ScreenScope | null = null;
+  MktStatusList: fn_MktStatus[] = [];
+
+  constructor() {
+    Global.pubsub.subscribe('MKTSTATUSRES', (_topic, response: fn_MarketStatusResponse) =>
+      guarded('ProcessMarketStatus', 'tr_MarketStatusModel', undefined, () => this.update(response)),
+    );
+    Global.pubsub.subscribe('AIRES', () => this.RequestStatus());
+  }
+
+  /**
+   * Sockets tell every change by themselves; a session that polls asks: when it starts to poll, and whenever
+   * a screen opens that depends on the answer.
+   */
+  RequestStatus(): void {
+    const { LoginMode, StreamingAllowed } = Global.User;
+    if (LoginMode === Global.Constants.C_S_REFRESH_MODE || !StreamingAllowed)
+      Global.pubsub.publish('MKTSTATUSREQ');
+  }
+
+  private update({ ResponseString: text, ResponseFlag }: fn_MarketStatusResponse): void {
+    const manager = Global.ExchManager;
+    if (!manager) return;
+    const isPolled = Number(ResponseFlag) === POLLED;
+    if (!isPolled) this.readRecords(text);
+    const rows = manager.PopulateMarketStatusDictionary(isPolled ? new TagTable().read(text) : undefined);
+    this.MktStatusList = rows.sort((a, b) => (a.Exchange < b.Exchange ? -1 : 1));
+    this.Scope?.refresh();
+    if (isPolled) Global.pubsub.publish('GETMKTSTATUS');
+  }
+
+  /** "1=segment" stands before the records of that segment, "38=market type$85=flag". */
+  private readRecords(text: string): void {
+    const items = new TagTable();
+    let segment = '';
+    for (const field of text.split('|')) {
+      if (/^0*1=/.test(field)) {
+        segment = field.slice(field.indexOf('=') + 1);
+      } else if (field.includes('$')) {
+        items.read(field, '$');
+        const session = items.has(AUCTION_SESSION) ? items.value(AUCTION_SESSION) : undefined;
+        Global.ExchManager?.FillMarketStatus(segment, items.value(MARKET_TYPE), items.value(FLAG), session);
+      }
+    }
+  }
+}

@@ -1,0 +1,74 @@
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { readNumber, sameId } from '../../Common/numbers';
+import type { Entered, OrderDetails } from './orderDetails';
+
+/** What order entry asks about its fields and no exchange's rules answer. */
+
+const among = (segments: readonly number[], segmentId: Entered): boolean =>
+  segments.some((id) => sameId(id, segmentId));
+
+/** What to show of a quantity where the client did not say; nothing while there is no quantity. */
+export function GetDetailsForDiscQty(
+  _exchange: string,
+  _instrument: string,
+  quantity: Entered,
+  segmentId: Entered,
+): Entered {
+  if (!among([1, 2, 4], segmentId)) return '';
+  return quantity === '' || readNumber(quantity) === 0 ? undefined : quantity;
+}
+
+/** Whether the disclosed quantity follows the quantity. */
+export function GetDiscQtyFillValue(
+  segmentId: Entered,
+  validity: string,
+  orderType: string,
+  details?: OrderDetails,
+): boolean {
+  if (!among([1, 2, 4], segmentId) || validity === 'IOC') return false;
+  if (sameId(segmentId, 4)) return true;
+  if (orderType === 'CA' || !details) return false;
+  if (sameId(segmentId, 2)) return true;
+  const isLimitOrMarket = orderType === 'RL' || orderType === 'RL MKT';
+  const isStopLoss = orderType === 'SL' || orderType === 'SL MKT';
+  return !isStopLoss && !(isLimitOrMarket && !details.items.ModifyFlag);
+}
+
+/** Whether the client may still change the order type of an order that came with one. */
+export function OrderTypeEnableDisable(orderType: string, segmentId: Entered): boolean {
+  return orderType !== 'RL' || !among([3, 5, 11, 9, 18, 21, 19, 15, 16, 38], segmentId);
+}
+
+/** Whether an order that is no stop-loss order can show a part of its quantity. */
+export function IsPrimaryValidation(
+  exchange: string,
+  instrument: string,
+  segmentId: Entered,
+  validity: string,
+): boolean {
+  if (validity === 'IOC') return false;
+  if (sameId(segmentId, Constants.C_V_MSX_FAO)) return true;
+  if (exchange === 'NSE' || exchange === 'MSE') return instrument === 'EQUITIES';
+  return exchange === 'NSECDS' || exchange === 'BSECDS' || exchange === 'DGCX';
+}
+
+/** "1": the disclosed quantity starts as the whole quantity. "2": a stop-loss order cannot have one. */
+export function IsSecondaryValidation(segmentId: Entered, check: string): boolean {
+  if (check === '1') return !among([13, 38, 15, 16], segmentId);
+  return check === '2' && among([1, 13, 38], segmentId);
+}
+
+/** Bids of institutions come with a choice of margin. */
+export function DisplayMarginDD(exchange: string, _instrument?: string): boolean {
+  return exchange === Constants.C_S_OTSTXT_EXCHANGE_TEXT && isInstitution();
+}
+
+export function isInstitution(): boolean {
+  return Global.User.QuarnCategory === 5 || Global.User.NSEEQParticipantID !== '';
+}
+
+/** Decimals of prices: `precision` is what the scrip's locator asks for. */
+export function ReturnPrecisionForPrice(segmentId: Entered, precision: number): number {
+  return among([13, 38], segmentId) ? 4 : precision;
+}

@@ -1,0 +1,134 @@
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { enteredNumber, numberOr, sameId } from '../../Common/numbers';
+import { GetValidityValue as validityCode } from '../helpers/orderCodes';
+import type { Entered, Flag } from './orderDetails';
+
+/** From what order entry shows to what the order message carries. */
+
+const AUCTION_ORDERS: Readonly<Record<string, number | undefined>> = {
+  AUCBI: 8,
+  AUCSO: 9,
+  AUCTBI: 10,
+  AUCTSO: 11,
+};
+
+/** 1 limit, 2 market, 3 stop-loss limit, 4 stop-loss market, 8 to 11 auctions; 0 when nothing fits. */
+export function GetOrderType(
+  orderType: string,
+  price: Entered,
+  instrument: string,
+  product: string,
+  marginPlusAtMarket: Entered,
+  isSpread: Flag,
+): number {
+  const plain = isSpread === false || sameId(isSpread, 0);
+  const spread = isSpread === true || sameId(isSpread, 1);
+  const atMarket =
+    (plain && price !== undefined && enteredNumber(price) === 0) ||
+    (spread && (price === undefined || Number.isNaN(enteredNumber(price))));
+  switch (orderType) {
+    case Constants.C_S_ORDER_REGULARLOT_TEXT:
+    case Constants.C_S_ORDER_REGULARLOT_MARKET_TEXT:
+      return AUCTION_ORDERS[instrument] ?? (atMarket ? 2 : 1);
+    case Constants.C_S_ORDER_STOPLOSS_TEXT:
+    case Constants.C_S_ORDER_STOPLOSS_MARKET_TEXT: {
+      if (!plain && !spread) return 0;
+      const legAtMarket =
+        plain && product === Constants.C_S_PRODUCTTYPE_MP_TEXT && sameId(marginPlusAtMarket, 1);
+      return atMarket || legAtMarket ? 4 : 3;
+    }
+    case Constants.C_S_ORDER_CALLAUCTION_TEXT:
+      return Constants.C_V_ORDER_CALLAUCTION;
+    default:
+      return 0;
+  }
+}
+
+/** The login may give the equity good-till-date validity the name of another one, which then goes first. */
+export function GetValidityValue(validity: string): number {
+  const isEquityGtd = validity === Constants.C_S_VALUE_EQUITY_GTD;
+  return validityCode(validity) || (isEquityGtd ? Constants.C_V_ORDER_EQUITY_GTD : 0);
+}
+
+const CASH: ReadonlySet<number> = new Set([1, 3, 15, 17, 521]);
+const DERIVATIVES: ReadonlySet<number> = new Set([2, 4, 5, 7, 9, 11, 13, 16, 18, 19, 21, 25, 38]);
+
+/** Empty for a product that the segment does not know. */
+export function GetProductTypeValue(product: string, marketStatus: string, segmentId: Entered): string {
+  const c = Constants;
+  const afterMarket = marketStatus === 'AMO';
+  const onCash = CASH.has(Number(segmentId));
+  const onDerivatives = DERIVATIVES.has(Number(segmentId));
+  const margin = (offered: boolean) => (afterMarket ? 'AM' : offered ? 'M' : '');
+  const delivery = (offered: boolean) => (afterMarket ? 'AD' : offered ? 'D' : '');
+  // the login may give two products one name: the one that the segment knows is meant
+  const codes: readonly (readonly [name: string, code: string])[] = [
+    [c.C_S_PRODUCTTYPE_MARGIN_TEXT, margin(onCash)],
+    [c.C_S_PRODUCTTYPE_DELIVERY_TEXT, delivery(onCash)],
+    [c.C_S_PRODUCTTYPE_INTRADAY_TEXT, margin(onDerivatives)],
+    [c.C_S_PRODUCTTYPE_CARRYFORWARD_TEXT, delivery(onDerivatives)],
+    [c.C_S_PRODUCTTYPE_OFS_TXT, 'M'],
+    [c.C_S_PRODUCTTYPE_MTF_TEXT, 'MF'],
+    [c.C_S_PRODUCTTYPE_MP_TEXT, 'MP'],
+    [c.C_S_PRODUCTTYPE_PTST_TEXT, 'PT'],
+    [c.C_S_PRODUCTTYPE_AMO_MARGIN_TEXT, 'AM'],
+    [c.C_S_PRODUCTTYPE_AMO_INTRADAY_TEXT, 'AM'],
+    [c.C_S_PRODUCTTYPE_AMO_DELIVERY_TEXT, 'AD'],
+    [c.C_S_PRODUCTTYPE_AMO_CARRYFORWARD_TEXT, 'AD'],
+    [c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT, 'B'],
+  ];
+  return codes.find(([name, code]) => name === product && code !== '')?.[1] ?? '';
+}
+
+/** Where showing everything is the same as showing nothing, and where the whole quantity must show. */
+const HIDES_ALL_SHOWN: ReadonlySet<number> = new Set([1, 2, 3, 4, 7, 13, 15, 16, 17, 38]);
+const SHOWS_ALL: ReadonlySet<number> = new Set([5, 9, 11, 18, 19, 21, 25]);
+
+export function CalculateDiscQty(
+  quantity: Entered,
+  disclosedQuantity: Entered,
+  segmentId: Entered,
+  instrument: string,
+): number {
+  const segment = Number(segmentId);
+  const whole = Math.trunc(numberOr(quantity, 0));
+  const disclosed = Math.trunc(numberOr(disclosedQuantity, 0));
+  if (segment === Constants.C_V_OFS_IPO_BONDS) return 0;
+  if (HIDES_ALL_SHOWN.has(segment)) return disclosed >= whole ? 0 : disclosed;
+  if (!SHOWS_ALL.has(segment)) return disclosed;
+  const isAuction = (segment === 5 || segment === 9) && instrument.startsWith('AUC');
+  if (isAuction) return 0;
+  return disclosed === 0 || disclosed > whole ? whole : disclosed;
+}
+
+const PARTICIPANT_TAG = 60;
+const BSE_PARTICIPANT_TAG = 404;
+
+/** The participant on whose behalf the order goes, and the tag that names it to the exchange. */
+export function FillParticipantId(
+  isModification: boolean,
+  segmentId: Entered,
+  ofOrder: string,
+): [tag: number, participant: string] {
+  const { User } = Global;
+  switch (Number(segmentId)) {
+    case 1:
+    case 33:
+      return [PARTICIPANT_TAG, User.NSEEQParticipantID];
+    case 2:
+      return [PARTICIPANT_TAG, User.NSEDERVParticipantID];
+    case 3:
+    case 4:
+      return [BSE_PARTICIPANT_TAG, User.BSEPartType];
+    case 13:
+      return [PARTICIPANT_TAG, isModification ? ofOrder : User.NSXParticipantID];
+    default:
+      return [PARTICIPANT_TAG, ofOrder];
+  }
+}
+
+/** Cancel on logout. */
+export function GetCOLValue(flag: Flag): 1 | 2 {
+  return flag === true || (typeof flag !== 'boolean' && numberOr(flag, 0) === 1) ? 2 : 1;
+}

@@ -1,0 +1,110 @@
+import type { ReplyHandler } from '../../Common/CommonMethods';
+import { Global } from '../../Common/Global';
+import type { ServiceResponse } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import { ask, type FailureHandler } from '../helpers/asking';
+import type { Entered } from './orderDetails';
+
+/**
+ * A contract that is chosen by hand is found field by field: what the server lists for a symbol becomes the
+ * choice of the next field. Each question belongs to its asker, and its reply is read by the operation of the
+ * same family.
+ */
+
+type Field = readonly [tag: number, value: string | number];
+
+/** Bound to the session by the token behind the "/". */
+export function askForScrip(
+  method: string,
+  fields: readonly Field[],
+  replied: ReplyHandler,
+  failed?: FailureHandler,
+): void {
+  const request = tagValues([[5015, Global.User.SITemplateId], ...fields]);
+  void ask(Global.URL_TRADINGWCF, method, `${request}/${Global.User.QCToken}`, replied, failed);
+}
+
+export function GetSeries(
+  _exchange: string,
+  segmentId: Entered,
+  instrument: string,
+  symbol: string,
+  replied: ReplyHandler,
+  failed?: FailureHandler,
+): void {
+  askForScrip('LoadScripSeries', symbolFields(segmentId, instrument, symbol), replied, failed);
+}
+
+/** As the server lists them, a series that it names twice included. */
+export function FillSeries(reply: ServiceResponse): string[] {
+  return records(reply);
+}
+
+export function GetExpiryDatesAndoptionType(
+  _exchange: string,
+  segmentId: Entered,
+  instrument: string,
+  symbol: string,
+  replied: ReplyHandler,
+  failed?: FailureHandler,
+): void {
+  askForScrip('LoadScripExpDateNOptionType', symbolFields(segmentId, instrument, symbol), replied, failed);
+}
+
+/** Each expiry date and each option type once, in the server's order. */
+export function FillExpDateNOptionType(reply: ServiceResponse): { ED: string[]; OT: string[] } {
+  const expiries = new Set<string>();
+  const optionTypes = new Set<string>();
+  for (const record of records(reply)) {
+    const [expiry = '', optionType] = record.split('|');
+    expiries.add(expiry);
+    if (optionType !== undefined) optionTypes.add(optionType);
+  }
+  return { ED: [...expiries], OT: [...optionTypes] };
+}
+
+export function GetStrikePrice(
+  _exchange: string,
+  segmentId: Entered,
+  instrument: string,
+  symbol: string,
+  expiry: string,
+  replied: ReplyHandler,
+  failed?: FailureHandler,
+): void {
+  const fields = [...symbolFields(segmentId, instrument, symbol), [33, expiry] as const];
+  askForScrip('LoadScripStrikePrice', fields, replied, failed);
+}
+
+export function FillStrikePrice(reply: ServiceResponse): string[] {
+  return [...new Set(records(reply))];
+}
+
+/** Whether a share takes part in the pre-open sessions: "special pre-open flag|pre-open type". */
+export function FetchSPOSStatusForMCXSXEQ(
+  mappedSegmentId: Entered,
+  token: Entered,
+  replied: ReplyHandler,
+  failed?: FailureHandler,
+): void {
+  const { SITemplateId, QCToken } = Global.User;
+  const request = tagValues([
+    [5015, SITemplateId],
+    [4, QCToken],
+    [5026, mappedSegmentId ?? ''],
+    [7, token ?? ''],
+  ]);
+  void ask(Global.URL_TRADINGWCF, 'GetSPOSStatusForMCXSXEQ', request, replied, failed);
+}
+
+export function symbolFields(segmentId: Entered, instrument: string, symbol: string): Field[] {
+  return [
+    [1, segmentId ?? ''],
+    [43, instrument],
+    [31, symbol],
+  ];
+}
+
+function records(reply: ServiceResponse): string[] {
+  return reply.ResponseString.split('#');
+}

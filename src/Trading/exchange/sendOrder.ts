@@ -1,0 +1,15 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { OrderDetails } from './orderDetails';
+
+/**
+ * The one way out for new orders, changes and cancellations. False means that nothing was sent and that the
+ * client knows it; the outcome of a sent order arrives on `OLRES`.
+ */
+export function sendOrder(details: OrderDetails): boolean {
+  const request = Global.ExchManager?.FillOrderRequest(details);
+  if (request && Global.pubsub.publish('OEREQ', request)) return true;
+  ScenaGlobal.Progress.hideLoader();
+  Global.Popup.showAlert('Order Error!', 'Your order was not sent. Please check it and try again.');
+  return false;
+}
