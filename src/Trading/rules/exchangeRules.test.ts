@@ -165,6 +165,17 @@ describe('fields of the order form', () => {
     expect(shown).toEqual(Object.keys(SHORT).filter((name) => fields.split(' ').includes(name)));
   });
 
+  test('a session starts with every field, on commodity exchanges without those of a contract', () => {
+    const missing = (exchange: string) => {
+      const { items } = rulesOf(exchange).dcEnableDisableFields;
+      return Object.keys(items).filter((name) => !items[name as FieldSwitch]);
+    };
+    const contract = ['hasSeries', 'hasOptionType', 'hasExpire', 'hasProdPer', 'hasStrikePrice'];
+    expect(missing('BFX')).toEqual(['hasCOL', 'hasCutOff']);
+    expect(missing('BSECDS')).toEqual(['hasCutOff']);
+    expect(missing('NMCE')).toEqual([...contract, 'hasCOL', 'hasCutOff']);
+  });
+
   test('a future on NCDEX can choose order type and validity again after another instrument', () => {
     const rules = rulesOf('NCDEX');
     rules.EnableDisable('COMDTY');

@@ -194,12 +194,13 @@ export class fn_SpecialPreOpenRules extends fn_ExchangeRules {
     return this.preOpenStatus;
   }
 
-  SetSPOSStatus(status: string): void {
-    this.preOpenStatus = status;
+  /** A polled reply may lack it. */
+  SetSPOSStatus(status: string | undefined): void {
+    this.preOpenStatus = status ?? NO_STATUS;
   }
 
   protected override specialPreOpen(): string {
-    return this.preOpenStatus ?? NO_STATUS;
+    return this.preOpenStatus;
   }
 }
 

@@ -20,6 +20,14 @@ export const NO_PRICE = 'Please enter Limit Price.';
 export const toldOfMarginPlus = (code: string): string =>
   told(code).replace('Margin Plus', () => Constants.C_S_PRODUCTTYPE_MP_TEXT);
 
+/** Where a price of a leg stands on the form, and how messages call it. */
+type PriceField = readonly [field: string, caption: string];
+
+const TRIGGER: PriceField = ['TriggerPrice', 'Trigger Price'];
+const SL_JUMP: PriceField = ['SLJumpPrice', 'SL Jump Price'];
+const LTP_JUMP: PriceField = ['LTPJumpPrice', 'LTP Jump Price'];
+const PROFIT: PriceField = ['ProfitOrderPrice', 'Profit Order Price'];
+
 export function checkLegPrice(order: CheckedOrder, report: Report, { profile }: Setting): void {
   if (!order.hasSecondLeg) return;
   const { price, caption, tradingMode, priceRange } = order.leg;
@@ -28,16 +36,15 @@ export function checkLegPrice(order: CheckedOrder, report: Report, { profile }: 
     return;
   }
   if (price < 0) report('Price', PriceCanNotBeNegativeMsg(caption));
-  if (price !== 0) checkWriting('Price', caption, price, order, report);
+  if (price !== 0) checkDecimalsAndTick(['Price', caption], price, order, report);
   if (tradingMode === 1 && price === 0) report('Price', told('TSVK347'));
   else if (tradingMode === 3 && price !== 0) report('Price', told('TSVK348'));
   if (price !== 0 && isOutside(price, priceRange, profile.needsLegRange ? 0 : Number.NaN))
     report('Price', PriceOutOfRangeMsg(caption));
 }
 
-function checkWriting(
-  field: string,
-  caption: string,
+function checkDecimalsAndTick(
+  [field, caption]: PriceField,
   price: number,
   order: CheckedOrder,
   report: Report,
@@ -60,13 +67,12 @@ export function checkLegTrigger(order: CheckedOrder, report: Report): void {
   const isBuy = order.side === 'BUY';
   if (leg.price !== 0 && isBuy && trigger < leg.price) report('TriggerPrice', told('TSVK70'));
   if (leg.price !== 0 && !isBuy && trigger > leg.price) report('TriggerPrice', told('TSVK72'));
-  if (order.isBracket) checkAgainstFirstLeg('TriggerPrice', 'Trigger Price', trigger, isBuy, order, report);
+  if (order.isBracket) checkAgainstFirstLeg(TRIGGER, trigger, isBuy, order, report);
 }
 
 /** A bracket closes around its first leg: a buy has its stop loss below and its profit above, a sell the reverse. */
 function checkAgainstFirstLeg(
-  field: string,
-  caption: string,
+  [field, caption]: PriceField,
   price: number,
   mustBeBelow: boolean,
   order: CheckedOrder,
@@ -74,13 +80,11 @@ function checkAgainstFirstLeg(
 ): void {
   const atMarket = order.limitPrice === 0;
   const firstLeg = atMarket ? order.leg.lastPrice : order.limitPrice;
-  const tell = (code: string): void =>
-    report(
-      field,
-      told(code).replace('{0}', () => caption),
-    );
-  if (mustBeBelow && price >= firstLeg) tell(atMarket ? 'TSVK364' : 'TSVK363');
-  if (!mustBeBelow && price <= firstLeg) tell(atMarket ? 'TSVK366' : 'TSVK365');
+  const isWrong = mustBeBelow ? price >= firstLeg : price <= firstLeg;
+  if (!isWrong) return;
+  const [toMarket, toLimit] = mustBeBelow ? ['TSVK364', 'TSVK363'] : ['TSVK366', 'TSVK365'];
+  const message = told(atMarket ? toMarket : toLimit).replace('{0}', () => caption);
+  report(field, message);
 }
 
 export function checkLegValidity(order: CheckedOrder, report: Report, { profile }: Setting): void {
@@ -112,42 +116,26 @@ export function checkLegTerms(order: CheckedOrder, report: Report, { profile }: 
 
 export function checkBracketLegs(order: CheckedOrder, report: Report, { profile }: Setting): void {
   if (!order.isBracket) return;
-  const { bracket } = order;
-  if (order.isModification && bracket.modifiedTerms === 0 && !profile.plainLegs)
-    report('Price', told('TSVK375'));
-  if (bracket.isTrailing) checkJumps(order, report);
-  if (!checkLegAmount('ProfitOrderPrice', 'Profit Order Price', bracket.profitPrice, order, report)) return;
-  if (isOutside(bracket.profitPrice, bracket.profitRange, 0))
-    report('ProfitOrderPrice', PriceOutOfRangeMsg('Profit Order Price'));
-  const mustBeBelow = order.side !== 'BUY';
-  checkAgainstFirstLeg(
-    'ProfitOrderPrice',
-    'Profit Order Price',
-    bracket.profitPrice,
-    mustBeBelow,
-    order,
-    report,
-  );
+  const { isTrailing, modifiedTerms, profitPrice, profitRange } = order.bracket;
+  if (order.isModification && modifiedTerms === 0 && !profile.plainLegs) report('Price', told('TSVK375'));
+  if (isTrailing) checkJumps(order, report);
+  if (!checkLegAmount(PROFIT, profitPrice, order, report)) return;
+  if (isOutside(profitPrice, profitRange, 0)) report(PROFIT[0], PriceOutOfRangeMsg(PROFIT[1]));
+  checkAgainstFirstLeg(PROFIT, profitPrice, order.side !== 'BUY', order, report);
 }
 
 function checkJumps(order: CheckedOrder, report: Report): void {
   const { slJump, ltpJump } = order.bracket;
-  checkLegAmount('SLJumpPrice', 'SL Jump Price', slJump, order, report);
+  checkLegAmount(SL_JUMP, slJump, order, report);
   if (!Global.User.IsJumpBothLTPAndTrigPrice) return;
-  if (checkLegAmount('LTPJumpPrice', 'LTP Jump Price', ltpJump, order, report) && slJump > ltpJump)
-    report('SLJumpPrice', told('TSVK361'));
+  if (checkLegAmount(LTP_JUMP, ltpJump, order, report) && slJump > ltpJump)
+    report(SL_JUMP[0], told('TSVK361'));
 }
 
 /** Whether there is an amount at all, so that further checks make sense. */
-function checkLegAmount(
-  field: string,
-  caption: string,
-  price: number,
-  order: CheckedOrder,
-  report: Report,
-): boolean {
-  if (Number.isNaN(price)) report(field, NO_PRICE);
-  else if (price === 0) report(field, PriceCanNotBeZeroMsg(caption));
-  else checkWriting(field, caption, price, order, report);
+function checkLegAmount(field: PriceField, price: number, order: CheckedOrder, report: Report): boolean {
+  if (Number.isNaN(price)) report(field[0], NO_PRICE);
+  else if (price === 0) report(field[0], PriceCanNotBeZeroMsg(field[1]));
+  else checkDecimalsAndTick(field, price, order, report);
   return Boolean(price);
 }

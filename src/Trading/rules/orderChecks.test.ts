@@ -195,7 +195,11 @@ describe('contracts', () => {
       { ...OPTION, SelExpire: '', SelSeries: 'XX' },
       { Series: 'OE60', ExpiryDate: 'OE61', StrikePrice: 'OE57', OptionType: 'OE58' },
     ],
-    ['bseCurrency', { SelInstrument: 'OPTCUR' }, { StrikePrice: 'OE64', OptionType: 'OE65' }],
+    [
+      'bseCurrency',
+      { SelInstrument: 'OPTCUR', SelExpire: '', SelSeries: 'XX' },
+      { Series: 'OE60', ExpiryDate: 'OE61', StrikePrice: 'OE64', OptionType: 'OE65' },
+    ],
     ['mcxOption', { SelStrikePrice: '' }, { StrikePrice: 'OE64' }],
     ['ucx', { SelExpire: '' }, { ExpiryDate: 'OE61' }],
     ['nsel', { SelInstrument: 'COM' }, { Instrument: 'TSVK79' }],
