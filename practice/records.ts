@@ -1,3 +1,4 @@
+import { deflateSync } from 'node:zlib';
 import { writeFields } from './fields';
 import { depthTime, touchlineTime } from './time';
 import type { DepthRow, Quote, Scrip } from './types';
@@ -65,6 +66,11 @@ export function scripDetails(scrip: Scrip): string {
     scrip.mappedSegment,
     '', // content vendor's code
   ].join('|');
+}
+
+/** `ByteData` of the replies that come compressed: look-ups and charts. */
+export function compressedBytes(text: string): number[] {
+  return [...deflateSync(Buffer.from(text, 'latin1'), { level: 9 })];
 }
 
 /** Message 209. */

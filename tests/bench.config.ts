@@ -1,5 +1,6 @@
 import { defineConfig } from 'vitest/config';
 import type { Reporter, TestModule } from 'vitest/node';
+import { root } from '../tools/install.mjs';
 
 interface Measure {
   name: string;
@@ -33,7 +34,7 @@ const results: Reporter = {
 /** Benchmarks: npm run bench NAME */
 export default defineConfig({
   test: {
-    root: new URL('..', import.meta.url).pathname,
+    root,
     include: ['tests/bench/*.ts'],
     globalSetup: ['tests/prepare.ts'],
     testTimeout: 120_000,

@@ -107,7 +107,19 @@ export class Road {
     return errors;
   }
 
+  /** Elements whose code was never loaded stand in the page and do nothing. */
+  private async findDeadElements(): Promise<void> {
+    for (const context of this.contexts)
+      for (const page of context.pages()) {
+        const names = await page
+          .evaluate(() => Array.from(document.querySelectorAll(':not(:defined)'), (node) => node.localName))
+          .catch(() => []);
+        if (names.length > 0) this.errors.push(`Not defined: ${[...new Set(names)].join(', ')}`);
+      }
+  }
+
   async endTest({ task }: TestContext): Promise<void> {
+    await this.findDeadElements();
     if (task.result?.state === 'fail') {
       const name = task.name.replace(/\W+/g, '-').toLowerCase();
       for (const context of this.contexts)

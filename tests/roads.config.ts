@@ -1,9 +1,10 @@
 import { defineConfig } from 'vitest/config';
+import { root } from '../tools/install.mjs';
 
 /** Roads through the real application: npx vitest run --config tests/roads.config.ts NAME */
 export default defineConfig({
   test: {
-    root: new URL('..', import.meta.url).pathname,
+    root,
     include: ['tests/roads/*.road.ts'],
     globalSetup: ['tests/prepare.ts'],
     testTimeout: 30_000,
