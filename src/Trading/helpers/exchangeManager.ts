@@ -1,17 +1,8 @@
-import { Global, type GlobalState } from '../../Common/Global';
-import type { fn_HashTable } from '../../Common/HashTable';
-
-/** What the helpers read of the session's exchange manager. */
-interface ExchangeLists {
-  ArrExch: string[];
-  /** Exchange name to its instruments, joined by "$". */
-  InstrumentMaster: fn_HashTable<string>;
-  GetMarketSegmentId(exchange: string, instrument: string): number | undefined;
-}
+import { Global } from '../../Common/Global';
 
 /** Nobody is logged in when there is none. */
-function exchangeManager(): ExchangeLists {
-  const manager = (Global as GlobalState & { ExchManager?: ExchangeLists | null }).ExchManager;
+function exchangeManager() {
+  const manager = Global.ExchManager;
   if (!manager) throw new Error('No exchange manager before the login');
   return manager;
 }
