@@ -23,8 +23,13 @@ export default async function prepare(project: TestProject) {
     executablePath,
     args: ['--no-sandbox', '--force-color-profile=srgb', '--font-render-hinting=none'],
   });
-  await buildSite(site, KeyPair.open(keyFolder).xml);
-  await buildPages(site);
+  try {
+    await buildSite(site, KeyPair.open(keyFolder).xml);
+    await buildPages(site);
+  } catch (error) {
+    await (await starting).close();
+    throw error;
+  }
   const browser = await starting;
   project.provide('site', site);
   project.provide('browser', browser.wsEndpoint());
