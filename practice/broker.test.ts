@@ -84,6 +84,20 @@ describe('Socket servers', () => {
     broker.forget();
   });
 
+  test('keep one socket of a session: the older is logged off', async () => {
+    const session = broker.world.startSession(broker.world.accounts[0]!);
+    const [older, newer] = [await connect('interactive'), await connect('interactive')];
+    for (const client of [older, newer]) {
+      client.send(`63=DX3.0|64=255|65=1|66=10:00:00|67=ASHA01|68=|4=${session.token}`);
+      await client.until(1);
+    }
+    const [, logOff] = await older.until(2);
+    expect(readFields(logOff!)).toMatchObject({ 64: '109', 451: '9' });
+    await expect.poll(() => older.socket.readyState).toBe(WebSocket.CLOSED);
+    expect(newer.socket.readyState).toBe(WebSocket.OPEN);
+    newer.socket.close();
+  });
+
   test('turn away an unknown session', async () => {
     const client = await connect('interactive');
     client.send('63=DX3.0|64=255|65=1|66=10:00:00|67=ASHA01|68=|4=GONE');

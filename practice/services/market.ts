@@ -2,9 +2,10 @@ import { readScripKeys } from '../fields';
 import { segmentIds, segmentOfMapped } from '../scrips';
 import { currentText, type Kind, subscriptions } from '../subscriptions';
 import { messageTime } from '../time';
-import { type Message, type Messages, type Scrip, type World, worldPart } from '../types';
+import { type Connection, type Message, type Messages, type Scrip, type World, worldPart } from '../types';
 
 const SUBSCRIBE = '1';
+const SECOND_SOCKET = 9;
 const NOT_LOGGED_IN = 10;
 
 /** State of each segment's normal market: 0 pre-open, 1 open, 2 closed, 4 post-closing. */
@@ -35,6 +36,9 @@ function namedStates(world: World): string {
   return [...parts, '19=Close', '92=Close'].join('|');
 }
 
+/** The one socket of each session and channel. */
+const loggedOn = worldPart(() => new Map<string, Connection>());
+
 function logOn(message: Message): string {
   const session = message.world.session(message.fields['4']);
   const { connection } = message;
@@ -43,6 +47,15 @@ function logOn(message: Message): string {
     return `64=109|451=${NOT_LOGGED_IN}`;
   }
   connection.session = session;
+  const place = `${connection.channel} ${session.token}`;
+  const sockets = loggedOn(message.world);
+  const older = sockets.get(place);
+  sockets.set(place, connection);
+  older?.send(`64=109|451=${SECOND_SOCKET}`);
+  older?.close();
+  connection.onClose(() => {
+    if (sockets.get(place) === connection) sockets.delete(place);
+  });
   const states = `64=110|65=0|66=${messageTime(message.world.now())}|${streamedStates(message.world)}`;
   return `64=102|70=10000|63=DX3.0|${states}`;
 }
