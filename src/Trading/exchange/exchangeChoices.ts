@@ -78,3 +78,8 @@ function choices(all: readonly Choice[], allowed: fn_HashTable<string>): fn_Exch
         new fn_Exchange(segment, GetExchangeNameDesc(segment), shortName, instrument),
     );
 }
+
+/** The segments of a login list ("1$2$33") by name. */
+export function namedSegments(list: string, nameOf: (segmentId: number) => string) {
+  return list.split('$').map((ID) => ({ Name: nameOf(Number.parseInt(ID, 10)), ID }));
+}

@@ -4,6 +4,7 @@ import { Constants, resetRenamedConstants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
+import { CreateOrderEntryRequest } from '../../communicator/orderMessage';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_ExchManager } from './manager';
 import { type OrderDetailValues, orderDetails } from './orderDetails';
@@ -82,6 +83,8 @@ beforeEach(() => {
     LoginAllowedVal: '1$2$3$33',
     ExchangeAllowedVal: '1$2$3$33',
     ClientOrderNumber: 41,
+    UserId: 'ASHA01',
+    QCToken: 'T1',
     NSEEQParticipantID: '',
     BSEPartType: 'CLI',
   });
@@ -257,6 +260,36 @@ describe('the order request', () => {
       102, 98, 101,
     ]);
   });
+});
+
+test.each<[string, Partial<OrderDetailValues>[], string]>([
+  [
+    'new',
+    [],
+    '64=121|471=0|1=1|4=T1|7=22|72=1|11=1|12=100|13=0|14=10150|15=0|16=1|59=ASHA01|368=D|22=1|43=|31=ABCIND|32=EQ|33=|34=0|35=|47=1|48=5|254=0|60=|10=42|462=0|486=0|9014=|5015=HTML5',
+  ],
+  [
+    'modified',
+    [BOOK_ROW, { ModifyFlag: true, CancelFlag: undefined, SelPrice: '102' }],
+    '64=121|471=0|1=1|4=T1|7=22|72=1|11=1|12=100|13=0|14=10200|15=0|16=1|59=ASHA01|18=1100000007|368=D|22=2|43=|31=ABCIND|32=EQ|33=|34=0|35=|47=1|48=5|254=1331548200|60=|28=900012|10=17|462=0|486=0|9014=|5015=HTML5',
+  ],
+  [
+    'cancelled',
+    [BOOK_ROW],
+    '64=121|471=0|1=1|4=T1|7=22|72=1|11=1|12=100|13=0|14=10150|15=0|16=1|59=ASHA01|18=1100000007|368=D|22=3|43=|31=ABCIND|32=EQ|33=|34=0|35=|47=1|48=5|254=1331548200|60=|28=900012|10=17|462=0|486=0|9014=|5015=HTML5',
+  ],
+  [
+    'a bracket',
+    [BRACKET],
+    '64=421|471=|1=1|4=T1|7=22|72=1|11=1|12=100|13=0|14=10150|15=0|16=1|59=ASHA01|368=B|22=1|43=|31=ABCIND|32=EQ|33=|34=0|35=|47=1|48=5|254=0|60=|10=42|458=|459=|460=0|461=|463=0|498=4|491=9405|492=9500|493=10200|489=50|490=0|494=|496=|497=|462=0|486=100|9014=|5015=HTML5',
+  ],
+  [
+    'good till date',
+    [{ SelValidity: 'GTD1', SelDay: 30, IsGTD: true }],
+    '64=521|1=1|4=T1|7=22|72=1|11=1|12=100|13=0|14=10150|15=0|16=11|21=30|59=ASHA01|368=D|22=1|43=|31=ABCIND|32=EQ|33=|34=0|35=|47=1|48=5|254=0|60=|10=42|462=0|486=0|9014=|5015=HTML5',
+  ],
+])('the whole message of an order that is %s', (_case, parts, message) => {
+  expect(CreateOrderEntryRequest(fill(...parts)!)).toBe(message);
 });
 
 describe('sending', () => {

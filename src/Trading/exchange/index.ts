@@ -14,6 +14,8 @@ export { sendOrder } from './sendOrder';
 
 /** Runs at each login, after the session record is filled and the live data channel has started. */
 export function fn_InitializeExchManager(): void {
+  // should this start fail, the rights of the login before must not stand
+  Global.ExchManager = null;
   guarded('InitializeExchManager()', 'tr_ExchManager', undefined, () => {
     Global.ExchManager = new fn_ExchManager();
     Global.MarketStatus ??= new fn_MarketStatusModel();

@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import type { TagTable } from '../../communicator/fields';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { GetExchangeName, GetExchangeNameDesc } from '../helpers/segments';
 import { createRules } from '../rules';
 import type {
   AuctionSession,
@@ -11,7 +12,7 @@ import type {
   ProtectionDetails,
   ScripSelection,
 } from './ExchangeRules';
-import { type fn_Exchange, indexChoices, marketChoices } from './exchangeChoices';
+import { type fn_Exchange, indexChoices, marketChoices, namedSegments } from './exchangeChoices';
 import { fillOrderRequest } from './fillOrderRequest';
 import { lookUpInstruments, orderInstruments } from './instruments';
 import * as lots from './lots';
@@ -230,6 +231,15 @@ export class fn_ExchManager {
 
   GetExcInstListforIndexDetails(): fn_Exchange[] {
     return indexChoices(this.ExchangeAllowed);
+  }
+
+  /** Segments by their descriptions, and by the names of their exchanges. */
+  GetLoginAllowedExchangeName() {
+    return namedSegments(Global.User.LoginAllowedVal, GetExchangeNameDesc);
+  }
+
+  GetExchangeAllowedExchangeName() {
+    return namedSegments(Global.User.ExchangeAllowedVal, GetExchangeName);
   }
 
   /** Nothing when the details make no order. Use `sendOrder`, which then tells the client. */

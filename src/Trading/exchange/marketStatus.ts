@@ -56,8 +56,8 @@ export class fn_MarketStatusModel {
     const items = new TagTable();
     let segment = '';
     for (const field of text.split('|')) {
-      if (/^0*1=/.test(field)) {
-        segment = field.slice(field.indexOf('=') + 1);
+      if (field.startsWith('1=')) {
+        segment = field.slice(2);
       } else if (field.includes('$')) {
         items.read(field, '$');
         const session = items.has(AUCTION_SESSION) ? items.value(AUCTION_SESSION) : undefined;
