@@ -2,8 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { encryptPassword, encryptSessionToken } from '../src/Common/encryption';
 import { Global } from '../src/Common/Global';
 import { callService } from '../src/Common/service';
+import { settings } from '../src/Common/settings';
+import { secretField } from '../src/Common/text';
 import { type PracticeBroker, startBroker } from './broker';
 import { reply } from './types';
 
@@ -36,6 +39,18 @@ test('A call arrives with the exact body', async () => {
   const outcome = await callService(service, 'GetBigSavingInfo', text);
   expect(outcome).toEqual({ outcome: 'reply', reply: reply(text) });
   expect(broker.received('GetBigSavingInfo')[0]?.body).toBe(`{"strRequest":${JSON.stringify(text)}}`);
+});
+
+test('The broker reads the password and the session that the application encrypted', async () => {
+  settings.rsaPublicKey = broker.publicKey;
+  const session = broker.world.startSession(broker.world.accounts[0]!);
+  Global.User.EncryptedQCToken = encryptSessionToken(session.token);
+  broker.behave('Login', {
+    answer: ({ fields, session, world }) =>
+      reply(`${session?.account.userId} ${world.password(fields['69'])}`),
+  });
+  const outcome = await callService(service, 'Login', `69=${secretField(encryptPassword('pass/=é'))}/TOKEN`);
+  expect(outcome).toEqual({ outcome: 'reply', reply: reply('ASHA01 pass/=é') });
 });
 
 describe('Every call ends with its outcome', () => {
