@@ -38,7 +38,8 @@
  * pullToRefresh  pullToRefresh(scope, scope.doRefresh, 'trades')   first in what scrolls; ends when the promise
  *                  that it returns settles, or with `scope.endRefresh('trades')`
  * endlessList    endlessList(scope, { more: () => !model.noMoreItemsAvailable, next: () => model.LoadMore() })
- *                  last in what scrolls; each step ends like pullToRefresh or with `scope.endLoadMore()`
+ *                  last in what scrolls; each step ends like pullToRefresh or with `scope.endLoadMore()`;
+ *                  add `shown: () => model.ItemsToDisplay.length` where each step shows one more row from memory
  * scroll areas   <ul data-handle="scrollScrip">...   ScenaGlobal.Handles.scroll('scrollScrip')?.toTop()
  * field          <input inputmode="decimal" ${field(scope.order, 'SelQty', { changed: scope.onQuantity })}>
  *                  two-way; `changed` and `left` run on what the client does, never on what code sets;

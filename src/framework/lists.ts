@@ -146,10 +146,14 @@ export interface EndlessOptions {
   more: () => boolean;
   /** One step. */
   next: () => unknown;
+  /** How many rows are shown: where rows come from memory, one frame then takes several steps. */
+  shown?: () => number;
   list?: string;
   /** Asks only after the client has scrolled to the end, never to fill the screen. */
   onScroll?: boolean;
 }
+
+const STEPS_A_FRAME = 8;
 
 class EndlessElement extends ListElement<ListOptions & EndlessOptions> {
   private observer?: IntersectionObserver;
@@ -212,7 +216,12 @@ class EndlessElement extends ListElement<ListOptions & EndlessOptions> {
     this.scrolled = false;
     this.askedAt = at;
     this.asking = true;
-    this.begin(this.options.next);
+    for (let step = 0; step < STEPS_A_FRAME; step++) {
+      const before = this.options.shown?.();
+      this.begin(this.options.next);
+      const grew = before !== undefined && this.options.shown!() > before;
+      if (this.busy || !grew || !this.options.more()) break;
+    }
     this.asking = false;
     this.draw();
   }

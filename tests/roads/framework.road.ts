@@ -1,0 +1,255 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openRoad } from '../harness';
+
+/** Two screens in a frame: the list is kept, the form is built at every visit. */
+const road = openRoad();
+let page: Page;
+
+beforeEach(async () => {
+  page = await road.open({ path: '/tests/pages/framework.html' });
+  await page.locator('text=SCRIP1').first().waitFor();
+});
+
+afterEach(async () => {
+  expect(await page.evaluate(() => window.demo.failures)).toEqual([]);
+});
+
+const told = () => page.evaluate(() => window.demo.told.splice(0));
+const go = (name: string) => page.evaluate((to) => window.demo.State.go(to), name);
+const current = () => page.evaluate(() => window.demo.State.current.name);
+
+test('A kept screen is loaded once, another one at every visit; the frame hears of both', async () => {
+  expect(await told()).toEqual(['List Loaded', 'List BeforeEnter', 'List Enter', 'List AfterEnter']);
+
+  const toForm = [
+    'List ChangeStart',
+    'List BeforeLeave',
+    'Form Loaded',
+    'Form BeforeEnter',
+    'Form Enter',
+    'List Leave',
+    'Form AfterEnter',
+  ];
+  const toList = [
+    'Form ChangeStart',
+    'Form BeforeLeave',
+    'List BeforeEnter',
+    'List Enter',
+    'Form Leave',
+    'List AfterEnter',
+    'Form Unloaded',
+  ];
+  await go('Main.Form');
+  expect(await told()).toEqual(toForm);
+  await go('Main.List');
+  expect(await told()).toEqual(toList);
+  await go('Main.Form');
+  expect(await told()).toEqual(toForm);
+
+  await page.evaluate(() => window.demo.scenaHistory.clearCache());
+  expect(await told()).toEqual(['List Unloaded']);
+  expect(await page.evaluate(() => window.demo.shell().heard)).toEqual([
+    'Main.List Loaded',
+    'Main.List Enter',
+    'Main.Form Loaded',
+    'Main.Form Enter',
+    'Main.List Enter',
+    'Main.Form Loaded',
+    'Main.Form Enter',
+  ]);
+});
+
+test('A screen refuses a move and sends the client elsewhere; the last of two wishes counts', async () => {
+  const moved = await page.evaluate(async () => {
+    const { State, RootScope } = window.demo;
+    const stop = RootScope.on('ScreenChangeStart', (move) => {
+      if (move.to === 'Main.Other') {
+        move.cancel();
+        void State.go('Main.Form');
+      }
+    });
+    const refused = await State.go('Main.Other');
+    stop();
+    return refused;
+  });
+  expect(moved).toBe(false);
+  await page.locator('text=Quantity').waitFor();
+  expect(await current()).toBe('Main.Form');
+  expect(await page.evaluate(() => window.demo.scenaHistory.length)).toBe(2);
+
+  await told();
+  const both = await page.evaluate(() => {
+    const { State } = window.demo;
+    return Promise.all([State.go('Main.List'), State.go('Main.Other')]);
+  });
+  expect(both).toEqual([false, true]);
+  expect(await told()).not.toContain('List Enter');
+});
+
+test('A popup outlives a move and reports its end once; its text cannot act', async () => {
+  await page.evaluate(() => {
+    const { Popup, State } = window.demo;
+    window.answers = [];
+    Popup.showAlert('', 'Session ended.</br><b>Log in</b> again.<img src=x onerror="answers.push(1)">', () =>
+      window.answers.push('alert closed'),
+    );
+    Popup.showConfirm(
+      '',
+      'Send the order?',
+      () => window.answers.push('yes'),
+      () => window.answers.push('no'),
+    );
+    void State.go('Main.Form');
+  });
+  await page.locator('text=Quantity').waitFor();
+  await page.getByRole('button', { name: 'Yes' }).tap();
+  const alert = page.locator('.popup-body');
+  expect(await alert.innerHTML()).toMatch(/Session ended.<br><b>Log in<\/b> again\.(<!--.*?-->)*\s*$/);
+  await page.getByRole('button', { name: 'OK' }).tap();
+  await alert.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => [window.answers, window.demo.Popup.open])).toEqual([
+    ['yes', 'alert closed'],
+    0,
+  ]);
+
+  // A popup on a scope of its own lives as long as that scope.
+  await page.evaluate(async () => {
+    const { Popup, RootScope, html } = window.demo;
+    const scope = RootScope.child({ text: 'Choose a contract' });
+    const template = () => html`<p>${scope.text}</p>`;
+    Popup.show({ scope, template, tapOutsideCloses: true, closed: () => window.answers.push('tapped') });
+    await Promise.resolve();
+  });
+  await page.locator('text=Choose a contract').waitFor();
+  await page.touchscreen.tap(20, 20);
+  await page.locator('text=Choose a contract').waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => window.answers)).toEqual(['yes', 'alert closed', 'tapped']);
+});
+
+test('The back key ends what stands on top first, and the newest of equals', async () => {
+  await go('Main.Form');
+  const steps = await page.evaluate(() => {
+    const { BackButton, Handles, ModalDialog, Popup, RootScope, html } = window.demo;
+    const done: string[] = [];
+    BackButton.register(101, () => done.push('shell'));
+    const screen = BackButton.register(101, () => done.push('screen'));
+    Handles.drawer('menu')!.open();
+    const dialog = ModalDialog.create({ scope: RootScope, template: () => html`Dialog` });
+    const firm = ModalDialog.create({
+      scope: RootScope,
+      template: () => html`Terms`,
+      hardwareBackCloses: false,
+    });
+    dialog.show();
+    Popup.showConfirm('', 'Sure?', undefined, () => done.push('no'));
+    const press = (what: () => unknown) => {
+      BackButton.press();
+      done.push(String(what()));
+    };
+    press(() => Popup.open);
+    press(() => dialog.isShown);
+    firm.show();
+    press(() => firm.isShown);
+    firm.remove();
+    press(() => Handles.drawer('menu')!.isOpen);
+    press(() => '');
+    screen();
+    press(() => '');
+    return done;
+  });
+  expect(steps).toEqual(['no', '0', 'false', 'true', 'false', 'screen', '', 'shell', '']);
+});
+
+const shownRows = () => page.locator('ion-content .plain').count();
+
+test('A kept screen comes back where it was, with its history', async () => {
+  await expect.poll(shownRows).toBeGreaterThan(25);
+  await page.evaluate(() => window.demo.Handles.scroll('rows')!.toBottom(false));
+  const scrolled = () =>
+    page.evaluate(async () => {
+      const content = document.querySelector('ion-content') as HTMLIonContentElement;
+      return (await content.getScrollElement()).scrollTop;
+    });
+  await expect.poll(scrolled).toBeGreaterThan(100);
+  const before = await scrolled();
+  await go('Main.Form');
+  await page.getByRole('button', { name: 'Back' }).tap();
+  await page.locator('text=Quantity').waitFor({ state: 'detached' });
+  expect(await scrolled()).toBe(before);
+  expect(await page.evaluate(() => window.demo.scenaHistory.length)).toBe(1);
+});
+
+test('A list fills its screen step by step, and a pull at its top refreshes it', async () => {
+  await expect.poll(shownRows).toBeGreaterThan(25);
+  expect(await shownRows()).toBeLessThan(40);
+  await page.evaluate(() => window.demo.Handles.scroll('rows')!.toBottom(false));
+  await expect.poll(shownRows).toBe(40);
+
+  await page.evaluate(() => window.demo.Handles.scroll('rows')!.toTop(false));
+  await drag(page, { x: 200, y: 200 }, { x: 200, y: 380 });
+  await page.getByLabel('Refreshing').waitFor();
+  await page.getByLabel('Refreshing').waitFor({ state: 'detached' });
+});
+
+test('Fields and choices write first and then tell; pages report each move once', async () => {
+  await go('Main.Form');
+  await page.locator('#quantity').fill('2x5');
+  expect(await page.locator('#quantity').inputValue()).toBe('25');
+  await page.getByRole('button', { name: 'Buy 25' }).waitFor();
+
+  await page.getByRole('button', { name: /^Product/ }).tap();
+  await page.getByRole('option', { name: 'Bracket' }).tap();
+  await page.getByRole('button', { name: 'Product: Bracket' }).waitFor();
+
+  await drag(page, { x: 330, y: 500 }, { x: 60, y: 500 });
+  await page.locator('text=No orders today').waitFor();
+  const changes = () => page.evaluate(() => window.demo.form().changes);
+  await expect.poll(changes).toEqual(['quantity 25', 'product BRACKET', 'page 1']);
+  await page.getByRole('tab', { name: 'Failed' }).tap();
+  await page.evaluate(() => window.demo.Handles.slides('pages')!.slide(0));
+  expect(await changes()).toEqual(['quantity 25', 'product BRACKET', 'page 1', 'page 2', 'page 0']);
+});
+
+test('The calendar hands back a day after Set and nothing when it is closed', async () => {
+  const pick = (button: string) => async () => {
+    await page.evaluate(() => {
+      window.answers = [];
+      window.demo.DatePicker({
+        date: new Date(2026, 2, 10),
+        callback: (date) => window.answers.push(date ? date.toDateString() : 'nothing'),
+      });
+    });
+    await page.locator('ion-datetime.datetime-ready').waitFor();
+    await page.getByRole('button', { name: /Thursday, 12 March/ }).tap();
+    await page.getByRole('button', { name: button, exact: true }).tap();
+    return page.evaluate(() => window.answers);
+  };
+  expect(await pick('Set')()).toEqual(['Thu Mar 12 2026']);
+  expect(await pick('Close')()).toEqual(['nothing']);
+});
+
+async function drag(page: Page, from: Point, to: Point): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [] });
+  await touch('touchStart', from);
+  for (let step = 1; step <= 10; step++) {
+    await touch('touchMove', {
+      x: from.x + ((to.x - from.x) * step) / 10,
+      y: from.y + ((to.y - from.y) * step) / 10,
+    });
+  }
+  await touch('touchEnd');
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+declare global {
+  interface Window {
+    answers: string[];
+  }
+}
