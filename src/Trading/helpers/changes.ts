@@ -44,14 +44,24 @@ function describeChange(
 ): PriceChange {
   if (!Number.isFinite(change)) return noChange(decimals, withPercentage);
   const changeText = change.toFixed(decimals);
-  const shown = Number(changeText);
+  const shown = rounded(change, decimals);
   const percentText = (base ? (shown / base) * 100 : 0).toFixed(2);
-  const row: PriceChange =
-    shown < 0
-      ? [changeText, `(-${unsigned(percentText)}%)`, 'netpricered']
-      : [unsigned(changeText), `(${unsigned(percentText)}%)`, shown > 0 ? 'netpricegreen' : 'mwgridnochg'];
-  if (withPercentage) row.push(percentText);
-  return row;
+  const isFall = shown < 0;
+  const changeShown = isFall ? changeText : unsigned(changeText);
+  const percentage = `${isFall ? '(-' : '('}${unsigned(percentText)}%)`;
+  const trend = isFall ? 'netpricered' : shown > 0 ? 'netpricegreen' : 'mwgridnochg';
+  return withPercentage ? [changeShown, percentage, trend, percentText] : [changeShown, percentage, trend];
+}
+
+const UNITS = [1, 10, 100, 1000, 10_000, 100_000, 1_000_000, 10_000_000];
+
+/** The number that `toFixed` writes. Reading its text back would cost as much as writing it. */
+function rounded(value: number, decimals: number): number {
+  const unit = UNITS[decimals] ?? 10 ** decimals;
+  const units = value * unit;
+  const whole = Math.round(units);
+  const isNearHalf = Math.abs(units - whole) > 0.499999;
+  return isNearHalf ? Number(value.toFixed(decimals)) : whole / unit;
 }
 
 function unsigned(text: string): string {

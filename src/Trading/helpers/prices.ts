@@ -118,9 +118,13 @@ export function ConvertToReWithPrice(price: Id | undefined): string {
 /** 12,34,567.89: the last three digits, then groups of two. */
 export function FormatNumber(value: number, decimals: number): string {
   if (!Number.isFinite(value)) return '';
-  const [whole = '', fraction] = value.toFixed(decimals).split('.');
-  const grouped = whole.replace(/(\d)(?=(\d\d)+\d$)/g, '$1,');
-  return fraction === undefined ? grouped : `${grouped}.${fraction}`;
+  const text = value.toFixed(decimals);
+  const first = value < 0 ? 1 : 0;
+  let end = text.length - 3 - (decimals > 0 ? decimals + 1 : 0);
+  if (end <= first) return text;
+  let grouped = text.slice(end);
+  for (; end - first > 2; end -= 2) grouped = `${text.slice(end - 2, end)},${grouped}`;
+  return `${text.slice(0, end)},${grouped}`;
 }
 
 /** Accountants' form of a loss: (1234.50). Everything else comes back as it was. */
