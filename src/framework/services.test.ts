@@ -1,0 +1,64 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ShowLoading } from './loader';
+import { cleanMarkup } from './markup';
+import { LocalStorage } from './storage';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  ['Price < 100 & quantity > 5', 'Price &lt; 100 &amp; quantity &gt; 5'],
+  ['One<br>two</br>three', 'One<br>two<br>three'],
+  ['<b class="x" onclick="go()">Bold</b> <ul><li>item</li></ul>', '<b>Bold</b> <ul><li>item</li></ul>'],
+  ['<script>go()</script><img src=x onerror=go()>text', 'text'],
+  ['<a href="javascript:go()">link</a><svg onload=go()>', 'link'],
+  ['<p style="position:fixed" id="x" data-a="1" aria-label="1">over</p>', '<p>over</p>'],
+  [undefined, ''],
+  [0, '0'],
+])('Markup from outside: %s', (text, clean) => {
+  expect(cleanMarkup(text)).toBe(clean);
+});
+
+test('The loader hides itself 50 seconds after it was last shown; one hide ends it', () => {
+  const place = document.createElement('div');
+  const autoLogin = { isSet: vi.fn(() => false), clear: vi.fn() };
+  const loader = new ShowLoading(place, autoLogin);
+  const shown = () => place.textContent?.trim() || place.querySelector('.loader') !== null;
+  loader.showLoader(2000);
+  vi.advanceTimersByTime(40000);
+  loader.showLoader(2000);
+  vi.advanceTimersByTime(40000);
+  expect(shown()).toBe(true);
+  vi.advanceTimersByTime(10000);
+  expect(shown()).toBe(false);
+
+  loader.showLoader();
+  loader.showLoader();
+  loader.hideLoader();
+  expect(shown()).toBe(false);
+
+  // The first loader during an automatic login says so, and stays.
+  autoLogin.isSet.mockReturnValueOnce(true);
+  loader.showLoader();
+  vi.advanceTimersByTime(90000);
+  expect(shown()).toBe('Connecting... Please wait.');
+  expect(autoLogin.clear).toHaveBeenCalledOnce();
+  loader.showLoader();
+  expect(shown()).toBe(true);
+});
+
+test('A stored value that cannot be read counts as missing; a full storage stops nothing', () => {
+  const failures: string[] = [];
+  const storage = new LocalStorage((operation) => failures.push(operation));
+  expect([storage.get('none', '0'), storage.getObject('none', [1])]).toEqual(['0', [1]]);
+  storage.setObject('menu', [{ id: 1 }]);
+  expect(storage.getObject('menu', [])).toEqual([{ id: 1 }]);
+  storage.set('menu', '{"id":');
+  expect(storage.getObject('menu', ['default'])).toEqual(['default']);
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  storage.set('menu', 'text');
+  expect(failures).toEqual(['read "menu"', 'write "menu"']);
+});
