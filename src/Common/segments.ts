@@ -61,7 +61,7 @@ for (const name of Object.keys(SEGMENTS) as (keyof typeof SEGMENTS)[]) {
   marketByMappedId.set(mapped, market);
 }
 
-/** Cash, equity derivatives and currency derivatives of three exchanges together: the same id in both numberings. */
+/** Segments of three exchanges that clear together: their id is the same in both numberings. */
 const COMBINED: ReadonlySet<number> = new Set([
   Constants.C_V_COMBINED_CASH,
   Constants.C_V_COMBINED_FNO,
@@ -136,7 +136,7 @@ export function GetSpotMarketSegmentId(MktSegId: number): number {
   return underlyingSegment.get(MktSegId) ?? -1;
 }
 
-/** Spot segments are allowed when their derivatives segment is: mapped ids as text, others come back unchanged. */
+/** A spot segment is allowed when its derivatives segment is. Mapped ids as text; others come back unchanged. */
 export function GetSpotFutureSegmentId(MapMktSegId: string): string {
   return derivativesOfSpot.get(MapMktSegId) ?? MapMktSegId;
 }

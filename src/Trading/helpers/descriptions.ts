@@ -4,27 +4,11 @@ import type { fn_Scrip, Id } from './scrip';
 import { GetExchangeColor, GetExchangeName, segmentOf } from './segments';
 
 /** What a description reads. Rows of combined positions have no scrip key, but a segment id of their own. */
-export interface ScripFields
-  extends Partial<
-    Pick<
-      fn_Scrip,
-      'Symbol' | 'Series' | 'ExchangeName' | 'ExpiryDate' | 'OptionType' | 'SecurityDesc' | 'ExchangeColorCss'
-    >
-  > {
+export type ScripFields = Partial<Omit<fn_Scrip, 'ScripDet' | 'InstrumentName'>> & {
+  InstrumentName: string;
   ScripDet?: { MktSegId: Id };
   MktSegId?: Id;
-  InstrumentName: string;
-  StrikePrice?: Id;
-  DecimalLocator?: Id;
-  Spread?: Id;
-  DisplaySymbol?: string;
-  DisplaySeries?: string;
-  DisplayExchange?: string;
-  DisplayInstrument?: string;
-  DisplayExpiryDate?: string;
-  DisplayStrikePrice?: string;
-  DisplayOptionType?: string;
-}
+};
 
 /** A field as text; empty when it is missing or says that there is none. */
 function shown(value: Id | undefined | null, ...none: string[]): string {

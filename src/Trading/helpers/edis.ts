@@ -83,7 +83,7 @@ export function CreateReqDPBankClntBenefList(
   ]);
 }
 
-/** Asks what the depository must be told about a scrip. The loader is up until the outcome, whatever it is. */
+/** Asks what the depository must be told about a scrip. The loader is up until the outcome. */
 export function FetchEDISDetails(
   quantity: Id,
   mappedSegmentId: Id,

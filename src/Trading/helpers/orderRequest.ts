@@ -1,6 +1,8 @@
 import { Constants } from '../../Common/constants';
+import { guarded } from '../../Common/failures';
 import { leadingInteger, numberOr, priceUnits } from '../../Common/numbers';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { SOURCE } from './asking';
 import { ConvertToSeconds } from './dates';
 import { GetMarketSegmentId } from './exchangeManager';
 import { GetOrderStatusValue, GetOrderTypeValue, GetProductTypeValue, GetValidityValue } from './orderCodes';
@@ -14,7 +16,7 @@ export interface BookRow {
 
 const PARTICIPANT_TAG = 60;
 
-/** The order behind a shown row, ready to be modified or cancelled. Of two cells of one column the last counts. */
+/** The order behind a shown row, to be modified or cancelled. Of two cells of one column the last counts. */
 export function CreateOrderEntryRequest(
   row: BookRow,
   isModified: boolean,
@@ -45,7 +47,7 @@ export function CreateOrderEntryRequest(
   if (instrument !== 'EQUITIES') order.Instrument = instrument;
   const mapped = leadingInteger(cells.get('SegmentId'));
   const segment =
-    mapped === undefined ? GetMarketSegmentId(order.Exchange, instrument) : GetMarketSegmentID(mapped);
+    mapped === undefined ? segmentByName(order.Exchange, instrument) : GetMarketSegmentID(mapped);
   if (segment !== undefined) {
     order.MarketSegID = segment;
     order.MapMktSegID = mapped ?? GetMappedMarketSegmentId(segment);
@@ -56,6 +58,13 @@ export function CreateOrderEntryRequest(
   order.ModifyFlag = isModified;
   order.CancelFlag = isCancelled;
   return order;
+}
+
+/** Nothing, with a line in the log, when nobody is logged in any more. */
+function segmentByName(exchange: string, instrument: string): number | undefined {
+  return guarded('CreateOrderEntryRequest', SOURCE, undefined, () =>
+    GetMarketSegmentId(exchange, instrument),
+  );
 }
 
 /** "31-12-2019" as month, day and year. */

@@ -40,7 +40,8 @@ export function GetSeries(series: string | undefined, mappedSegmentId?: Id): str
 export function GetExpiryDate(expiry: string | undefined, mappedSegmentId?: Id, instrument = ''): string {
   if (!expiry) return 'NA';
   const date = expiry.trim();
-  if (date === '01Jan1980' || date === '0' || expiry.toUpperCase().replace(' ', '') === '01JAN2020')
+  // the ways in which servers write "none"
+  if (date === '0' || date === '01Jan1980' || expiry.toUpperCase().replace(' ', '') === '01JAN2020')
     return 'NA';
   const segment = Number(mappedSegmentId);
   if (segment === NSEL_DERIVATIVES && instrument.trim() !== 'FUTCOM') return 'NA';

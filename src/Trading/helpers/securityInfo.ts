@@ -39,7 +39,9 @@ export interface SecurityInfo {
   Purpose: string;
 }
 
-/** Adds what the security panel shows to the reply's own record. Once a record: `SPOS` is replaced in place. */
+/**
+ * Adds what the security panel shows to the reply's own record. Once a record: `SPOS` is replaced in place.
+ */
 export function GetSecurityInfo<T extends ServerRecord>(record: T, segmentId: number): T & SecurityInfo {
   const text = (name: string) => textOf(record, name);
   const hundredths = (name: string, unit = '') => {
