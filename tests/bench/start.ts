@@ -9,10 +9,11 @@ test('First screen', async (context) => {
   const page = await road.open({ path: 'about:blank' });
   const loading: Promise<number>[] = [];
   page.on('response', (response) => {
-    loading.push(response.body().then((body) => gzipSync(body).length));
+    const size = response.body().then((body) => gzipSync(body).length);
+    loading.push(size.catch(() => 0));
   });
   await page.goto('/');
-  await page.locator('ion-content').first().waitFor();
+  await page.locator('.splash').waitFor({ state: 'detached' });
   const sizes = await Promise.all(loading);
   const total = sizes.reduce((sum, size) => sum + size, 0) / 1024;
   report(context, { name: 'Loaded before the first screen', value: total, unit: 'KB', limit: 200 });

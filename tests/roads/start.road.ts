@@ -5,7 +5,7 @@ const road = openRoad();
 
 test('The application opens its first screen', async () => {
   const page = await road.open();
-  await page.locator('ion-content').first().waitFor();
+  await page.locator('.splash').waitFor({ state: 'detached' });
   await road.picture(page, 'first-screen');
 });
 
