@@ -17,7 +17,7 @@ export function AddHTTPHeader(
   text: string,
   compressed: boolean,
   isInteractive: boolean,
-): Uint8Array | undefined {
+): Uint8Array<ArrayBuffer> | undefined {
   const bytes = HandleConvertToByteArray(text);
   const body = compressed ? Zlib.compress(bytes, 6) : bytes;
   const length = body.length + (isInteractive ? 0 : TRAILER);
@@ -33,7 +33,7 @@ export function AddHTTPHeader(
 }
 
 /** One byte for each character: the servers read no UTF-8. */
-export function HandleConvertToByteArray(text: string): Uint8Array {
+export function HandleConvertToByteArray(text: string): Uint8Array<ArrayBuffer> {
   return Uint8Array.from(text, (character) => character.charCodeAt(0));
 }
 

@@ -1,0 +1,22 @@
+import { Global } from '../Common/Global';
+import { fn_Communicator } from '../communicator/communicator';
+import { fn_InitializeExchManager, fn_MarketStatusModel } from './exchange';
+import { TradingGlobal } from './helpers';
+
+let communicator: fn_Communicator | undefined;
+
+/** Runs at each login, once the session record is filled: live channel first, then the exchanges. */
+export function fn_InitializeTrading(): void {
+  Global.MarketStatus ??= new fn_MarketStatusModel();
+  communicator ??= new fn_Communicator(TradingGlobal.TradingMethods);
+  communicator.LoadCommunicator();
+  fn_InitializeExchManager();
+}
+
+/**
+ * No connection may outlive its session: the server takes it for a second one of the next. Runs before a
+ * login that takes the place of an expired session; after a logout `StopAutoRefresh` does the same and more.
+ */
+export function closeChannel(): void {
+  communicator?.close();
+}

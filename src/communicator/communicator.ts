@@ -1,0 +1,181 @@
+import { guarded } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { intervalOr } from '../Common/numbers';
+import type { RequestTopic } from '../Common/pubsub';
+import { relayDepositoryResults } from './depositoryRelay';
+import { fn_WCFComm, tellNotSent } from './httpChannel';
+import { forgetMarketStatuses } from './marketStatus';
+import type { ScripTexts } from './movers';
+import { notice, noticeText } from './notices';
+import { fn_AppInfoResponse } from './records';
+import type { fn_Comm } from './requestHandlers';
+import { RequestStore } from './requestStore';
+import { ResponseStore } from './responseStore';
+import { fn_SocketCom, type SocketChannelId } from './socketChannel';
+import { WorkerHelper } from './workerHelper';
+
+const REFRESH_MODE = 1;
+const POLLING_MS = 10_000;
+
+// biome-ignore lint/suspicious/noExplicitAny: each topic carries the request of its own handler
+type Handler = (communicator: fn_Communicator, request: any) => void;
+
+/** What the screens may ask of the channel. Prices come the way that the session has for them. */
+const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
+  MTLREQ: (communicator, request) => communicator.prices?.HandleTouchLineRequest(request),
+  LTLREQ: (communicator, request) => communicator.prices?.HandleLTPTouchLineRequest(request),
+  B5REQ: (communicator, request) => communicator.prices?.HandleBestFiveRequest(request),
+  INDEXINFOREQ: (communicator, request) => communicator.prices?.HandleMoreIndicesInfoRequest(request),
+  TGLREQ: (communicator, request) => communicator.prices?.HandleTopGainerRequest(request),
+  MASREQ: (communicator, request) => communicator.prices?.HandleMostActiveRequest(request),
+  APPSUSPEND: (communicator) => communicator.prices?.HandleAppSuspendRequest(),
+  APPRESUME: (communicator) => communicator.prices?.HandleAppResumeRequest(),
+  OEREQ: ({ http }, order) => (http ? http.HandleOrderEntryRequest(order) : tellNotSent('order')),
+  POSCONVREQ: ({ http }, request) =>
+    http ? http.HandlePositionConversionRequest(request) : tellNotSent('conversion'),
+  MKTSTATUSREQ: ({ http }) => http?.ManualMarketStatusRequest(),
+  MR: (communicator) => communicator.refresh(),
+  SOCKETDISCONNECT: (communicator) => communicator.disconnect(),
+};
+
+/**
+ * The live data channel of the application. One login session has the HTTP channel and, when the client may
+ * stream, the interactive socket; a second server, where there is one, brings the prices. When no socket
+ * can, the prices are polled for the rest of the session.
+ */
+export class fn_Communicator {
+  http: fn_WCFComm | undefined;
+  private readonly sockets = new Map<SocketChannelId, fn_SocketCom>();
+  private polling: ReturnType<typeof setInterval> | undefined;
+  /** Prices of another client, or of a guest, must not pass for this session's. */
+  private hasForeignPrices = true;
+
+  constructor(private readonly texts: ScripTexts) {
+    for (const topic of Object.keys(REQUESTS) as RequestTopic[]) {
+      Global.pubsub.subscribe(topic, (_, request) =>
+        guarded(`Handler->${topic}`, 'Communicator', undefined, () => REQUESTS[topic]?.(this, request)),
+      );
+    }
+    Global.pubsub.subscribe('StopAutoRefresh', () => this.stop());
+    Global.pubsub.subscribe('NW:SWITCH', (_, online: boolean) => {
+      if (Global.User.QCToken === '') return;
+      for (const socket of this.sockets.values()) socket.onNWSwitch(online);
+    });
+    relayDepositoryResults();
+  }
+
+  /** The channel that brings prices now. */
+  get prices(): fn_Comm | undefined {
+    if (Global.User.LoginMode === REFRESH_MODE) return this.http;
+    return this.sockets.get(hasTwoServers() ? 'Broadcast' : 'Interactive');
+  }
+
+  /** Sets the channels up for the client who has just logged in. */
+  LoadCommunicator(): void {
+    this.close();
+    this.sockets.clear();
+    if (this.hasForeignPrices) this.forgetPrices();
+    this.hasForeignPrices = false;
+    this.http = new fn_WCFComm(this.texts);
+    const { User } = Global;
+    if (!User.StreamingAllowed) {
+      this.tell('TSVK97');
+      User.LoginMode = REFRESH_MODE;
+      return;
+    }
+    if (typeof WebSocket === 'undefined') {
+      this.poll('Broadcast');
+      return;
+    }
+    if (hasTwoServers()) this.connect('Broadcast', User.QC_BROADCAST_IP_ADDRESS, User.QC_BROADCAST_PORT);
+    this.connect('Interactive', User.QC_INTERACTIVE_IP_ADDRESS, User.QC_INTERACTIVE_PORT);
+  }
+
+  /**
+   * Ends every connection of the session, at once. Until the next login the closed channels go on counting
+   * what the screens follow, so that a session that takes this one's place brings exactly that.
+   */
+  close(): void {
+    this.disconnect();
+    clearInterval(this.polling);
+    forgetMarketStatuses();
+  }
+
+  disconnect(): void {
+    for (const socket of this.sockets.values()) socket.Deinitilize();
+  }
+
+  /** Asks for everything once more. */
+  refresh(): void {
+    this.http?.SubscribeRequests();
+    this.http?.ManualMarketStatusRequest();
+  }
+
+  private stop(): void {
+    this.close();
+    this.sockets.clear();
+    this.http = undefined;
+    this.forgetPrices();
+    this.hasForeignPrices = true;
+  }
+
+  private forgetPrices(): void {
+    RequestStore.ClearStore();
+    ResponseStore.clearPrices();
+  }
+
+  private connect(id: SocketChannelId, host: string, port: number): void {
+    const socket = new fn_SocketCom({
+      id,
+      address: `${Global.SecurePort.Protocol}://${host}:${port}`,
+      bringsPrices: id === 'Broadcast' || !hasTwoServers(),
+      lost: () => toast(id === 'Interactive' && hasTwoServers() ? 'TSVK100' : 'TSVK101'),
+      gaveUp: () => this.gaveUp(id),
+    });
+    this.sockets.set(id, socket);
+    socket.SocketConnect();
+  }
+
+  private gaveUp(id: SocketChannelId): void {
+    const channel = hasTwoServers() ? `${id} ` : '';
+    ResponseStore.SendOnlineResponse(notice(channel + noticeText('TSVK102')));
+    if (Global.dConfigMaster['AUTOREFRESH_ONOFF_STATUS'] === 'ON') this.poll(id);
+    else this.enterRefreshMode(id, 1);
+  }
+
+  private poll(id: SocketChannelId): void {
+    this.tell('TSVK103');
+    toast('TSVK103');
+    this.enterRefreshMode(id, 0);
+    const poller = new fn_WCFComm(this.texts);
+    this.polling = setInterval(
+      () => {
+        if (poller.isWaiting) return;
+        poller.SubscribeRequests();
+        poller.ManualMarketStatusRequest();
+      },
+      intervalOr(Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'], POLLING_MS),
+    );
+  }
+
+  /** For the rest of the session: the next login streams again. */
+  private enterRefreshMode(id: SocketChannelId, mode: 0 | 1): void {
+    Global.User.LoginMode = REFRESH_MODE;
+    const record = new fn_AppInfoResponse();
+    record.AppMode = mode;
+    record.AppChannelId = id;
+    WorkerHelper.SendMessageToUI('AIRES', record);
+  }
+
+  private tell(code: 'TSVK97' | 'TSVK103'): void {
+    ResponseStore.SendOnlineResponse(notice(noticeText(code)));
+  }
+}
+
+function hasTwoServers(): boolean {
+  return Global.User.MULTIQC === 'ON';
+}
+
+function toast(code: 'TSVK100' | 'TSVK101' | 'TSVK103'): void {
+  Global.ToastMessage.showToastMessage(noticeText(code));
+}

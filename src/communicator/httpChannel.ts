@@ -1,0 +1,132 @@
+import { guarded } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { callService, type ServiceOutcome } from '../Common/service';
+import { eachAnswer, FindValue } from './fields';
+import { ProcessIndexInfoResponse } from './indices';
+import { publishMarketStatus } from './marketStatus';
+import { ProcessMASResponse, ProcessTGLResponse, type ScripTexts } from './movers';
+import { HandleOrderResponse, lastLoginNotice } from './notifications';
+import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';
+import type { fn_OrderEntryRequest } from './orderRequest';
+import { fn_WCFParser } from './parser';
+import {
+  ProcessBestFiveResponse,
+  ProcessLTPMultiTouchLineResponse,
+  ProcessMultiTouchLineResponse,
+} from './quotes';
+import { fn_Comm } from './requestHandlers';
+import type { fn_PosConvRequest } from './requests';
+import { ResponseStore } from './responseStore';
+import { type Results, WorkerHelper } from './workerHelper';
+
+const ORDER_ANSWERED = '121';
+
+/** What moves money or shares: where the client sees whether it has arrived. */
+const ENDS = {
+  order: {
+    notSent: 'Your order was not sent.',
+    noAnswer: 'No answer. Check the order book before you send it again.',
+  },
+  conversion: {
+    notSent: 'Your position conversion was not sent.',
+    noAnswer: 'No answer. Check your positions before you send it again.',
+  },
+};
+
+const ANSWERS: Record<string, ((reply: string, texts: ScripTexts) => void) | undefined> = {
+  '209': eachOn('MTLRES', ProcessMultiTouchLineResponse),
+  '348': eachOn('MTLRES', ProcessLTPMultiTouchLineResponse),
+  '222': eachOn('INDEXINFORES', ProcessIndexInfoResponse),
+  '128': eachOn('B5RES', ProcessBestFiveResponse),
+  '161': (reply, texts) => WorkerHelper.SendMessageToUI('TGLRES', ProcessTGLResponse(reply, texts)),
+  '162': (reply, texts) => WorkerHelper.SendMessageToUI('MASRES', ProcessMASResponse(reply, texts)),
+  '110': (reply) => publishMarketStatus(reply, 'http'),
+  '102': () => ResponseStore.SendOnlineResponse(lastLoginNotice()),
+  // The same text for two orders is two answers.
+  [ORDER_ANSWERED]: (reply) => WorkerHelper.SendMessageToUI('OLRES', HandleOrderResponse(reply)),
+};
+
+function eachOn<T extends keyof Results>(topic: T, read: (answer: string) => Results[T] | undefined) {
+  return (reply: string) =>
+    eachAnswer(reply, (answer) => {
+      const record = read(answer);
+      if (record) WorkerHelper.SendMessageToUI(topic, record);
+    });
+}
+
+/** Sends requests as calls of the trading service; each reply brings its answers. */
+export class fn_WCFComm extends fn_Comm {
+  protected readonly QCParser = new fn_WCFParser();
+  private unanswered = 0;
+
+  constructor(private readonly texts: ScripTexts) {
+    super();
+  }
+
+  get isWaiting(): boolean {
+    return this.unanswered > 0;
+  }
+
+  SendMessage(text: string): void {
+    void this.call(text);
+  }
+
+  ManualMarketStatusRequest(): void {
+    this.SendMessage(this.QCParser.CreateMarketStatusRequest());
+  }
+
+  HandleOrderEntryRequest(order: fn_OrderEntryRequest): void {
+    void this.sendOnce(
+      'order',
+      CreateOrderEntryRequest(order),
+      (reply) => FindValue(reply, 64) === ORDER_ANSWERED,
+    );
+  }
+
+  /** The result comes on the interactive socket. */
+  HandlePositionConversionRequest(request: fn_PosConvRequest): void {
+    void this.sendOnce('conversion', CreatePositionConvRequest(request), () => true);
+  }
+
+  /** Never repeated; the client hears of every other end than an answer. */
+  private async sendOnce(
+    kind: keyof typeof ENDS,
+    text: string | undefined,
+    isAnswer: (reply: string) => boolean,
+  ): Promise<void> {
+    if (text === undefined) return tell(ENDS[kind].notSent);
+    const result = await this.call(text);
+    if (result.outcome === 'reply' && isAnswer(result.reply.ResponseString ?? '')) return;
+    const mayHaveArrived = result.outcome === 'reply' || result.outcome === 'failed';
+    tell(mayHaveArrived ? ENDS[kind].noAnswer : ENDS[kind].notSent);
+  }
+
+  private async call(text: string): Promise<ServiceOutcome> {
+    const { UserId } = Global.User;
+    this.unanswered++;
+    const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text);
+    this.unanswered--;
+    // What one client asked for is none of the next one's.
+    if (result.outcome === 'reply' && UserId === Global.User.UserId)
+      guarded('ProcessPacketString', 'WCFCom', undefined, () =>
+        this.ProcessPacketString(result.reply.ResponseString ?? ''),
+      );
+    return result;
+  }
+
+  /** The first answer's code tells what the reply is. */
+  private ProcessPacketString(reply: string): void {
+    ANSWERS[FindValue(reply, 64)]?.(reply, this.texts);
+  }
+}
+
+function tell(text: string): void {
+  ScenaGlobal.Progress.hideLoader();
+  Global.Popup.showAlert(Global.AppMsgBoxTitle, text);
+}
+
+/** For a request that comes while no session is open. */
+export function tellNotSent(kind: keyof typeof ENDS): void {
+  tell(ENDS[kind].notSent);
+}

@@ -1,0 +1,118 @@
+import { guarded } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { FindValue, RemoveFieldDelimiter } from './fields';
+import { ProcessIndexDetailsResponse, ProcessIndexInfoResponse } from './indices';
+import { publishMarketStatus } from './marketStatus';
+import { ProcessMostActiveResponse, ProcessTopGainerResponse } from './movers';
+import {
+  ProcessAlerts,
+  ProcessLogonResponse,
+  ProcessNewsResponse,
+  ProcessOrderAck,
+  ProcessPosConvResp,
+} from './notifications';
+import { type OrderEvent, ProcessOrdResp } from './orderNotification';
+import {
+  ProcessBestFiveResponse,
+  ProcessBestFiveResponseForMW,
+  ProcessLTPMultiTouchLineResponse,
+  ProcessMultiTouchLineResponse,
+  ProcessTERResponse,
+} from './quotes';
+import { fn_OnlineResponse } from './records';
+import { ResponseStore } from './responseStore';
+import { type Results, WorkerHelper } from './workerHelper';
+
+/** What a message may do to the connection that brought it. */
+export interface MessageSource {
+  readonly SocketChannelId: string;
+  /** True once: the first market status comes while the session is still being set up. */
+  takesFirstStatus(): boolean;
+  /** The server has ended the session. */
+  logOff(): void;
+}
+
+type Handler = (text: string, source: MessageSource) => void;
+
+const CODE = '|64=';
+const HEADER = '|63=DX3.0';
+const FIRST_STATUS_MS = 5000;
+const LOG_ON_STATUS_MS = 1000;
+
+const HANDLERS: Record<string, Handler | undefined> = {
+  '209': on('MTLRES', ProcessMultiTouchLineResponse),
+  '348': on('MTLRES', ProcessLTPMultiTouchLineResponse),
+  '128': depth,
+  '222': on('INDEXINFORES', ProcessIndexInfoResponse),
+  '225': on('INDEXDETAILSRES', ProcessIndexDetailsResponse),
+  '155': on('TERRES', ProcessTERResponse),
+  '158': on('TGLRES', ProcessTopGainerResponse),
+  '160': on('MASRES', ProcessMostActiveResponse),
+  '301': on('NEWSRES', ProcessNewsResponse),
+  '122': order('order'),
+  '422': order('order'),
+  '124': order('trade'),
+  '150': order('stopLossTrigger'),
+  '123': notification(ProcessOrderAck),
+  '423': notification(ProcessOrderAck),
+  '251': notification(ProcessPosConvResp),
+  '252': notification(ProcessPosConvResp),
+  '907': notification(ProcessAlerts),
+  '102': logOn,
+  '110': marketStatus,
+  '109': logOff,
+  '350': (text) => Global.pubsub.publish('APPHEARTBEATRES', text),
+};
+
+/** Hands one message of a socket to its reader, and what that makes of it to its topic. */
+export function ProcessPacketString(text: string, source: MessageSource): void {
+  const code = text.indexOf(CODE);
+  if (code < 0) return;
+  const end = text.indexOf('|', code + 1);
+  const handle = HANDLERS[text.slice(code + CODE.length, end < 0 ? undefined : end)];
+  if (handle)
+    guarded('ProcessPacketString', 'SocketCom', undefined, () => handle(RemoveFieldDelimiter(text), source));
+}
+
+function on<T extends keyof Results>(topic: T, read: (text: string) => Results[T] | undefined): Handler {
+  return (text) => {
+    const record = read(text);
+    if (record) WorkerHelper.SendMessageToUI(topic, record);
+  };
+}
+
+function notification(read: (text: string) => fn_OnlineResponse | undefined): Handler {
+  return (text) => ResponseStore.SendOnlineResponse(read(text));
+}
+
+function order(event: OrderEvent): Handler {
+  return notification((text) => ProcessOrdResp(text, event));
+}
+
+function depth(text: string): void {
+  const record = ProcessBestFiveResponse(text);
+  if (record) WorkerHelper.SendMessageToUI('B5RES', record);
+  if (Global.User.MULTIQC !== 'ON') return;
+  const quote = ProcessBestFiveResponseForMW(text);
+  if (quote) WorkerHelper.SendMessageToUI('MTLRES', quote);
+}
+
+/** A market status may be glued behind the answer to the log-on. */
+function logOn(text: string, source: MessageSource): void {
+  ResponseStore.SendOnlineResponse(ProcessLogonResponse(text, source.SocketChannelId));
+  const [, status] = text.split(HEADER);
+  if (status !== undefined) publishMarketStatus(HEADER.slice(1) + status, 'socket', LOG_ON_STATUS_MS);
+}
+
+function marketStatus(text: string, source: MessageSource): void {
+  publishMarketStatus(text, 'socket', source.takesFirstStatus() ? FIRST_STATUS_MS : 0);
+}
+
+function logOff(text: string, source: MessageSource): void {
+  const record = new fn_OnlineResponse();
+  record.MsgCode = '109';
+  record.MsgData = FindValue(text, 451);
+  source.logOff();
+  Global.isSessionExpired = false;
+  WorkerHelper.SendMessageToUI('OLRES', record);
+}
