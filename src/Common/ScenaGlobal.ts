@@ -4,6 +4,7 @@ import type {
   HandleService,
   HistoryService,
   ModalDialogService,
+  PopoverService,
   ProgressService,
   ScreenScope,
   StateService,
@@ -23,6 +24,7 @@ export interface ScenaGlobalState {
   Progress: ProgressService;
   LocalStorage: StorageService;
   ModalDialog: ModalDialogService;
+  Popover: PopoverService;
   scenaHistory: HistoryService;
   Handles: HandleService;
   BackButton: BackButtonService;

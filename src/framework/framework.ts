@@ -79,7 +79,14 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     },
   };
 
-  usePage({ back, history: State.history, handles: Handles, layers, redraw: drawing.request });
+  usePage({
+    back,
+    layers,
+    history: State.history,
+    handles: Handles,
+    redraw: drawing.request,
+    onChanged: (handler) => State.onChanged(handler),
+  });
   for (const action of ACTIONS)
     host.addEventListener(action, drawing.request, { capture: true, passive: true });
   document.addEventListener('keydown', (event) => {

@@ -5,18 +5,22 @@ import { type DirectiveResult, directive, type ElementPart } from 'lit-html/dire
 type Notice = (inView: boolean) => void;
 
 const rows = new WeakMap<Element, InViewDirective>();
-let watcher: IntersectionObserver | undefined;
+let observer: IntersectionObserver | undefined;
 
-/** One observer serves all rows of all lists. */
-function rowWatcher(): IntersectionObserver {
-  watcher ??= new IntersectionObserver((changes) => {
-    for (const change of changes) rows.get(change.target)?.notice(change.isIntersecting);
+/** One observer serves all rows of all lists. It also speaks of rows that have been removed. */
+function rowObserver(): IntersectionObserver {
+  observer ??= new IntersectionObserver((changes) => {
+    for (const { target, isIntersecting } of changes) {
+      rows.get(target)?.notice(isIntersecting);
+      if (!target.isConnected) observer!.unobserve(target);
+    }
   });
-  return watcher;
+  return observer;
 }
 
 class InViewDirective extends AsyncDirective {
   private element?: Element;
+  private screen: Element | null = null;
   private handler!: Notice;
   private seen = false;
 
@@ -36,17 +40,14 @@ class InViewDirective extends AsyncDirective {
   notice(inView: boolean): void {
     if (inView === this.seen) return;
     this.seen = inView;
-    this.handler(inView);
+    this.screen ??= this.element!.closest('.screen, .layer');
+    // A screen that has gone has no one left to tell.
+    if (this.screen?.isConnected) this.handler(inView);
   }
 
   override reconnected(): void {
     rows.set(this.element!, this);
-    rowWatcher().observe(this.element!);
-  }
-
-  override disconnected(): void {
-    rowWatcher().unobserve(this.element!);
-    this.notice(false);
+    rowObserver().observe(this.element!);
   }
 }
 

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { page } from './page';
+import { page, sideMenu } from './page';
 import { nodeOf } from './scope';
 import type { ScreenScope } from './types';
 
@@ -17,9 +17,9 @@ export interface TitleBarOptions {
 const backIcon = /android/i.test(globalThis.navigator?.userAgent ?? '') ? 'arrow-back' : 'chevron-back';
 
 export function titleBar(title: unknown, options: TitleBarOptions = {}): TemplateResult {
-  const { history, handles } = page();
+  const { history } = page();
   const start = options.start ?? (history.hasBackLink ? 'back' : 'menu');
-  const menu = start === 'menu' && handles.drawer('menu');
+  const menu = start === 'menu' && sideMenu();
   return html`<ion-header>
     <ion-toolbar>
       <ion-buttons slot="start">

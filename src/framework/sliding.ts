@@ -145,13 +145,11 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   private readonly settled = () => {
     const slides = this.strips;
     if (!slides || slides.clientWidth === 0) return;
-    const wasSwiping = this.swiping;
     this.swiping = false;
     const index = Math.round(slides.scrollLeft / slides.clientWidth);
-    if (wasSwiping && index !== this.at) {
-      this.arrive(index);
-      this.position(true);
-    }
+    if (index === this.at) return;
+    this.arrive(index);
+    this.position(true);
   };
 
   private arrive(index: number): void {
@@ -198,7 +196,12 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
 
   readonly open = (): void => {
     if (this.isOpen) return;
-    this.release = page().back.register(DRAWER_BACK, this.close);
+    const endBack = page().back.register(DRAWER_BACK, this.close);
+    const endMoves = page().onChanged(this.close);
+    this.release = () => {
+      endBack();
+      endMoves();
+    };
     this.moved(true);
   };
 
@@ -245,6 +248,6 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
 
 define('slide-drawer', DrawerElement);
 
-/** A panel that slides over the screen from one side; closed by a tap beside it and by the back key. */
+/** A panel that slides over the screen from one side; a tap beside it, the back key and a move close it. */
 export const drawer = (options: DrawerOptions): TemplateResult =>
   html`<slide-drawer data-handle=${options.handle} .view=${options}></slide-drawer>`;

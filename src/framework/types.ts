@@ -278,4 +278,6 @@ export interface DatePickerOptions {
 /** Handlers of the device's back key: the highest priority first, the newest of equals. */
 export interface BackButtonService {
   register(priority: number, handler: () => void): () => void;
+  /** The client pressed it. */
+  press(): void;
 }
