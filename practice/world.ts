@@ -1,3 +1,4 @@
+import * as defaults from './defaults';
 import { KeyPair } from './keys';
 import { Market } from './market';
 import { seededRandom } from './random';
@@ -38,8 +39,8 @@ export class PracticeWorld implements World {
   readonly scrips: readonly Scrip[];
   readonly indices: readonly Index[];
   readonly accounts = ACCOUNTS.map((account) => ({ ...account }));
-  readonly configuration: Texts = {};
-  readonly texts: Texts = {};
+  readonly configuration: Texts = { ...defaults.configuration };
+  readonly texts: Texts = { ...defaults.texts };
   readonly menu: MenuEntry[] = [];
   readonly random: () => number;
   interactivePort = 0;
