@@ -1,0 +1,76 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type PracticeBroker, startBroker } from '../../practice/broker';
+import { Global } from '../Common/Global';
+import { fn_HashTable } from '../Common/HashTable';
+import { fn_User } from '../Common/User';
+import { fn_MultiTouchLineRequest } from '../communicator/requests';
+import { marketData } from './marketData';
+
+let broker: PracticeBroker;
+let keyFolder: string;
+
+beforeAll(async () => {
+  keyFolder = mkdtempSync(join(tmpdir(), 'market-'));
+  broker = await startBroker({ keyFolder });
+  Global.URL_TRADINGWCF = `${broker.address}/TradingJSONWCF.svc/`;
+  Global.URL_TESSVALWCF = `${broker.address}/TessvalJSONWCF.svc/`;
+  Global.User.LoginMode = 1;
+});
+afterAll(async () => {
+  await broker.stop();
+  rmSync(keyFolder, { recursive: true });
+});
+
+test('A guest gets quotes on request, as if they were live', async () => {
+  const quotes: string[] = [];
+  Global.pubsub.subscribe('MTLRES', (_, quote) => quotes.push(`${quote.Scrip.Token} ${quote.LTP}`));
+  const [scrip] = broker.world.scrips;
+  const request = new fn_MultiTouchLineRequest();
+  request.OperationType = 1;
+  request.ScripList = [{ MktSegId: scrip!.segment, Token: scrip!.token }];
+  marketData.sendTouchLineRequest(request);
+  const price = (broker.world.quote(scrip!).last / scrip!.locator).toFixed(2);
+  await vi.waitFor(() => expect(quotes).toEqual([`${scrip!.token} ${price}`]), 5000);
+});
+
+test('The look-up asks within the client’s segments and always answers', async () => {
+  const search = (text: string) =>
+    new Promise<string | undefined>((settle) => {
+      marketData.loadSymbolLookUpData(settle, 7, text, 'EQUITY', 'CASH');
+    });
+  const { symbol } = broker.world.scrips.find((scrip) => scrip.segment === 1)!;
+  const sent = () => broker.received('GetSymbolLookUpApps').at(-1)?.text;
+
+  await search(`${symbol}|7=/`);
+  expect(sent()).toBe(`5015=HTML5|1=EQUITY|43=CASH|31=${symbol}7|32=7`);
+
+  Global.User = Object.assign(new fn_User(), { QCToken: 'T', ExchangeAllowedSegment: 9 });
+  expect((await search(symbol))?.split('|')[1]).toBe(symbol);
+  expect(sent()).toContain('|7=9|32=7');
+  Global.User.ClientfacilityDic = new fn_HashTable();
+  Global.User.ClientfacilityDic.Add('MOBILE', { Type: 'MOBILE', nBitValue: '1', nAllowedSegment: '8' });
+  expect((await search(symbol))?.split('|').at(-2)).toBe('8');
+
+  broker.behave('GetSymbolLookUpApps', { answer: 'error' });
+  expect(await search(symbol)).toBeUndefined();
+});
+
+test('Content of the broker, or the news that there is none', async () => {
+  broker.behave('GetAboutUsDetailsApps', {
+    answer: { ResponseStatus: true, ResponseString: '<p>Us</p>', ResponseCode: '' },
+    times: 1,
+  });
+  const load = () =>
+    new Promise((settle) => {
+      marketData.loadAboutUsDetails(
+        (reply) => settle(reply.ResponseString),
+        () => settle('failed'),
+      );
+    });
+  expect(await load()).toBe('<p>Us</p>');
+  broker.behave('GetAboutUsDetailsApps', { answer: 'malformed' });
+  expect(await load()).toBe('failed');
+});

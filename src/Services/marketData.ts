@@ -1,0 +1,125 @@
+import { logFailure } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { callService, type ServiceOutcome, type ServiceResponse } from '../Common/service';
+import type { fn_WCFComm } from '../communicator/httpChannel';
+import type {
+  fn_BestFiveRequest,
+  fn_MoreIndicesInfoRequest,
+  fn_MostActiveRequest,
+  fn_MultiTouchLineRequest,
+  fn_TopGainerRequest,
+} from '../communicator/requests';
+
+/** The first "$"-field of the answer is the request's id; nothing when there is no answer. */
+type LookUpCallback = (answer: string | undefined) => void;
+
+/** What `ScenaGlobal.MarketDataService` offers besides the exchange list. */
+export const marketData = {
+  // One-shot market data, with or without a session: answers are published as the records of live data.
+  sendTouchLineRequest: (request: fn_MultiTouchLineRequest) =>
+    ask((channel) => channel.HandleTouchLineRequest(request)),
+  sendLTPTouchLineRequest: (request: fn_MultiTouchLineRequest) =>
+    ask((channel) => channel.HandleLTPTouchLineRequest(request)),
+  sendBestFiveRequest: (request: fn_BestFiveRequest) =>
+    ask((channel) => channel.HandleBestFiveRequest(request)),
+  sendIndexInfoRequest: (request: fn_MoreIndicesInfoRequest) =>
+    ask((channel) => channel.HandleMoreIndicesInfoRequest(request)),
+  sendTopGainerLoserRequest: (request: fn_TopGainerRequest) =>
+    ask((channel) => channel.HandleTopGainerRequest(request)),
+  sendMostActiveRequest: (request: fn_MostActiveRequest) =>
+    ask((channel) => channel.HandleMostActiveRequest(request)),
+
+  /** The symbol search of a client. */
+  loadSymbolLookUpData: (
+    callback: LookUpCallback,
+    requestId: number,
+    text: string,
+    segment: string,
+    market: string,
+  ) => lookUp('GetSymbolLookUpApps', allowedSegments(), callback, requestId, text, segment, market),
+
+  /** The same for a guest. */
+  loadZorvaSymbolLookUpData: (
+    callback: LookUpCallback,
+    requestId: number,
+    text: string,
+    segment: string,
+    market: string,
+  ) => lookUp('GetSymbolLookUpForZorva', undefined, callback, requestId, text, segment, market),
+
+  // Pages and lists that the broker keeps. `failed` runs when there is no reply.
+  loadMembershipDetails: content('GetBrokerInformationDetailsApps'),
+  loadExchangeTimeDetails: content('GetMarketTimingsDetailsApps'),
+  loadAboutUsDetails: content('GetAboutUsDetailsApps'),
+  loadOfferDetails: content('GetOfferDetailsApps'),
+  loadTermsConditionDetails: content('GetTermsConditionApps'),
+  loadPolicyDetails: content('GetClientPolicyApps'),
+  loadBranchLocatorDetails: content('GetBranchDetailsForApp'),
+  loadExchangeLinksDetails: content('GetExchangeLinksForApp'),
+  loadEqSIPDisclaimer: content('GetEqSIPDisclaimer', 'URL_EQSIPWCF'),
+};
+
+function content(method: string, service: 'URL_TESSVALWCF' | 'URL_EQSIPWCF' = 'URL_TESSVALWCF') {
+  return (callback: (reply: ServiceResponse) => void, failed?: () => void): void => {
+    void callService(Global[service], method).then((result) => {
+      if (result.outcome === 'reply') callback(result.reply);
+      else failed?.();
+    });
+  };
+}
+
+let channel: Promise<fn_WCFComm> | undefined;
+
+/** The code for market data comes with the first request. */
+async function ask(send: (channel: fn_WCFComm) => void): Promise<void> {
+  channel ??= openChannel();
+  try {
+    send(await channel);
+  } catch (error) {
+    channel = undefined;
+    logFailure('sendRequest', 'marketItemservice', error);
+  }
+}
+
+async function openChannel(): Promise<fn_WCFComm> {
+  const [{ fn_WCFComm }, { TradingGlobal }] = await Promise.all([
+    import('../communicator/httpChannel'),
+    import('../Trading/helpers'),
+  ]);
+  return new fn_WCFComm(TradingGlobal.TradingMethods);
+}
+
+/** The mapped segments that this client may look up on this kind of device. */
+function allowedSegments(): number | string | undefined {
+  const { QCToken, ClientfacilityDic, ExchangeAllowedSegment } = Global.User;
+  if (QCToken === '') return undefined;
+  const facility = ClientfacilityDic?.getItem(Global.DeviceType);
+  return String(facility?.nBitValue) === '1' ? facility?.nAllowedSegment : ExchangeAllowedSegment;
+}
+
+async function lookUp(
+  method: string,
+  segments: number | string | undefined,
+  callback: LookUpCallback,
+  requestId: number,
+  text: string,
+  segment: string,
+  market: string,
+): Promise<void> {
+  const template = Global.User.SITemplateId || 'HTML5';
+  const allowed = segments === undefined ? '' : `7=${segments}|`;
+  // These three would end the field or the request.
+  const symbol = text.replace(/[/|=]/g, '');
+  const request = `5015=${template}|1=${segment}|43=${market}|31=${symbol}|${allowed}32=${requestId}`;
+  callback(await answerText(await callService(Global.URL_TRADINGWCF, method, request)));
+}
+
+const ZLIB = 0x78;
+
+async function answerText(result: ServiceOutcome): Promise<string | undefined> {
+  if (result.outcome !== 'reply' || !result.reply.ResponseStatus) return undefined;
+  const bytes = Uint8Array.from(result.reply.ByteData ?? []);
+  if (bytes[0] !== ZLIB) return new TextDecoder('latin1').decode(bytes);
+  const { TradingGlobal } = await import('../Trading/helpers');
+  return TradingGlobal.TradingMethods.UnCompressData(bytes);
+}
