@@ -2,7 +2,7 @@ import { daysBetween, MONTHS, readDate } from './dates';
 import { bytesToBase64, encryptPassword, encryptSessionToken } from './encryption';
 import { Global, type GlobalState } from './Global';
 import type { fn_HashTable } from './HashTable';
-import { ScenaGlobal, type ScenaGlobalState } from './ScenaGlobal';
+import { ScenaGlobal } from './ScenaGlobal';
 import { callService, callServiceWithJson, type ServiceResponse } from './service';
 
 export type ReplyHandler = (reply: ServiceResponse) => void;
@@ -11,10 +11,6 @@ export type ReplyHandler = (reply: ServiceResponse) => void;
 interface SegmentRights {
   ExchangeAllowed: fn_HashTable<string>;
   LoginAllowed: fn_HashTable<string>;
-}
-
-interface GuestRights {
-  getGuestAllowedExchanges(): number;
 }
 
 /** The shared helper object, `Global.CommonMethods`. */
@@ -40,8 +36,7 @@ export class fn_CommonMethods {
   }
 
   IsGuestExchangeAllowed(mappedSegment: number | string): boolean {
-    const service = (ScenaGlobal as ScenaGlobalState & { MarketDataService?: GuestRights }).MarketDataService;
-    return includes(service?.getGuestAllowedExchanges() ?? 0, mappedSegment);
+    return includes(ScenaGlobal.MarketDataService?.getGuestAllowedExchanges() ?? 0, mappedSegment);
   }
 
   /** Chooses the index strip: clients of one kind of market get its own, all others the combined one. */

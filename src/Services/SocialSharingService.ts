@@ -1,0 +1,55 @@
+import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { device } from '../device';
+
+declare module '../Common/ScenaGlobal' {
+  interface ScenaGlobalState {
+    SocialSharing: typeof SocialSharingService;
+  }
+}
+
+/** Mail, Facebook, Twitter, Instagram, WhatsApp or the device's own sheet. */
+export type ShareChannel = 'gm' | 'fb' | 'tw' | 'ig' | 'wa' | 'sh';
+
+export const SocialSharingService = {
+  share(channel: ShareChannel, title: string, body: string): void {
+    send(channel, title, body).catch((error: Error) => Global.Popup.showAlert('App Error', error.message));
+  },
+};
+
+async function send(channel: ShareChannel, title: string, body: string): Promise<void> {
+  const footer = storeLinks();
+  const product = `\n\nShared via - ${Global.dConfigMaster['CLRA_PRODUCT_NAME']}`;
+  switch (channel) {
+    case 'gm':
+      return open(`mailto:?subject=${encodeURIComponent(title)}&body=${encodeURIComponent(body + footer)}`);
+    case 'tw':
+      return open(`https://twitter.com/intent/tweet?text=${encodeURIComponent(title + product)}`);
+    case 'wa':
+      return open(`https://wa.me/?text=${encodeURIComponent(`${title}\n${body}${footer}`)}`);
+    case 'fb':
+      // Facebook takes no text from other applications.
+      await navigator.clipboard.writeText(`${title}\n${body}${product}`);
+      Global.ToastMessage.showToastMessage('You need to paste the message');
+      return open('https://www.facebook.com/');
+    case 'ig':
+      return device.share({ title, text: `${title}\n${body}${footer}` });
+    case 'sh':
+      return device.share({ title, text: `${title}${body}${footer}` });
+  }
+}
+
+function open(address: string): void {
+  device.pages.openOutside(address);
+}
+
+/** Where the reader finds the application; nothing in a browser, which has no store. */
+function storeLinks(): string {
+  const store = ScenaGlobal.ApplicationPackageName;
+  if (!store) return '';
+  const { CLRA_PRODUCT_NAME: product, MARKET_URL: market, APP_STORE_LINK: appStore } = Global.dConfigMaster;
+  return (
+    `\n\nShared via - ${product}. 'A complete market app'.Download for free Google App Store : ` +
+    `${market}${store}&utm_source=android Apple App Store : '${appStore}' `
+  );
+}

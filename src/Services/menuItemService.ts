@@ -1,0 +1,70 @@
+import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { callService, type ServiceResponse } from '../Common/service';
+import { StoredList } from '../Common/storedList';
+
+/** One screen or menu entry, in the order in which the server writes its fields; all are texts. */
+const FIELDS = [
+  'sMenuName',
+  'sDisplayName',
+  'nParentId',
+  'cDisplay',
+  'sImgSource',
+  'sMenuURL',
+  'sTemplateURL',
+  'sController',
+  'nAbstract',
+  'nCacheView',
+  'bHasChild',
+  'nMenuId',
+  'nAppMode',
+  'nLevel',
+  'nSequence',
+] as const;
+
+export type MenuRecord = Record<(typeof FIELDS)[number], string>;
+
+const stored = new StoredList<MenuRecord>('MENUINFO');
+let menus: MenuRecord[] = [];
+
+/** The server's list of screens and the device's registration. */
+export const menuItemService = {
+  getMenus(): MenuRecord[] {
+    return menus;
+  },
+
+  /** False when there is no list at all: an older one is better than no screens. */
+  async loadMenus(): Promise<boolean> {
+    const fresh = (await stored.current()) ?? (await fetchMenus());
+    menus = fresh ?? stored.last ?? [];
+    return menus.length > 0;
+  },
+
+  /** The list of the last start, to get a screen's code ready before the server has answered. */
+  lastMenus(): MenuRecord[] {
+    return stored.last ?? [];
+  },
+
+  /** Whether the server knows this device: "false", "true|R" for a client's, else a guest's. */
+  async getUdId(): Promise<ServiceResponse | undefined> {
+    const result = await callService(Global.URL_TESSVALWCF, 'CheckUdID', ScenaGlobal.DeviceUDID ?? '');
+    return result.outcome === 'reply' && result.reply.ResponseString ? result.reply : undefined;
+  },
+};
+
+async function fetchMenus(): Promise<MenuRecord[] | undefined> {
+  const { UserId, GroupId, QCToken, UserCode } = Global.User;
+  const request = `67=${UserId}|396=${GroupId}|4=${QCToken}|397=${UserCode}|5031=1|`;
+  const result = await callService(Global.URL_TESSVALWCF, 'GetAppsMenu', request);
+  if (result.outcome !== 'reply' || result.reply.ResponseStatus !== true) return undefined;
+  const list = (result.reply.ResponseString ?? '')
+    .split('|')
+    .map((record) => {
+      const values = record.split('$');
+      return Object.fromEntries(FIELDS.map((field, position) => [field, values[position]])) as MenuRecord;
+    })
+    .filter((record) => record.sMenuName);
+  if (list.length === 0) return undefined;
+  stored.keep(list);
+  return list;
+}

@@ -1,0 +1,174 @@
+import './theme/theme.css';
+import { logFailure } from './Common/failures';
+import { Global } from './Common/Global';
+import { fn_LogManager } from './Common/LogManager';
+import { fn_SetWCFURL, LoadApplicationConfiguration, LoadMessageMaster } from './Common/masters';
+import { ScenaGlobal } from './Common/ScenaGlobal';
+import type { ServiceResponse } from './Common/service';
+import { settings } from './Common/settings';
+import { loadModuleVersions } from './Common/storedList';
+import { Networkctrl, type NetworkScope } from './Controllers/ctrl_Network';
+import { device, openDevice } from './device';
+import { createFramework } from './framework/framework';
+import { AdvertiseService } from './Services/AdvertiseService';
+import { ConnectivityMonitor } from './Services/ConnectivityMonitor';
+import { marketItemservice } from './Services/marketItemservice';
+import { menuItemService } from './Services/menuItemService';
+import { SocialSharingService } from './Services/SocialSharingService';
+import { findScreen } from './screens';
+import { applyConfiguration } from './start/configuration';
+import {
+  CheckUDID,
+  CheckUDIDForRegisteredUser,
+  checkForAutoLogin,
+  expectsQuickTour,
+  isTakenIntoUse,
+  SaveUserUDIDKey,
+} from './start/deviceRegistration';
+import {
+  calculateDimensions,
+  classifyDevice,
+  GetApplicationInfo,
+  GetDeviceInfo,
+  GetGeoLocation,
+} from './start/facts';
+import { askToRetry, insist } from './start/insist';
+import { countScreens, showNotices } from './start/notices';
+import { appNotification } from './start/pushNotifications';
+import { CreateStates, expectedState } from './start/screenStates';
+import { Advertise } from './templates/Advertise';
+import { NetworkError } from './templates/NetworkError';
+
+const OFFLINE = 'No internet connection. Please ensure there is internet for the app to function properly.';
+
+async function start(): Promise<void> {
+  await openDevice();
+  ScenaGlobal.IsUATBuild = settings.testBuild;
+  ScenaGlobal.isNetworkAvailable = device.network.online !== false;
+  Global.isFlashON = true;
+  Global.LogManager = new fn_LogManager();
+  if (!ScenaGlobal.IsUATBuild) {
+    fn_SetWCFURL();
+    // Under way while the page is being built.
+    if (ScenaGlobal.isNetworkAvailable) void loadModuleVersions();
+  }
+  handOverServices();
+  prepareDevice();
+  if (ScenaGlobal.IsUATBuild) {
+    const { askForServer } = await import('./start/testServer');
+    await askForServer();
+    fn_SetWCFURL();
+  }
+  await untilOnline();
+  await openFirstScreen();
+}
+
+function handOverServices(): void {
+  const { Popup, ToastMessage, ...services } = createFramework(document.body, {
+    find: findScreen,
+    failed: (operation, error) => logFailure(operation, 'Screens', error),
+    popupTitle: () => Global.AppMsgBoxTitle,
+    loginState: 'Main.Login',
+    autoLogin: {
+      isSet: () => Global.AutologinBackdrop === true,
+      clear: () => {
+        Global.AutologinBackdrop = false;
+      },
+    },
+    handOver: (name, parameter) => {
+      ScenaGlobal.SharedObject = parameter;
+      ScenaGlobal.LastVisitedMenuData.removeItem(name);
+    },
+    nativeAlert: (text, closed, title, button) => {
+      if (!device.alert) return false;
+      void device.alert({ title, text, button }).then(closed);
+      return true;
+    },
+  });
+  Object.assign(ScenaGlobal, services, {
+    MarketDataService: marketItemservice,
+    SocialSharing: SocialSharingService,
+    NetWorkCheck: new ConnectivityMonitor(() => {
+      const scope = ScenaGlobal.RootScope.child<NetworkScope>();
+      Networkctrl(scope);
+      return Popup.show({ title: 'Network error!', template: NetworkError, scope, tapOutsideCloses: true });
+    }),
+  });
+  Object.assign(Global, { Popup, ToastMessage, AdvertiseService: new AdvertiseService(Advertise) });
+  device.life.onBack(() => services.BackButton.press());
+  // The page has a splash of its own, which stays until something stands in its place.
+  device.display.hideSplash();
+  const stop = services.State.onChanged(() => {
+    document.querySelector('.splash')?.remove();
+    stop();
+  });
+}
+
+function prepareDevice(): void {
+  const { innerWidth, innerHeight } = window;
+  classifyDevice(innerWidth, innerHeight);
+  calculateDimensions(innerWidth, innerHeight);
+  const { life, display, keyboard, platform } = device;
+  display.lockPortrait();
+  display.overlayStatusBar(platform === 'Android');
+  keyboard.showAccessoryBar(false);
+  const { pubsub } = Global;
+  life.onPause(() => pubsub.publish('APPSUSPEND'));
+  life.onResume(() => pubsub.publish('APPRESUME'));
+  pubsub.subscribe('REGKEYSAVE', (_topic, userType) => SaveUserUDIDKey(userType));
+  showNotices();
+  countScreens();
+  void GetApplicationInfo();
+}
+
+async function untilOnline(): Promise<void> {
+  if (device.platform === 'browser' || device.network.online === undefined) return;
+  while (!device.network.online) await askToRetry(OFFLINE, 'RORUZERO');
+  ScenaGlobal.isNetworkAvailable = true;
+  ScenaGlobal.NetWorkCheck.startWatching();
+}
+
+/** Everything that the first screen needs is fetched at the same time; each part is insisted on by itself. */
+async function openFirstScreen(): Promise<void> {
+  const isKnownHere = isTakenIntoUse();
+  void loadCodeAhead(isKnownHere);
+  const facts = GetDeviceInfo();
+  void GetGeoLocation();
+  let check: ServiceResponse | undefined;
+  const checkDevice = async () => {
+    await facts;
+    check = await menuItemService.getUdId();
+    return check !== undefined;
+  };
+  await Promise.all([
+    insist('The settings could not be loaded.', LoadApplicationConfiguration),
+    insist('The messages could not be loaded.', LoadMessageMaster),
+    insist('The exchanges could not be loaded.', marketItemservice.Init),
+    insist('The menu could not be loaded.', menuItemService.loadMenus),
+    isKnownHere || insist('The device could not be checked.', checkDevice),
+  ]);
+  applyConfiguration();
+  CreateStates();
+  await insist('The first screen could not be opened.', () =>
+    check ? CheckUDID(check) : checkForAutoLogin(),
+  );
+  await appNotification.initialize();
+  if (!isKnownHere) return;
+  await facts;
+  const reply = await menuItemService.getUdId();
+  if (reply) CheckUDIDForRegisteredUser(reply);
+}
+
+/** The code of the first screen loads while the server answers. */
+async function loadCodeAhead(isKnownHere: boolean): Promise<void> {
+  const first = !isKnownHere ? 'GuestAccount' : expectsQuickTour() ? 'QuickTour' : 'MarketMain';
+  for (const name of ['Main', `Main.${first}`]) {
+    const state = expectedState(name);
+    const parts = state && findScreen(state);
+    // What cannot be loaded now is loaded, and reported, when the screen opens.
+    parts?.controller().catch(() => {});
+    parts?.template().catch(() => {});
+  }
+}
+
+void start();

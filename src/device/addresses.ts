@@ -1,0 +1,15 @@
+const WEB = ['http:', 'https:'];
+const OUTSIDE = [...WEB, 'tel:', 'sms:', 'mailto:', 'market:', 'itms-apps:'];
+
+export const webAddress = (text: string): string | undefined => allowed(text, WEB);
+export const outsideAddress = (text: string): string | undefined => allowed(text, OUTSIDE);
+
+/** Addresses come from servers and masters: one that would run a script or read a file opens nothing. */
+function allowed(text: string, schemes: string[]): string | undefined {
+  try {
+    const address = new URL(text, globalThis.location?.href);
+    return schemes.includes(address.protocol) ? address.href : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,154 @@
+import { outsideAddress, webAddress } from './addresses';
+import type { Device, Network, Pages, PageWindow, Speech } from './types';
+
+const POSITION_MS = 10_000;
+const WINDOW_LOOK_MS = 250;
+
+/** The device bridge of a plain browser, which has no hardware keys, no messages and no splash of its own. */
+export function browserDevice(): Device {
+  return {
+    platform: 'browser',
+    facts: async () => ({ version: '1.0.0', manufacturer: 'CHROME', model: 'TEST', id: 'DXCPU3056' }),
+    application: async () => undefined,
+    position,
+    network,
+    life: {
+      onPause: (task) => onVisibility('hidden', task),
+      onResume: (task) => onVisibility('visible', task),
+      onBack: () => {},
+      exit: () => window.close(),
+    },
+    display: {
+      hideSplash: () => {},
+      lockPortrait: () => {},
+      overlayStatusBar: () => {},
+    },
+    keyboard: { shown: false, watch: () => () => {}, close: closeKeyboard, showAccessoryBar: () => {} },
+    pages,
+    speech,
+    async share({ title, text }) {
+      if (!navigator.share) throw new Error('Sharing is not available here');
+      await navigator.share({ title, text }).catch((error: Error) => {
+        if (error.name !== 'AbortError') throw error;
+      });
+    },
+  };
+}
+
+export function closeKeyboard(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+function onVisibility(state: DocumentVisibilityState, task: () => void): void {
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === state) task();
+  });
+}
+
+function position(): Promise<{ latitude: number; longitude: number } | undefined> {
+  return new Promise((resolve) => {
+    if (!navigator.geolocation) return resolve(undefined);
+    navigator.geolocation.getCurrentPosition(
+      ({ coords }) => resolve({ latitude: coords.latitude, longitude: coords.longitude }),
+      () => resolve(undefined),
+      { timeout: POSITION_MS, enableHighAccuracy: false },
+    );
+  });
+}
+
+const network: Network = {
+  get online() {
+    return navigator.onLine;
+  },
+  watch(changed) {
+    const [up, down] = [() => changed(true), () => changed(false)];
+    addEventListener('online', up);
+    addEventListener('offline', down);
+    return () => {
+      removeEventListener('online', up);
+      removeEventListener('offline', down);
+    };
+  },
+};
+
+const pages: Pages = {
+  open(address) {
+    const allowed = webAddress(address);
+    const opened = allowed && window.open('about:blank', '_blank');
+    if (!allowed || !opened) return undefined;
+    // The page must not reach the application through its opener.
+    opened.opener = null;
+    opened.location.href = allowed;
+    return new BrowserWindow(opened);
+  },
+  openOutside(address) {
+    const allowed = outsideAddress(address);
+    if (!allowed) return false;
+    window.open(allowed, '_blank', 'noopener');
+    return true;
+  },
+};
+
+class BrowserWindow implements PageWindow {
+  private readonly exits: (() => void)[] = [];
+  private readonly look = setInterval(() => {
+    if (!this.opened.closed) return;
+    clearInterval(this.look);
+    for (const task of this.exits.splice(0)) task();
+  }, WINDOW_LOOK_MS);
+
+  constructor(private readonly opened: Window) {}
+
+  get closed(): boolean {
+    return this.opened.closed;
+  }
+
+  onExit(task: () => void): void {
+    this.exits.push(task);
+  }
+
+  async run(expression: string): Promise<unknown> {
+    try {
+      return (this.opened as Window & typeof globalThis).eval(expression);
+    } catch {
+      return undefined;
+    }
+  }
+
+  close(): void {
+    this.opened.close();
+  }
+}
+
+interface Recognition extends EventTarget {
+  lang: string;
+  maxAlternatives: number;
+  start(): void;
+  onresult: (event: { results: ArrayLike<ArrayLike<{ transcript: string }>> }) => void;
+  onerror: (event: { error: string }) => void;
+  onend: () => void;
+}
+
+function recognition(): (new () => Recognition) | undefined {
+  const host = globalThis as Record<string, unknown>;
+  return (host['SpeechRecognition'] ?? host['webkitSpeechRecognition']) as
+    | (new () => Recognition)
+    | undefined;
+}
+
+const speech: Speech = {
+  available: async () => recognition() !== undefined,
+  listen: ({ language, most }) =>
+    new Promise((resolve, reject) => {
+      const Recognizer = recognition();
+      if (!Recognizer) return reject(new Error('Speech recognition is not available here'));
+      const recognizer = new Recognizer();
+      recognizer.lang = language;
+      recognizer.maxAlternatives = most;
+      recognizer.onresult = ({ results }) =>
+        resolve(Array.from(results[0] ?? [], ({ transcript }) => transcript.trim()));
+      recognizer.onerror = ({ error }) => reject(new Error(error));
+      recognizer.onend = () => resolve([]);
+      recognizer.start();
+    }),
+};

@@ -1,0 +1,143 @@
+import { App } from '@capacitor/app';
+import { Capacitor, registerPlugin } from '@capacitor/core';
+import { Device as Facts } from '@capacitor/device';
+import { Dialog } from '@capacitor/dialog';
+import { Geolocation } from '@capacitor/geolocation';
+import { Keyboard as KeyboardPlugin } from '@capacitor/keyboard';
+import { Network as NetworkPlugin } from '@capacitor/network';
+import { ScreenOrientation } from '@capacitor/screen-orientation';
+import { Share } from '@capacitor/share';
+import { SplashScreen } from '@capacitor/splash-screen';
+import { StatusBar } from '@capacitor/status-bar';
+import { SpeechRecognition } from '@capgo/capacitor-speech-recognition';
+import { closeKeyboard } from './browser';
+import { phonePages } from './phonePages';
+import { phonePush } from './phonePush';
+import type { Analytics, Device, Keyboard, Network, Speech } from './types';
+
+const POSITION_MS = 10_000;
+
+/** What cannot be had is `undefined`, and what cannot be done is left out. */
+const answer = <T>(call: Promise<T>): Promise<T | undefined> => call.catch(() => undefined);
+const attempt = (call: Promise<unknown>): void => void answer(call);
+
+export async function phoneDevice(): Promise<Device> {
+  const platform = Capacitor.getPlatform() === 'ios' ? 'iOS' : 'Android';
+  return {
+    platform,
+    async facts() {
+      const [info, identity] = await Promise.all([answer(Facts.getInfo()), answer(Facts.getId())]);
+      if (!info || !identity) return undefined;
+      const { osVersion: version, manufacturer, model } = info;
+      return { version, manufacturer, model, id: identity.identifier };
+    },
+    async application() {
+      const info = await answer(App.getInfo());
+      return info && { version: info.version, packageId: info.id };
+    },
+    async position() {
+      const options = { timeout: POSITION_MS, enableHighAccuracy: false };
+      return (await answer(Geolocation.getCurrentPosition(options)))?.coords;
+    },
+    network: await phoneNetwork(),
+    life: {
+      onPause: (task) => attempt(App.addListener('pause', task)),
+      onResume: (task) => attempt(App.addListener('resume', task)),
+      onBack: (task) => attempt(App.addListener('backButton', task)),
+      exit: () => attempt(App.exitApp()),
+    },
+    display: {
+      hideSplash: () => attempt(SplashScreen.hide()),
+      lockPortrait: () => attempt(ScreenOrientation.lock({ orientation: 'portrait' })),
+      overlayStatusBar: (overlay) => attempt(StatusBar.setOverlaysWebView({ overlay })),
+    },
+    keyboard: phoneKeyboard(),
+    pages: phonePages,
+    speech,
+    async share({ title, text }) {
+      await Share.share({ title, text }).catch((error: Error) => {
+        if (!/cancel/i.test(error.message)) throw error;
+      });
+    },
+    async alert({ title, text, button }) {
+      await answer(Dialog.alert({ title, message: text, buttonTitle: button }));
+    },
+    push: phonePush(platform),
+    analytics: analytics(),
+  };
+}
+
+async function phoneNetwork(): Promise<Network> {
+  let online = (await answer(NetworkPlugin.getStatus()))?.connected;
+  const watchers = new Set<(online: boolean) => void>();
+  attempt(
+    NetworkPlugin.addListener('networkStatusChange', ({ connected }) => {
+      if (connected === online) return;
+      online = connected;
+      for (const changed of watchers) changed(connected);
+    }),
+  );
+  return {
+    get online() {
+      return online;
+    },
+    watch(changed) {
+      watchers.add(changed);
+      return () => void watchers.delete(changed);
+    },
+  };
+}
+
+function phoneKeyboard(): Keyboard {
+  let shown = false;
+  const watchers = new Set<(shown: boolean) => void>();
+  const tell = (now: boolean) => () => {
+    shown = now;
+    for (const changed of watchers) changed(now);
+  };
+  attempt(KeyboardPlugin.addListener('keyboardDidShow', tell(true)));
+  attempt(KeyboardPlugin.addListener('keyboardDidHide', tell(false)));
+  return {
+    get shown() {
+      return shown;
+    },
+    watch(changed) {
+      watchers.add(changed);
+      return () => void watchers.delete(changed);
+    },
+    close: closeKeyboard,
+    showAccessoryBar: (isVisible) => attempt(KeyboardPlugin.setAccessoryBarVisible({ isVisible })),
+  };
+}
+
+const speech: Speech = {
+  available: async () => (await answer(SpeechRecognition.available()))?.available ?? false,
+  async listen({ language, prompt, most }) {
+    const { speechRecognition } = await SpeechRecognition.requestPermissions();
+    if (speechRecognition !== 'granted') throw new Error('The microphone may not be used');
+    const { matches } = await SpeechRecognition.start({ language, prompt, maxResults: most, popup: true });
+    return matches ?? [];
+  },
+};
+
+interface Tracker {
+  setCollectionEnabled(options: { enabled: boolean }): Promise<void>;
+  setScreenName(options: { screenName: string }): Promise<void>;
+  logEvent(options: { name: string; params: Record<string, string> }): Promise<void>;
+  setUserId(options: { userId: string }): Promise<void>;
+  setUserProperty(options: { name: string; value: string }): Promise<void>;
+}
+
+/** A build that wants its use counted adds a tracker plugin under this name; without one nothing is sent. */
+function analytics(): Analytics | undefined {
+  const name = 'FirebaseAnalytics';
+  if (!Capacitor.isPluginAvailable(name)) return undefined;
+  const tracker = registerPlugin<Tracker>(name);
+  return {
+    collect: (enabled) => tracker.setCollectionEnabled({ enabled }),
+    screen: (screenName) => tracker.setScreenName({ screenName }),
+    event: (event, params) => tracker.logEvent({ name: event, params }),
+    user: (userId) => tracker.setUserId({ userId }),
+    property: (property, value) => tracker.setUserProperty({ name: property, value }),
+  };
+}

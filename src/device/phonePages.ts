@@ -1,0 +1,99 @@
+import { InAppBrowser, ToolBarType } from '@capgo/capacitor-inappbrowser';
+import { outsideAddress, webAddress } from './addresses';
+import type { Pages, PageWindow } from './types';
+
+const ANSWER_MS = 3000;
+
+const windows = new Map<string, PhoneWindow>();
+let listening = false;
+
+export const phonePages: Pages = {
+  open(address, { addressBar = true, title } = {}) {
+    const url = webAddress(address);
+    if (!url) return undefined;
+    listen();
+    return new PhoneWindow(
+      InAppBrowser.openWebView({
+        url,
+        title: title ?? (addressBar ? new URL(url).host : ''),
+        toolbarType: addressBar ? ToolBarType.NAVIGATION : ToolBarType.COMPACT,
+      }),
+    );
+  },
+  openOutside(address) {
+    const allowed = outsideAddress(address);
+    if (!allowed) return false;
+    window.open(allowed, '_system');
+    return true;
+  },
+};
+
+function listen(): void {
+  if (listening) return;
+  listening = true;
+  void InAppBrowser.addListener('closeEvent', ({ id }) => windows.get(id ?? '')?.exited());
+  void InAppBrowser.addListener('messageFromWebview', ({ id, detail }) =>
+    windows.get(id ?? '')?.told(detail),
+  );
+}
+
+class PhoneWindow implements PageWindow {
+  closed = false;
+  private readonly exits: (() => void)[] = [];
+  private readonly answers = new Map<string, (value?: unknown) => void>();
+  private readonly id: Promise<string | undefined>;
+
+  constructor(opening: Promise<{ id: string }>) {
+    this.id = opening.then(
+      ({ id }) => {
+        windows.set(id, this);
+        return id;
+      },
+      () => {
+        this.exited();
+        return undefined;
+      },
+    );
+  }
+
+  onExit(task: () => void): void {
+    this.exits.push(task);
+  }
+
+  /** The page answers by message, under a name that it cannot guess beforehand. */
+  async run(expression: string): Promise<unknown> {
+    const id = await this.id;
+    if (this.closed || !id) return undefined;
+    const name = crypto.randomUUID();
+    const answer = new Promise<unknown>((resolve) => this.answers.set(name, resolve));
+    const timer = setTimeout(() => this.answers.get(name)?.(), ANSWER_MS);
+    const code = `(function () {
+      var value = null;
+      try { value = (${expression}); } catch (error) {}
+      window.mobileApp.postMessage({ detail: { name: '${name}', value: value } });
+    })()`;
+    InAppBrowser.executeScript({ id, code }).catch(() => this.answers.get(name)?.());
+    const value = await answer;
+    clearTimeout(timer);
+    this.answers.delete(name);
+    return value;
+  }
+
+  close(): void {
+    void this.id.then((id) => {
+      if (!this.closed && id) InAppBrowser.close({ id }).finally(() => this.exited());
+    });
+  }
+
+  told(detail: Record<string, unknown> | undefined): void {
+    this.answers.get(String(detail?.['name']))?.(detail?.['value'] ?? undefined);
+  }
+
+  exited(): void {
+    if (this.closed) return;
+    this.closed = true;
+    for (const [id, window] of windows) if (window === this) windows.delete(id);
+    for (const settle of this.answers.values()) settle();
+    for (const task of this.exits.splice(0)) task();
+  }
+}

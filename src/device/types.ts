@@ -1,0 +1,106 @@
+/**
+ * What the application asks of the device that it runs on. A service that is missing or fails never stops
+ * the application: calls do not throw, and answers that cannot be had are `undefined`. Only `share` and
+ * `speech.listen` reject, because their callers tell the client.
+ */
+export interface Device {
+  readonly platform: 'Android' | 'iOS' | 'browser';
+  facts(): Promise<DeviceFacts | undefined>;
+  /** The installed application; nothing in a browser. */
+  application(): Promise<{ version: string; packageId: string } | undefined>;
+  position(): Promise<{ latitude: number; longitude: number } | undefined>;
+  readonly network: Network;
+  readonly life: Life;
+  readonly display: Display;
+  readonly keyboard: Keyboard;
+  readonly pages: Pages;
+  readonly speech: Speech;
+  /** The device's own sheet. A client who closes it has not failed. */
+  share(message: { title: string; text: string }): Promise<void>;
+  /** The device's own alert, where it has one. */
+  readonly alert?: (message: { title: string; text: string; button: string }) => Promise<void>;
+  readonly push?: Push;
+  readonly analytics?: Analytics;
+}
+
+export interface DeviceFacts {
+  version: string;
+  manufacturer: string;
+  model: string;
+  id: string;
+}
+
+export interface Network {
+  /** `undefined` when the device does not say. */
+  readonly online: boolean | undefined;
+  watch(changed: (online: boolean) => void): () => void;
+}
+
+export interface Life {
+  onPause(task: () => void): void;
+  onResume(task: () => void): void;
+  /** The hardware back key. */
+  onBack(task: () => void): void;
+  /** Ends the application where the platform lets it. */
+  exit(): void;
+}
+
+export interface Display {
+  hideSplash(): void;
+  lockPortrait(): void;
+  /** Whether the web view also fills the place of the status bar. */
+  overlayStatusBar(on: boolean): void;
+}
+
+export interface Keyboard {
+  readonly shown: boolean;
+  watch(changed: (shown: boolean) => void): () => void;
+  close(): void;
+  /** The bar with "Done" that iOS puts over the keyboard. */
+  showAccessoryBar(on: boolean): void;
+}
+
+export interface Pages {
+  /** A window of its own over the application; nothing for an address that is not http or https. */
+  open(address: string, options?: { addressBar?: boolean; title?: string }): PageWindow | undefined;
+  /** Hands an address to the system: its browser, dialler, mail or store. */
+  openOutside(address: string): boolean;
+}
+
+export interface PageWindow {
+  readonly closed: boolean;
+  /** Runs once, whether the client or the application closed the window. */
+  onExit(task: () => void): void;
+  /** The value of an expression in the loaded page; nothing when the page cannot be read or has gone. */
+  run(expression: string): Promise<unknown>;
+  close(): void;
+}
+
+export interface Speech {
+  available(): Promise<boolean>;
+  /** What the client may have said, the likeliest first. */
+  listen(options: { language: string; prompt: string; most: number }): Promise<string[]>;
+}
+
+export interface PushEvents {
+  registered(id: string): void;
+  received(message: { title?: string; message?: string }): void;
+  /** A button of a message was tapped; `callbackData` is the broker's own record, or its JSON text. */
+  acted(payload: { callbackData?: unknown }): void;
+  failed(error: unknown): void;
+}
+
+export interface Push {
+  /** Rejects when the device takes no messages. */
+  start(events: PushEvents): Promise<void>;
+  join(topic: string): Promise<void>;
+  leave(topic: string): Promise<void>;
+}
+
+export interface Analytics {
+  collect(on: boolean): Promise<void>;
+  screen(name: string): Promise<void>;
+  event(name: string, parameters: Record<string, string>): Promise<void>;
+  user(id: string): Promise<void>;
+  property(name: string, value: string): Promise<void>;
+}

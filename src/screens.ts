@@ -1,0 +1,41 @@
+import type { Controller, ScreenParts, ScreenState, Template } from './framework/types';
+import { NotBuilt } from './templates/NotBuilt';
+
+/**
+ * Controllers by the names that the server's menu knows. `OrderEntryCtrl` stands in
+ * `Controllers/ctrl_OrderEntry.ts`; a name that is not here opens nothing.
+ */
+const CONTROLLERS = new Set(
+  `Aboutctrl AlertLogCtrl AppCtrl AvailableVoiceCmdCtrl BranchLocCtrl BulkBlockDealsCtrl BulkOrderEntryCtrl
+  CMOTFPOWatchCtrl CMOTIPOWatchCtrl ChartCtrl CtrlNotification DPCtrl EDISRequestSummaryCtrl ExchangeTimeCtrl
+  FIIActivityCtrl FairValueCalCtrl ForgetPasswordCtrl GTDOrderBookCtrl GTDSummaryCtrl GlobalReportsCtrl
+  GuestLoginCtrl IndexCtrl LedgerCtrl LoginCtrl LookUpCtrl MASCtrl MarketCtrl MarketMainCtrl MarketStatusCtrl
+  MembershipDetailsCtrl MessagesCtrl MutualFundCtrl MyPortfolio NetPositionCtrl Networkctrl NewsCtrl
+  NewsEventsCtrl OfferCtrl OptionValueCalCtrl OrderBookCtrl OrderEntryCtrl OrderResultCtrl OtherlinksCtrl
+  PreferencesCtrl QuoteDetailsCtrl RptFVCtrl RptSVCtrl SSOCtrl ScannerCtrl SysOrderBookCtrl SysOrderEntryCtrl
+  TFCtrl TVChartCtrl TopGLCtrl TradeBookCtrl TransferFundLinksCtrl UltiDelCtrl VoiceCommandCtrl WalkThroughCtrl
+  WatchListCtrl`.split(/\s+/),
+);
+
+type Files = Record<string, () => Promise<unknown>>;
+
+const controllerFiles: Files = import.meta.glob('./Controllers/ctrl_*.ts');
+const templateFiles: Files = import.meta.glob('./templates/*.ts');
+
+/** The code of a screen, loaded when it is first opened. */
+export function findScreen({ controller, template }: ScreenState): ScreenParts | undefined {
+  if (!CONTROLLERS.has(controller)) return undefined;
+  const control = controllerFiles[`./Controllers/ctrl_${controller.replace(/^ctrl|ctrl$/i, '')}.ts`];
+  const draw = templateFiles[`./templates/${template}.ts`];
+  if (!control || !draw) return { controller: async () => () => {}, template: async () => NotBuilt };
+  return {
+    controller: () => member<Controller<never>>(control, controller),
+    template: () => member<Template<never>>(draw, template),
+  };
+}
+
+async function member<T>(load: () => Promise<unknown>, name: string): Promise<T> {
+  const part = ((await load()) as Record<string, T | undefined>)[name];
+  if (!part) throw new Error(`${name} is not where it should be`);
+  return part;
+}

@@ -1,0 +1,56 @@
+import { guarded } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { intervalOr } from '../Common/numbers';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+
+const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';
+
+/** Hands the values of the configuration master to the members that the application reads them from. */
+export function applyConfiguration(): void {
+  guarded('GetXMLConfig()', 'App', undefined, () => {
+    const config = Global.dConfigMaster;
+    const text = (key: string) => config[key] as string;
+    Global.DefaultSITemplate = text('CLRA_GUEST_DEF_TEMPLATE');
+    Global.AppMsgBoxTitle = text('MORVANE_POPUP_TITLE');
+    const { Constants, User } = Global;
+    Constants.C_I_TIMER_PERIOD_IN_MILLISEC = intervalOr(
+      config['CLRA_MARKETMOVER_REFTIME'],
+      Constants.C_I_TIMER_PERIOD_IN_MILLISEC,
+    );
+    User.SITemplateId = Global.DefaultSITemplate;
+    User.NewsCategories = text('MORVANE_DEF_NEWS_CATEGORY');
+    Global.BQApiServiceUrl = config['MORVANE_BQ_API_URL'];
+    Global.BQAPIBackOfficeLogWritting = isOn('MORVANE_BQ_API_LOGWRITING');
+    loadPreferences(text('CLRA_DEFAULT_TICKER'));
+    Global.TickerDisplay = isOn('CLRA_TICKER_DISPLAY');
+    Global.AccordAllowed = isOn('CLRA_ACCORD_SERVICE_ONOFF');
+    if (Global.AccordAllowed) {
+      Global.AccordApiURLSuffix = config['CLRA_ACCORD_TOKEN'];
+      Global.AccordApiEQBaseURL = config['CLRA_ACCORD_EQ_URL'];
+      Global.AccordApiDERVBaseURL = config['CLRA_ACCORD_DERV_URL'];
+      Global.AccordApiCOMMBaseURL = config['CLRA_ACCORD_COMM_URL'];
+      Global.AccordApiCompanyBaseURL = config['CLRA_ACCORD_COMPANY_URL'];
+      Global.AccordApiNewsApiSuffix = config['CLRA_ACCORD_NEWS_TOKEN'];
+      Global.AccordApiNewsBaseURL = config['CLRA_ACCORD_NEWS_URL'];
+    }
+    Global.MFBOReportsURL = config['MORVANE_MFBO_URL'];
+    Global.MF_BID = config['MORVANE_BID'];
+    Global.MorvaneRelianceMFEncrypt = config['MORVANE_RELIANCE_MF_ENCRYPT'];
+    Global.MorvaneRelianceMF = config['MORVANE_RELIANCE_MF'];
+    Global.CMOTApiBaseURL = config['ZORVA_CMOTS_API_URL'];
+    Global.CMOTApiURLSuffix = `?responsetype=json&apikey=${config['ZORVA_CMOTS_API_KEY']}`;
+    Global.CMOTBcastInterval = config['ZORVA_CMOTS_BCAST_INTERVAL'];
+    Global.CMOTLogWritting = isOn('ZORVA_CMOTS_LOGWRITING');
+  });
+}
+
+/** The client's own choice of the ticker, or the broker's at the first start. */
+function loadPreferences(ticker: string): void {
+  const stored = ScenaGlobal.LocalStorage.getObject('Preferences', Global.PreferencesDetails);
+  if (Array.isArray(stored) && stored.length > 0) Global.PreferencesDetails = stored;
+  else {
+    Global.PreferencesDetails.push({ Name: 'Preferences', Value: ticker });
+    ScenaGlobal.LocalStorage.setObject('Preferences', Global.PreferencesDetails);
+  }
+  Global.DefaultTickerId = Global.PreferencesDetails[0]!.Value;
+}

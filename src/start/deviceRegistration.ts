@@ -1,0 +1,90 @@
+import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import type { ServiceResponse } from '../Common/service';
+import type { TopicRequest } from './pushNotifications';
+
+const NEVER_SHOWN = '0';
+const DONE = '1';
+
+const PLATFORM_CODES: Record<string, number> = { Android: 1, iOS: 2 };
+
+/** A device that has been taken into use here opens its first screen without asking the server. */
+export const isTakenIntoUse = () => ScenaGlobal.LocalStorage.get('GuestRegister', '0') !== '0';
+
+/** The first screen of a device that has not: one that the server does not know signs up first. */
+export async function CheckUDID(reply: ServiceResponse): Promise<boolean> {
+  if (reply.ResponseString.split('|')[0] !== 'false') return checkForAutoLogin();
+  ScenaGlobal.LocalStorage.setObject('LastVisited', []);
+  ScenaGlobal.SharedObject = { fromLogin: false };
+  moveTopics({ join: 'guest' });
+  return ScenaGlobal.State.go('Main.GuestAccount');
+}
+
+/** The first screen of a known device. False when it could not be opened. */
+export async function checkForAutoLogin(): Promise<boolean> {
+  Global.AutoLoginFlag = Global.dConfigMaster['AUTO_LOGIN_FLAG'] === Global.Constants.C_S_ON;
+  // The login takes over, and opens the first screen itself when it has nobody to log in.
+  if (Global.AutoLoginFlag && Global.pubsub.publish('AUTOLOGIN')) return true;
+  const { LocalStorage, State } = ScenaGlobal;
+  LocalStorage.set('GuestRegister', DONE);
+  if (expectsQuickTour()) {
+    Global.QuickTourInfo = DONE;
+    LocalStorage.set('Walkthrough', DONE);
+    if (await State.go('Main.QuickTour')) return true;
+  }
+  return State.go('Main.MarketMain');
+}
+
+export function expectsQuickTour(): boolean {
+  return ScenaGlobal.LocalStorage.get('Walkthrough', Global.QuickTourInfo) === NEVER_SHOWN;
+}
+
+/** Keeps the messages that the device gets in line with who uses it. */
+export function CheckUDIDForRegisteredUser(reply: ServiceResponse): void {
+  const [known, kind] = reply.ResponseString.split('|');
+  const isClient = known !== 'false' && kind === 'R';
+  moveTopics(isClient ? { leave: 'guest', join: 'registered' } : { leave: 'registered', join: 'guest' });
+}
+
+function moveTopics({ leave, join }: { leave?: string; join: string }): void {
+  const publish = (request: TopicRequest) => Global.pubsub.publish('TopicSubscription', request);
+  if (leave) publish({ strTopic: leave, unsubscribe: true });
+  publish({ strTopic: join, unsubscribe: false });
+}
+
+/** "R" after a client's login, "G" after a guest's, "A" when the device got its id for messages. */
+export function SaveUserUDIDKey(userType: 'R' | 'G' | 'A'): void {
+  const isClient = userType === 'R';
+  const { UserId, GroupId } = Global.User;
+  const registrationId = ScenaGlobal.UserPushNotificationRegId;
+  if (registrationId && registrationId !== 'null') {
+    if (isClient) moveTopics({ leave: 'guest', join: 'registered' });
+    post('SetMobileRegKeyForApp', [
+      [397, isClient ? UserId : ScenaGlobal.GuestUserId],
+      [5004, isClient ? GroupId : ''],
+      [5006, userType],
+      [31, ScenaGlobal.DeviceUDID],
+      [32, registrationId],
+      [33, PLATFORM_CODES[ScenaGlobal.DevicePlatform ?? ''] ?? 0],
+    ]);
+  }
+  if (!isClient) return;
+  post('SetRegisteredUserLoginInfo', [
+    [397, UserId],
+    [5004, GroupId],
+    [672, ScenaGlobal.UserGeoLocLongitude],
+    [673, ScenaGlobal.UserGeoLocLatitude],
+    [674, ScenaGlobal.DeviceUDID],
+    [675, ScenaGlobal.DevicePlatform],
+    [676, ScenaGlobal.DevicePlatformVersion],
+    [677, ScenaGlobal.DeviceManufacturer],
+    [678, ScenaGlobal.DeviceModel],
+    [680, ScenaGlobal.ApplicationVersion],
+  ]);
+}
+
+/** A fact that is not known yet goes as "null". */
+function post(method: string, fields: [number, unknown][]): void {
+  const text = fields.map(([tag, value]) => `${tag}=${value}`).join('|');
+  Global.CommonMethods.AjaxCall(Global.URL_TESSVALWCF, method, text);
+}
