@@ -6,7 +6,12 @@ import { type PracticeBroker, startBroker } from '../../practice/broker';
 import { Global } from '../Common/Global';
 import { fn_HashTable } from '../Common/HashTable';
 import { fn_User } from '../Common/User';
-import { fn_MultiTouchLineRequest } from '../communicator/requests';
+import type { fn_MostActiveScrip, fn_TopGainerScrip } from '../communicator/records';
+import {
+  fn_MostActiveRequest,
+  fn_MultiTouchLineRequest,
+  fn_TopGainerRequest,
+} from '../communicator/requests';
 import { marketData } from './marketData';
 
 let broker: PracticeBroker;
@@ -34,6 +39,33 @@ test('A guest gets quotes on request, as if they were live', async () => {
   marketData.sendTouchLineRequest(request);
   const price = (broker.world.quote(scrip!).last / scrip!.locator).toFixed(2);
   await vi.waitFor(() => expect(quotes).toEqual([`${scrip!.token} ${price}`]), 5000);
+});
+
+test('Gainers, losers and the most active scrips', async () => {
+  const lists: [string, (fn_TopGainerScrip | fn_MostActiveScrip)[]][] = [];
+  Global.pubsub.subscribe('TGLRES', (_, { ResponseType, TopGainerData }) =>
+    lists.push([ResponseType, TopGainerData]),
+  );
+  Global.pubsub.subscribe('MASRES', (_, { MostActiveData }) => lists.push(['active', MostActiveData]));
+  const asked = { SegmentId: 1, NoOfRecords: '5' };
+  marketData.sendTopGainerLoserRequest(
+    Object.assign(new fn_TopGainerRequest(), asked, { BroadcastReqType: '2' }),
+  );
+  marketData.sendMostActiveRequest(
+    Object.assign(new fn_MostActiveRequest(), asked, { BroadcastReqType: '1' }),
+  );
+  await vi.waitFor(() => expect(lists).toHaveLength(2));
+  lists.sort(([a], [b]) => (a < b ? -1 : 1));
+  expect(lists.map(([kind]) => kind)).toEqual(['2', 'active']);
+  const losses = lists[0]![1].map((row) =>
+    Number((row as fn_TopGainerScrip).PercentChanged?.replace(' ', '')),
+  );
+  expect(losses).toEqual(losses.toSorted((a, b) => a - b));
+  expect(lists[1]![1][0]?.ScripDetail).toMatchObject({
+    ExchangeName: 'NSE',
+    InstrumentName: 'EQUITIES',
+    Series: 'EQ',
+  });
 });
 
 test('The look-up asks within the client’s segments and always answers', async () => {

@@ -1,0 +1,77 @@
+import { writeFields } from '../fields';
+import { percentChange } from '../records';
+import type { Message, Messages, Quote, Scrip } from '../types';
+
+interface Listed {
+  scrip: Scrip;
+  quote: Quote;
+}
+
+const LISTED = 25;
+const FIRST_KIND = '1';
+
+const change = ({ quote }: Listed) => quote.last / quote.close;
+const traded = ({ quote }: Listed) => quote.volume * quote.average;
+const volume = ({ quote }: Listed) => quote.volume;
+
+/** Scrips of the segment, or of the index that the request names, the highest first. */
+function ranked({ fields, world }: Message, by: (listed: Listed) => number): Listed[] {
+  const segment = Number(fields['1']);
+  const index = world.indices.find(({ name }) => name.toUpperCase() === fields['32']?.toUpperCase());
+  const candidates = index?.members ?? world.scrips.filter((scrip) => !scrip.optionType);
+  return candidates
+    .filter((scrip) => scrip.segment === segment)
+    .map((scrip) => ({ scrip, quote: world.quote(scrip) }))
+    .sort((a, b) => by(b) - by(a));
+}
+
+function record({ scrip, quote }: Listed): string {
+  return writeFields(
+    {
+      7: scrip.token,
+      31: scrip.symbol,
+      32: scrip.series || 'XX',
+      43: scrip.instrument,
+      33: scrip.expiry || '01Jan1980',
+      34: scrip.strike || -1,
+      35: scrip.optionType || 'XX',
+      47: scrip.lot,
+      48: scrip.tick,
+      399: scrip.locator,
+      8: quote.last,
+      92: quote.close,
+      87: quote.last < quote.close ? '-' : '+',
+      99: percentChange(quote).replace('-', ''),
+      79: quote.volume,
+      91: ((quote.volume * quote.average) / scrip.locator / 100_000).toFixed(2),
+    },
+    '$',
+  );
+}
+
+/** Over HTTP the list has a header row of its own. */
+function answer(
+  { fields, channel }: Message,
+  codes: [http: number, socket: number],
+  found: Listed[],
+): string {
+  const count = Number(fields['36']);
+  const rows = found.slice(0, count > 0 ? count : LISTED).map(record);
+  const list = [`36=${rows.length}`, ...rows].join('|');
+  const head = `1=${fields['1']}|38=${fields['38']}`;
+  if (channel === 'http') return `64=${codes[0]}|${head}#${list}`;
+  return `64=${codes[1]}|95=${fields['95']}|${head}|${list}`;
+}
+
+export const messages: Messages = {
+  '157': (message) => {
+    const gainersFirst = ranked(message, change);
+    const found =
+      message.fields['95'] === FIRST_KIND
+        ? gainersFirst.filter((listed) => change(listed) >= 1)
+        : gainersFirst.filter((listed) => change(listed) < 1).reverse();
+    return answer(message, [161, 158], found);
+  },
+  '159': (message) =>
+    answer(message, [162, 160], ranked(message, message.fields['95'] === FIRST_KIND ? volume : traded)),
+};
