@@ -9,3 +9,8 @@ export function alert(message: unknown, closed?: () => void): void {
 export function confirm(message: unknown, yes?: () => void, no?: () => void): void {
   Global.Popup.showConfirm(Global.AppMsgBoxTitle, message, yes, no);
 }
+
+/** For whoever waits for an answer that does not come. */
+export function tellNoAnswer(): void {
+  Global.ToastMessage.showToastMessage('No answer from the server. Please try again.');
+}

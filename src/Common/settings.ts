@@ -6,6 +6,10 @@ export interface BuildSettings {
   testBuild: boolean;
   /** The server's RSA public key as `<RSAKeyValue>` text. */
   rsaPublicKey: string;
+  /** A new password may not be the one that the server gives to everybody. */
+  defaultServerPassword: string;
+  /** Stands in the password field of an automatic login, which the server admits by its flag. */
+  fillerPassword: string;
   mapKey: string;
   mutualFundMemberName: string;
   mutualFundMemberPassword: string;
@@ -21,6 +25,8 @@ export const settings: BuildSettings = {
   baseUrl: built['VITE_BASE_URL'] ?? '/',
   testBuild: built['VITE_TEST_BUILD'] === 'true',
   rsaPublicKey: built['VITE_RSA_PUBLIC_KEY'] ?? '',
+  defaultServerPassword: built['VITE_DEFAULT_SERVER_PASSWORD'] ?? '',
+  fillerPassword: built['VITE_FILLER_PASSWORD'] ?? 'a00000000000',
   mapKey: built['VITE_MAP_KEY'] ?? '',
   mutualFundMemberName: built['VITE_MF_MEMBER_NAME'] ?? '',
   mutualFundMemberPassword: built['VITE_MF_MEMBER_PASSWORD'] ?? '',

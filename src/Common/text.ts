@@ -20,3 +20,10 @@ export function messageText(master: Record<string, string | undefined>, code: st
 export function escapeMarkup(text: string): string {
   return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }
+
+/** The fields of a request in their order: "67=ASHA01|396=HO". */
+export function tagValues(
+  fields: readonly (readonly [tag: string | number, value: string | number | boolean])[],
+): string {
+  return fields.map(([tag, value]) => `${tag}=${value}`).join('|');
+}

@@ -1,0 +1,299 @@
+import { captchas } from '../captchas';
+import { type Client, clients } from '../clients';
+import { writeFields } from '../fields';
+import { segmentList } from '../scrips';
+import { dayMonthYear } from '../time';
+import { type Call, type Reply, refusal, reply, type ServiceMethods, type Texts, worldPart } from '../types';
+
+const TESSVAL = 'TessvalJSONWCF.svc';
+const TRADING = 'TradingJSONWCF.svc';
+
+const SESSION_ENDED: Partial<Reply> = { ResponseCode: '109' };
+
+const clientOf = ({ fields, world }: Call): Client | undefined =>
+  clients(world).get((fields['67'] ?? '').toUpperCase());
+
+/** Every field ends with "|", the last one too. */
+const status = (code: number, text: string) => reply(`70=${code}|19=${text}|`);
+
+function login(call: Call): Reply {
+  const { fields, world } = call;
+  const client = clientOf(call);
+  const isAutomatic = fields['autologin'] === 'true';
+  if (!client || !(isAutomatic || world.password(fields['68']) === client.account.password))
+    return status(10003, 'User id or password is wrong.');
+  if (client.isLocked) return status(10005, 'Your account is locked.');
+  const newPassword = world.password(fields['69']);
+  if (client.hasExpired && !newPassword) return status(10007, 'Your password has expired.');
+  const open = [...world.sessions].filter((session) => session.account === client.account);
+  if (open.length > 0 && fields['5005'] !== '1') return status(10008, 'You are logged in elsewhere.');
+
+  if (newPassword) {
+    client.account.password = newPassword;
+    client.hasExpired = false;
+  }
+  for (const session of open) world.endSession(session, 1);
+  return reply(sessionText(call, client, newPassword ? 10006 : 10000));
+}
+
+function sessionText({ world, host }: Call, client: Client, code: number): string {
+  const { account } = client;
+  const segments = segmentList.map(({ segment }) => segment);
+  const interactive = world.interactivePort;
+  const broadcast = world.broadcastPort;
+  const texts = {
+    70: code,
+    19: 'Welcome',
+    4: world.startSession(account).token,
+    5003: account.name,
+    300: account.groupId,
+    397: account.userCode,
+    5004: account.groupCode,
+    5015: 'TESSVALINT',
+    5016: '10.5',
+    5017: 'True',
+    5018: 'True',
+    5023: 'True',
+    5008: host,
+    5009: interactive,
+    5091: interactive,
+    5011: host,
+    5012: broadcast,
+    5092: broadcast,
+    5046: 'ON',
+    326: `${dayMonthYear(world.now())} 09:15`,
+    5020: '10.0.0.7',
+    5030: client.vendor,
+    10: 0,
+    EA: segments.join('$'),
+    LA: segments.join('$'),
+    5038: '1$2',
+    OEPRODUCT: segments
+      .map((segment) => `${segment}:${PRODUCTS[segment] ?? 'CARRYFORWARD$INTRADAY'}`)
+      .join(';'),
+    1234: '2@MF$3@IPO',
+    486: '512:500$16:500',
+    5093: '45$7$GTD1',
+    5094: 'D:1$8',
+    TSLAllowed: 3,
+    mobile: '9800000001',
+    email: `${account.userId.toLowerCase()}@example.com`,
+    PAN: 'ABCDE1234F',
+    POA: 'False',
+  };
+  return `${writeFields(texts)}|`;
+}
+
+const CASH = 'DELIVERY$MARGIN$INTRADAY$MTF$MARGINPLUS$BRACKET ORDER';
+const PRODUCTS: Record<number, string | undefined> = {
+  1: CASH,
+  3: CASH,
+  15: 'DELIVERY$INTRADAY',
+  17: 'DELIVERY$INTRADAY',
+  2: 'CARRYFORWARD$INTRADAY$MARGINPLUS$BRACKET ORDER',
+  33: 'OFS',
+};
+
+/** The application reads the second and the third field. */
+function changePassword({ fields, world, session }: Call): Reply {
+  if (!session) return refusal('', SESSION_ENDED);
+  const isRight = world.password(fields['68']) === session.account.password;
+  const newPassword = world.password(fields['69']);
+  if (isRight && newPassword) session.account.password = newPassword;
+  return reply(
+    isRight ? '64=271|70=10006|19=Password changed|' : '64=271|70=10003|19=The old password is wrong|',
+  );
+}
+
+/** Level of the login, of transactions, of five functions, whether ciphers are on, and how long one lasts. */
+function secondFactor(call: Call): Reply {
+  const client = clientOf(call);
+  if (!client) return refusal('Unknown client');
+  const vendor = { ResponseObject: client.vendor };
+  if (client.vendor === '4') return reply('1|0|0|0|0|0|0|1|0', vendor);
+  return reply(client.vendor === '0' ? '0|0' : '1|0', vendor);
+}
+
+/** Each column lists the same part of all notices. */
+function pendingNotices({ session, world }: Call): Reply {
+  if (!session) return refusal('', SESSION_ENDED);
+  const notices = clients(world).get(session.account.userId)?.notices ?? [];
+  const column = (read: (notice: (typeof notices)[number]) => string) => notices.map(read).join('|');
+  const row = {
+    'Notice List': column((notice) => notice.text),
+    'Notice ID List': column((notice) => notice.id),
+    'Notice Title List': column((notice) => notice.title),
+    ActionOnRejectList: column((notice) => (notice.logOffMessage ? '1' : '0')),
+    CheckBoxLabelList: column((notice) => notice.checkBox ?? ''),
+    LogOffMessageList: column((notice) => notice.logOffMessage ?? ''),
+    ShowCheckBoxList: column((notice) => (notice.checkBox ? '1' : '0')),
+  };
+  return reply(JSON.stringify({ Table: [row] }));
+}
+
+function answerNotice({ session, world, fields }: Call): Reply {
+  const client = session && clients(world).get(session.account.userId);
+  if (!client) return refusal('', SESSION_ENDED);
+  client.notices = client.notices.filter((notice) => notice.id !== fields['NoticeId']);
+  return reply('');
+}
+
+function logOff({ session, world }: Call): Reply {
+  if (!session) return refusal('', SESSION_ENDED);
+  world.endSession(session);
+  return reply('Logged off');
+}
+
+const facilities = (): Reply => {
+  const everything = segmentList.reduce((mask, { mapped }) => mask | mapped, 0);
+  const names = ['MOBILE', 'TABLET', 'ALERT', 'POSCONV', 'HEATMAP', 'GREEKWATCH'];
+  const rows = names.map((Type) => ({ Type, nBitValue: '1', nAllowedSegment: String(everything) }));
+  return reply(JSON.stringify({ Table: rows }));
+};
+
+const recoveryFields = [
+  { nParameterId: 1, sDisplayName: 'Registered e-mail or mobile', sValidationType: 'E,M', sParamValue: '' },
+  { nParameterId: 2, sDisplayName: 'PAN', sValidationType: 'P', sParamValue: '' },
+  { nParameterId: null, sDisplayName: '', sValidationType: null, sParamValue: '' },
+  { nParameterId: 4, sDisplayName: 'Secret question', sValidationType: 'Q', sParamValue: 'ON' },
+  { nParameterId: 5, sDisplayName: 'Captcha', sValidationType: 'C', sParamValue: 'ON' },
+  { nParameterId: 6, sDisplayName: '', sValidationType: '', sParamValue: 'A,B,C,2,3,4' },
+];
+
+const UNLOCK = '9';
+const RECOVERED: Record<string, string | undefined> = {
+  1: 'A new PTN has been sent to your mobile.',
+  2: 'A new password and a new PTN have been sent to you.',
+  99: '',
+};
+
+function recover(call: Call): Reply {
+  const client = clientOf(call);
+  if (!client) return refusal('These details belong to no client.');
+  const mode = call.fields['1121'] ?? '';
+  if (mode === UNLOCK) return reply(call.world.texts['11008']!);
+  return reply(RECOVERED[mode] ?? 'A new password has been sent to your e-mail address.');
+}
+
+function unlock(call: Call): Reply {
+  const client = clientOf(call);
+  if (client) client.isLocked = false;
+  return reply('');
+}
+
+/** In their order, so that another one comes each time. */
+const captchaTurns = worldPart(() => ({ next: 0 }));
+
+function drawCaptcha({ world }: Call): Reply {
+  const texts = Object.keys(captchas);
+  const number = captchaTurns(world).next++ % texts.length;
+  return reply(`${number}|${captchas[texts[number]!]}`);
+}
+
+function checkCaptcha({ text }: Call): Reply {
+  const [number, answer] = text.split('|');
+  return Object.keys(captchas)[Number(number)] === answer ? reply('') : refusal('The characters are wrong.');
+}
+
+/** Mobile numbers of known guests. */
+const guests = worldPart(() => new Set<string>());
+const GUEST_CODE = '123456';
+
+function validateGuest({ fields, world }: Call): Reply {
+  const kind = fields['5000'] ?? '';
+  const isKnown = guests(world).has(fields['668'] ?? '');
+  return reply(`${kind === '0' || kind === '2' || isKnown ? 0 : 3}|${kind}`);
+}
+
+function guestCode({ fields }: Call): Reply {
+  if (fields['671'] === '1') return reply('0|Sent||0');
+  return reply(`0|||${fields['670'] === GUEST_CODE ? 1 : 2}`);
+}
+
+function guestLogin({ fields, world }: Call): Reply {
+  guests(world).add(fields['668'] ?? '');
+  return reply('0');
+}
+
+export const methods: ServiceMethods = {
+  [`${TESSVAL}/Login`]: (call) => (call.fields['64'] === '271' ? changePassword(call) : login(call)),
+  [`${TESSVAL}/LogOff`]: logOff,
+  [`${TESSVAL}/CheckSession`]: ({ session }) => (session ? reply('') : refusal('', SESSION_ENDED)),
+  [`${TESSVAL}/LogloginRequest`]: () => reply(''),
+  [`${TESSVAL}/GetPTNType`]: () => reply(JSON.stringify({ Table1: [{ nPTNTypeId: 1 }] })),
+  [`${TESSVAL}/GetDynamicDateTime`]: ({ session }) => (session ? reply('0') : refusal('', SESSION_ENDED)),
+  [`${TESSVAL}/GetClientFacilityTemplateDetailsForApp`]: facilities,
+
+  [`${TESSVAL}/SetAuthenticationStatus`]: secondFactor,
+  [`${TESSVAL}/AuthenticateUser`]: (call) =>
+    clientOf(call)?.code === call.fields['5031'] ? reply('0|') : reply('1|The code is wrong.'),
+  [`${TESSVAL}/GenerateCipher`]: () => reply('0|Enter the numbers at A5, C2 and F7||||3'),
+  [`${TESSVAL}/GetCipherCoolingPeriod`]: () => reply('0|30|1'),
+  [`${TESSVAL}/GenerateNewCipher`]: ({ fields, world }) =>
+    reply(fields['5035'] ? `0|${dayMonthYear(world.now())}|10:00|||` : 'A new cipher has been sent to you.'),
+
+  [`${TESSVAL}/GetAccepetdNoticeStatus`]: pendingNotices,
+  [`${TESSVAL}/SaveNoticeStatusDetails`]: answerNotice,
+
+  [`${TESSVAL}/GetCaptcha`]: drawCaptcha,
+  [`${TESSVAL}/ValidateCaptcha`]: checkCaptcha,
+  [`${TRADING}/GetChangePTNForTrevianApp`]: ({ fields, session, world }) => {
+    const client = session && clients(world).get(session.account.userId);
+    if (client?.code !== fields['8000']) return refusal('The old PTN is wrong.');
+    client!.code = fields['8001']!;
+    return reply('Your PTN has been changed.');
+  },
+
+  [`${TESSVAL}/GetForgotPasswordParamList`]: () => reply(JSON.stringify({ Table: recoveryFields })),
+  [`${TESSVAL}/CalyrGetSecretQuestions`]: () => reply("1|Your first school?$2|Your mother's birthplace?"),
+  [`${TESSVAL}/GetCipherType`]: () => reply('3'),
+  [`${TESSVAL}/ValidateCipherForUser`]: () => reply(''),
+  [`${TESSVAL}/SendForgotpwdRequest`]: recover,
+  [`${TESSVAL}/UnlockAccount`]: unlock,
+
+  [`${TESSVAL}/CountryStateDropdown`]: () => reply('1|Gujarat|1$2|Karnataka|1$3|Maharashtra|1$9|Dubai|2'),
+  [`${TESSVAL}/GuestValidation`]: validateGuest,
+  [`${TESSVAL}/OTPValidate`]: guestCode,
+  [`${TESSVAL}/GuestLogin`]: guestLogin,
+};
+
+export const configuration: Texts = {
+  PASSWORD_LENGTH: '12',
+  PTN_LENGTH: '4',
+  CONST_FORCE_LOGOUT: 'ON',
+  CONST_SECONDLEVEL_AUTH_STATUS: 'ON',
+  CONST_SECONDLEVEL_EVERYTIME_AUTH_STATUS: 'OFF',
+  SEONDLEVELAUTH_OTP_CAPTION: 'One-time code',
+  AUTHENTICATE_BUTTON_CAPTION: 'Confirm',
+  GENERATE_CIPHER_CAPTION: 'New cipher',
+  ECIPHER_TERMS_CONDITIONS_FILE_FLAG: 'OFF',
+  ADDENDUM_NOTICE_DISPLAY_FLAG: 'ON',
+  CAPTCHA_ACTIVE_STATUS: 'ON',
+  UNLOCK_ACCOUNT: 'ON',
+  '2FA_RESETPASSWORD': 'ON',
+  VIVORIR_ECIPHER_STATUS: 'ON',
+  VIVORIR_CIPHERGRID_STATUS: 'ON',
+  CONST_VAL_EXCHANGEPLAZA: 'OFF',
+  DEFAULT_PROFILE_VALUE: 'NIFTY 50',
+  CLRA_OTPTIMER: '30',
+  CLRA_CUSTOMER_CARE: '1800 000 111',
+  TREVIAN_OPEN_ACC_URL: '{origin}/pages/open-account',
+};
+
+export const texts: Texts = {
+  10001: 'The login is not possible at the moment.',
+  11008: 'Your account has been unlocked.',
+  TSVK3: 'Enter your user id',
+  TSVK4: 'The user id has at most 10 characters',
+  TSVK6: 'Enter your password',
+  TSVK16: 'The two new passwords differ.',
+  TSVK18: 'Enter your group id',
+  TSVK170: 'Answer the secret question',
+  TSVK171: 'Choose what to reset',
+  TSVK251: 'You are logged in on another device. Log out there first.',
+  TSVK254: 'Repeat the new password',
+  TSVK271: 'Enter a new password',
+  TSVK280: 'Choose another password than the one you were given.',
+  OTP5: 'Enter the code',
+  A15: 'No more tries until %%DATE%%, %%TIME%%.',
+};

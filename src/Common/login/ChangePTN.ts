@@ -1,0 +1,88 @@
+import type { ScreenScope } from '../../framework/types';
+import { alert, tellNoAnswer } from '../alerts';
+import { Global } from '../Global';
+import { callService } from '../service';
+import { secretField, tagValues } from '../text';
+import { Captcha } from './captcha';
+import { tokenLength } from './SecondLevelAuth';
+
+const CAPTCHA_CHARACTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ23456789'].join(',');
+const LONGEST_CODE = 30;
+
+/** Lets a logged-in client choose another PTN, the code that he types after his password. */
+export class fn_ChangePTN {
+  txtPTN = '';
+  txtNewPTN = '';
+  txtConfirmPTN = '';
+  ResponseMsg = '';
+  readonly PtnMaxlength = tokenLength(LONGEST_CODE);
+  /** Only where the broker wants one. */
+  readonly captcha?: Captcha;
+  /** The change is on its way. */
+  isSending = false;
+
+  constructor(private readonly ScopeData: ScreenScope) {
+    if (Global.dConfigMaster['CAPTCHA_ACTIVE_STATUS'] === 'ON')
+      this.captcha = new Captcha(CAPTCHA_CHARACTERS, () => ScopeData.refresh());
+    this.RefreshCaptcha();
+  }
+
+  RefreshCaptcha(): void {
+    void this.captcha?.renew();
+  }
+
+  ClearFields(): void {
+    this.ResponseMsg = '';
+    this.txtPTN = '';
+    this.txtNewPTN = '';
+    this.txtConfirmPTN = '';
+    if (this.captcha) this.captcha.answer = '';
+  }
+
+  ValidateChangePtn(): void {
+    if (this.isSending) return;
+    const { Validations: errors } = Global;
+    errors.RemoveAllErrors();
+    this.ResponseMsg = '';
+    const { txtPTN, txtNewPTN, txtConfirmPTN, captcha } = this;
+    const isBlank = (text: string) => text.trim() === '';
+    if (isBlank(txtPTN)) errors.AddError('Old PTN', 'Please enter Old PTN');
+    if (isBlank(txtNewPTN)) errors.AddError('New PTN', 'Please enter New PTN');
+    if (isBlank(txtConfirmPTN)) errors.AddError('Confirm PTN', 'Please enter Confirm PTN');
+    if (txtNewPTN !== txtConfirmPTN)
+      errors.AddError('New PTN and Confirm PTN', 'Enter Confirm PTN same as New PTN');
+    if (txtNewPTN === txtPTN) errors.AddError('New PTN and Old PTN', 'New PTN cannot be same as old PTN');
+    if (captcha && isBlank(captcha.answer)) errors.AddError('Captcha', 'Please enter the value for captcha');
+    if (errors.HasErrors) alert(errors.GetErrorMessage());
+    else void this.send();
+  }
+
+  private async send(): Promise<void> {
+    this.isSending = true;
+    if (!this.captcha || (await this.captcha.isRight((refusal) => alert(refusal)))) await this.ChangePtn();
+    this.isSending = false;
+    this.ScopeData.refresh();
+  }
+
+  private async ChangePtn(): Promise<void> {
+    const { UserId, GroupId, QCToken } = Global.User;
+    const request = tagValues([
+      [67, UserId.toUpperCase()],
+      [396, GroupId.toUpperCase()],
+      [Global.Constants.C_V_TAG_Change_OldPtn, secretField(this.txtPTN)],
+      [Global.Constants.C_V_TAG_Change_NewPtn, secretField(this.txtNewPTN)],
+      [Global.Constants.C_S_IS_PWD_ENCRYPT, true],
+      [395, ''],
+      [4, QCToken],
+    ]);
+    const answer = await callService(Global.URL_TRADINGWCF, 'GetChangePTNForTrevianApp', request);
+    if (answer.outcome !== 'reply') {
+      tellNoAnswer();
+      return;
+    }
+    const { ResponseStatus, ResponseString } = answer.reply;
+    if (ResponseStatus && !ResponseString) return;
+    if (ResponseStatus) this.ClearFields();
+    this.ResponseMsg = ResponseString;
+  }
+}

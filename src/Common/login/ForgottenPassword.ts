@@ -1,0 +1,266 @@
+import type { ScreenScope } from '../../framework/types';
+import { alert, tellNoAnswer } from '../alerts';
+import { guarded } from '../failures';
+import { Global } from '../Global';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { callService, type ServiceResponse } from '../service';
+import { messageText, plainField, tagValues } from '../text';
+import { Captcha } from './captcha';
+
+const SOURCE = 'com_UserSettings';
+const LONGEST_USER_ID = 10;
+
+/** What the client wants, and the number by which the server knows it. */
+const SEND_MODES = { ResetPassword: 0, UnlockAccount: 9, '2FA': 99 };
+export type RecoveryKind = keyof typeof SEND_MODES;
+
+/** Something that only the client knows: the server says which, and what it may look like. */
+export interface IdentityField {
+  caption: string;
+  type: string;
+  text: string;
+}
+
+/** A row of the server's list of what identifies a client; unused ones have no id. */
+interface ParameterRow {
+  nParameterId: number | string | null;
+  sDisplayName: string;
+  sValidationType: string;
+  sParamValue: string;
+}
+
+/** A new password or PTN, an unlocked account or a new second factor for a client who cannot log in. */
+export class fn_UserSettings {
+  ForgotPasswordType: RecoveryKind = 'ResetPassword';
+  UserId = '';
+  GroupId = '';
+  identity: IdentityField[] = [];
+  /** Caption of the secret question, where the server asks one. */
+  questionCaption?: string;
+  Questions: { Name: string; Value: string[] }[] = [];
+  SecretQuestionCode: string[] = [];
+  SecretAnswer = '';
+  /** What is reset: the client may tick both. */
+  PwdOptn = false;
+  PTNOptn = false;
+  captcha?: Captcha;
+  ResponseMsg = '';
+
+  readonly IsUnlock = isOn('UNLOCK_ACCOUNT');
+  Is2FA = false;
+  ShowOption = Number(Global.User.PTNType) === 1;
+  readonly DisplayGroupId = isOn('CONST_VAL_EXCHANGEPLAZA');
+  form: 'loading' | 'ready' | 'failed' = 'loading';
+  /** A request is on its way. */
+  isSending = false;
+
+  constructor(private readonly FgtScope: ScreenScope) {
+    void this.GetForgotPasswordParam();
+    if (isOn('2FA_RESETPASSWORD')) void this.fn_GetECipherType();
+  }
+
+  choose(kind: RecoveryKind): void {
+    this.ForgotPasswordType = kind;
+    this.ResponseMsg = '';
+    this.ShowOption =
+      kind === 'ResetPassword' && isOn('CONST_SECONDLEVEL_AUTH_STATUS') && Number(Global.User.PTNType) === 1;
+    this.RefreshCaptcha();
+  }
+
+  RefreshCaptcha(): void {
+    void this.captcha?.renew();
+  }
+
+  ClearFields(): void {
+    this.UserId = '';
+    this.GroupId = '';
+    for (const field of this.identity) field.text = '';
+    this.SecretQuestionCode = [];
+    this.SecretAnswer = '';
+    this.PwdOptn = false;
+    this.PTNOptn = false;
+    this.ResponseMsg = '';
+    if (this.captcha) this.captcha.answer = '';
+  }
+
+  ValidateForgotPwdReq(): void {
+    if (this.isSending) return;
+    this.ResponseMsg = '';
+    const { Validations: errors } = Global;
+    errors.RemoveAllErrors();
+    const isRight = this.check();
+    if (errors.HasErrors) alert(errors.GetErrorMessage());
+    else if (this.form !== 'ready') void this.GetForgotPasswordParam();
+    else if (!isRight) alert('Invalid details provided');
+    else void this.send();
+  }
+
+  async GetForgotPasswordParam(): Promise<void> {
+    this.form = 'loading';
+    const reply = await ask('GetForgotPasswordParamList');
+    const rows = guarded('CallbackGetForgotPwdParams', SOURCE, undefined, () =>
+      reply?.ResponseStatus ? (JSON.parse(reply.ResponseString).Table as ParameterRow[]) : undefined,
+    );
+    this.form = rows ? 'ready' : 'failed';
+    if (rows) this.build(rows);
+    this.FgtScope.refresh();
+  }
+
+  private build(rows: ParameterRow[]): void {
+    const inUse = (row: ParameterRow | undefined) => row !== undefined && row.nParameterId !== null;
+    const isAsked = (row: ParameterRow | undefined, type: string) =>
+      inUse(row) && row!.sValidationType === type && row!.sParamValue === 'ON';
+    const [, , , question, captcha, characters] = rows;
+    this.identity = rows
+      .slice(0, 3)
+      .filter(inUse)
+      .map((row) => ({ caption: row.sDisplayName, type: row.sValidationType, text: '' }));
+    if (isAsked(question, 'Q')) {
+      this.questionCaption = question!.sDisplayName;
+      void this.fn_FillSecretQuestions();
+    }
+    if (isAsked(captcha, 'C')) {
+      this.captcha = new Captcha(characters?.sParamValue ?? '', () => this.FgtScope.refresh());
+      this.RefreshCaptcha();
+    }
+  }
+
+  private async fn_FillSecretQuestions(): Promise<void> {
+    const reply = await ask('CalyrGetSecretQuestions');
+    if (!reply?.ResponseStatus || !reply.ResponseString) return;
+    this.Questions = reply.ResponseString.split('$').map((row) => {
+      const fields = row.split('|');
+      return { Name: fields[1] ?? '', Value: fields };
+    });
+    this.SecretQuestionCode = this.Questions[0]!.Value;
+    this.FgtScope.refresh();
+  }
+
+  /** Only the grid of numbers can be made anew here. */
+  private async fn_GetECipherType(): Promise<void> {
+    const reply = await ask('GetCipherType');
+    this.Is2FA =
+      reply?.ResponseStatus === true &&
+      reply.ResponseString === '3' &&
+      isOn('VIVORIR_ECIPHER_STATUS') &&
+      isOn('VIVORIR_CIPHERGRID_STATUS');
+    this.FgtScope.refresh();
+  }
+
+  /** Collects what is missing; false when something entered cannot be right. */
+  private check(): boolean {
+    const { Validations: errors, dMsgMaster: texts } = Global;
+    const userId = this.UserId.trim();
+    if (this.DisplayGroupId && !this.GroupId.trim()) errors.AddError('GroupId', messageText(texts, 'TSVK18'));
+    if (!userId) errors.AddError('UserId', messageText(texts, 'TSVK3'));
+    else if (userId.length > LONGEST_USER_ID) errors.AddError('UserId', messageText(texts, 'TSVK4'));
+    let isRight = true;
+    for (const { caption, type, text } of this.identity) {
+      if (!isRight) break;
+      if (!text.trim()) errors.AddError(caption, `Please enter ${caption}`);
+      else isRight = ValidateFields(type, text.trim());
+    }
+    if (this.questionCaption !== undefined && !this.SecretAnswer)
+      errors.AddError('Secret Answer', messageText(texts, 'TSVK170'));
+    if (isOn('CONST_SECONDLEVEL_AUTH_STATUS') && this.ShowOption && !this.PwdOptn && !this.PTNOptn)
+      errors.AddError('Option', messageText(texts, 'TSVK171'));
+    if (this.captcha && !this.captcha.answer.trim())
+      errors.AddError('Captcha', 'Please enter the value for captcha');
+    return isRight;
+  }
+
+  private async send(): Promise<void> {
+    this.isSending = true;
+    ScenaGlobal.Progress.showLoader();
+    if (!this.captcha || (await this.captcha.isRight(refuseCaptcha))) await this.identify();
+    ScenaGlobal.Progress.hideLoader();
+    this.isSending = false;
+    this.FgtScope.refresh();
+  }
+
+  /** The server looks whether it may do this for the client; what it says ends the road. */
+  private async identify(): Promise<void> {
+    const mode = this.sendMode;
+    const reply = await this.askFor('ValidateCipherForUser', [[1121, mode]]);
+    if (!reply?.ResponseStatus) return;
+    this.ResponseMsg = reply.ResponseString ?? '';
+    if (!this.ResponseMsg) await this.fn_ForgotPassword(mode);
+  }
+
+  private async fn_ForgotPassword(mode: number): Promise<void> {
+    const texts = this.identity.map((field) => field.text.trim());
+    const asksQuestion = this.questionCaption !== undefined;
+    const reply = await this.askFor('SendForgotpwdRequest', [
+      [16, texts.find(IsValidEmail)?.toLowerCase() ?? ''],
+      [17, texts.find(IsValidMobile) ?? ''],
+      [18, texts.find(IsValidPAN)?.toUpperCase() ?? ''],
+      [1122, asksQuestion ? '1' : '0'],
+      [1119, asksQuestion ? (this.SecretQuestionCode[0] ?? '') : '0'],
+      [1120, asksQuestion ? this.SecretAnswer.replaceAll('/', '#@@#') : ''],
+      [1121, mode],
+    ]);
+    if (!reply) return;
+    const text = reply.ResponseString ?? '';
+    if (reply.ResponseStatus && text) {
+      if (this.IsUnlock && text === Global.dMsgMaster['11008']) void this.askFor('UnlockAccount');
+      this.ClearFields();
+    }
+    this.ResponseMsg = text;
+    if (reply.ResponseStatus && !text && this.Is2FA) await this.fn_ResetCipher();
+  }
+
+  private async fn_ResetCipher(): Promise<void> {
+    const reply = await this.askFor('GenerateNewCipher');
+    if (reply?.ResponseStatus) this.ResponseMsg = reply.ResponseString ?? '';
+  }
+
+  private get sendMode(): number {
+    if (this.ForgotPasswordType === 'ResetPassword' && this.PTNOptn) return this.PwdOptn ? 2 : 1;
+    return SEND_MODES[this.ForgotPasswordType];
+  }
+
+  private askFor(method: string, fields: [number, string | number][] = []) {
+    const client: [number, string][] = [
+      [67, plainField(this.UserId.toUpperCase())],
+      [396, plainField(this.GroupId.toUpperCase())],
+    ];
+    return ask(method, tagValues([...client, ...fields]));
+  }
+}
+
+async function ask(method: string, request = ''): Promise<ServiceResponse | undefined> {
+  const answer = await callService(Global.URL_TESSVALWCF, method, request);
+  if (answer.outcome === 'reply') return answer.reply;
+  tellNoAnswer();
+  return undefined;
+}
+
+function refuseCaptcha(text: string): void {
+  ScenaGlobal.Timeout(() => alert(text || 'Error occured while processing request.'), 100);
+}
+
+const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';
+
+const FORMATS: Record<string, (text: string) => boolean> = {
+  E: IsValidEmail,
+  M: IsValidMobile,
+  P: IsValidPAN,
+};
+
+/** "E,M" takes an e-mail address or a mobile number; an unknown type takes anything. */
+export function ValidateFields(type: string | null, text: string): boolean {
+  const formats = (type ?? '').split(',').map((kind) => FORMATS[kind]);
+  return formats.some((fits) => fits === undefined || fits(text));
+}
+
+export function IsValidEmail(text: string): boolean {
+  return /^[A-Za-z\d]([\w.-]*[A-Za-z\d])?@([A-Za-z\d][\w-]*[A-Za-z\d]\.)+[A-Za-z]{2,9}$/.test(text);
+}
+
+export function IsValidMobile(text: string): boolean {
+  return /^\+?\d*$/.test(text) && text.length > 0 && text.length <= 10;
+}
+
+export function IsValidPAN(text: string): boolean {
+  return /^[A-Z]{5}\d{4}[A-Z]$/.test(text.toUpperCase());
+}

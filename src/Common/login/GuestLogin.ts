@@ -1,0 +1,276 @@
+import type { ModalDialog, ScreenScope, Timer } from '../../framework/types';
+import { alert, tellNoAnswer } from '../alerts';
+import { Global } from '../Global';
+import { leadingInteger } from '../numbers';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { callService } from '../service';
+import { plainField, tagValues } from '../text';
+import { openGuestStart } from './firstScreen';
+import { askStates, type GuestState, NO_STATE } from './guestStates';
+
+/** What a guest wants of the server. */
+export const SIGN_UP = 0;
+export const SIGN_IN = 1;
+export const OPEN_ACCOUNT = 2;
+export const FORGOTTEN = 3;
+type GuestRequest = typeof SIGN_UP | typeof SIGN_IN | typeof OPEN_ACCOUNT | typeof FORGOTTEN;
+
+const SEND_CODE = 1;
+const CHECK_CODE = 3;
+const CODE_LENGTH = 6;
+const MOST_WRONG_CODES = 3;
+const RESEND_SECONDS = 60;
+
+const INDIA = '1';
+const INDIAN_CODE = '91';
+
+/** What the guest types. His number, with the country before it, is his user id as well. */
+export interface GuestForm {
+  mobile: string;
+  name: string;
+  email: string;
+  pin: string;
+  terms: boolean;
+}
+
+const EMPTY_FORM: GuestForm = { mobile: '', name: '', email: '', pin: '', terms: false };
+
+/** Makes a visitor a known guest: mobile number, one-time code, guest login. */
+export class fn_GuestLogin {
+  readonly UserData = { ...EMPTY_FORM };
+  CountryCode = INDIAN_CODE;
+  /** "1" is India, anything else another country. */
+  DefaultCountrys = INDIA;
+  selectOtherCountry = '';
+  States: GuestState[] = [];
+  selectState = NO_STATE;
+
+  OTPToken = '';
+  lblOTPMessage = '';
+  /** Seconds until another code may be asked for. */
+  TimerValue = 0;
+  readonly PhoneNoCC = Global.dConfigMaster['CLRA_CUSTOMER_CARE'] ?? '';
+  /** A request is on its way. */
+  isSending = false;
+
+  private flag: GuestRequest = SIGN_UP;
+  private number = '';
+  private OTPCounter = 0;
+  private dialog?: ModalDialog;
+  private countdown?: Timer;
+
+  constructor(
+    private readonly scope: ScreenScope,
+    private readonly makeCodeDialog: () => ModalDialog,
+  ) {}
+
+  get IsVisible(): boolean {
+    return this.DefaultCountrys === INDIA;
+  }
+
+  /** Ten digits in India; elsewhere 11 to 20 characters with the country's own code. */
+  get isNumberComplete(): boolean {
+    const number = this.wholeNumber;
+    if (number.startsWith(`+${INDIAN_CODE}`)) return /^\+91\d{10}$/.test(number);
+    return /^\+\d{10,19}$/.test(number);
+  }
+
+  async DropDown(): Promise<void> {
+    this.States = await askStates();
+    this.scope.refresh();
+  }
+
+  /** A number of one country is none of another. */
+  OnCountryChange(): void {
+    Object.assign(this.UserData, { ...EMPTY_FORM, terms: this.UserData.terms });
+    this.selectState = NO_STATE;
+  }
+
+  async ValidateData(request: GuestRequest): Promise<void> {
+    if (this.isSending) return;
+    if (request !== SIGN_IN) this.flag = request;
+    if (!this.UserData.mobile.trim()) return void alert('Please enter proper mobile number');
+    if (!this.CountryCode.trim()) return void alert('Please enter proper country code');
+    this.number = this.wholeNumber;
+    const reply = await this.ask('GuestValidation', [
+      [5000, request],
+      [67, this.number],
+      [68, ''],
+      [667, this.number],
+      [668, this.number],
+      ...deviceFacts(),
+      [680, ScenaGlobal.ApplicationVersion ?? ''],
+    ]);
+    if (reply) await this.CallBackValidateData(reply);
+  }
+
+  private async CallBackValidateData(reply: string[]): Promise<void> {
+    const status = reply[0]!;
+    switch (Number(reply.at(-1))) {
+      case SIGN_UP:
+        if (['0', '3', '4', '7'].includes(status)) await this.askForCode();
+        else this.refuseNumber();
+        break;
+      case SIGN_IN:
+        if (status === '0') {
+          this.enterSession();
+          await ScenaGlobal.State.go('Main.MarketMain');
+        } else tellOnLogin(SIGN_IN_REFUSALS[status] ?? 'Invalid User ID & Password');
+        break;
+      case OPEN_ACCOUNT:
+        alert('Your request has been sent.');
+        break;
+      case FORGOTTEN:
+        tellOnLogin(FORGOTTEN_ANSWERS[status] ?? 'Invalid Details provied');
+    }
+  }
+
+  private refuseNumber(): void {
+    Global.LogManager?.WriteLog('Exception: Error in Mobile OTP', 'CallBackValidateData()', 'com_GuestLogin');
+    this.UserData.mobile = '';
+    this.CountryCode = INDIAN_CODE;
+    alert('Error in retriving OTP, Kindly contact administrator.');
+  }
+
+  private async askForCode(): Promise<void> {
+    this.OTPCounter = 0;
+    this.OTPToken = '';
+    this.lblOTPMessage = 'Enter OTP sent to your mobile';
+    this.dialog?.remove();
+    this.dialog = this.makeCodeDialog();
+    this.dialog.show();
+    await this.ResendOTP();
+  }
+
+  /** A new code, and as many tries as for the first. */
+  async ResendOTP(): Promise<void> {
+    this.OTPCounter = 0;
+    this.TimerValue = leadingInteger(Global.dConfigMaster['CLRA_OTPTIMER']) ?? RESEND_SECONDS;
+    this.countdown?.cancel();
+    this.countdown = this.scope.every(1000, () => {
+      if (--this.TimerValue <= 0) this.countdown?.cancel();
+    });
+    await this.CheckOTP('', SEND_CODE);
+  }
+
+  async ValidateOTP(): Promise<void> {
+    if (this.isSending) return;
+    if (!this.OTPToken) alert('Please enter OTP ');
+    else if (this.OTPToken.length !== CODE_LENGTH) alert('Please enter proper 6 digit OTP ');
+    else await this.CheckOTP(this.OTPToken, CHECK_CODE);
+  }
+
+  CloseOTPPopup(): void {
+    this.countdown?.cancel();
+    this.dialog?.remove();
+    this.dialog = undefined;
+  }
+
+  private async CheckOTP(code: string, request: number): Promise<void> {
+    const { dialog } = this;
+    const reply = await this.ask('OTPValidate', [
+      [668, this.number],
+      [670, plainField(code)],
+      [671, request],
+    ]);
+    // The guest has closed the dialog, or asks for the code of another number.
+    if (!reply || !dialog || dialog !== this.dialog) return;
+    const verdict = reply[0] === '1' ? undefined : Number(reply[3]);
+    if (verdict === 1) {
+      this.CloseOTPPopup();
+      await this.SaveUserData();
+    } else if (verdict === 2) this.countWrongCode();
+    else if (request === CHECK_CODE) this.lblOTPMessage = 'Invalid OTP';
+    this.scope.refresh();
+  }
+
+  private countWrongCode(): void {
+    const left = MOST_WRONG_CODES - ++this.OTPCounter;
+    this.OTPToken = '';
+    this.lblOTPMessage = `Invalid OTP, attempts remaining ${left}`;
+    if (left > 0) return;
+    this.CloseOTPPopup();
+    alert('Your have exceeded max attempt');
+  }
+
+  /** The number is the guest's own: the server takes him in. */
+  private async SaveUserData(): Promise<void> {
+    const { name, pin } = this.UserData;
+    const reply = await this.ask('GuestLogin', [
+      [5000, this.flag],
+      [67, this.number],
+      [68, ''],
+      [666, plainField(name)],
+      [667, this.number],
+      [668, this.number],
+      [669, this.IsVisible ? 'INDIA' : 'OTHER'],
+      [670, this.selectState === NO_STATE ? '' : this.selectState.StateName],
+      [671, ''],
+      ...deviceFacts(),
+      [679, plainField(pin)],
+      [680, ScenaGlobal.ApplicationVersion ?? ''],
+      [681, ScenaGlobal.UserPushNotificationRegId ?? ''],
+    ]);
+    if (!reply) return;
+    if (reply[0] !== '0') {
+      alert(reply[0] === '2' ? 'Registration successful' : 'Try again');
+      await ScenaGlobal.State.go('Main.GuestAccount');
+      return;
+    }
+    this.enterSession();
+    ScenaGlobal.LocalStorage.set('GuestUserEmail', this.number);
+    ScenaGlobal.LocalStorage.set('GuestUserMobileNo', this.number);
+    await openGuestStart();
+  }
+
+  private enterSession(): void {
+    ScenaGlobal.GuestUserId = this.number;
+    ScenaGlobal.GuestUserLoginStatus = true;
+    Global.pubsub.publish('REGKEYSAVE', 'G');
+    Object.assign(ScenaGlobal.RootScope, { UserId: this.number, IsGuestLoggedIn: true });
+  }
+
+  /** A number that begins with "+" names its country itself, and so does one from abroad. */
+  private get wholeNumber(): string {
+    const number = this.UserData.mobile.trim();
+    if (number.startsWith('+')) return number;
+    return this.IsVisible ? `+${this.CountryCode.trim()}${number}` : `+${number}`;
+  }
+
+  private async ask(method: string, fields: [number, string | number][]): Promise<string[] | undefined> {
+    this.isSending = true;
+    this.scope.refresh();
+    // The guest login is the one request that the server does not take as part of a session.
+    const session = method === 'GuestLogin' ? '' : `/${Global.User.QCToken}`;
+    const answer = await callService(Global.URL_TESSVALWCF, method, tagValues(fields) + session);
+    this.isSending = false;
+    this.scope.refresh();
+    if (answer.outcome === 'reply') return (answer.reply.ResponseString ?? '').split('|');
+    tellNoAnswer();
+    return undefined;
+  }
+}
+
+const SIGN_IN_REFUSALS: Record<string, string> = { 1: 'Activation not done ', 2: 'Invalid password' };
+const FORGOTTEN_ANSWERS: Record<string, string> = {
+  0: 'Your Password send to email',
+  1: 'Your UserID send to email',
+};
+
+function tellOnLogin(message: string): void {
+  alert(message);
+  void ScenaGlobal.State.go('Main.GuestLogin');
+}
+
+/** What the device does not tell goes as an empty text. */
+function deviceFacts(): [number, string | number][] {
+  return [
+    [672, ScenaGlobal.UserGeoLocLongitude ?? ''],
+    [673, ScenaGlobal.UserGeoLocLatitude ?? ''],
+    [674, ScenaGlobal.DeviceUDID ?? ''],
+    [675, ScenaGlobal.DevicePlatform ?? ''],
+    [676, ScenaGlobal.DevicePlatformVersion ?? ''],
+    [677, ScenaGlobal.DeviceManufacturer ?? ''],
+    [678, ScenaGlobal.DeviceModel ?? ''],
+  ];
+}

@@ -1,0 +1,311 @@
+import { guardedAsync, logFailure } from '../failures';
+import { Global } from '../Global';
+import type { fn_HashTable } from '../HashTable';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { callService, type ServiceOutcome } from '../service';
+import { messageText, secretField, tagValues } from '../text';
+import { fn_User } from '../User';
+import { fn_FillUser, readLoginReply } from './fillUser';
+import { fn_SetGTDConfigDetails, fn_UpdateProductType, forgetLoginTerms } from './loginTerms';
+import { logOff } from './logOff';
+import { loadSessionParts, sessionParts } from './sessionParts';
+import { fn_InitializeTradingJS } from './tradingStart';
+
+/** What the client typed, taken once; every request of an attempt is made of it. */
+export interface Credentials {
+  userId: string;
+  groupId: string;
+  /** Both encrypted; without a new password the second is empty. */
+  password: string;
+  newPassword: string;
+  automatic: boolean;
+}
+
+export type Ending =
+  | { end: 'loggedIn'; firstScreen: Promise<void> }
+  | { end: 'refused' | 'passwordExpired'; text: string }
+  /** No answer came, or one that cannot be read. */
+  | { end: 'unanswered' }
+  /** The server said yes, but not to this application. */
+  | { end: 'notAdmitted' }
+  | { end: 'left' };
+
+/**
+ * Where an attempt stands. The roads:
+ *
+ *     plain              login → serverTime → trading
+ *     second factor      login → factorStatus → code → trading      the time is asked for beside it
+ *                                factorStatus → serverTime → trading      when none is due
+ *     new password       factorStatus → code → login → serverTime → trading
+ *     open elsewhere     login → forcedLogin → as above
+ */
+type Step = 'login' | 'forcedLogin' | 'factorStatus' | 'code' | 'serverTime' | 'trading';
+
+interface Stage<Answer> {
+  ask(): Promise<Answer>;
+  /** Where the answer leads. It is not called once the client has left. */
+  next(answer: Answer): Step | Ending;
+}
+
+const stage = <Answer>(ask: () => Promise<Answer>, next: (answer: Answer) => Step | Ending) =>
+  ({ ask, next }) as Stage<unknown>;
+
+const SOURCE = 'com_Login';
+
+const LEFT: Ending = { end: 'left' };
+const UNANSWERED: Ending = { end: 'unanswered' };
+
+const SUCCESSES = [
+  'C_V_LOGON_SUCCESS',
+  'C_V_PWD_EXPIRES_IN_DAYS',
+  'C_V_NEWPASSWORD_CHANGED_SUCCESS',
+  'C_V_PWD_ACCOUNT_EXPIRES_IN_DAYS',
+  'C_V_ACCOUNT_EXPIRES_IN_DAYS',
+] as const;
+
+/** One way from the tap on "Log in" to a working session, or back to a guest without a trace of it. */
+export class LoginAttempt {
+  private leaveNow = () => {};
+  private readonly left = new Promise<void>((resolve) => {
+    this.leaveNow = resolve;
+  });
+  private hasLeft = false;
+  private isTrading = false;
+  /** Asked for beside the second factor. */
+  private serverTime?: Promise<ServiceOutcome>;
+  /** Takes the place of a session that has expired. */
+  private readonly resumes: boolean;
+  private readonly user: fn_User;
+  private readonly tokenBefore = Global.User.QCToken;
+  /** Who stands here if the attempt fails. */
+  private readonly guest = guestLike(Global.User);
+
+  private readonly stages: Record<Step, Stage<unknown>> = {
+    login: stage(
+      () => this.fn_ProcessLogin(this.typed.automatic),
+      (answer) => this.fn_LoginCompleted(answer, false),
+    ),
+    forcedLogin: stage(
+      () => this.fn_ProcessLogin(true),
+      (answer) => this.fn_LoginCompleted(answer, true),
+    ),
+    factorStatus: stage(
+      () => this.Get2FAAuthenticationStatus(),
+      (answer) => this.SetAuthenticationStatus(answer),
+    ),
+    code: stage(
+      () => this.enterCode(),
+      () => (this.typed.newPassword ? 'login' : 'trading'),
+    ),
+    serverTime: stage(
+      () => this.serverTime ?? this.askServerTime(),
+      (answer) => (answer.outcome === 'reply' ? 'trading' : UNANSWERED),
+    ),
+    trading: stage(loadSessionParts, () => this.fn_LoadCommunicator()),
+  };
+
+  constructor(
+    private readonly typed: Credentials,
+    /** Lets the client enter the second factor; settles when the server has accepted it. */
+    private readonly enterCode: () => Promise<void>,
+  ) {
+    this.resumes = typed.automatic && Global.isSessionExpired;
+    if (!typed.automatic) Global.User = guestLike(Global.User);
+    this.user = Global.User;
+    this.user.UserId = typed.userId;
+  }
+
+  async run(): Promise<Ending> {
+    loadSessionParts().catch(() => {
+      // asked for again, and then missed, when trading starts
+    });
+    let next: Step | Ending = this.typed.newPassword && asksSecondFactor() ? 'factorStatus' : 'login';
+    if (next === 'factorStatus') this.user.GroupId = this.typed.groupId;
+    while (typeof next === 'string') next = await this.take(this.stages[next]);
+    if (next.end !== 'loggedIn') this.dropSession();
+    return next;
+  }
+
+  /** The client has gone elsewhere. Once trading has begun he is logged in, wherever he is. */
+  leave(): void {
+    if (this.isTrading) return;
+    this.hasLeft = true;
+    this.dropSession();
+    this.leaveNow();
+  }
+
+  private async take({ ask, next }: Stage<unknown>): Promise<Step | Ending> {
+    try {
+      const answer = await Promise.race([ask(), this.left]);
+      return this.hasLeft ? LEFT : next(answer);
+    } catch (error) {
+      logFailure('fn_LoginCompleted', SOURCE, error);
+      return UNANSWERED;
+    }
+  }
+
+  /** Nothing of a client who did not get in is left to whoever comes next; the server forgets him too. */
+  private dropSession(): void {
+    if (Global.User !== this.user) return;
+    Global.User = this.guest;
+    if (this.user.QCToken !== this.tokenBefore) void logOff(this.user);
+  }
+
+  private fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
+    return callService(Global.URL_TESSVALWCF, 'Login', this.fn_ProcessLoginRequest(force));
+  }
+
+  private fn_ProcessLoginRequest(force: boolean): string {
+    const { userId, groupId, password, newPassword, automatic } = this.typed;
+    const constants = Global.Constants;
+    const code =
+      force && !newPassword ? constants.C_V_MSGCODE_FORCELOGIN : constants.C_V_MSGCODES_LOGINREQUEST;
+    return tagValues([
+      [64, code],
+      [67, userId],
+      [68, secretField(password)],
+      [69, secretField(newPassword)],
+      [51, constants.C_S_CONNECTIONTYPE],
+      [395, ''],
+      [396, groupId],
+      [constants.C_S_IS_PWD_ENCRYPT, true],
+      [400, fn_SetProductCode()],
+      [5005, force ? 1 : 0],
+      [5035, 0],
+      [constants.C_S_TAG_AUTOLOGIN, automatic],
+    ]);
+  }
+
+  private fn_LoginCompleted(answer: ServiceOutcome, forced: boolean): Step | Ending {
+    if (answer.outcome !== 'reply') return UNANSWERED;
+    if (!answer.reply.ResponseStatus) return refused(messageText(Global.dMsgMaster, '10001'));
+    const fields = readLoginReply(answer.reply.ResponseString ?? '');
+    const text = fields.getItem(19) ?? '';
+    takeTerms(fields);
+    if (!fields.hasItem(70)) return refused(text);
+    fn_FillUser(fields);
+    takeNews(fields);
+
+    const { Constants: constants, User: user } = Global;
+    if (SUCCESSES.some((name) => constants[name] === user.AuthCode)) return this.afterSuccess();
+    if (user.AuthCode === constants.C_V_PASSWORD_EXPIRED) return { end: 'passwordExpired', text };
+    if (user.AuthCode === constants.C_V_USER_ALREADYLOGGED) return this.fn_CheckForceLogin(forced);
+    return refused(text);
+  }
+
+  private afterSuccess(): Step | Ending {
+    const { automatic, newPassword } = this.typed;
+    if (!Global.User.LoginThruQuarn || !Global.User.QCToken) return { end: 'notAdmitted' };
+    Global.User.LoginMode = 2;
+    if (automatic || newPassword || !asksSecondFactor()) return 'serverTime';
+    this.serverTime = this.askServerTime();
+    return 'factorStatus';
+  }
+
+  /** The session that is open elsewhere gives way, where the broker wants it so. */
+  private fn_CheckForceLogin(forced: boolean): Step | Ending {
+    if (forced || Global.dConfigMaster['CONST_FORCE_LOGOUT'] !== 'ON')
+      return refused(messageText(Global.dMsgMaster, 'TSVK251'));
+    this.typed.groupId ||= Global.User.GroupId;
+    return 'forcedLogin';
+  }
+
+  private Get2FAAuthenticationStatus(): Promise<ServiceOutcome> {
+    const { UserId, GroupId } = Global.User;
+    const request = tagValues([
+      [67, UserId],
+      [396, GroupId],
+      [400, Global.Constants.C_V_2FA_PRODUCTID_PEXA],
+    ]);
+    return callService(Global.URL_TESSVALWCF, 'SetAuthenticationStatus', request);
+  }
+
+  private SetAuthenticationStatus(answer: ServiceOutcome): Step | Ending {
+    if (answer.outcome !== 'reply' || answer.reply.ResponseStatus !== true) return UNANSWERED;
+    const user = Global.User;
+    const { newPassword } = this.typed;
+    if (newPassword) user.AuthVendorId = String(answer.reply.ResponseObject ?? '');
+    takeFactorLevels(user, answer.reply.ResponseString.split('|'));
+    if (!newPassword && user.SSOEnabled) user.IsLoginLevel = user.AuthVendorId !== '0';
+    if (user.IsLoginLevel) return 'code';
+    return newPassword ? 'login' : 'serverTime';
+  }
+
+  private async askServerTime(): Promise<ServiceOutcome> {
+    const user = Global.User;
+    const fields = tagValues([
+      [5015, user.SITemplateId],
+      [397, user.UserCode],
+    ]);
+    const answer = await callService(
+      Global.URL_TESSVALWCF,
+      'GetDynamicDateTime',
+      `${fields}/${user.QCToken}`,
+    );
+    const isGiven = answer.outcome === 'reply' && answer.reply.ResponseStatus;
+    user.ServerDiff = (isGiven && answer.reply.ResponseString) || '0';
+    return answer;
+  }
+
+  /** From here on the client is logged in. */
+  private fn_LoadCommunicator(): Ending {
+    this.isTrading = true;
+    const { RootScope, LocalStorage } = ScenaGlobal;
+    Object.assign(RootScope, { IsLoggedIn: true, isMenuVisible: true, UserId: Global.User.UserId });
+    LocalStorage.set('IsLoggedIn', 'true');
+    sessionParts.stopGuestPrices?.();
+    Global.IsGuestUser = false;
+    Global.AddendumNoticeFlag = Global.dConfigMaster['ADDENDUM_NOTICE_DISPLAY_FLAG'] === 'ON';
+    Global.pubsub.publish('SaveLoginObject');
+    const start = () => fn_InitializeTradingJS(this.resumes);
+    return { end: 'loggedIn', firstScreen: guardedAsync('fn_InitializeTradingJS', SOURCE, undefined, start) };
+  }
+}
+
+const refused = (text: string): Ending => ({ end: 'refused', text });
+
+const asksSecondFactor = () => Global.dConfigMaster['CONST_SECONDLEVEL_AUTH_STATUS'] === 'ON';
+
+/** What the application knows before anybody logs in. */
+function guestLike({ PTNType, SITemplateId, NewsCategories, LoginMode }: fn_User): fn_User {
+  return Object.assign(new fn_User(), { PTNType, SITemplateId, NewsCategories, LoginMode });
+}
+
+export function fn_SetProductCode(): number {
+  const constants = Global.Constants;
+  return Global.applicationType === Global.TABLET ? constants.C_V_CALYRA_TABLET : constants.C_V_CALYRA_MOBILE;
+}
+
+function takeTerms(fields: fn_HashTable<string>): void {
+  forgetLoginTerms();
+  const renames = fields.getItem('PRODUCTTYPENEWNAME');
+  if (renames !== undefined) fn_UpdateProductType(renames);
+  const [terms, products] = [fields.getItem(5093), fields.getItem(5094)];
+  if (terms !== undefined && products !== undefined) fn_SetGTDConfigDetails(terms, products);
+}
+
+function takeNews(fields: fn_HashTable<string>): void {
+  const settings = Global.dConfigMaster;
+  if (settings['CONST_NEWS_ALLOWED'] !== 'ON' && settings['EBUZZ_MANUALRECOMMENDATION'] !== 'ON') return;
+  Global.User.NewsVendorId = fields.getItem(1) ?? Global.User.NewsVendorId;
+  Global.User.NewsCategories = fields.getItem(424) ?? Global.User.NewsCategories;
+}
+
+/** Where the client must enter a second factor: at login, before transactions, before single functions. */
+function takeFactorLevels(user: fn_User, fields: string[]): void {
+  const isOn = (position: number) => fields[position] === '1';
+  const isCipher = user.AuthVendorId === Global.Constants.C_S_VENDOR_ECIPHER;
+  const everyTime = Global.dConfigMaster['CONST_SECONDLEVEL_EVERYTIME_AUTH_STATUS'] === 'ON';
+  user.IsLoginLevel ||= isOn(0);
+  user.IsTransLevel ||= isOn(1) && (isCipher || everyTime);
+  if (!isCipher || fields.length <= 2) return;
+  user.ECipherTransLevel = {
+    FundTransfer: isOn(2),
+    DPGateway: isOn(3),
+    FundWithdrawal: isOn(4),
+    FundWithdrawalNCancel: isOn(5),
+    PositionConv: isOn(6),
+  };
+  user.IsCipherEnabled = isOn(7);
+  user.CipherValidity = Number(fields[8]) || 0;
+}

@@ -1,0 +1,190 @@
+import type { ScreenScope } from '../../framework/types';
+import { tellNoAnswer } from '../alerts';
+import { Global } from '../Global';
+import { leadingInteger } from '../numbers';
+import { callService, type ServiceResponse } from '../service';
+import { messageText, secretField, tagValues } from '../text';
+
+const CODE_LENGTH = 10;
+
+/** Asks a client who has passed the password for the second factor, until the server accepts it. */
+export class fn_SecondLevelAuthViewModel {
+  /** "Login" asks the server for a single-sign-on session as well. */
+  PageSource = '';
+  ParentCallback?: () => void;
+  /** The screen that shows the prompt. */
+  Scopedata?: ScreenScope;
+
+  OTPToken = '';
+  OTPMsg = '';
+  ECipherMsg = '';
+  IsValid = false;
+  /** The code is on its way to the server. */
+  isChecking = false;
+
+  readonly SecondLevelCaption = Global.dConfigMaster['SEONDLEVELAUTH_OTP_CAPTION'] || 'Code';
+  readonly AuthenticateCaption = Global.dConfigMaster['AUTHENTICATE_BUTTON_CAPTION'] || 'Confirm';
+  readonly RegCipherText = Global.dConfigMaster['GENERATE_CIPHER_CAPTION'] || 'Generate cipher';
+  readonly ShowCipherDisclaimer = Global.dConfigMaster['ECIPHER_TERMS_CONDITIONS_FILE_FLAG'] === 'ON';
+  readonly SecondLevelTokenLength = tokenLength(CODE_LENGTH);
+
+  ShowRegenerateCipher =
+    Global.User.IsCipherEnabled && Global.User.CipherValidity !== Global.Constants.ECIPHER_VAL_SESSION;
+  RegenerateEnabled = true;
+  /** Counts down until another cipher may be asked for. */
+  RegenerateCipherText = '';
+  private secondsLeft = 0;
+  private countdown?: ReturnType<typeof setInterval>;
+  private closed = false;
+
+  /** Nothing counts and no answer is shown from now on. */
+  close(): void {
+    this.closed = true;
+    this.stopCountdown();
+  }
+
+  AuthenticateClick(): void {
+    if (this.isChecking || this.IsValid) return;
+    this.clearMessages();
+    if (Number(this.OTPToken) === 0) this.OTPMsg = messageText(Global.dMsgMaster, 'OTP5');
+    else void this.Authenticate2FA();
+  }
+
+  private async Authenticate2FA(): Promise<void> {
+    this.isChecking = true;
+    const answer = await this.ask('AuthenticateUser', [
+      [5031, secretField(this.OTPToken)],
+      [5032, Global.User.IsLoginLevel],
+      [5091, this.PageSource === 'Login'],
+    ]);
+    this.isChecking = false;
+    if (this.closed) return;
+    if (answer) this.Auhenticate2FACompleted(answer);
+    else tellNoAnswer();
+    this.Scopedata?.refresh();
+  }
+
+  private Auhenticate2FACompleted(answer: ServiceResponse): void {
+    const fields = answer.ResponseString.split('|');
+    if (fields.length < 2) return;
+    const [status, message = '', detail = '', kind] = fields;
+    if (status === '0') {
+      this.IsValid = true;
+      this.ParentCallback?.();
+      return;
+    }
+    this.OTPMsg = message;
+    if (!isCipherClient()) return;
+    if (status === '4') this.OTPMsg = lockedUntil(message, detail);
+    else if (kind === '3') this.OTPMsg = message + detail;
+    else if (detail === '10') {
+      this.OTPMsg = '';
+      this.ShowRegenerateCipher = false;
+    } else if (status === '9' && Global.User.IsCipherEnabled) this.ShowRegenerateCipher = false;
+  }
+
+  async GenerateValidCipher(): Promise<void> {
+    const fields = await this.askForCipher('GenerateCipher', 5034);
+    if (!fields) return;
+    if (fields[0] === '0' && fields[5] === '3') this.ECipherMsg = fields[1]!;
+    else if (fields[0] === '3' && fields[4] === '3') this.ECipherMsg = fields[3]!;
+    else {
+      this.ECipherMsg = '';
+      if (fields.length === 2) this.OTPMsg = fields[1]!;
+    }
+    this.Scopedata?.refresh();
+  }
+
+  /** The server says how long the client must wait for another cipher; this one is made at once. */
+  async RegenerateCipherClick(): Promise<void> {
+    if (!this.RegenerateEnabled) return;
+    this.RegenerateEnabled = false;
+    this.clearMessages();
+    const answer = await callService(Global.URL_TESSVALWCF, 'GetCipherCoolingPeriod');
+    if (this.closed) return;
+    if (answer.outcome === 'reply') {
+      const [, period, counts] = answer.reply.ResponseString.split('|');
+      if (counts === '1') this.countDown(leadingInteger(period) ?? 0);
+      await this.RegenerateCipherForUser();
+    }
+    if (!this.countdown) this.RegenerateEnabled = true;
+    this.Scopedata?.refresh();
+  }
+
+  private async RegenerateCipherForUser(): Promise<void> {
+    const fields = await this.askForCipher('GenerateNewCipher', 5035);
+    if (!fields) return;
+    if (fields.length === 2) this.OTPMsg = fields[1]!;
+    else this.ECipherMsg = regenerated(fields);
+  }
+
+  private countDown(seconds: number): void {
+    this.secondsLeft = seconds;
+    this.countdown = setInterval(() => this.tick(), 1000);
+    this.tick();
+  }
+
+  private tick(): void {
+    this.secondsLeft--;
+    if (this.secondsLeft > 0) {
+      this.RegenerateCipherText = `${this.RegCipherText} in ${this.secondsLeft} seconds`;
+    } else {
+      this.stopCountdown();
+      this.RegenerateCipherText = '';
+      this.RegenerateEnabled = true;
+    }
+    this.Scopedata?.refresh();
+  }
+
+  private stopCountdown(): void {
+    clearInterval(this.countdown);
+    this.countdown = undefined;
+  }
+
+  private clearMessages(): void {
+    this.OTPMsg = '';
+    this.ECipherMsg = '';
+  }
+
+  /** The fields of a successful reply that says something. */
+  private async askForCipher(method: string, validityTag: number): Promise<string[] | undefined> {
+    const answer = await this.ask(method, [[validityTag, Global.User.CipherValidity ?? 0]]);
+    if (this.closed || !answer?.ResponseStatus || !answer.ResponseString) return undefined;
+    Global.User.CipherRespMsg = answer.ResponseString;
+    return answer.ResponseString.split('|');
+  }
+
+  private async ask(
+    method: string,
+    fields: [number, string | number | boolean][],
+  ): Promise<ServiceResponse | undefined> {
+    const { UserId, GroupId } = Global.User;
+    const request = tagValues([[67, UserId], [396, GroupId], ...fields]);
+    const answer = await callService(Global.URL_TESSVALWCF, method, request);
+    return answer.outcome === 'reply' ? answer.reply : undefined;
+  }
+}
+
+/** A PTN has the length that the broker has set; other codes and PTN fields their own. */
+export function tokenLength(otherwise: number): number {
+  const isPtn = Global.User.AuthVendorId === Global.Constants.C_S_VENDOR_PTN;
+  return (isPtn && leadingInteger(Global.dConfigMaster['PTN_LENGTH'])) || otherwise;
+}
+
+export function isCipherClient(): boolean {
+  return Global.User.AuthVendorId === Global.Constants.C_S_VENDOR_ECIPHER;
+}
+
+function lockedUntil(date: string, time: string): string {
+  const text = messageText(Global.dMsgMaster, Global.Constants.C_S_2FA_REGENERATE_MESSAGE);
+  return text.replace('%%DATE%%', () => date).replace('%%TIME%%', () => time);
+}
+
+function regenerated(fields: string[]): string {
+  const [status, date = '', time = '', fourth, , sixth] = fields;
+  if (status === '4') return lockedUntil(date, time);
+  if (status !== '0' || fields.length <= 3) return '';
+  if (sixth === '3') return date;
+  const done = fields.length > 5 ? sixth || 'Regenerated' : fourth || 'Regenerated ';
+  return `${done} on ${date} at ${time}`;
+}

@@ -1,0 +1,98 @@
+import { device } from '../../device';
+import { guardedAsync } from '../failures';
+import { Global } from '../Global';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { settings } from '../settings';
+import { logSession } from './auditLog';
+import { openGuestStart } from './firstScreen';
+import { fn_LoginModel, LOGIN_ERROR, type LoginEnding } from './LoginModel';
+import { rememberedForAutomaticLogin } from './remembered';
+import { resetSession } from './resetSession';
+
+/** A client who waits longer than this behind the closed screen is let in as a guest. */
+const LONGEST_WAIT_MS = 45_000;
+
+/**
+ * Handler of `AUTOLOGIN`: at the start, and when a session has expired, the client of the same day is
+ * logged in without his password. Whoever is not, stands where the application starts for guests.
+ */
+export function loginAutomatically(): Promise<void> {
+  return guardedAsync('PUBSUB AUTOLOGIN', 'com_Login', undefined, async () => {
+    const details = rememberedForAutomaticLogin();
+    if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isToday(details.lastUpdateTime)) {
+      endExpiredSession();
+      await openGuestStart();
+      return;
+    }
+    showConnecting();
+    const login = new fn_LoginModel();
+    login.UserId = details.userId ?? '';
+    login.UserPassword = settings.fillerPassword;
+    logSession('AUTOLOGIN - User : ', login.UserId, details.groupId ?? '');
+    const limit = ScenaGlobal.Timeout(() => login.leave(), LONGEST_WAIT_MS);
+    const ending = await login.tryLogin(true);
+    limit.cancel();
+    if (ending.end !== 'loggedIn') await land(ending);
+  });
+}
+
+function showConnecting(): void {
+  Global.AutologinBackdrop = true;
+  const { Progress, State } = ScenaGlobal;
+  if (State.current.name) {
+    Progress.showAutoLoginLoader();
+    return;
+  }
+  Progress.showAutoLoginLoader(undefined, 'reconnecting');
+  device.display.hideSplash();
+}
+
+/** Each way in which an automatic login can fail ends on a screen that the client can use. */
+async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<void> {
+  endExpiredSession();
+  switch (ending.end) {
+    case 'incomplete':
+      logIncomplete(ending.messages);
+      await open('Main.Login');
+      break;
+    case 'passwordExpired':
+      Global.AutoLoginChangePwdFlag = true;
+      await open('Main.Login');
+      break;
+    case 'invalid':
+      await open('Main.Login');
+      break;
+    case 'refused':
+      await open('Main.MarketMain');
+      break;
+    default:
+      await openGuestStart();
+  }
+  ScenaGlobal.Progress.hideAutoLoginLoader();
+  if ('text' in ending) Global.Popup.showAlert(LOGIN_ERROR, ending.text);
+}
+
+/** Anew, also where the client stood: that screen was made for his session. */
+const open = (screen: string) => ScenaGlobal.State.go(screen, {}, { reload: true });
+
+/** The old session is dead either way: its token, screens and prices would only seem to work. */
+function endExpiredSession(): void {
+  if (Global.isSessionExpired) resetSession();
+}
+
+function logIncomplete(messages: string[]): void {
+  const device = `UDID : ${ScenaGlobal.DeviceUDID ?? ''} DeviceTime : ${new Date()}`;
+  const text = `AUTOLOGIN - ${device} Auto Login failed ${messages}`;
+  Global.LogManager?.WriteLog(text, 'Login()', 'com_Login', '');
+}
+
+/** The server's date when the details were stored, and at this start: day, month and year. */
+function isToday(stored: string | undefined): boolean {
+  const day = dayOf(stored);
+  return day !== undefined && day === dayOf(Global.IBTServerTime);
+}
+
+function dayOf(date: string | undefined): string | undefined {
+  const parts = /^(\d{1,2})[-/](\d{1,2})[-/](\d+)/.exec(date ?? '');
+  return parts ? parts.slice(1).map(Number).join('-') : undefined;
+}

@@ -1,0 +1,271 @@
+import { expect, test, vi } from 'vitest';
+import type { Behaviour } from '../../../practice/types';
+import { refusal, reply } from '../../../practice/types';
+import { takeFailures } from '../../../tests/setup';
+import { Global } from '../Global';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { settings } from '../settings';
+import { openDesk } from './fixture';
+import { fn_LoginModel } from './LoginModel';
+import { handInSessionParts } from './sessionParts';
+
+const desk = openDesk();
+
+function loginAs(userId: string, password = 'practice1'): fn_LoginModel {
+  const model = new fn_LoginModel(ScenaGlobal.RootScope);
+  model.UserId = userId.toLowerCase();
+  model.UserPassword = password;
+  return model;
+}
+
+async function enterCode(model: fn_LoginModel, code = '123456'): Promise<void> {
+  await vi.waitFor(() => expect(model.Obj2FA).toBeDefined());
+  model.Obj2FA!.OTPToken = code;
+  model.Obj2FA!.AuthenticateClick();
+}
+
+const START = ['GetClientFacilityTemplateDetailsForApp', 'GetProfileList'];
+
+test.each([
+  { road: 'without a second factor', isOn: 'OFF', asked: ['Login', 'GetDynamicDateTime'] },
+  {
+    road: 'where others have a second factor',
+    isOn: 'ON',
+    asked: ['Login', 'GetDynamicDateTime', 'SetAuthenticationStatus'],
+  },
+])('A plain login $road ends on the market', async ({ isOn, asked }) => {
+  Global.dConfigMaster['CONST_SECONDLEVEL_AUTH_STATUS'] = isOn;
+  await loginAs('ASHA01').Login();
+  expect(desk.asked).toEqual([...asked, ...START]);
+  expect([desk.screen, desk.isLoading, desk.alerts]).toEqual(['Main.MarketMain', false, []]);
+  expect(Global.User).toMatchObject({
+    UserId: 'ASHA01',
+    UserName: 'Asha Rao',
+    LoginMode: 2,
+    ServerDiff: '0',
+  });
+  expect(Global.User.QCToken).toHaveLength(32);
+  expect(ScenaGlobal.RootScope).toMatchObject({ IsLoggedIn: true, UserId: 'ASHA01' });
+  const login = desk.broker.received('Login')[0]!.text;
+  expect(login.replace(/(68)=[^|]*/, '$1=')).toBe(
+    '64=101|67=ASHA01|68=|69=|51=4|395=|396=|Encrypted Pwd=true|400=19|5005=0|5035=0|autologin=false',
+  );
+});
+
+test.each(['CODE01', 'CODE02', 'PTN03', 'CIPHER04'])('%s gets in with his second factor', async (userId) => {
+  const model = loginAs(userId);
+  const login = model.Login();
+  await enterCode(model, 'wrong1');
+  await vi.waitFor(() => expect(model.Obj2FA?.OTPMsg).toBe('The code is wrong.'));
+  await enterCode(model, userId === 'PTN03' ? '4321' : '123456');
+  await login;
+  expect([desk.screen, model.Obj2FA]).toEqual(['Main.MarketMain', undefined]);
+});
+
+test('An expired password is changed on the same form, and the new one then holds', async () => {
+  const model = loginAs('EXPIRED05');
+  await model.Login();
+  expect(desk.alerts).toEqual(['Your password has expired.']);
+  expect(model).toMatchObject({
+    IsChangePwdMandatory: true,
+    isNewPasswordVisible: true,
+    isLoginEnabled: false,
+  });
+  model.NewPassword = model.ConfirmPassword = 'changed22';
+  await model.Login();
+  expect(desk.screen).toBe('Main.MarketMain');
+
+  const again = loginAs('EXPIRED05', 'changed22');
+  await again.Login();
+  expect(Global.User.UserName).toBe('Leela Joshi');
+});
+
+test('A session elsewhere gives way once where the broker wants it, and otherwise stays', async () => {
+  await loginAs('ASHA01').Login();
+  desk.broker.forget();
+  await loginAs('ASHA01').Login();
+  const codes = desk.broker
+    .received('Login')
+    .map(({ fields }) => [fields['64'], fields['5005'], fields['396']]);
+  expect(codes).toEqual([
+    ['101', '0', ''],
+    ['261', '1', ''],
+  ]);
+
+  desk.broker.behave('Login', { answer: reply('70=10008|300=HO|19=Elsewhere|') });
+  desk.broker.forget();
+  await loginAs('ASHA01').Login();
+  Global.dConfigMaster['CONST_FORCE_LOGOUT'] = 'OFF';
+  await loginAs('ASHA01').Login();
+  expect(desk.broker.received('Login').map(({ fields }) => fields['396'])).toEqual(['', 'HO', '']);
+  expect(desk.alerts).toEqual(Array(2).fill(Global.dMsgMaster['TSVK251']));
+});
+
+const succeeds = (more: string) => ({ answer: reply(`70=10000|4=half|5003=Nobody|5015=HIS|${more}`) });
+
+test.each<{ how: string; method: string; behaviour: Behaviour; alerts: string[] }>([
+  {
+    how: 'breaks',
+    method: 'Login',
+    behaviour: { answer: 'error' },
+    alerts: ['No answer from the server. Please try again.'],
+  },
+  {
+    how: 'is refused',
+    method: 'Login',
+    behaviour: { answer: refusal() },
+    alerts: ['The login is not possible at the moment.'],
+  },
+  {
+    how: 'brings no status',
+    method: 'Login',
+    behaviour: { answer: reply('19=Closed today|') },
+    alerts: ['Closed today'],
+  },
+  {
+    how: 'names another status',
+    method: 'Login',
+    behaviour: { answer: reply('70=10003|4=half|19=No|') },
+    alerts: ['No'],
+  },
+  {
+    how: 'is for another channel',
+    method: 'Login',
+    behaviour: succeeds('5018=False|'),
+    alerts: ['You could not be logged in.'],
+  },
+  {
+    how: 'has no token',
+    method: 'Login',
+    behaviour: { answer: reply('70=10000|5018=True|') },
+    alerts: ['You could not be logged in.'],
+  },
+  {
+    how: 'breaks',
+    method: 'SetAuthenticationStatus',
+    behaviour: { answer: 'malformed' },
+    alerts: ['No answer from the server. Please try again.'],
+  },
+  {
+    how: 'is refused',
+    method: 'SetAuthenticationStatus',
+    behaviour: { answer: refusal() },
+    alerts: ['No answer from the server. Please try again.'],
+  },
+  {
+    how: 'breaks',
+    method: 'GetDynamicDateTime',
+    behaviour: { answer: 'cut' },
+    alerts: ['No answer from the server. Please try again.'],
+  },
+])('A login of which $method $how leaves a guest and a free form', async ({ method, behaviour, alerts }) => {
+  Object.assign(Global.User, { SITemplateId: 'GUEST', PTNType: '1' });
+  desk.broker.behave(method, behaviour);
+  const model = loginAs('ASHA01');
+  await model.Login();
+  expect(desk.alerts).toEqual(alerts);
+  expect([desk.screens, desk.isLoading, model.isLoginEnabled]).toEqual([['Main.Login'], false, false]);
+  expect(Global.User).toMatchObject({ QCToken: '', EncryptedQCToken: '', UserName: '', UserId: '' });
+  expect(Global.User).toMatchObject({ SITemplateId: 'GUEST', PTNType: '1' });
+});
+
+test('Who leaves before the second factor is a guest at once, also for the server', async () => {
+  const model = loginAs('CODE01');
+  const login = model.Login();
+  await vi.waitFor(() => expect(model.Obj2FA).toBeDefined());
+  const token = Global.User.QCToken;
+  model.leave();
+  expect([Global.User.QCToken, Global.User.UserName, model.UserPassword]).toEqual(['', '', '']);
+  await login;
+  await desk.broker.receives('LogOff', ({ fields }) => fields['4'] === token);
+  expect([...desk.broker.world.sessions]).toEqual([]);
+});
+
+test('Who leaves while the server thinks is not logged in by its late answer', async () => {
+  desk.broker.behave('Login', { delay: 30 });
+  const model = loginAs('ASHA01');
+  const login = model.Login();
+  await desk.broker.receives('Login');
+  model.leave();
+  await login;
+  await new Promise((resolve) => setTimeout(resolve, 60));
+  expect([Global.User.QCToken, desk.screens]).toEqual(['', ['Main.Login']]);
+});
+
+test('What is missing, and what breaks the rules for passwords, is told before anything is sent', async () => {
+  settings.defaultServerPassword = 'welcome1';
+  const policy = 'Password does not meet the policy requirement or cannot be blank';
+  const cases: [Partial<fn_LoginModel>, string][] = [
+    [
+      { UserId: ' ', UserPassword: '' },
+      '2 error(s) as follows:- <br><br>1.Enter your user id.<br>2.Enter your password.',
+    ],
+    ...['abc12', 'onlyletters', '1234567', 'with space1', 'thirteenchar1', '!!!!!!'].map(
+      (password): [Partial<fn_LoginModel>, string] => [
+        { UserPassword: password },
+        `1 error(s) as follows:- <br><br>1.${policy}.`,
+      ],
+    ),
+    [
+      { NewPassword: '', ConfirmPassword: '' },
+      '2 error(s) as follows:- <br><br>1.Enter a new password.<br>2.Repeat the new password.',
+    ],
+    [
+      { NewPassword: 'letters', ConfirmPassword: 'letters1' },
+      '1 error(s) as follows:- <br><br>1.New Password  does not meet the policy requirement or cannot be blank.',
+    ],
+    [{ NewPassword: 'WELCOME1', ConfirmPassword: 'WELCOME1' }, Global.dMsgMaster['TSVK280']!],
+    [{ NewPassword: 'Welcome1', ConfirmPassword: 'Welcome2' }, Global.dMsgMaster['TSVK16']!],
+  ];
+  for (const [typed, text] of cases) {
+    const model = Object.assign(loginAs('ASHA01'), { isNewPasswordVisible: 'NewPassword' in typed }, typed);
+    await model.Login();
+    expect(desk.alerts.splice(0)).toEqual([text]);
+  }
+  expect(desk.asked).toEqual([]);
+  settings.defaultServerPassword = '';
+});
+
+test('The first screen is the order that waits, else the one that the guest had asked for, else the market', async () => {
+  const order = '11=1|1=1|7=1001';
+  const cases: [Partial<typeof ScenaGlobal>, string][] = [
+    [{ SharedObject: order }, 'Main.OrderEntry'],
+    [{ SharedObject: { MktSegId: 1 } }, 'Main.MarketMain'],
+    [{ RedirectState: 'Main.MOrderBook' }, 'Main.MOrderBook'],
+    [{ RedirectState: 'Main.BigSavings' }, 'Main.MarketMain'],
+  ];
+  for (const [waiting, screen] of cases) {
+    Object.assign(ScenaGlobal, { SharedObject: null, RedirectState: '' }, waiting);
+    await loginAs('ASHA01').Login();
+    expect(desk.screen).toBe(screen);
+  }
+});
+
+test('A session starts in its order, and neither a broken part nor a lost reply keeps the client out', async () => {
+  const started: string[] = [];
+  const part = (name: string) => () => void started.push(name);
+  handInSessionParts(async () => ({
+    stopGuestPrices: part('guest prices'),
+    loadAlerts: () => {
+      started.push('alerts');
+      throw new Error('No alerts');
+    },
+    startTrading: part(`trading`),
+    forgetLists: part('lists'),
+    fetchDepositoryAccounts: (replied) => {
+      started.push('depository');
+      const rows = [
+        { nPriority: 2, BeneficiaryId: 'A' },
+        { nPriority: 1, BeneficiaryId: 'B' },
+        { nPriority: 1, BeneficiaryId: 'C' },
+      ];
+      replied({ ResponseStatus: true, ResponseString: JSON.stringify({ Table1: rows }) });
+    },
+  }));
+  desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { answer: reply('no table') });
+  await loginAs('ASHA01').Login();
+  expect(started).toEqual(['guest prices', 'alerts', 'trading', 'lists', 'depository']);
+  expect([desk.screen, Global.User.DPDetails?.[0]?.['ClientBenfId']]).toEqual(['Main.MarketMain', 'C']);
+  expect(Global.User.BlockTemplateId).toBe(104);
+  expect(takeFailures().map((line) => line.operation)).toEqual(['InitializeAlertData', 'tableOf']);
+});

@@ -1,0 +1,66 @@
+import { guarded } from '../failures';
+import { Global } from '../Global';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { fn_User } from '../User';
+import { logSession } from './auditLog';
+import { rememberedForAutomaticLogin } from './remembered';
+import { sessionParts } from './sessionParts';
+
+const SOURCE = 'com_ResetSession';
+
+/**
+ * Makes a guest's application of a client's. Every way out of a session comes through here, and then opens
+ * the screen on which it ends.
+ */
+export function resetSession(isLogged = true): void {
+  const { RootScope, Progress, scenaHistory } = ScenaGlobal;
+  ScenaGlobal.RedirectState = '';
+  ScenaGlobal.GuestUserLoginStatus = false;
+  Progress.hideLoader();
+  Global.pubsub.publish('ResetCFT');
+  Object.assign(RootScope, {
+    PrevLoggedInStatus: RootScope['IsLoggedIn'],
+    IsLoggedIn: false,
+    IsGuestLoggedIn: false,
+    UserId: 'Guest',
+  });
+  Global.AddendumNoticeFlag = false;
+  Global.User = guest();
+  Global.IsGuestUser = true;
+  end('forgetExchanges');
+  Global.IsWebSocketSupported = false;
+
+  scenaHistory.clearHistory();
+  // One line before the former client's screens end and one after: the broker sees where a reset broke off.
+  if (isLogged) logReset();
+  guarded('clearCache', SOURCE, undefined, () => scenaHistory.clearCache());
+  if (isLogged) logReset();
+
+  end('forgetAlerts');
+  Global.isSessionExpired = false;
+  ScenaGlobal.SharedObject = null;
+  Global.IntropSettingDetails = null;
+  Global.pubsub.publish('StopAutoRefresh');
+  RootScope['AddendumNotice']?.close();
+  end('forgetLists');
+  Global.pubsub.publish('userBasedAddRemoveMenu');
+  scenaHistory.nextViewOptions({ historyRoot: true });
+}
+
+/** One part that breaks keeps none of the others. */
+function end(part: 'forgetExchanges' | 'forgetAlerts' | 'forgetLists'): void {
+  guarded(part, SOURCE, undefined, () => sessionParts[part]?.());
+}
+
+function guest(): fn_User {
+  return Object.assign(new fn_User(), {
+    LoginMode: 1,
+    SITemplateId: Global.DefaultSITemplate,
+    NewsCategories: Global.dConfigMaster['MORVANE_DEF_NEWS_CATEGORY'] ?? '',
+  });
+}
+
+function logReset(): void {
+  const details = rememberedForAutomaticLogin();
+  if (details?.userId) logSession('AUTOLOGIN - User : ', details.userId, details.groupId ?? '');
+}

@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Behaviour, refusal, reply } from '../../../practice/types';
+import { Global } from '../Global';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { callService } from '../service';
+import { loginAutomatically } from './automaticLogin';
+import { openDesk } from './fixture';
+import { fn_LoginModel } from './LoginModel';
+import { Logout, leaveApplication, watchSession } from './sessionEnd';
+import { handInSessionParts } from './sessionParts';
+
+const desk = openDesk();
+let ended: string[];
+let stopWatching: () => void;
+let token: string;
+
+beforeEach(async () => {
+  ended = [];
+  const part = (name: string) => () => void ended.push(name);
+  handInSessionParts(async () => ({
+    closeChannel: part('channel'),
+    forgetExchanges: part('exchanges'),
+    forgetAlerts: part('alerts'),
+    forgetLists: part('lists'),
+    forgetHoldings: part('holdings'),
+  }));
+  Global.AutoLoginFlag = true;
+  stopWatching = watchSession();
+  token = Global.pubsub.subscribe('AUTOLOGIN', () => void loginAutomatically());
+  const model = new fn_LoginModel();
+  Object.assign(model, { UserId: 'ASHA01', UserPassword: 'practice1' });
+  await model.Login();
+  ended = [];
+  desk.broker.forget();
+});
+
+afterEach(async () => {
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  stopWatching();
+  Global.pubsub.unsubscribe(token);
+});
+
+const isGuest = () => {
+  expect(ended).toEqual(['exchanges', 'alerts', 'lists']);
+  expect(Global.User).toMatchObject({ QCToken: '', UserId: '', LoginMode: 1, SITemplateId: 'TESSVALINT' });
+  expect(Global).toMatchObject({ IsGuestUser: true, isSessionExpired: false });
+  expect(ScenaGlobal.RootScope).toMatchObject({ IsLoggedIn: false, UserId: 'Guest' });
+};
+const isLoggedOff = () => JSON.parse(desk.stored.get('autoLoginDetails')!).isLoggedOff;
+const until = (screen: string) => vi.waitFor(() => expect(desk.screen).toBe(screen), { timeout: 3000 });
+
+test('A logout ends as a guest on the login screen, and the next start does not log in by itself', async () => {
+  ScenaGlobal.SharedObject = '11=1|1=1';
+  Logout();
+  await until('Main.Login');
+  isGuest();
+  expect([isLoggedOff(), ScenaGlobal.SharedObject]).toEqual([true, null]);
+  expect(desk.alerts).toEqual(['Are you sure you want to logout?', 'You have successfully logout!']);
+  expect(desk.broker.received('LogOff')[0]!.text).toMatch(
+    /^67=ASHA01\|396=HO\|MID=1\|397=1001\|4=\w{32}\|5018=1\|5015=TESSVALINT\|FAVMOD=0$/,
+  );
+});
+
+test('A logout that the server no longer needs ends the same way; one without an answer ends nothing', async () => {
+  desk.broker.behave('LogOff', { answer: 'error', times: 1 });
+  Logout();
+  await desk.broker.receives('LogOff');
+  await vi.waitFor(() => expect(desk.isLoading).toBe(false));
+  expect([Global.User.UserId, desk.screen]).toEqual(['ASHA01', 'Main.MarketMain']);
+
+  desk.broker.behave('LogOff', { answer: 'expired' });
+  Logout();
+  await until('Main.Login');
+  isGuest();
+  expect(desk.asked).not.toContain('Login');
+});
+
+test('Whoever leaves the application is logged in by the next start', () => {
+  leaveApplication();
+  expect(isLoggedOff()).toBe(false);
+});
+
+test.each([
+  [1, 'You have been logged off due to successful login from another device.'],
+  [4, 'User will be logged out due 24hr logoff time set.'],
+  [8, 'User Forcefully Disconnected.'],
+])('The server logs off for reason %i', async (reason, message) => {
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: String(reason) });
+  await until('Main.Login');
+  isGuest();
+  expect([desk.alerts, isLoggedOff()]).toEqual([[message], true]);
+});
+
+test('An expired session goes on as a new one on the same screen; without automatic login it ends', async () => {
+  const { QCToken } = Global.User;
+  desk.broker.world.endSession(desk.broker.world.session(QCToken)!);
+  await callService(Global.URL_TESSVALWCF, 'CheckSession', `/${QCToken}`);
+  await until('Main.MarketMain again');
+  expect(ended).toEqual(['channel', 'lists']);
+  expect(Global.User.QCToken).not.toBe(QCToken);
+  expect(desk.broker.received('Login')[0]!.text).toMatch(/^64=261\|.*\|5005=1\|5035=0\|autologin=true$/);
+
+  ended = [];
+  Global.AutoLoginFlag = false;
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
+  await until('Main.Login');
+  isGuest();
+  expect(desk.alerts).toEqual([]);
+});
+
+test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] }>([
+  {
+    how: 'is refused',
+    behaviour: { answer: reply('70=10003|19=Locked|') },
+    screen: 'Main.MarketMain again',
+    alerts: ['Locked'],
+  },
+  {
+    how: 'meets an expired password',
+    behaviour: { answer: reply('70=10007|19=Expired|') },
+    screen: 'Main.Login',
+    alerts: ['Expired'],
+  },
+  { how: 'gets no answer', behaviour: { answer: 'error' }, screen: 'Main.QuickTour', alerts: [] },
+  {
+    how: 'is not admitted',
+    behaviour: { answer: reply('70=10000|4=half|5018=False|') },
+    screen: 'Main.QuickTour',
+    alerts: [],
+  },
+  {
+    how: 'breaks',
+    behaviour: { answer: refusal() },
+    screen: 'Main.MarketMain again',
+    alerts: ['The login is not possible at the moment.'],
+  },
+])('A new login after an expired session that $how leaves a guest', async ({ behaviour, screen, alerts }) => {
+  desk.broker.behave('Login', behaviour);
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
+  await until(screen);
+  ended.shift();
+  isGuest();
+  expect([desk.alerts, desk.isLoading]).toEqual([alerts, false]);
+  expect(Global.AutoLoginChangePwdFlag).toBe(screen === 'Main.Login');
+});
+
+test('The start logs in the client of the same day only, and nobody who logged off', async () => {
+  const stored = JSON.parse(desk.stored.get('autoLoginDetails')!);
+  const cases: [Partial<typeof stored> | null, string][] = [
+    [{ lastUpdateTime: '10/03/2026' }, 'Main.MarketMain'],
+    [{ lastUpdateTime: '9-3-2026' }, 'Main.QuickTour'],
+    [{ isLoggedOff: true }, 'Main.QuickTour'],
+    [{ lastUpdateTime: 'yesterday' }, 'Main.QuickTour'],
+    [null, 'Main.QuickTour'],
+  ];
+  for (const [change, screen] of cases) {
+    desk.screens = [];
+    desk.stored.delete('Walkthrough');
+    Global.QuickTourInfo = '0';
+    desk.stored.set('autoLoginDetails', JSON.stringify(change && { ...stored, ...change }));
+    await loginAutomatically();
+    await until(screen);
+  }
+});
+
+test('What a guest’s late call brings ends no session', async () => {
+  Logout();
+  await until('Main.Login');
+  desk.screens = [];
+  await callService(Global.URL_TESSVALWCF, 'CheckSession', '/gone');
+  await vi.waitFor(() => expect(Global.isSessionExpired).toBe(false));
+  expect(desk.screens).toEqual([]);
+});

@@ -1,0 +1,155 @@
+import { device } from '../../device';
+import { alert, confirm } from '../alerts';
+import { Constants } from '../constants';
+import { Global } from '../Global';
+import { leadingInteger } from '../numbers';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { callService } from '../service';
+import { tagValues } from '../text';
+import { logSession } from './auditLog';
+import { logOff } from './logOff';
+import { markLoggedOff } from './remembered';
+import { resetSession } from './resetSession';
+import { sessionParts } from './sessionParts';
+
+/** The channel closes its sockets in this time; then nobody takes its requests any more. */
+const SOCKETS_CLOSE_MS = 100;
+
+/** Set from the client's wish to its end, so that the server's own end of the session does not log him in again. */
+let isLoggingOut = false;
+
+/** What the side menu offers. */
+export function Logout(): void {
+  confirm('Are you sure you want to logout?', () => void SendLogOut('menu'));
+}
+
+/** Answers the question whether to leave the application: the next start then logs the client in by itself. */
+export function leaveApplication(): void {
+  if (ScenaGlobal.RootScope['IsLoggedIn']) {
+    void SendLogOut('exit');
+    markLoggedOff(false);
+  }
+  device.life.exit();
+}
+
+/** Without an answer the client stays logged in; an answer that the session has ended is as good as any. */
+export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void> {
+  if (isLoggingOut) return;
+  isLoggingOut = true;
+  ScenaGlobal.Progress.showLoader();
+  const { outcome } = await logOff(Global.User, from === 'notice');
+  if (outcome === 'offline' || outcome === 'failed') {
+    isLoggingOut = false;
+    ScenaGlobal.Progress.hideLoader();
+    return;
+  }
+  Global.pubsub.publish('SOCKETDISCONNECT');
+  if (from === 'menu') markLoggedOff(true);
+  clearData(from !== 'notice');
+  ScenaGlobal.Timeout(() => alert('You have successfully logout!'), from === 'notice' ? 500 : 0);
+}
+
+/** Ends on the login screen, which is built anew also when the client stands on it. */
+function clearData(isLogged = true): void {
+  ScenaGlobal.Timeout(() => {
+    isLoggingOut = false;
+    resetSession(isLogged);
+    void ScenaGlobal.State.go('Main.Login', {}, { reload: true });
+  }, SOCKETS_CLOSE_MS);
+}
+
+/** Follows what ends a session from outside. The shell starts it once; the result ends it. */
+export function watchSession(): () => void {
+  const tokens = [
+    Global.pubsub.subscribe('SESEXPRES', sessionExpired),
+    Global.pubsub.subscribe('OLRES', (_topic, notification: Notification) => {
+      const code = String(notification.MsgCode);
+      if (code === Constants.C_S_MSGCODE_LOGOFF_RESPONSE) loggedOff(notification.MsgData);
+      else if (code === String(Constants.C_V_MSGCODES_TRADE_RESPONSE)) sessionParts.forgetHoldings?.();
+    }),
+    Global.pubsub.subscribe('CheckSessionValidity', (_topic, reason) => void checkSession(reason)),
+  ];
+  return () => tokens.forEach((token) => void Global.pubsub.unsubscribe(token));
+}
+
+interface Notification {
+  MsgCode: string | number;
+  MsgData: unknown;
+}
+
+/** Why the server ends a session, and what the client reads. */
+const LOG_OFF_MESSAGES: Record<number, string> = {
+  [Constants.C_V_LOGOUT_ERRORCODE_FORCE_LOGOUT]: Constants.C_S_LOGOUT_ERRORCODE_FORCE_LOGOUT_MSG,
+  [Constants.C_V_LOGOUT_ERRORCODE_UI_SHUTDOWN]: Constants.C_S_LOGOUT_ERRORMSG_UI_SHUTDOWN,
+  [Constants.C_V_LOGOUT_ERRORCODE_24HR_TIMER]: Constants.C_S_LOGOUT_ERRORMSG_24HR_TIMER,
+  [Constants.C_V_LOGOUT_ERRORCODE_MESSAGESIZE]: Constants.C_S_LOGOUT_ERRORMSG_MESSAGESIZE,
+  [Constants.C_V_LOGOUT_ERRORCODE_EMPTY_SESSION]: Constants.C_S_LOGOUT_ERRORMSG_EMPTY_SESSION,
+  [Constants.C_V_LOGOUT_ERRORCODE_FORCE_DISCONNECT_ADMIN]:
+    Constants.C_S_LOGOUT_ERRORCODE_FORCE_DISCONNECT_MSG,
+  [Constants.C_V_LOGOUT_ERRORCODE_FORCE_DISCONNECT_UI]: Constants.C_S_LOGOUT_ERRORCODE_FORCE_DISCONNECT_MSG,
+  [Constants.C_V_LOGOUT_ERRORCODE_MULTIPLE_SOCKET]: Constants.C_S_LOGOUT_ERRORMSG_MULTIPLE_SOCKET,
+  [Constants.C_V_LOGOUT_ERRORCODE_USER_NOT_LOGGEDIN]: Constants.C_S_LOGOUT_ERRORMSG_USER_NOT_LOGGEDIN,
+};
+
+function loggedOff(reason: unknown): void {
+  const code = leadingInteger(reason) ?? 0;
+  const { UserId, GroupId } = Global.User;
+  const version = `|ApplicationVersion${ScenaGlobal.ApplicationVersion ?? ''}`;
+  logSession('Logout - User : ', UserId, GroupId, ` |Logout Code : ${code} ${version}`);
+  if (code === Constants.C_V_LOGOUT_ERRORCODE_IDLE) {
+    if (Global.isSessionExpired) return;
+    Global.isSessionExpired = true;
+    Global.User.QCToken = '';
+    Global.pubsub.publish('SESEXPRES', 'true');
+    return;
+  }
+  const message = LOG_OFF_MESSAGES[code];
+  if (!message) return;
+  Global.isSessionExpired = false;
+  diconnectOnLogOff();
+  alert(message);
+}
+
+/** A guest has no session: what expires then is an old one's late answer. */
+function sessionExpired(): void {
+  if (isLoggingOut) return;
+  if (Global.IsGuestUser) {
+    Global.isSessionExpired = false;
+    return;
+  }
+  const { RootScope } = ScenaGlobal;
+  RootScope['PrevLoggedInStatus'] = RootScope['IsLoggedIn'];
+  RootScope['IsLoggedIn'] = Global.User.QCToken !== '';
+  diconnectOnLogOff();
+}
+
+/** Back to the login screen, or straight into a new session where the client is logged in by himself. */
+function diconnectOnLogOff(): void {
+  Global.pubsub.publish('SOCKETDISCONNECT');
+  const logsInAgain = Global.AutoLoginFlag && Global.isSessionExpired;
+  markLoggedOff(!logsInAgain);
+  if (!logsInAgain) {
+    clearData();
+    return;
+  }
+  const { UserId, GroupId } = Global.User;
+  const version = ` |ApplicationVersion${ScenaGlobal.ApplicationVersion ?? ''}`;
+  logSession('Session Expired', UserId, GroupId, version);
+  sessionParts.closeChannel?.();
+  Global.pubsub.publish('AUTOLOGIN');
+}
+
+/** Asks the server whether it still knows the session: if not, the call itself announces the end. */
+async function checkSession(reason: unknown): Promise<void> {
+  const { UserId, GroupId, UserCode, GroupCode, SITemplateId, QCToken } = Global.User;
+  const fields = tagValues([
+    [67, UserId],
+    [396, GroupId],
+    [397, UserCode],
+    [5004, GroupCode],
+    [5015, SITemplateId],
+  ]);
+  const answer = await callService(Global.URL_TESSVALWCF, 'CheckSession', `${fields}/${QCToken}`);
+  if (answer.outcome === 'reply' && reason !== 'ReconnectComplete')
+    Global.pubsub.publish('CheckSessionComplete');
+}

@@ -1,0 +1,164 @@
+import { guarded } from '../failures';
+import { Global } from '../Global';
+import { fn_HashTable } from '../HashTable';
+import { ScenaGlobal } from '../ScenaGlobal';
+import { callService, type ServiceOutcome, type ServiceResponse } from '../service';
+import { tagValues } from '../text';
+import type { ClientFacility, fn_User, ProfileEntry } from '../User';
+import { rememberForAutomaticLogin } from './remembered';
+import { sessionParts } from './sessionParts';
+
+const SOURCE = 'com_TradingStart';
+
+/** Nobody waits longer for the depository; its answer is taken over whenever it comes. */
+const DEPOSITORY_WAIT_MS = 5000;
+
+/**
+ * Makes a working session of a login: facilities, profiles, alerts, channel and exchanges, then the first
+ * screen. A session that takes the place of an expired one leaves the client where he is.
+ */
+export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
+  const user = Global.User;
+  const facilities = askFacilities(user);
+  void fn_SetProfileList(user);
+  user.LoginMode = 2;
+  guarded('InitializeAlertData', SOURCE, undefined, () => sessionParts.loadAlerts?.());
+  guarded('fn_InitializeTrading', SOURCE, undefined, () => sessionParts.startTrading?.());
+  Global.pubsub.publish('REGKEYSAVE', 'R');
+
+  const answer = await facilities;
+  if (Global.User !== user) return;
+  takeFacilities(user, answer);
+  ScenaGlobal.LocalStorage.set('GuestRegister', '1');
+  Global.pubsub.publish('ResetCFT');
+  rememberForAutomaticLogin(user);
+  sessionParts.forgetLists?.();
+  Global.isSessionExpired = false;
+  if (resumes) await reloadScreen();
+  else await openFirstScreen(user);
+  ScenaGlobal.Progress.hideAutoLoginLoader();
+}
+
+/** Screens open after the subscribers of what the login has published, which may need a moment. */
+const pause = (ms: number) => new Promise<void>((settle) => ScenaGlobal.Timeout(settle, ms));
+
+function askFacilities({ UserCode, SITemplateId, QCToken }: fn_User): Promise<ServiceOutcome> {
+  const fields = tagValues([
+    [397, UserCode],
+    [5015, SITemplateId],
+    [4, QCToken],
+  ]);
+  return callService(Global.URL_TESSVALWCF, 'GetClientFacilityTemplateDetailsForApp', `${fields}/${QCToken}`);
+}
+
+/** A client without facilities of his own may do everything; so may one whose list did not arrive. */
+function takeFacilities(user: fn_User, answer: ServiceOutcome): void {
+  const rows = answer.outcome === 'reply' ? tableOf<ClientFacility>(answer.reply, 'Table') : [];
+  if (rows.length > 0) {
+    user.ClientfacilityDic = new fn_HashTable();
+    for (const row of rows) user.ClientfacilityDic.Add(row.Type, row);
+  }
+  Global.CommonMethods.SetBlockTemplateId();
+}
+
+/** The rows of a table in a JSON reply; none when there is no such table. */
+function tableOf<Row>(reply: ServiceResponse, table: string): Row[] {
+  return guarded('tableOf', SOURCE, [], () => {
+    const rows = reply.ResponseString ? JSON.parse(reply.ResponseString)[table] : undefined;
+    return Array.isArray(rows) ? rows : [];
+  });
+}
+
+function reloadScreen(): Promise<boolean> {
+  const { name, params } = ScenaGlobal.State.current;
+  return ScenaGlobal.State.go(name, params, { reload: true });
+}
+
+async function openFirstScreen(user: fn_User): Promise<void> {
+  await pause(10);
+  const wanted = ScenaGlobal.RedirectState;
+  if (Global.AddendumNoticeFlag) Global.pubsub.publish('ADDENDUM', 'A');
+  if (wanted && wanted !== 'Main.BigSavings') {
+    if (await ScenaGlobal.State.go(wanted, {}, { replace: true })) return;
+  }
+  await fn_FetchUserDPDetails(user);
+  if (Global.User === user) await fn_OpenPage();
+}
+
+/** An order that a push message or a recommendation has left goes first. */
+export async function fn_OpenPage(): Promise<void> {
+  await pause(100);
+  const waiting = ScenaGlobal.SharedObject;
+  const isOrder = typeof waiting === 'string' && waiting.startsWith('11=');
+  await ScenaGlobal.State.go(isOrder ? 'Main.OrderEntry' : 'Main.MarketMain');
+}
+
+interface DepositoryRow {
+  nPriority: number | string;
+  BeneficiaryId: string;
+  sDepository: string;
+  sDPBankId: string;
+}
+
+/** The account with the lowest priority number; of equals the later one. */
+export function fn_FetchUserDPDetails(user: fn_User): Promise<void> {
+  return new Promise((settle) => {
+    const fetch = sessionParts.fetchDepositoryAccounts;
+    if (!fetch) return settle();
+    ScenaGlobal.Timeout(settle, DEPOSITORY_WAIT_MS);
+    fetch((reply) => {
+      const rows = reply.ResponseStatus ? tableOf<DepositoryRow>(reply, 'Table1') : [];
+      const [first] = rows.reverse().sort((a, b) => Number(a.nPriority) - Number(b.nPriority));
+      if (first) user.DPDetails = [depositoryAccount(first)];
+      settle();
+    }, settle);
+  });
+}
+
+function depositoryAccount(row: DepositoryRow) {
+  return {
+    ClientBenfId: row.BeneficiaryId,
+    Depository: row.sDepository,
+    ISIN: '',
+    QuantityToHold: '',
+    SecurityDescription: '',
+    URL: Global.dConfigMaster['EDIS_REQUEST_NEWTESSVAL_URL'] ?? '',
+    DPBankId: row.sDPBankId,
+  };
+}
+
+async function fn_SetProfileList(user: fn_User): Promise<void> {
+  const fields = tagValues([
+    [67, user.UserId],
+    [397, user.UserCode],
+    [5015, user.SITemplateId],
+  ]);
+  const answer = await callService(Global.URL_TRADINGWCF, 'GetProfileList', `${fields}|/${user.QCToken}`);
+  if (answer.outcome === 'reply' && answer.reply.ResponseStatus)
+    fn_GetProfileListCompleted(user, answer.reply.ResponseString);
+}
+
+const SYSTEM_PROFILE = '100';
+const HOLDINGS_PROFILE = '300';
+
+/** The holdings come before the client's own watch lists; a client's first login has the system's list alone. */
+export function fn_GetProfileListCompleted(user: fn_User, list: string): void {
+  const records = [`${HOLDINGS_PROFILE}|MY STOCK`, ...list.split('$')].map((record) => record.split('|'));
+  const first = records.findLastIndex(([id]) => id === '-1');
+  user.DefaultProfileId = first < 0 ? '' : SYSTEM_PROFILE;
+  user.DefaultProfileName = first < 0 ? '' : (Global.dConfigMaster['DEFAULT_PROFILE_VALUE'] ?? '');
+  if (first >= 0) records.splice(0, first + 1, [SYSTEM_PROFILE, user.DefaultProfileName]);
+  user.ProfileList = records.filter((fields) => fields.length > 1).map(([id, name]) => profile(id!, name!));
+}
+
+function profile(id: string, name: string): ProfileEntry {
+  return {
+    ProfileId: id,
+    ProfileName: name,
+    ProfileNameDisplay: name,
+    IsProfileNameTxtVisible: false,
+    ShowProfileName: true,
+    ProfileNameFocus: false,
+    IsEditRenameButtonVisible: id !== SYSTEM_PROFILE && id !== HOLDINGS_PROFILE,
+  };
+}
