@@ -4,7 +4,6 @@ import { datePicker } from './datePicker';
 import type { Failed } from './drawing';
 import { defineElements } from './ionic';
 import { Layers } from './layers';
-import { scrollerOf } from './lists';
 import { type AutoLoginMark, ShowLoading } from './loader';
 import { modalDialogs } from './modals';
 import { Navigation } from './navigation';
@@ -12,9 +11,10 @@ import { usePage } from './page';
 import { popoverService } from './popover';
 import { type PopupSettings, PopupWindow } from './popups';
 import { createRootScope, nodeOf } from './scope';
+import { scrollArea } from './scrolling';
 import { LocalStorage } from './storage';
 import { ToastMessage } from './toast';
-import type { Drawer, HandleService, ScreenParts, ScreenState, ScrollArea, SlideBox } from './types';
+import type { Drawer, HandleService, ScreenParts, ScreenState, SlideBox } from './types';
 
 export interface FrameworkSettings {
   /** Where a screen's code is found; nothing for a name that the application does not know. */
@@ -75,7 +75,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     drawer: (handle) => find(handle) as Drawer | undefined,
     scroll: (handle) => {
       const element = find(handle) as Element | undefined;
-      return element && scrollArea(element);
+      return element && scrollArea(element, RootScope.afterDraw);
     },
   };
 
@@ -107,16 +107,5 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     LocalStorage: new LocalStorage(failed),
     DatePicker: datePicker(layers, failed),
     Timeout: (task: () => void, ms = 0) => RootScope.after(ms, task),
-  };
-}
-
-function scrollArea(element: Element): ScrollArea {
-  const scroll = (animate = true, end: (scroller: HTMLElement) => number) =>
-    void scrollerOf(element).then((scroller) =>
-      scroller?.scrollTo({ top: end(scroller), behavior: animate ? 'smooth' : 'instant' }),
-    );
-  return {
-    toTop: (animate) => scroll(animate, () => 0),
-    toBottom: (animate) => scroll(animate, (scroller) => scroller.scrollHeight),
   };
 }

@@ -47,6 +47,7 @@
  * dropdown       dropdown(scope.order, 'SelProduct', { data: products, changed: scope.onProduct, label: 'Product' })
  *                  entries are { Name, Value }; the selection is set first, `changed` runs one task later
  * inView         <li ${inView((shown) => scope.ViewPortItemChange({ enable: shown, item: row.key }))}>
+ * scrollStopped  <ul ${scrollStopped(scope.model.ViewPortSubUnsubscribeRequest)}>
  * swipe          <div ${swipe('up', scope.swipeAction)}>
  * markup         <p>${markup(scope.news.body)}</p>   the one way to show markup from outside; it is cleaned
  * placeholder    placeholder('loading') | placeholder('empty', 'No holdings yet')
@@ -72,5 +73,6 @@ export {
   type TitleBarOptions,
   titleBar,
 } from './parts';
+export { scrollStopped } from './scrolling';
 export { type DrawerOptions, drawer, type SlideBoxOptions, slideBox } from './sliding';
 export type * from './types';

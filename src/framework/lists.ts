@@ -2,17 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
 import { page } from './page';
 import { type ListPart, nodeOf } from './scope';
+import { scrollerOf } from './scrolling';
 import type { ScreenScope } from './types';
 
 /** Longer than any service call takes to end. */
 const GIVE_UP_MS = 50000;
-
-/** What scrolls around an element. */
-export async function scrollerOf(element: Element): Promise<HTMLElement | null> {
-  const box = element.closest<HTMLElement>('ion-content, .slide, .scroll');
-  if (box?.localName !== 'ion-content') return box;
-  return (box as HTMLElement & { getScrollElement(): Promise<HTMLElement> }).getScrollElement();
-}
 
 interface ListOptions {
   scope: ScreenScope;

@@ -5,9 +5,11 @@ import {
   dropdown,
   endlessList,
   field,
+  inView,
   placeholder,
   pullToRefresh,
   screens,
+  scrollStopped,
   slideBox,
   titleBar,
 } from '../../src/framework';
@@ -17,6 +19,8 @@ import '../../src/theme/theme.css';
 
 /** Screens that show the framework by itself: what they hear is written down in `told`. */
 const told: string[] = [];
+
+const scopes: Record<string, ScreenScope> = {};
 
 const EVENTS: ScreenEvent[] = [
   'ScreenChangeStart',
@@ -45,16 +49,21 @@ interface ListScope extends ScreenScope {
   all: Row[];
   shown: Row[];
   refreshed: number;
+  inView: Set<string>;
+  stops: number;
   reload(): void;
   more(): void;
 }
 
 const ListCtrl = (scope: ListScope) => {
+  scopes.list = scope;
   listen('List', scope);
   scope.on('ScreenLoaded', () => {
     scope.all = rows(40);
     scope.shown = scope.all.slice(0, 3);
     scope.refreshed = 0;
+    scope.stops = 0;
+    scope.inView = new Set();
   });
   scope.reload = () => {
     scope.refreshed++;
@@ -66,8 +75,8 @@ const ListCtrl = (scope: ListScope) => {
   };
 };
 
-const row = ({ symbol, price }: Row) =>
-  html`<div class="plain">
+const row = (scope: ListScope, { symbol, price }: Row) =>
+  html`<div class="plain" ${inView((shown) => void scope.inView[shown ? 'add' : 'delete'](symbol))}>
     <strong>${symbol}</strong><strong class="number">${price.toFixed(2)}</strong>
     <small>NSE</small><small class="number netpricegreen">+1.20 (0.42%)</small>
   </div>`;
@@ -76,7 +85,7 @@ const List = (scope: ListScope) => html`
   ${titleBar('List', { end: barButton('Search', 'close', () => {}) })}
   <ion-content data-handle="rows">
     ${pullToRefresh(scope, scope.reload)}
-    <div class="page"><section class="card">${scope.shown.map(row)}</section></div>
+    <div class="page"><section class="card" ${scrollStopped(() => scope.stops++)}>${scope.shown.map((shown) => row(scope, shown))}</section></div>
     ${endlessList(scope, { more: () => scope.shown.length < scope.all.length, next: scope.more, shown: () => scope.shown.length })}
   </ion-content>
 `;
@@ -138,8 +147,6 @@ const Form = (scope: FormScope) => html`
   })}
 `;
 
-const scopes: { shell?: ScreenScope; form?: ScreenScope } = {};
-
 const ShellCtrl = (scope: ScreenScope) => {
   scopes.shell = scope;
   scope.heard = [];
@@ -199,7 +206,7 @@ State.register({
   abstract: true,
 });
 
-const demo = { ...framework, told, failures, html, shell: () => scopes.shell!, form: () => scopes.form! };
+const demo = { ...framework, told, failures, html, scopes };
 declare global {
   interface Window {
     demo: typeof demo;

@@ -49,7 +49,7 @@ test('A kept screen is loaded once, another one at every visit; the frame hears 
 
   await page.evaluate(() => window.demo.scenaHistory.clearCache());
   expect(await told()).toEqual(['List Unloaded']);
-  expect(await page.evaluate(() => window.demo.shell().heard)).toEqual([
+  expect(await page.evaluate(() => window.demo.scopes.shell!.heard)).toEqual([
     'Main.List Loaded',
     'Main.List Enter',
     'Main.Form Loaded',
@@ -185,6 +185,12 @@ test('A list fills its screen step by step, and a pull at its top refreshes it',
   expect(await shownRows()).toBeLessThan(40);
   await page.evaluate(() => window.demo.Handles.scroll('rows')!.toBottom(false));
   await expect.poll(shownRows).toBe(40);
+  // Rows say when they come into view and leave it; the list says when it stands still.
+  await page.evaluate(() => window.demo.Handles.scroll('rows')!.toBottom());
+  const inView = () => page.evaluate(() => [...window.demo.scopes.list!.inView]);
+  await expect.poll(inView).toContain('SCRIP40');
+  expect(await inView()).not.toContain('SCRIP1');
+  await expect.poll(() => page.evaluate(() => window.demo.scopes.list!.stops)).toBeGreaterThan(0);
 
   await page.evaluate(() => window.demo.Handles.scroll('rows')!.toTop(false));
   await drag(page, { x: 200, y: 200 }, { x: 200, y: 380 });
@@ -204,7 +210,7 @@ test('Fields and choices write first and then tell; pages report each move once'
 
   await drag(page, { x: 330, y: 500 }, { x: 60, y: 500 });
   await page.locator('text=No orders today').waitFor();
-  const changes = () => page.evaluate(() => window.demo.form().changes);
+  const changes = () => page.evaluate(() => window.demo.scopes.form!.changes);
   await expect.poll(changes).toEqual(['quantity 25', 'product BRACKET', 'page 1']);
   await page.getByRole('tab', { name: 'Failed' }).tap();
   await page.evaluate(() => window.demo.Handles.slides('pages')!.slide(0));

@@ -1,0 +1,66 @@
+import { noChange } from 'lit-html';
+import { AsyncDirective } from 'lit-html/async-directive.js';
+import { type DirectiveResult, directive, type ElementPart } from 'lit-html/directive.js';
+import type { ScrollArea } from './types';
+
+const STOPPED_MS = 150;
+
+/** What scrolls an element: the nearest content, slide or scroll box, or the element itself. */
+export async function scrollerOf(element: Element): Promise<HTMLElement | null> {
+  const box = element.closest<HTMLElement>('ion-content, .slide, .scroll');
+  return box?.localName === 'ion-content' ? (box as HTMLIonContentElement).getScrollElement() : box;
+}
+
+/** Scrolls once the screen shows what was changed before: the end of a list may just have moved. */
+export function scrollArea(element: Element, afterDraw: (task: () => void) => void): ScrollArea {
+  const scroll = (animate = true, end: (scroller: HTMLElement) => number) =>
+    afterDraw(async () => {
+      const scroller = await scrollerOf(element);
+      scroller?.scrollTo({ top: end(scroller), behavior: animate ? 'smooth' : 'instant' });
+    });
+  return {
+    toTop: (animate) => scroll(animate, () => 0),
+    toBottom: (animate) => scroll(animate, (scroller) => scroller.scrollHeight),
+  };
+}
+
+class ScrollStoppedDirective extends AsyncDirective {
+  private element?: Element;
+  private scroller: HTMLElement | null = null;
+  private run!: () => void;
+  private waiting = 0;
+
+  render(_run: () => void): unknown {
+    return noChange;
+  }
+
+  override update(part: ElementPart, [run]: [() => void]): unknown {
+    this.run = run;
+    if (!this.element) {
+      this.element = part.element;
+      // Its place in the page is known only when the whole template has been drawn.
+      setTimeout(() => this.reconnected());
+    }
+    return noChange;
+  }
+
+  override async reconnected(): Promise<void> {
+    this.scroller = await scrollerOf(this.element!);
+    if (this.isConnected) this.scroller?.addEventListener('scroll', this.scrolled, { passive: true });
+  }
+
+  override disconnected(): void {
+    clearTimeout(this.waiting);
+    this.scroller?.removeEventListener('scroll', this.scrolled);
+  }
+
+  private readonly scrolled = () => {
+    clearTimeout(this.waiting);
+    this.waiting = window.setTimeout(() => this.run(), STOPPED_MS);
+  };
+}
+
+const listen = directive(ScrollStoppedDirective);
+
+/** Runs each time after the list has been scrolled and stands still: `<ul ${scrollStopped(run)}>`. */
+export const scrollStopped = (run: () => void): DirectiveResult => listen(run);

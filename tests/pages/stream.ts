@@ -1,0 +1,105 @@
+import { html } from 'lit-html';
+import { Global } from '../../src/Common/Global';
+import { fn_Communicator } from '../../src/communicator/communicator';
+import type { fn_MultiTouchLineResponse } from '../../src/communicator/records';
+import { fn_MultiTouchLineRequest } from '../../src/communicator/requests';
+import { titleBar } from '../../src/framework';
+import { createFramework } from '../../src/framework/framework';
+import type { ScreenScope } from '../../src/framework/types';
+import { TradingGlobal } from '../../src/Trading/helpers';
+import '../../src/theme/theme.css';
+
+/** The live data channel with a list of 50 scrips on the screen, while it follows many more. */
+interface Row {
+  symbol: string;
+  price: unknown;
+  change: string;
+}
+
+export interface Stream {
+  quotes: number;
+  /** The longest time between two frames since the last look, in ms. */
+  longestFrame: number;
+  lastPrices: Record<string, unknown>;
+}
+
+const SHOWN = 50;
+const rows = new Map<string, Row>();
+const stream: Stream = { quotes: 0, longestFrame: 0, lastPrices: {} };
+let screen: ScreenScope;
+
+const List = (scope: ScreenScope) => html`
+  ${titleBar('Watch list')}
+  <ion-content>
+    <div class="page">
+      <section class="card">
+        ${scope.rows.map(
+          (row: Row) => html`<button class="plain">
+            <strong>${row.symbol}</strong><strong class="number">${row.price}</strong>
+            <small>NSE</small><small class="number">${row.change}</small>
+          </button>`,
+        )}
+      </section>
+    </div>
+  </ion-content>
+`;
+
+const { State, ...services } = createFramework(document.body, {
+  find: () => ({
+    controller: async () => (scope: ScreenScope) => {
+      scope.rows = [...rows.values()];
+      screen = scope;
+    },
+    template: async () => List,
+  }),
+  failed: (operation, error) => console.error(operation, error),
+  popupTitle: () => '',
+  loginState: '',
+  autoLogin: { isSet: () => false, clear: () => {} },
+  handOver: () => {},
+});
+State.register({ name: 'List', url: '/list', template: 'List', controller: 'ListCtrl', cached: false });
+Object.assign(Global, services, { SecurePort: { Protocol: 'ws' }, IsGuestUser: false });
+
+Global.pubsub.subscribe('MTLRES', (_, quote: fn_MultiTouchLineResponse) => {
+  const { Token } = quote.Scrip!;
+  stream.quotes++;
+  stream.lastPrices[Token] = quote.LTP;
+  const row = rows.get(Token);
+  if (!row) return;
+  row.price = quote.LTP;
+  row.change = `${quote.NetChangeInRs} (${quote.PercNetChange}%)`;
+  screen.refresh();
+});
+
+function watchFrames(previous: number): void {
+  requestAnimationFrame((now) => {
+    stream.longestFrame = Math.max(stream.longestFrame, now - previous);
+    watchFrames(now);
+  });
+}
+
+window.openStream = async (user, tokens) => {
+  for (const token of tokens.slice(0, SHOWN)) rows.set(token, { symbol: token, price: '', change: '' });
+  await State.go('List');
+  Object.assign(Global.User, user, { LoginMode: 2, StreamingAllowed: true });
+  new fn_Communicator(TradingGlobal.TradingMethods).LoadCommunicator();
+  const request = new fn_MultiTouchLineRequest();
+  request.OperationType = 1;
+  request.ScripList = tokens.map((Token) => ({ MktSegId: 1, Token }));
+  Global.pubsub.publish('MTLREQ', request);
+  watchFrames(performance.now());
+};
+
+window.lookAtStream = () => {
+  const look = { ...stream, lastPrices: { ...stream.lastPrices } };
+  stream.longestFrame = 0;
+  return look;
+};
+
+declare global {
+  interface Window {
+    openStream(user: object, tokens: string[]): Promise<void>;
+    lookAtStream(): Stream;
+  }
+}
