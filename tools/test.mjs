@@ -18,7 +18,7 @@ let passed = 0;
 let failed = 0;
 
 await step('Type check', TSC, '--noEmit');
-await step('Linter', BIOME, 'ci', '--error-on-warnings', '.');
+await step('Linter', BIOME, 'ci', '--colors=off', '--error-on-warnings', '.');
 await tests('Unit tests');
 if (chromium) await tests('Roads', '--config', 'tests/roads.config.ts');
 else broken.push('Roads (no Chromium)');
