@@ -98,9 +98,9 @@ function handOverServices(): void {
   device.life.onBack(() => services.BackButton.press());
   // The page has a splash of its own, which stays until something stands in its place.
   device.display.hideSplash();
-  const stop = services.State.onChanged(() => {
+  services.State.onChanged(({ name }) => {
     document.querySelector('.splash')?.remove();
-    stop();
+    document.documentElement.dataset['screen'] = name;
   });
 }
 
@@ -123,7 +123,7 @@ function prepareDevice(): void {
 
 async function untilOnline(): Promise<void> {
   if (device.platform === 'browser' || device.network.online === undefined) return;
-  while (!device.network.online) await askToRetry(OFFLINE, 'RORUZERO');
+  while (!device.network.online) await askToRetry('RORUZERO', () => OFFLINE);
   ScenaGlobal.isNetworkAvailable = true;
   ScenaGlobal.NetWorkCheck.startWatching();
 }
@@ -141,17 +141,15 @@ async function openFirstScreen(): Promise<void> {
     return check !== undefined;
   };
   await Promise.all([
-    insist('The settings could not be loaded.', LoadApplicationConfiguration),
-    insist('The messages could not be loaded.', LoadMessageMaster),
-    insist('The exchanges could not be loaded.', marketItemservice.Init),
-    insist('The menu could not be loaded.', menuItemService.loadMenus),
-    isKnownHere || insist('The device could not be checked.', checkDevice),
+    insist('settings', LoadApplicationConfiguration),
+    insist('messages', LoadMessageMaster),
+    insist('exchanges', marketItemservice.Init),
+    insist('menu', menuItemService.loadMenus),
+    isKnownHere || insist('device check', checkDevice),
   ]);
   applyConfiguration();
   CreateStates();
-  await insist('The first screen could not be opened.', () =>
-    check ? CheckUDID(check) : checkForAutoLogin(),
-  );
+  await insist('first screen', () => (check ? CheckUDID(check) : checkForAutoLogin()));
   await appNotification.initialize();
   if (!isKnownHere) return;
   await facts;

@@ -5,6 +5,7 @@ import { type PracticeBroker, startBroker } from '../practice/broker';
 import type { BrokerOptions } from '../practice/types';
 import { keyFolder } from '../tools/build.mjs';
 import { root } from '../tools/install.mjs';
+import { type PhoneSettings, playPhone } from './phone';
 
 export interface View {
   /** Below the broker's address; the application itself when left out. */
@@ -16,6 +17,8 @@ export interface View {
   slowdown?: number;
   /** What the device keeps from earlier runs: local storage by key. */
   stored?: Record<string, string>;
+  /** The application runs inside this phone; `window.phone` plays its services. */
+  phone?: PhoneSettings;
 }
 
 /**
@@ -74,6 +77,7 @@ export class Road {
         for (const key in stored)
           if (localStorage.getItem(key) === null) localStorage.setItem(key, stored[key]!);
       }, view.stored);
+    if (view.phone) await context.addInitScript(playPhone, view.phone);
     const page = await context.newPage();
     page.on('pageerror', (error) => this.errors.push(`Page error: ${error.stack ?? error}`));
     page.on('console', (line) => {

@@ -4,50 +4,39 @@ import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { device } from '../device';
 
-/** Carries out a step of the start until it succeeds; in between the client decides. */
-export async function insist(problem: string, attempt: () => Promise<boolean>): Promise<void> {
-  while (!(await guardedAsync(problem, 'Start', false, attempt))) await askToRetry(problem);
-}
+/** What could not be had, while the client is being asked. */
+const missing: string[] = [];
+let question: Promise<void> | undefined;
 
-interface Question {
-  problems: string[];
-  answer: Promise<void>;
-}
-
-let question: Question | undefined;
-
-/** One dialog for all steps that wait. It settles when the client, or the returning network, wants to go on. */
-export function askToRetry(problem: string, title = 'Could not reach the server'): Promise<void> {
-  if (question) {
-    question.problems.push(problem);
+/** Carries out a step of the start until it succeeds. Steps that fail together share one dialog. */
+export async function insist(what: string, attempt: () => Promise<boolean>): Promise<void> {
+  while (!(await guardedAsync(what, 'Start', false, attempt))) {
+    missing.push(what);
     ScenaGlobal.RootScope.refresh();
-  } else {
-    const problems = [problem];
-    question = { problems, answer: ask(title, problems) };
-    void question.answer.then(() => {
+    question ??= askToRetry('Could not reach the server', () => {
+      return `Still missing: ${missing.join(', ')}. Check your connection and try again.`;
+    }).then(() => {
+      missing.length = 0;
       question = undefined;
     });
+    await question;
   }
-  return question.answer;
 }
 
-async function ask(title: string, problems: string[]): Promise<void> {
+/** Settles when the client, or the returning network, wants to go on. */
+export async function askToRetry(title: string, text: () => string): Promise<void> {
   for (;;) {
     let leaves = false;
+    const exit = () => {
+      leaves = true;
+      device.life.exit();
+    };
     const dialog = Global.Popup.show({
       title,
-      template: () => html`${problems.map((problem) => html`<p>${problem}</p>`)}`,
+      template: () => html`${text()}`,
       scope: ScenaGlobal.RootScope,
-      buttons: [
-        {
-          text: 'Exit',
-          action: () => {
-            leaves = true;
-            device.life.exit();
-          },
-        },
-        { text: 'Retry' },
-      ],
+      buttons: [{ text: 'Exit', action: exit }, { text: 'Retry' }],
+      cssClass: 'message',
     });
     const unwatch = device.network.watch((online) => online && dialog.close());
     await dialog.closed;

@@ -1,0 +1,88 @@
+/** What a test sees of the phone that the page runs in. */
+export interface PlayedPhone {
+  /** Calls of native services, such as ['FCM', 'subscribeTo', { topic: 'guest' }]. */
+  calls: [service: string, method: string, options: unknown][];
+  /** Lets a native service tell something: ('Network', 'networkStatusChange', { connected: false }). */
+  tell(service: string, event: string, data?: unknown): void;
+}
+
+declare global {
+  interface Window {
+    phone: PlayedPhone;
+  }
+}
+
+export interface PhoneSettings {
+  platform: 'android' | 'ios';
+  /** What services answer, by 'Service.method'. */
+  answers?: Record<string, unknown>;
+}
+
+/**
+ * Stands in the place of the native side of a phone. The application finds its plug-ins there and runs its
+ * own code for phones. Runs in the page before anything else, so it stands by itself.
+ */
+export function playPhone({ platform, answers = {} }: PhoneSettings): void {
+  const services: Record<string, string> = {
+    App: 'getInfo exitApp',
+    Device: 'getInfo getId',
+    Dialog: 'alert',
+    FCM: 'getToken subscribeTo unsubscribeFrom',
+    Geolocation: 'getCurrentPosition',
+    InAppBrowser: 'openWebView executeScript close',
+    Keyboard: 'setAccessoryBarVisible',
+    LocalNotifications: 'registerActionTypes',
+    Network: 'getStatus',
+    PushNotifications: 'requestPermissions register',
+    ScreenOrientation: 'lock',
+    Share: 'share',
+    SplashScreen: 'hide',
+    SpeechRecognition: 'available requestPermissions start',
+    StatusBar: 'setOverlaysWebView',
+  };
+  const known: Record<string, unknown> = {
+    'App.getInfo': { version: '2.1.0', id: 'com.broker.trading' },
+    'Device.getInfo': { osVersion: '8.1', manufacturer: 'Maker', model: 'Phone 5' },
+    'Device.getId': { identifier: 'PHONE-1' },
+    'Network.getStatus': { connected: true },
+    'PushNotifications.requestPermissions': { receive: 'granted' },
+    'FCM.getToken': { token: 'fcm-token' },
+    ...answers,
+  };
+  const method = (rtype: string) => (name: string) => ({ name, rtype });
+  const listeners: { service: string; event: string; callback: (data: unknown) => void }[] = [];
+  const phone: PlayedPhone = {
+    calls: [],
+    tell(service, event, data) {
+      for (const listener of listeners)
+        if (listener.service === service && listener.event === event) listener.callback(data);
+    },
+  };
+  const host: Record<string, unknown> =
+    platform === 'android' ? { androidBridge: {} } : { webkit: { messageHandlers: { bridge: {} } } };
+  Object.assign(globalThis, host, {
+    phone,
+    Capacitor: {
+      PluginHeaders: Object.entries(services).map(([name, methods]) => ({
+        name,
+        methods: [
+          ...methods.split(' ').map(method('promise')),
+          ...['addListener', 'removeListener'].map(method('callback')),
+        ],
+      })),
+      async nativePromise(service: string, name: string, options: unknown) {
+        phone.calls.push([service, name, options]);
+        return known[`${service}.${name}`];
+      },
+      nativeCallback(
+        service: string,
+        _name: string,
+        { eventName }: { eventName: string },
+        callback?: (data: unknown) => void,
+      ) {
+        if (callback) listeners.push({ service, event: eventName, callback });
+        return String(listeners.length);
+      },
+    },
+  });
+}

@@ -1,0 +1,154 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { reply } from '../../practice/types';
+import { openRoad } from '../harness';
+
+const road = openRoad();
+
+const MASTERS = [
+  'GetAppsMenu',
+  'LoadApplicationConfigurationForApps',
+  'LoadDefaultExchanges',
+  'LoadMessageMasterForApps',
+];
+
+const KNOWN = reply('true|R');
+
+const asked = () => road.broker.received().map((call) => call.method);
+const stored = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name), key);
+
+/** A screen with something on it, and nothing in front of it. */
+async function usable(page: Page, name: string): Promise<void> {
+  await page.locator(`[data-screen="Main.${name}"] .screen:not([hidden]) ion-content`).first().waitFor();
+  expect(await page.locator('.splash, .popup, .loader').count()).toBe(0);
+}
+
+async function picture(page: Page, name: string): Promise<void> {
+  await page.evaluate(() => Promise.all(document.getAnimations().map((animation) => animation.finished)));
+  await road.picture(page, name);
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+test('A device that nobody knows signs up first, also at its next start', async () => {
+  const page = await road.open();
+  await usable(page, 'GuestAccount');
+  expect(asked().slice(0, 6).sort()).toEqual(['CheckUdID', 'GetModuleVersionInfoForApps', ...MASTERS].sort());
+  expect(road.broker.received('GetAppsMenu')[0]!.text).toBe('67=|396=|4=|397=|5031=1|');
+  expect(road.broker.received('LoadDefaultExchanges')[0]!.text).toBe('5015=TESSVALINT|');
+  expect(road.broker.received('CheckUdID')[0]!.text).toBe('DXCPU3056');
+  expect(await stored(page, 'GuestRegister')).toBeNull();
+  await page.reload();
+  await usable(page, 'GuestAccount');
+});
+
+test('A known device sees the quick tour once and starts from its caches afterwards', async () => {
+  road.broker.behave('CheckUdID', { answer: KNOWN });
+  const page = await road.open();
+  await usable(page, 'QuickTour');
+  road.broker.forget();
+
+  // The second start waits for one answer only.
+  road.broker.behave('CheckUdID', { answer: 'none' });
+  await page.reload();
+  await usable(page, 'MarketMain');
+  expect(asked()).toContain('GetModuleVersionInfoForApps');
+  for (const method of MASTERS) expect(asked()).not.toContain(method);
+});
+
+test('A new version of one list fetches that list alone', async () => {
+  const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await usable(page, 'MarketMain');
+  road.broker.forget();
+  road.broker.world.texts['TSVK3'] = 'Who are you?';
+  await page.reload();
+  await usable(page, 'MarketMain');
+  expect(asked().filter((method) => MASTERS.includes(method))).toEqual(['LoadMessageMasterForApps']);
+});
+
+test('A master that cannot be loaded is asked for again, alone', async () => {
+  const works = road.broker.behave('LoadMessageMasterForApps', { answer: 'error' });
+  const page = await road.open({ dark: true });
+  await page.getByText('Still missing: messages.').waitFor();
+  await picture(page, 'start-failed-dark');
+  works();
+  road.broker.forget();
+  await button(page, 'Retry').click();
+  await usable(page, 'GuestAccount');
+  expect(asked().filter((method) => MASTERS.includes(method))).toEqual(['LoadMessageMasterForApps']);
+});
+
+test('A server that is gone gets one dialog, and Exit never leaves an empty page', async () => {
+  road.broker.behave('*', { answer: 'cut' });
+  const page = await road.open();
+  await page.getByText(/device check, settings, messages, exchanges, menu/).waitFor();
+  expect(await page.locator('.popup').count()).toBe(1);
+  await picture(page, 'start-failed');
+  await button(page, 'Exit').click();
+  await button(page, 'Retry').waitFor();
+  road.broker.behaveWell();
+  await button(page, 'Retry').click();
+  await usable(page, 'GuestAccount');
+  // The versions were asked for again as well, so that the next start can use what this one kept.
+  expect(await stored(page, 'MENUINFOVER')).toMatch(/./);
+});
+
+test('Caches that cannot be read are fetched anew', async () => {
+  const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await usable(page, 'MarketMain');
+  await page.evaluate(
+    (keys) => {
+      for (const key of keys) localStorage.setItem(key, '[{"Key":');
+    },
+    ['APPINFO', 'MSGINFO', 'MENUINFO', 'EXCHINFO', 'Preferences'],
+  );
+  road.broker.forget();
+  await page.reload();
+  await usable(page, 'MarketMain');
+  expect(asked()).toEqual(expect.arrayContaining(MASTERS));
+  expect(road.takeErrors().join()).toMatch(/Logged: .*APPINFO/);
+});
+
+test('A full storage only costs the caches', async () => {
+  const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await usable(page, 'MarketMain');
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.includes('INFO')) localStorage.removeItem(key);
+    for (let size = 2 ** 22; size >= 1; size /= 2) {
+      try {
+        for (let part = 0; ; part++) localStorage.setItem(`filler-${size}-${part}`, 'x'.repeat(size));
+      } catch {
+        // less fits
+      }
+    }
+  });
+  await page.reload();
+  await usable(page, 'MarketMain');
+  expect(await stored(page, 'APPINFO')).toBeNull();
+  expect(road.takeErrors().join()).toMatch(/quota/i);
+});
+
+test('A menu record that cannot be a screen costs only itself', async () => {
+  const { menu } = road.broker.world;
+  menu.unshift({ ...menu.find((entry) => entry.state === 'Main.WatchList')!, state: 'Main.MarketMain' });
+  const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await usable(page, 'MarketMain');
+  menu.shift();
+  expect(road.takeErrors()).toEqual([expect.stringContaining('Second screen Main.MarketMain')]);
+});
+
+test('A phone without a network waits for it, whoever notices first', async () => {
+  const page = await road.open({
+    phone: { platform: 'android', answers: { 'Network.getStatus': { connected: false } } },
+    stored: { GuestRegister: '1', Walkthrough: '1' },
+  });
+  const notice = page.getByText('No internet connection.');
+  await notice.waitFor();
+  await picture(page, 'start-offline');
+  await button(page, 'Retry').click();
+  await notice.waitFor();
+  expect(asked()).toEqual([]);
+  await page.evaluate(() => window.phone.tell('Network', 'networkStatusChange', { connected: true }));
+  await usable(page, 'MarketMain');
+  expect(asked().filter((method) => method === 'GetModuleVersionInfoForApps')).toHaveLength(1);
+});
