@@ -68,6 +68,9 @@ class FieldDirective extends Directive {
       if (control.checked !== checked) control.checked = checked;
       return;
     }
+    // "10." stays as it is typed while the record already holds the number 10.
+    if (typeof value === 'number' && document.activeElement === control && Number(control.value) === value)
+      return;
     this.text = value === null || value === undefined ? '' : String(value);
     if (control.value !== this.text) control.value = this.text;
   }

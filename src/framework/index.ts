@@ -29,7 +29,8 @@
  * Helpers, each with its example:
  *
  * titleBar       titleBar('Order', { back: scope.goBack })
- *                  a back arrow where there is a way back, else the menu button; `start` says otherwise
+ *                  a back arrow where there is a way back, else the menu button; `start: 'menu'` for a screen of
+ *                  the side menu, `start: 'none'` in a dialog, with `end: barButton('Close', 'close', close)`
  * slideBox       slideBox({ handle: 'tabSlideHandle', tabs: ['Orders', 'Trades'], moved: scope.onSlideMove,
  *                  pages: [() => orders(scope), () => trades(scope)] })
  *                  takes the place of ion-content; each page scrolls for itself and is drawn when it comes near
@@ -42,7 +43,7 @@
  *                  add `shown: () => model.ItemsToDisplay.length` where each step shows one more row from memory
  * scroll areas   <ul data-handle="scrollScrip">...   ScenaGlobal.Handles.scroll('scrollScrip')?.toTop()
  * field          <input inputmode="decimal" ${field(scope.order, 'SelQty', { changed: scope.onQuantity })}>
- *                  two-way; `changed` and `left` run on what the client does, never on what code sets;
+ *                  last in its tag; two-way; `changed` and `left` run on what the client does, never on what code sets;
  *                  `filter: (text, before) => text` keeps out what may not be typed
  * dropdown       dropdown(scope.order, 'SelProduct', { data: products, changed: scope.onProduct, label: 'Product' })
  *                  entries are { Name, Value }; the selection is set first, `changed` runs one task later
@@ -53,6 +54,12 @@
  * placeholder    placeholder('loading') | placeholder('empty', 'No holdings yet')
  *                  placeholder('failed', 'Orders could not be loaded', { text: 'Try again', run: scope.reload })
  * screens        <main>${screens(scope)}</main>   in a frame's template (the shell): where its screens appear
+ *
+ * Dialogs and popups live as long as the scope they are given, and are drawn from it: `ScenaGlobal.ModalDialog`,
+ * `Global.Popup`, `ScenaGlobal.Popover`. What is made for one opening gets a scope of its own: `scope.child({ .. })`,
+ * ended when it closes.
+ *
+ * Tests of controllers and models take their scope from `createRootScope` in './scope'; it needs no page.
  *
  * Icons: <ion-icon name="filter-outline">; a template names the ones it uses once, beside its imports:
  * addIcons({ filterOutline }), from 'ionicons' and 'ionicons/icons'.

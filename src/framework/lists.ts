@@ -48,12 +48,13 @@ abstract class ListElement<Options extends ListOptions> extends DrawnElement<Opt
   protected begin(work: () => unknown): void {
     this.busy = true;
     this.limit = window.setTimeout(() => this.end(), GIVE_UP_MS);
-    const result = work();
-    if (result instanceof Promise) {
-      result.then(
-        () => this.end(),
-        () => this.end(),
-      );
+    let waits = false;
+    try {
+      const result = work();
+      waits = true;
+      if (result instanceof Promise) result.catch(() => {}).then(() => this.end());
+    } finally {
+      if (!waits) this.end();
     }
     page().redraw();
   }

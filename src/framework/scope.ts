@@ -27,6 +27,7 @@ type Own = Pick<
   | 'afterDraw'
   | 'own'
   | 'child'
+  | 'end'
   | 'endRefresh'
   | 'endLoadMore'
 >;
@@ -74,6 +75,7 @@ export class ScopeNode {
       afterDraw: (task) => this.drawing.after(() => this.ended || task()),
       own: (end) => void this.owned(end),
       child: (more) => new ScopeNode(this, this.drawing, this.failed, more).scope as never,
+      end: () => this.end(),
       endRefresh: (list) => this.endLists(list, (part) => part.endRefresh?.()),
       endLoadMore: (list) => this.endLists(list, (part) => part.endLoadMore?.()),
     };
@@ -126,8 +128,8 @@ export class ScopeNode {
 
   runWatches(): boolean {
     let ran = false;
-    for (const watch of [...this.watches]) if (this.watches.has(watch) && this.look(watch)) ran = true;
-    for (const child of [...this.children]) if (!child.asleep && child.runWatches()) ran = true;
+    for (const watch of this.watches) if (this.look(watch)) ran = true;
+    for (const child of this.children) if (!child.asleep && child.runWatches()) ran = true;
     return ran;
   }
 

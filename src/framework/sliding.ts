@@ -85,7 +85,8 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
       <div
         class="slides ${fixed ? 'fixed' : ''}"
         @touchstart=${this.touched}
-        @scroll=${this.scrolled}
+        @touchend=${this.settle}
+        @scroll=${this.settle}
       >
         ${pages.map(
           (draw, index) =>
@@ -136,8 +137,7 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
     this.draw();
   };
 
-  private readonly scrolled = (event: Event) => {
-    if (event.target !== this.strips) return;
+  private readonly settle = () => {
     clearTimeout(this.settling);
     this.settling = window.setTimeout(this.settled, SETTLED_MS);
   };

@@ -64,6 +64,8 @@ export interface ScreenScope {
   own(end: () => void): void;
   /** A scope of its own below this one: dialogs, popups, widgets. */
   child<S extends ScreenScope>(members?: Partial<S>): S;
+  /** Ends a scope made with `child`, and all below it. The framework ends those of screens. */
+  end(): void;
   readonly ended: boolean;
   // biome-ignore lint/suspicious/noExplicitAny: the root's and the shell's members are read through any scope
   [member: string]: any;
