@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, inject, type TestContext } from 'vitest';
 import { type PracticeBroker, startBroker } from '../practice/broker';
-import type { BrokerOptions } from '../practice/types';
+import type { Account, BrokerOptions } from '../practice/types';
 import { keyFolder } from '../tools/build.mjs';
 import { root } from '../tools/install.mjs';
 import { type PhoneSettings, playPhone } from './phone';
@@ -91,6 +91,20 @@ export class Road {
       await session.send('Emulation.setCPUThrottlingRate', { rate: view.slowdown });
     }
     await page.goto(view.path ?? '/');
+    return page;
+  }
+
+  /** The application on a device that was in use before, with a client logged in through the login screen. */
+  async logIn(view: View = {}, account: Account = this.broker.world.accounts[0]!): Promise<Page> {
+    const stored = { GuestRegister: '1', Walkthrough: '1', ...view.stored };
+    const page = await this.open({ ...view, stored });
+    await page.getByRole('button', { name: 'Menu', exact: true }).click();
+    await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).click();
+    const form = page.locator('form', { has: page.getByRole('heading', { name: 'Log in' }) });
+    await form.getByLabel('User id').fill(account.userId);
+    await form.getByLabel('Password', { exact: true }).fill(account.password);
+    await form.getByRole('button', { name: 'Log in' }).click();
+    await form.waitFor({ state: 'detached' });
     return page;
   }
 

@@ -152,3 +152,48 @@ test('A phone without a network waits for it, whoever notices first', async () =
   await usable(page, 'MarketMain');
   expect(asked().filter((method) => method === 'GetModuleVersionInfoForApps')).toHaveLength(1);
 });
+
+test('A tapped buy button of a message leads a guest to the login with the order in hand', async () => {
+  const page = await road.open({
+    phone: { platform: 'ios' },
+    stored: { GuestRegister: '1', Walkthrough: '1' },
+  });
+  await usable(page, 'MarketMain');
+  const tap = (callbackData: object) =>
+    page.evaluate((record) => {
+      const notification = { data: { callbackData: JSON.stringify(record) } };
+      window.phone.tell('PushNotifications', 'pushNotificationActionPerformed', {
+        actionId: 'yes',
+        notification,
+      });
+    }, callbackData);
+
+  await page.evaluate(() => window.phone.tell('PushNotifications', 'registration', { value: 'apns' }));
+  const key = await road.broker.receives('SetMobileRegKeyForApp');
+  expect(key.text).toBe('397=|5004=|5006=A|31=PHONE-1|32=fcm-token|33=2');
+  const topics = () =>
+    page.evaluate(() =>
+      window.phone.calls
+        .filter(([service, method]) => service === 'FCM' && method !== 'getToken')
+        .map(([, method, options]) => `${method} ${(options as { topic: string }).topic}`),
+    );
+  await expect
+    .poll(topics)
+    .toEqual([
+      'unsubscribeFrom registered',
+      'subscribeTo guest',
+      'subscribeTo broker_notices',
+      'subscribeTo research',
+      'subscribeTo ios_updates',
+    ]);
+
+  const scrip = road.broker.world.scrips.find(({ segment }) => segment === 1)!;
+  await tap({ action: 'BUY', scrip: `1$${scrip.token}|12=9999`, recoId: '7', price: '100' });
+  await tap({ action: 'buy', scrip: `1$${scrip.token}` });
+  await tap({ action: 'SELL', scrip: `1$${scrip.token}`, recoId: '7', price: '101.5' });
+  const details = await road.broker.receives('LoadScripDetailsForApp');
+  expect(details.text).toBe(`5015=TESSVALINT|1=1$7=${scrip.token}|`);
+  await page.locator('[data-screen="Main.Login"]').waitFor();
+  expect(road.broker.received('LoadScripDetailsForApp')).toHaveLength(1);
+  expect(road.takeErrors()).toHaveLength(2);
+});

@@ -3,12 +3,6 @@ import { openRoad } from '../harness';
 
 const road = openRoad();
 
-test('The application opens its first screen', async () => {
-  const page = await road.open();
-  await page.locator('.splash').waitFor({ state: 'detached' });
-  await road.picture(page, 'first-screen');
-});
-
 test('An error in the page or in the log of the broker fails a road', async () => {
   const page = await road.open();
   await page.evaluate(async () => {
@@ -19,4 +13,11 @@ test('An error in the page or in the log of the broker fails a road', async () =
     await fetch('/TessvalJSONWCF.svc/LogError', { method: 'POST', body });
   });
   expect(road.takeErrors().join()).toMatch(/Broken page.*Broken model/s);
+});
+
+test('A client logs in and is joined to both sockets', async () => {
+  await road.logIn();
+  expect([...road.broker.world.sessions].map((session) => session.account.userId)).toEqual(['ASHA01']);
+  await road.broker.receivesMessage('255');
+  await road.broker.receivesMessage('101');
 });
