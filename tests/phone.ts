@@ -71,8 +71,8 @@ export function playPhone({ platform, answers = {} }: PhoneSettings): void {
         ],
       })),
       async nativePromise(service: string, name: string, options: unknown) {
-        phone.calls.push([service, name, options]);
-        return known[`${service}.${name}`];
+        const id = String(phone.calls.push([service, name, options]));
+        return known[`${service}.${name}`] ?? { id };
       },
       nativeCallback(
         service: string,

@@ -1,0 +1,77 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { type PlayedPhone, playPhone } from '../../tests/phone';
+import { outsideAddress, webAddress } from './addresses';
+import type { Device } from './types';
+
+let phone: PlayedPhone;
+let device: Device;
+
+beforeAll(async () => {
+  playPhone({ platform: 'android' });
+  phone = (globalThis as unknown as { phone: PlayedPhone }).phone;
+  const { phoneDevice } = await import('./phone');
+  device = await phoneDevice();
+});
+
+/** Runs the last script in a page of its own, as the in-app browser does; the page answers by message. */
+async function runIn(document: object): Promise<string> {
+  const sent = () => phone.calls.findLast(([, method]) => method === 'executeScript');
+  await vi.waitUntil(sent);
+  const { id, code } = sent()![2] as { id: string; code: string };
+  phone.calls.length = 0;
+  const postMessage = (message: object) =>
+    phone.tell('InAppBrowser', 'messageFromWebview', { id, ...message });
+  new Function('window', 'document', code)({ mobileApp: { postMessage } }, document);
+  return id;
+}
+
+test('a page tells the value of an expression, and nothing where there is none', async () => {
+  const bank = device.pages.open('https://bank.test/pay')!;
+  const status = () => bank.run("document.getElementById('status').innerHTML");
+  const first = status();
+  await runIn({ getElementById: () => ({ innerHTML: 'SUCCESS' }) });
+  expect(await first).toBe('SUCCESS');
+  const second = status();
+  await runIn({ getElementById: () => null });
+  expect(await second).toBeUndefined();
+});
+
+test('several pages stand beside each other, and each tells its own end once', async () => {
+  const ended: string[] = [];
+  const [one, two] = ['one', 'two'].map((name) => {
+    const window = device.pages.open(`https://${name}.test/`)!;
+    window.onExit(() => ended.push(name));
+    return window;
+  });
+  const waiting = two!.run('document.title');
+  const id = await runIn({ title: 'Two' });
+  expect(await waiting).toBe('Two');
+
+  const unanswered = two!.run('document.title');
+  phone.tell('InAppBrowser', 'closeEvent', { id });
+  expect(await unanswered).toBeUndefined();
+  one!.close();
+  await vi.waitUntil(() => one!.closed);
+  one!.close();
+  expect(ended).toEqual(['two', 'one']);
+  expect(await one!.run('1')).toBeUndefined();
+});
+
+test('only addresses that run nothing are opened', () => {
+  const addresses = [
+    'https://a.test/x',
+    'javascript:alert(1)',
+    'file:///etc/passwd',
+    'tel:1800',
+    'no address',
+  ];
+  expect(addresses.map(webAddress)).toEqual(['https://a.test/x', ...Array(4).fill(undefined)]);
+  expect(addresses.map(outsideAddress)).toEqual([
+    'https://a.test/x',
+    undefined,
+    undefined,
+    'tel:1800',
+    undefined,
+  ]);
+  expect(device.pages.open('data:text/html,x')).toBeUndefined();
+});
