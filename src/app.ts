@@ -16,6 +16,7 @@ import { marketItemservice } from './Services/marketItemservice';
 import { menuItemService } from './Services/menuItemService';
 import { SocialSharingService } from './Services/SocialSharingService';
 import { findScreen } from './screens';
+import { prepareSessions } from './session';
 import { applyConfiguration } from './start/configuration';
 import {
   CheckUDID,
@@ -101,6 +102,7 @@ function handOverServices(): void {
   services.State.onChanged(({ name }) => {
     document.querySelector('.splash')?.remove();
     document.documentElement.dataset['screen'] = name;
+    performance.mark(name);
   });
 }
 
@@ -116,6 +118,7 @@ function prepareDevice(): void {
   life.onPause(() => pubsub.publish('APPSUSPEND'));
   life.onResume(() => pubsub.publish('APPRESUME'));
   pubsub.subscribe('REGKEYSAVE', (_topic, userType) => SaveUserUDIDKey(userType));
+  prepareSessions();
   showNotices();
   countScreens();
   void GetApplicationInfo();

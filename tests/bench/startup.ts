@@ -1,0 +1,41 @@
+import type { Page } from 'playwright-core';
+import { test } from 'vitest';
+import { openRoad } from '../harness';
+import { report } from '../measure';
+
+const road = openRoad();
+const STARTS = 7;
+
+const firstScreen = (page: Page) => page.locator('[data-screen="Main.MarketMain"]').waitFor();
+
+/** Milliseconds from opening the address. */
+const shownAfter = (page: Page) =>
+  page.evaluate(() => performance.getEntriesByName('Main.MarketMain')[0]!.startTime);
+
+test('Start from caches', async (context) => {
+  const page = await road.open({ slowdown: 4, stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await firstScreen(page);
+  const times: number[] = [];
+  const requests: string[] = [];
+  for (let start = 0; start < STARTS; start++) {
+    requests.length = 0;
+    const began = Date.now();
+    const note = (request: { url(): string }) => {
+      const name = new URL(request.url()).pathname.split('/').pop() || 'page';
+      requests.push(`${String(Date.now() - began).padStart(5)} ms  ${name}`);
+    };
+    page.on('request', note);
+    await page.reload({ waitUntil: 'commit' });
+    await firstScreen(page);
+    times.push(await shownAfter(page));
+    page.off('request', note);
+  }
+  console.log(`Requests of the last start:\n${requests.join('\n')}`);
+  const value = times.sort((a, b) => a - b)[STARTS >> 1]!;
+  report(context, {
+    name: 'First screen with cached masters, 4 times slower',
+    value,
+    unit: 'ms',
+    limit: 1000,
+  });
+});
