@@ -33,6 +33,9 @@ export interface GuestForm {
   terms: boolean;
 }
 
+const EMAIL =
+  /^([^<>()[\]\\.,;:\s@']+(\.[^<>()[\]\\.,;:\s@']+)*|'.+')@(\[\d{1,3}(\.\d{1,3}){3}\]|([A-Za-z\d-]+\.)+[A-Za-z]{2,})$/;
+
 const EMPTY_FORM: GuestForm = { mobile: '', name: '', email: '', pin: '', terms: false };
 
 /** Makes a visitor a known guest: mobile number, one-time code, guest login. */
@@ -68,11 +71,24 @@ export class fn_GuestLogin {
     return this.DefaultCountrys === INDIA;
   }
 
+  /** Everything that the form for a trading account asks for, in the form in which it can be right. */
+  get isAccountFormComplete(): boolean {
+    const { name, pin, email, terms } = this.UserData;
+    const isPin = !this.IsVisible || pin === '' || /^\d{6}$/.test(pin);
+    return name.trim() !== '' && isPin && EMAIL.test(email) && this.isNumberComplete && terms;
+  }
+
   /** Ten digits in India; elsewhere 11 to 20 characters with the country's own code. */
-  get isNumberComplete(): boolean {
+  private get isNumberComplete(): boolean {
     const number = this.wholeNumber;
-    if (number.startsWith(`+${INDIAN_CODE}`)) return /^\+91\d{10}$/.test(number);
-    return /^\+\d{10,19}$/.test(number);
+    return number.startsWith(`+${INDIAN_CODE}`) ? /^\+91\d{10}$/.test(number) : /^\+\d{10,19}$/.test(number);
+  }
+
+  get FilterStateData(): { Name: string; Value: GuestState }[] {
+    return this.States.filter((state) => state.CountryId === INDIA).map((state) => ({
+      Name: state.StateName,
+      Value: state,
+    }));
   }
 
   async DropDown(): Promise<void> {
@@ -80,8 +96,9 @@ export class fn_GuestLogin {
     this.scope.refresh();
   }
 
-  /** A number of one country is none of another. */
-  OnCountryChange(): void {
+  /** The form starts anew: a number of one country is none of another. */
+  chooseCountry(country: string): void {
+    this.DefaultCountrys = country;
     Object.assign(this.UserData, { ...EMPTY_FORM, terms: this.UserData.terms });
     this.selectState = NO_STATE;
   }
@@ -89,8 +106,9 @@ export class fn_GuestLogin {
   async ValidateData(request: GuestRequest): Promise<void> {
     if (this.isSending) return;
     if (request !== SIGN_IN) this.flag = request;
-    if (!this.UserData.mobile.trim()) return void alert('Please enter proper mobile number');
-    if (!this.CountryCode.trim()) return void alert('Please enter proper country code');
+    if (this.UserData.mobile.trim() && !this.CountryCode.trim())
+      return void alert('Please enter proper country code');
+    if (!this.isNumberComplete) return void alert('Please enter proper mobile number');
     this.number = this.wholeNumber;
     const reply = await this.ask('GuestValidation', [
       [5000, request],
@@ -263,14 +281,15 @@ function tellOnLogin(message: string): void {
 }
 
 /** What the device does not tell goes as an empty text. */
-function deviceFacts(): [number, string | number][] {
-  return [
-    [672, ScenaGlobal.UserGeoLocLongitude ?? ''],
-    [673, ScenaGlobal.UserGeoLocLatitude ?? ''],
-    [674, ScenaGlobal.DeviceUDID ?? ''],
-    [675, ScenaGlobal.DevicePlatform ?? ''],
-    [676, ScenaGlobal.DevicePlatformVersion ?? ''],
-    [677, ScenaGlobal.DeviceManufacturer ?? ''],
-    [678, ScenaGlobal.DeviceModel ?? ''],
+function deviceFacts(): [number, string][] {
+  const facts: [number, unknown][] = [
+    [672, ScenaGlobal.UserGeoLocLongitude],
+    [673, ScenaGlobal.UserGeoLocLatitude],
+    [674, ScenaGlobal.DeviceUDID],
+    [675, ScenaGlobal.DevicePlatform],
+    [676, ScenaGlobal.DevicePlatformVersion],
+    [677, ScenaGlobal.DeviceManufacturer],
+    [678, ScenaGlobal.DeviceModel],
   ];
+  return facts.map(([tag, fact]) => [tag, plainField(String(fact ?? ''))]);
 }

@@ -1,0 +1,14 @@
+import { Global } from '../Global';
+import { callService } from '../service';
+
+const known = new Map<string, string>();
+
+/** A text of the broker for whoever has no account yet, loaded once; empty when it cannot be had. */
+export async function legalText(method: 'GetClientPolicyApps' | 'GetTermsConditionApps'): Promise<string> {
+  let text = known.get(method);
+  if (text) return text;
+  const answer = await callService(Global.URL_TESSVALWCF, method);
+  text = answer.outcome === 'reply' ? (answer.reply.ResponseString ?? '') : '';
+  known.set(method, text);
+  return text;
+}

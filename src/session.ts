@@ -1,0 +1,43 @@
+import { logFailure } from './Common/failures';
+import { Global } from './Common/Global';
+import { openGuestStart } from './Common/login/firstScreen';
+import { rememberUser } from './Common/login/remembered';
+import { watchSession } from './Common/login/sessionEnd';
+import { handInSessionParts, type SessionParts } from './Common/login/sessionParts';
+
+/** Joins a client's session with what it needs of trading. All of that code loads with the first login. */
+export function prepareSessions(): void {
+  const { pubsub } = Global;
+  watchSession();
+  handInSessionParts(loadParts);
+  pubsub.subscribe('SaveLoginObject', rememberUser);
+  pubsub.subscribe('AUTOLOGIN', async () => {
+    try {
+      const { loginAutomatically } = await import('./Common/login/automaticLogin');
+      await loginAutomatically();
+    } catch (error) {
+      logFailure('AUTOLOGIN', 'Session', error);
+      await openGuestStart();
+    }
+  });
+  pubsub.subscribe('ADDENDUM', async () => {
+    const { showAddendumNotices } = await import('./Controllers/addendumNotices');
+    await showAddendumNotices();
+  });
+}
+
+async function loadParts(): Promise<Partial<SessionParts>> {
+  const [{ fn_InitializeTrading, closeChannel }, { TradingGlobal }] = await Promise.all([
+    import('./Trading/tradingStart'),
+    import('./Trading/helpers'),
+  ]);
+  return {
+    startTrading: fn_InitializeTrading,
+    closeChannel,
+    fetchDepositoryAccounts: (replied, failed) =>
+      TradingGlobal.TradingMethods.GetDPDetailsForEDIS(replied, failed),
+    forgetExchanges: () => {
+      Global.ExchManager = null;
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import { addIcons } from 'ionicons';
+import { search } from 'ionicons/icons';
+import { html } from 'lit-html';
+import type { GuestScope } from '../Controllers/ctrl_GuestLogin';
+import { barButton, dropdown, field, titleBar } from '../framework';
+import { submitted } from './submitted';
+import './signIn.css';
+
+addIcons({ search });
+
+const CAPITALS = {
+  filter: (text: string, before: string) => (/^[\w\s[\\\]^`]*$/.test(text) ? text.toUpperCase() : before),
+};
+const NUMBER = { filter: (text: string) => text.replace(/[^\d+]/g, '') };
+
+/** Asks the broker to open a trading account. */
+export const CreateAccount = (scope: GuestScope) => {
+  const { GuestObj: model } = scope;
+  const form = model.UserData;
+  const country = (value: string, label: string) => html`<button
+    type="button"
+    aria-pressed=${model.DefaultCountrys === value}
+    @click=${() => model.chooseCountry(value)}
+  >
+    ${label}
+  </button>`;
+  return html`
+    ${titleBar('Open Trading Account', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
+    <ion-content>
+      <form class="page sign-in" @submit=${submitted(scope.CreateAccount)}>
+        <div class="choice" role="group" aria-label="Country">${country('1', 'India')}${country('0', 'Other')}</div>
+        <label class="named">
+          User name
+          <input class="input" maxlength="20" autocomplete="name" ${field(form, 'name', CAPITALS)} />
+        </label>
+        ${
+          model.IsVisible
+            ? html`<div class="named">
+                  State ${dropdown(model, 'selectState', { data: model.FilterStateData, label: 'State' })}
+                </div>
+                <label class="named">
+                  PIN code
+                  <input class="input" inputmode="numeric" maxlength="6" ${field(form, 'pin', NUMBER)} />
+                </label>`
+            : html`<label class="named">
+                Country name
+                <input class="input" autocomplete="country-name" ${field(model, 'selectOtherCountry')} />
+              </label>`
+        }
+        <label class="named">
+          E-mail
+          <input class="input" type="email" maxlength="50" autocomplete="email" ${field(form, 'email')} />
+        </label>
+        <label class="named">
+          Mobile number
+          <input class="input" type="tel" maxlength="20" autocomplete="tel" ${field(form, 'mobile', NUMBER)} />
+        </label>
+        <label class="tick">
+          <input type="checkbox" ${field(form, 'terms')} />
+          I Agree to the terms & Conditions
+        </label>
+        <button class="main" ?disabled=${model.isSending || !model.isAccountFormComplete}>Submit Form</button>
+        <div class="links">
+          <button type="button" class="quiet" @click=${scope.TermsAndCondition}>Terms and conditions</button>
+          <button type="button" class="quiet" @click=${scope.ClientPolicy}>Privacy policy</button>
+        </div>
+      </form>
+    </ion-content>
+  `;
+};

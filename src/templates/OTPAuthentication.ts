@@ -1,0 +1,48 @@
+import { html, nothing } from 'lit-html';
+import type { GuestScope } from '../Controllers/ctrl_GuestLogin';
+import { device } from '../device';
+import { barButton, field } from '../framework';
+import { submitted } from './submitted';
+import './signIn.css';
+
+/** Asks a guest for the code that was sent to his number. */
+export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
+  <ion-header>
+    <ion-toolbar>
+      <ion-title>Confirm your number</ion-title>
+      <ion-buttons slot="end">${barButton('Close', 'close', () => model.CloseOTPPopup())}</ion-buttons>
+    </ion-toolbar>
+  </ion-header>
+  <ion-content>
+    <form class="page sign-in" @submit=${submitted(() => void model.ValidateOTP())}>
+      <label class="named">
+        <span role="status">${model.lblOTPMessage}</span>
+        <input
+          class="input"
+          inputmode="numeric"
+          autocomplete="one-time-code"
+          maxlength="6"
+          ${field(model, 'OTPToken')}
+        />
+      </label>
+      <button class="main" ?disabled=${model.isSending}>Submit</button>
+      <button
+        type="button"
+        class="quiet"
+        ?disabled=${model.isSending || model.TimerValue > 0}
+        @click=${() => void model.ResendOTP()}
+      >
+        ${model.TimerValue > 0 ? `Resend in ${model.TimerValue} s` : 'Resend'}
+      </button>
+      ${
+        model.PhoneNoCC
+          ? html`<button type="button" class="quiet" @click=${() => call(model.PhoneNoCC)}>
+              Call us: ${model.PhoneNoCC}
+            </button>`
+          : nothing
+      }
+    </form>
+  </ion-content>
+`;
+
+const call = (number: string) => device.pages.openOutside(`tel:${number.replace(/[^\d+]/g, '')}`);
