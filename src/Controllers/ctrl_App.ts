@@ -1,6 +1,6 @@
 import { Global } from '../Common/Global';
+import { Logout, leaveApplication } from '../Common/login/sessionEnd';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { device } from '../device';
 import type { ScreenScope } from '../framework/types';
 import { type MenuRecord, menuItemService } from '../Services/menuItemService';
 
@@ -20,6 +20,7 @@ export interface ShellScope extends ScreenScope {
   toggleGroup(group: MenuGroup): void;
   NavigateToMenu(menu: MenuRecord): void;
   login(): void;
+  Logout(): void;
 }
 
 const TOP_LEVEL = '0';
@@ -48,13 +49,17 @@ export function AppCtrl(scope: ShellScope): void {
     } else void ScenaGlobal.State.go(menu.sMenuName);
   };
   scope.login = () => void ScenaGlobal.State.go('Main.Login');
+  scope.Logout = () => {
+    ScenaGlobal.Handles.drawer('menu')?.close();
+    Logout();
+  };
   scope.on('ScreenEnter', (move) => {
     scope.selectedMenuItem = move.to;
   });
   scope.own(
     ScenaGlobal.BackButton.register(SHELL_BACK, () => {
       if (ScenaGlobal.scenaHistory.back()) return;
-      Global.Popup.showConfirm(Global.AppMsgBoxTitle, EXIT_QUESTION, () => device.life.exit());
+      Global.Popup.showConfirm(Global.AppMsgBoxTitle, EXIT_QUESTION, leaveApplication);
     }),
   );
 }

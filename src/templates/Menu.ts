@@ -24,6 +24,7 @@ const group = (scope: ShellScope, record: MenuGroup) => {
 const menu = (scope: ShellScope) => html`<nav class="side-menu">
   ${scope.IsLoggedIn ? nothing : html`<button class="main" @click=${scope.login}>Log in</button>`}
   ${scope.AggregateMenuList.map((record) => group(scope, record))}
+  ${scope.IsLoggedIn ? html`<button class="plain" @click=${scope.Logout}>Log out</button>` : nothing}
 </nav>`;
 
 /** The frame that every screen stands in. */
