@@ -6,7 +6,7 @@ import { relayDepositoryResults } from './depositoryRelay';
 import { fn_WCFComm, tellNotSent } from './httpChannel';
 import { forgetMarketStatuses } from './marketStatus';
 import type { ScripTexts } from './movers';
-import { notice, noticeText } from './notices';
+import { type NoticeCode, notice, noticeText } from './notices';
 import { fn_AppInfoResponse } from './records';
 import type { fn_Comm } from './requestHandlers';
 import { RequestStore } from './requestStore';
@@ -129,7 +129,7 @@ export class fn_Communicator {
       id,
       address: `${Global.SecurePort.Protocol}://${host}:${port}`,
       bringsPrices: id === 'Broadcast' || !hasTwoServers(),
-      lost: () => toast(id === 'Interactive' && hasTwoServers() ? 'TSVK100' : 'TSVK101'),
+      lost: toast,
       gaveUp: () => this.gaveUp(id),
     });
     this.sockets.set(id, socket);
@@ -139,8 +139,12 @@ export class fn_Communicator {
   private gaveUp(id: SocketChannelId): void {
     const channel = hasTwoServers() ? `${id} ` : '';
     ResponseStore.SendOnlineResponse(notice(channel + noticeText('TSVK102')));
-    if (Global.dConfigMaster['AUTOREFRESH_ONOFF_STATUS'] === 'ON') this.poll(id);
-    else this.enterRefreshMode(id, 1);
+    if (Global.dConfigMaster['AUTOREFRESH_ONOFF_STATUS'] === 'ON') {
+      this.poll(id);
+    } else {
+      toast('TSVK102');
+      this.enterRefreshMode(id, 1);
+    }
   }
 
   private poll(id: SocketChannelId): void {
@@ -167,7 +171,7 @@ export class fn_Communicator {
     WorkerHelper.SendMessageToUI('AIRES', record);
   }
 
-  private tell(code: 'TSVK97' | 'TSVK103'): void {
+  private tell(code: NoticeCode): void {
     ResponseStore.SendOnlineResponse(notice(noticeText(code)));
   }
 }
@@ -176,6 +180,6 @@ function hasTwoServers(): boolean {
   return Global.User.MULTIQC === 'ON';
 }
 
-function toast(code: 'TSVK100' | 'TSVK101' | 'TSVK103'): void {
+function toast(code: NoticeCode): void {
   Global.ToastMessage.showToastMessage(noticeText(code));
 }

@@ -229,6 +229,16 @@ test('The interactive connection is kept alive and never made anew', async () =>
   expect(broker.broadcast.connections).toBe(1);
 });
 
+test('A server that cannot be reached at the login', async () => {
+  broker.broadcast.refusing = true;
+  logIn(true);
+  await until(() => expect(toasts).toEqual(['Could not connect to live prices']));
+  await pause(60);
+  expect(toasts).toHaveLength(1);
+  expect(Global.interactiveSocketConnected).toBe(true);
+  expect(Global.brodcastSocketConnected).toBe(false);
+});
+
 test('After a loss of the network', async () => {
   logIn(false);
   await until(() => expect(broker.interactive.connections).toBe(1));

@@ -3,7 +3,7 @@ import { Global } from '../Common/Global';
 import { intervalOr, numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { AddHTTPHeader, FrameReader, messagesOf } from './frames';
-import { notice, noticeText } from './notices';
+import { type NoticeCode, notice, noticeText } from './notices';
 import { fn_QCSocketParser, fn_WFHParser } from './parser';
 import { fn_Comm } from './requestHandlers';
 import { ResponseStore } from './responseStore';
@@ -19,10 +19,10 @@ export interface SocketOptions {
   address: string;
   /** With one server the interactive socket brings the prices, too. */
   bringsPrices: boolean;
-  /** The client must know that something no longer arrives. */
-  lost(channel: fn_SocketCom): void;
+  /** The client must know what no longer arrives. */
+  lost(what: NoticeCode): void;
   /** No socket will bring prices again in this session. */
-  gaveUp(channel: fn_SocketCom): void;
+  gaveUp(): void;
 }
 
 /**
@@ -64,7 +64,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
       this.client = new WebSocket(this.options.address);
     } catch (error) {
       logFailure('SocketConnect', 'SocketCom', `Unable to connect to ${this.options.address}: ${error}`);
-      this.options.lost(this);
+      this.options.lost(this.loss);
       return;
     }
     this.client.binaryType = 'arraybuffer';
@@ -126,7 +126,12 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     ResponseStore.SendOnlineResponse(notice(this.lossText(wasOpen)));
     if (this.isEnded || this.retrying) return;
     if (wasOpen) this.replace();
-    else this.options.lost(this);
+    else this.options.lost(this.loss);
+  }
+
+  private get loss(): NoticeCode {
+    if (!this.options.bringsPrices) return 'TSVK100';
+    return this.hasBeenOpen ? 'TSVK101' : 'TSVK99';
   }
 
   private lossText(wasOpen: boolean): string {
@@ -141,8 +146,8 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
       this.retry();
     } else if (this.hasBeenOpen) {
       this.Deinitilize();
-      this.options.lost(this);
-      if (this.options.bringsPrices) this.options.gaveUp(this);
+      this.options.lost(this.loss);
+      if (this.options.bringsPrices) this.options.gaveUp();
     }
   }
 
@@ -158,7 +163,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
       this.SocketConnect();
     } else {
       this.Deinitilize();
-      this.options.gaveUp(this);
+      this.options.gaveUp();
     }
   }
 
