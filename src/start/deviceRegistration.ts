@@ -1,10 +1,8 @@
 import { Global } from '../Common/Global';
+import { openGuestStart } from '../Common/login/firstScreen';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
 import type { TopicRequest } from './pushNotifications';
-
-const NEVER_SHOWN = '0';
-const DONE = '1';
 
 const PLATFORM_CODES: Record<string, number> = { Android: 1, iOS: 2 };
 
@@ -25,18 +23,12 @@ export async function checkForAutoLogin(): Promise<boolean> {
   Global.AutoLoginFlag = Global.dConfigMaster['AUTO_LOGIN_FLAG'] === Global.Constants.C_S_ON;
   // The login takes over, and opens the first screen itself when it has nobody to log in.
   if (Global.AutoLoginFlag && Global.pubsub.publish('AUTOLOGIN')) return true;
-  const { LocalStorage, State } = ScenaGlobal;
-  LocalStorage.set('GuestRegister', DONE);
-  if (expectsQuickTour()) {
-    Global.QuickTourInfo = DONE;
-    LocalStorage.set('Walkthrough', DONE);
-    if (await State.go('Main.QuickTour')) return true;
-  }
-  return State.go('Main.MarketMain');
+  // Where the quick tour cannot be opened, the market opens in its place.
+  return (await openGuestStart()) || openGuestStart();
 }
 
 export function expectsQuickTour(): boolean {
-  return ScenaGlobal.LocalStorage.get('Walkthrough', Global.QuickTourInfo) === NEVER_SHOWN;
+  return ScenaGlobal.LocalStorage.get('Walkthrough', Global.QuickTourInfo) === '0';
 }
 
 /** Keeps the messages that the device gets in line with who uses it. */

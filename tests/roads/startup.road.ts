@@ -81,7 +81,8 @@ test('A master that cannot be loaded is asked for again, alone', async () => {
 test('A server that is gone gets one dialog, and Exit never leaves an empty page', async () => {
   road.broker.behave('*', { answer: 'cut' });
   const page = await road.open();
-  await page.getByText(/device check, settings, messages, exchanges, menu/).waitFor();
+  for (const step of ['device check', 'settings', 'messages', 'exchanges', 'menu'])
+    await page.locator('.popup', { hasText: step }).waitFor();
   expect(await page.locator('.popup').count()).toBe(1);
   await picture(page, 'start-failed');
   await button(page, 'Exit').click();
