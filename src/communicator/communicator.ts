@@ -142,7 +142,7 @@ export class fn_Communicator {
     if (Global.dConfigMaster['AUTOREFRESH_ONOFF_STATUS'] === 'ON') {
       this.poll(id);
     } else {
-      toast('TSVK102');
+      if (id === 'Broadcast') toast('TSVK101');
       this.enterRefreshMode(id, 1);
     }
   }
