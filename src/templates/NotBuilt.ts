@@ -10,10 +10,7 @@ export const NotBuilt = () => {
   return html`
     ${titleBar(record?.sDisplayName ?? '')}
     <ion-content>
-      ${placeholder('empty', 'This screen is not part of this version yet.', {
-        text: 'Go to markets',
-        run: () => void ScenaGlobal.State.go('Main.MarketMain'),
-      })}
+      ${placeholder('empty', 'This screen is not part of this version yet.')}
     </ion-content>
   `;
 };
