@@ -117,14 +117,18 @@ export function ConvertToReWithPrice(price: Id | undefined): string {
 
 /** 12,34,567.89: the last three digits, then groups of two. */
 export function FormatNumber(value: number, decimals: number): string {
-  if (!Number.isFinite(value)) return '';
-  const text = value.toFixed(decimals);
-  const first = value < 0 ? 1 : 0;
-  let end = text.length - 3 - (decimals > 0 ? decimals + 1 : 0);
-  if (end <= first) return text;
-  let grouped = text.slice(end);
-  for (; end - first > 2; end -= 2) grouped = `${text.slice(end - 2, end)},${grouped}`;
-  return `${text.slice(0, end)},${grouped}`;
+  return Number.isFinite(value) ? groupDigits(value.toFixed(decimals)) : '';
+}
+
+/** The same for a price that is text already. */
+export function groupDigits(price: string): string {
+  const first = price.charCodeAt(0) === 45 ? 1 : 0;
+  const point = price.indexOf('.');
+  let end = (point < 0 ? price.length : point) - 3;
+  if (end <= first) return price;
+  let grouped = price.slice(end);
+  for (; end - first > 2; end -= 2) grouped = `${price.slice(end - 2, end)},${grouped}`;
+  return `${price.slice(0, end)},${grouped}`;
 }
 
 /** Accountants' form of a loss: (1234.50). Everything else comes back as it was. */

@@ -1,0 +1,105 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { orderEntryText } from './orderEntryText';
+import type { fn_Scrip, Id } from './scrip';
+
+/** What a client can do with a scrip of any list. */
+export type ScripAction = 'BUY' | 'SELL' | 'quote' | 'chart';
+
+/** The part of a list's row that other screens take over. */
+export interface PricedScrip {
+  ScripDetail: fn_Scrip;
+  LTP: Id;
+  ClosePrice: Id;
+  BuyPrice?: Id;
+  SellPrice?: Id;
+}
+
+/** A scrip that was opened from a list: the quote screen goes on to its neighbours. */
+export interface ListedScrip extends fn_Scrip {
+  isMultiScrip?: boolean;
+  /** All scrips of the list; this record is one of them. */
+  MultiScrip?: fn_Scrip[];
+  SelectedIndex?: number;
+}
+
+/**
+ * Opens order entry, the quote or the chart from a row. The quote can go through `list`, the rows as they
+ * stand. Orders start from the best offer of the other side; rows without offers from their last price.
+ */
+export function openWithScrip(
+  action: ScripAction,
+  row: PricedScrip,
+  list?: readonly PricedScrip[],
+): Promise<boolean> {
+  switch (action) {
+    case 'quote':
+      return open('Main.QuoteDetails', list ? listed(row, list) : row.ScripDetail);
+    case 'chart':
+      return open('Main.Chart', row.ScripDetail);
+    default:
+      return openOrder(action, row);
+  }
+}
+
+const open = (screen: string, parameter: unknown) => ScenaGlobal.State.openWith(screen, parameter);
+
+/** A copy carries the list: the rows' own records must not hold each other. */
+function listed(row: PricedScrip, list: readonly PricedScrip[]): ListedScrip {
+  const scrip: ListedScrip = { ...row.ScripDetail };
+  const MultiScrip = list.map((other) => (other === row ? scrip : other.ScripDetail));
+  return Object.assign(scrip, { isMultiScrip: true, MultiScrip, SelectedIndex: list.indexOf(row) });
+}
+
+async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolean> {
+  const { ScripDetail: scrip, LTP, ClosePrice, BuyPrice = LTP, SellPrice = LTP } = row;
+  const { MktSegId, Token } = scrip.ScripDet;
+  if (Global.User.QCToken === '') {
+    Global.Popup.showConfirmAction();
+    return false;
+  }
+  if (!Global.CommonMethods.IsLoginAllowed(MktSegId)) {
+    const refusal = 'You are currently not allowed to place order in this segment';
+    Global.Popup.showAlert('Order Error!', refusal);
+    return false;
+  }
+  const order = orderEntryText({
+    BuySell: side,
+    ExchName: scrip.ExchangeName,
+    InstName: scrip.InstrumentName,
+    Symbol: scrip.Symbol,
+    Series: scrip.Series,
+    ExpDate: scrip.ExpiryDate,
+    StrikePrice: scrip.StrikePrice,
+    OptionType: scrip.OptionType,
+    MarketLot: scrip.MarketLot,
+    Qty: '',
+    PriceTick: scrip.PriceTick,
+    SellPrice,
+    BuyPrice,
+    DecimalLocator: scrip.DecimalLocator,
+    MktSegID: MktSegId,
+    TokenNo: Token,
+    SPOSType: scrip.SPOS,
+    POSType: scrip.POS,
+    Spread: scrip.Spread,
+    FIILimit: scrip.FIILimit,
+    NRILimit: scrip.NRILimit,
+    DiscQty: '',
+    TriggerPrice: '',
+    OrderType: '',
+    ProductType: '',
+    Validity: '',
+    GTD: '',
+    PageSource: Global.Constants.C_V_MARKETWATCH_PAGENO,
+    GatewayOrderNo: '',
+    ClientOrderNumber: '',
+    ExchangeOrderNo: '',
+    OrderTime: '',
+    BuyQty: 1,
+    SellQty: 1,
+    LTP,
+    ClosePrice,
+  });
+  return open('Main.OrderEntry', order);
+}

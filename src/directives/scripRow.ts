@@ -1,0 +1,132 @@
+import { addIcons } from 'ionicons';
+import { trashOutline } from 'ionicons/icons';
+import { html, noChange, nothing, type TemplateResult } from 'lit-html';
+import { Directive, type DirectiveResult, directive } from 'lit-html/directive.js';
+import type { ScripAction } from '../Trading/helpers/openWithScrip';
+import { groupDigits } from '../Trading/helpers/prices';
+import type { fn_Scrip, Id } from '../Trading/helpers/scrip';
+import './scripRow.css';
+
+addIcons({ trashOutline });
+
+/** What a row shows of its scrip; `fn_MWData` is one. */
+export interface ShownScrip {
+  ScripDetail: fn_Scrip;
+  LTP: Id;
+  NetChangeInRs: string;
+  PercNetChange: string;
+  PercChngDataTrend: string;
+  Visible: boolean;
+  Sparkline?: string;
+}
+
+/** What the rows of a list do. One record for all redraws: with a new one every row is drawn anew. */
+export interface ScripRowActions<Row extends ShownScrip> {
+  /** A tap on the row. */
+  toggle(row: Row): void;
+  act(action: ScripAction, row: Row): void;
+  remove?(row: Row): void;
+}
+
+/**
+ * The rows of a price list in a card of their own, each with its actions while it is open:
+ *
+ *     ${scripRows(scope.MarketModel.ItemsToDisplay, scope.rowActions)}
+ *
+ * A redraw touches only rows that have changed, and rows out of view cost next to nothing.
+ */
+export const scripRows = <Row extends ShownScrip>(
+  rows: readonly Row[],
+  actions: ScripRowActions<Row>,
+): TemplateResult =>
+  html`<ul class="card scrips">
+    ${rows.map((row) => scripRow(row, actions as ScripRowActions<never>))}
+  </ul>`;
+
+class ScripRowDirective extends Directive {
+  private row?: ShownScrip;
+  private actions?: object;
+  private price?: Id;
+  private change?: string;
+  private percentage?: string;
+  private trend?: string;
+  private isOpen?: boolean;
+  private sparkline?: string;
+
+  render(row: ShownScrip, actions: ScripRowActions<never>): unknown {
+    if (
+      row === this.row &&
+      row.LTP === this.price &&
+      row.NetChangeInRs === this.change &&
+      row.PercNetChange === this.percentage &&
+      row.PercChngDataTrend === this.trend &&
+      row.Visible === this.isOpen &&
+      row.Sparkline === this.sparkline &&
+      actions === this.actions
+    )
+      return noChange;
+    this.row = row;
+    this.actions = actions;
+    this.price = row.LTP;
+    this.change = row.NetChangeInRs;
+    this.percentage = row.PercNetChange;
+    this.trend = row.PercChngDataTrend;
+    this.isOpen = row.Visible;
+    this.sparkline = row.Sparkline;
+    return rowTemplate(row, actions as unknown as ScripRowActions<ShownScrip>);
+  }
+}
+
+const scripRow: (row: ShownScrip, actions: ScripRowActions<never>) => DirectiveResult =
+  directive(ScripRowDirective);
+
+function rowTemplate(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateResult {
+  const { ScripDetail: scrip, PercChngDataTrend: trend } = row;
+  return html`<li class="scrip">
+    <button class="scrip-line" aria-expanded=${row.Visible} @click=${() => actions.toggle(row)}>
+      ${scripName(scrip)}
+      <svg class="sparkline ${trend}" viewBox="0 0 72 28" aria-hidden="true"><path d=${row.Sparkline ?? ''}></path></svg>
+      ${Number(row.LTP) === 0 ? noPrice : price(row)}
+    </button>
+    ${row.Visible ? band(row, actions) : nothing}
+  </li>`;
+}
+
+/** Symbol over exchange and contract. */
+export const scripName = (scrip: fn_Scrip): TemplateResult =>
+  html`<span class="scrip-name">
+    <strong>${scrip.DisplaySymbol}</strong>
+    <small><span class="tag">${scrip.DisplayExchange}</span> ${contract(scrip)}</small>
+  </span>`;
+
+function contract(scrip: fn_Scrip): string {
+  const { DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument } = scrip;
+  const parts = [DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument];
+  return parts.filter(Boolean).join(' ') || 'Equity';
+}
+
+/** Nothing has been traded, or nobody follows the scrip. */
+const noPrice = html`<span class="number muted">–</span>`;
+
+const price = (row: ShownScrip): TemplateResult =>
+  html`<span class="number">
+    <strong>${groupDigits(String(row.LTP))}</strong>
+    <small class=${row.PercChngDataTrend}>${row.NetChangeInRs} ${row.PercNetChange}</small>
+  </span>`;
+
+function band(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateResult {
+  const act = (action: ScripAction) => () => actions.act(action, row);
+  return html`<div class="actions">
+    <button class="buy" @click=${act('BUY')}>Buy</button>
+    <button class="sell" @click=${act('SELL')}>Sell</button>
+    <button @click=${act('quote')}>Quote</button>
+    <button @click=${act('chart')}>Chart</button>
+    ${
+      actions.remove
+        ? html`<button aria-label="Delete" @click=${() => actions.remove!(row)}>
+            <ion-icon name="trash-outline"></ion-icon>
+          </button>`
+        : nothing
+    }
+  </div>`;
+}
