@@ -12,6 +12,7 @@ import {
 import { RequestStore } from './requestStore';
 import { ResponseStore } from './responseStore';
 import { fn_Scrip } from './scrip';
+import { ProcessTradeTickerResponse } from './ticker';
 
 const head = '63=DX3.0|64=209|65=300|66=2026-03-10 101530|';
 const quote = `${head}1=1|7=22|399=100|8=245050|54=1.254|9=10|73=2026-03-10 101529|74=2026-03-10 101530|2=150|3=245045|5=0|6=0|79=1823341|76=242030|80=244012`;
@@ -174,4 +175,15 @@ test('A trade execution range is kept until the next one', () => {
   expect(ProcessTERResponse('64=155|1=2|7=77')).toBe(range);
   expect(range?.TER).toBe('1200-1300');
   expect(ProcessTERResponse('64=155|1=1|7=77|499=1200-1300')?.TER).toBe('');
+});
+
+test('The trade ticker tells on which side the last trade was', () => {
+  const trade = '1=1|7=22|31=ABC|399=100|8=245050|3=245050|6=245055|9=10|74=2026-03-10 101530|80=245000';
+  expect(ProcessTradeTickerResponse(trade)).toMatchObject({
+    Exchange: 'NSE',
+    LTP: '2450.50',
+    LUT: '10:15:30',
+    ATP: 2450,
+    OrderSide: 'SELL',
+  });
 });

@@ -56,6 +56,8 @@ test('Socket messages carry the full header with their own length', () => {
     [interactive.CreateKeepAliveRequest(), '[64=1000] 4=T0K3N'],
     [interactive.CreateLoginRequest(), '[64=255] 67=ABC1|68=|4=T0K3N|396=G 1|51=4|395=127.0.0.1'],
     [broadcast.CreateLoginRequest(), '[64=101] 67=ABC1|68=|4=T0K3N|396=G1|400=0|51=4|395=127.0.0.1'],
+    [interactive.CreateIndexDetailsRequest({ SegmentId: 1 }), '[64=224] 4=T0K3N|1=1'],
+    [interactive.CreateIndexSubscriptionRequest({ Data: '1=1' }), '[64=1002] 5015=TESSVALINT|1=1'],
     [
       interactive.CreateTopGainerRequest(gainers),
       '[64=157] 4=T0K3N|95=1|1=1|38=1|32=Nifty 50|309=0|310=9999999999999|36=3',
