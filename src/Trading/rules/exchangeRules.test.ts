@@ -117,36 +117,51 @@ const SHORT: Record<string, FieldSwitch> = {
   trigger: 'hasTriggerPrice',
   day: 'hasDay',
   cancel: 'hasCOL',
-  type: 'hasOrderType',
-  validity: 'hasValidity',
+};
+
+/** Nearly always there: named with a minus where they are not. */
+const COMMON: Record<string, FieldSwitch> = {
+  '-side': 'hasBuySell',
+  '-type': 'hasOrderType',
+  '-product': 'hasProductType',
+  '-validity': 'hasValidity',
 };
 
 describe('fields of the order form', () => {
   const forms: Form[] = [
-    ['NSE', 'EQUITIES', 'SL DAY', 'series trigger type validity'],
-    ['NSE', 'EQUITIES', 'CA GTD1', 'series disclosed day type validity'],
-    ['NSE', 'OPTIDX', 'RL IOC', 'expiry strike option type validity'],
-    ['NSE', 'OPTIDX', 'RL IOC DAY', 'expiry strike option cancel type validity'],
-    ['BSE', 'FUTIDX', 'SL', 'expiry protection disclosed trigger type validity'],
-    ['BSE', 'FUTIDX', 'SL RL GTD', 'expiry protection day type validity'],
-    ['MSE', 'FUTCUR', 'SL GTD1', 'expiry disclosed trigger type validity'],
-    ['MSE', 'CUR', 'RL IOC', 'type validity'],
-    ['DSE', 'EQUITIES', 'RL IOC EOS', 'series disclosed type validity'],
-    ['BSECDS', 'OPTCUR', 'RL DAY', 'expiry strike option disclosed cancel type validity'],
-    ['BSECDS', 'CUR', 'RL', 'series disclosed day type validity'],
-    ['NSECDS', 'UNDCUR', 'SL', 'disclosed trigger day cancel type validity'],
-    ['NSECDS', 'OPTCUR', 'RL IOC', 'expiry strike option type validity'],
-    ['NSE-OTS', 'EQUITIES', 'RL', 'series day'],
-    ['NSE-OTS', 'EQUITIES', 'SL CA DAY', 'series trigger'],
-    ['MCX', 'OPTFUT', '', 'expiry strike option trigger day type validity'],
-    ['MCX', 'OPTFUT', 'RL DAY', 'expiry strike option disclosed type validity'],
-    ['MCX', 'AUCTSO', 'RL GTD', 'trigger day type validity'],
-    ['NCDEX', 'COMDTY', 'SL', 'disclosed trigger day'],
-    ['NCDEX', 'COMDTY', 'SL DAY', 'trigger'],
-    ['NMCE', 'FUTCOM', 'SL GTD', 'expiry trigger day type validity'],
-    ['NSEL', 'SPTCOM', 'RL DAY', 'disclosed type validity'],
-    ['UCX', 'SPOT', 'RL DAY', 'expiry strike option disclosed type validity'],
-    ['BFX', 'FUTCUR', 'RL GTC', 'expiry disclosed type validity'],
+    ['NSE', 'EQUITIES', 'SL DAY', 'series trigger'],
+    ['NSE', 'EQUITIES', 'CA GTD1', 'series disclosed day'],
+    ['NSE', 'EQUITIES', 'SL', 'series trigger day'],
+    ['NSE', 'FUTIDX', '', 'expiry trigger cancel'],
+    ['NSE', 'OPTIDX', 'RL IOC', 'expiry strike option'],
+    ['NSE', 'OPTIDX', 'RL IOC DAY', 'expiry strike option cancel'],
+    ['BSE', 'EQUITIES', 'RL EOSESS', 'series disclosed'],
+    ['BSE', 'OPTIDX', '', 'expiry strike option protection trigger'],
+    ['BSE', 'FUTIDX', 'SL', 'expiry protection disclosed trigger'],
+    ['BSE', 'FUTIDX', 'SL RL GTD', 'expiry protection day'],
+    ['MSE', 'FUTCUR', 'SL GTD1', 'expiry disclosed trigger'],
+    ['MSE', 'CUR', 'RL IOC', ''],
+    ['DSE', 'EQUITIES', 'RL IOC EOS', 'series disclosed'],
+    ['BSECDS', 'FUTCUR', '', 'expiry disclosed trigger day cancel'],
+    ['BSECDS', 'OPTCUR', 'RL DAY', 'expiry strike option disclosed cancel'],
+    ['BSECDS', 'CUR', 'RL', 'series disclosed day'],
+    ['NSECDS', 'UNDCUR', 'SL', 'disclosed trigger day cancel'],
+    ['NSECDS', 'FUTCUR', '', 'expiry disclosed trigger day cancel'],
+    ['NSECDS', 'OPTCUR', '', 'expiry strike option disclosed trigger day'],
+    ['NSECDS', 'OPTCUR', 'RL IOC', 'expiry strike option'],
+    ['NSE-OTS', 'EQUITIES', '', 'series day -side -type -product -validity'],
+    ['NSE-OTS', 'EQUITIES', 'SL CA DAY', 'series trigger -side -type -product -validity'],
+    ['MCX', 'OPTFUT', '', 'expiry strike option trigger day'],
+    ['MCX', 'OPTFUT', 'RL DAY', 'expiry strike option disclosed'],
+    ['MCX', 'AUCTSO', 'RL GTD', 'trigger day'],
+    ['NCDEX', 'COMDTY', '', 'trigger day -type -validity'],
+    ['NCDEX', 'COMDTY', 'SL', 'disclosed trigger day -type -validity'],
+    ['NCDEX', 'COMDTY', 'SL DAY', 'trigger -type -validity'],
+    ['NCDEX', 'FUTCOM', 'RL DAY', 'expiry disclosed'],
+    ['NMCE', 'FUTCOM', 'SL GTD', 'expiry trigger day'],
+    ['NSEL', 'SPTCOM', 'RL DAY', 'disclosed'],
+    ['UCX', 'SPOT', 'RL DAY', 'expiry strike option disclosed'],
+    ['BFX', 'FUTCUR', 'RL GTC', 'expiry disclosed'],
   ];
 
   test.each(forms)('%s %s, %s: %s', (exchange, instrument, choices, fields) => {
@@ -162,18 +177,20 @@ describe('fields of the order form', () => {
       }
     }
     const shown = Object.keys(SHORT).filter((name) => switches.items[SHORT[name]!]);
-    expect(shown).toEqual(Object.keys(SHORT).filter((name) => fields.split(' ').includes(name)));
+    const missing = Object.keys(COMMON).filter((name) => !switches.items[COMMON[name]!]);
+    expect([...shown, ...missing].join(' ')).toBe(fields);
   });
 
   test('a session starts with every field, on commodity exchanges without those of a contract', () => {
-    const missing = (exchange: string) => {
+    const start = (exchange: string) => {
       const { items } = rulesOf(exchange).dcEnableDisableFields;
-      return Object.keys(items).filter((name) => !items[name as FieldSwitch]);
+      const off = Object.keys(items).filter((name) => !items[name as FieldSwitch]);
+      return [Object.keys(items).length - off.length, ...off];
     };
     const contract = ['hasSeries', 'hasOptionType', 'hasExpire', 'hasProdPer', 'hasStrikePrice'];
-    expect(missing('BFX')).toEqual(['hasCOL', 'hasCutOff']);
-    expect(missing('BSECDS')).toEqual(['hasCutOff']);
-    expect(missing('NMCE')).toEqual([...contract, 'hasCOL', 'hasCutOff']);
+    expect(start('BFX')).toEqual([17, 'hasCOL', 'hasCutOff']);
+    expect(start('BSECDS')).toEqual([19, 'hasCutOff']);
+    expect(start('NMCE')).toEqual([12, ...contract, 'hasCOL', 'hasCutOff']);
   });
 
   test('a future on NCDEX can choose order type and validity again after another instrument', () => {
@@ -207,6 +224,8 @@ describe('market protection', () => {
     [['NSE', 1, 0, undefined, BRACKET], false, '', ''],
     [['BSE', 8, '', 5, 'DELIVERY'], true, '', 0],
     [['BSE', 8, 250, 245, BRACKET], false, '', ''],
+    [['BSE', 8, 250, 0, 'MARGINPLUS'], true, '', 0],
+    [['BSE', 8, 250, 0, 'DELIVERY'], false, '', ''],
     [['BSECDS', 268435456, undefined, 5, 'DELIVERY'], true, '', 0],
     [['MSE', 512, 0, 5, 'MARGINPLUS'], true, 2.5, 2.5],
     [['MSE', 512, '101.50', 5, 'DELIVERY'], false, '', ''],
@@ -237,9 +256,15 @@ describe('market protection', () => {
     expect(ask(asked)).toEqual(expected);
   });
 
-  test('preferences that have not arrived take no field away', () => {
-    for (const exchange of ['MSE', 'DSE', 'NSECDS', 'NSEL', 'BFX'])
-      expect(ask([exchange, 0, 0, 0, BRACKET])).toEqual([true, '', 0]);
+  test.each(['MSE', 'DSE', 'NSECDS', 'NSEL', 'BFX'])('%s proposes what the client prefers', (exchange) => {
+    const proposed = () => ask([exchange, 0, 0, 0, BRACKET]);
+    expect(proposed(), 'preferences that have not arrived').toEqual([true, '', 0]);
+    Global.User.OrderPrefDic = new fn_HashTable();
+    expect(proposed()).toEqual([true, '', 0]);
+    Global.User.OrderPrefDic.Add(7, { sPrefType: 'DEFAULT', nProtPerc: 3 });
+    expect(proposed()).toEqual([true, '', '']);
+    Global.User.OrderPrefDic.Add(7, { sPrefType: 'USER', nProtPerc: 3 });
+    expect(proposed()).toEqual([true, '', 3]);
   });
 });
 

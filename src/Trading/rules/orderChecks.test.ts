@@ -3,6 +3,7 @@ import { takeFailures } from '../../../tests/setup';
 import { Constants, resetRenamedConstants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
+import type { ExchangeRules } from '../exchange/ExchangeRules';
 import { type OrderDetailValues, orderDetails } from '../exchange/orderDetails';
 import { createRules } from './index';
 
@@ -75,7 +76,7 @@ const MARGIN_PLUS: Changes = { ...BRACKET, SelProduct: 'MARGINPLUS' };
 const STOP_LOSS: Changes = { SelOrderTypes: 'SL', SelTriggerPrice: 100 };
 
 /** The messages under each field. The message master is empty but for placeholders, so codes show as they are. */
-function errors(exchange: string, values: Changes, prepare?: (rules: ReturnType<typeof rulesOf>) => void) {
+function errors(exchange: string, values: Changes, prepare?: (rules: ExchangeRules) => void) {
   const rules = rulesOf(exchange);
   prepare?.(rules);
   const found = rules.ValidateOrder(orderDetails(values));
@@ -203,6 +204,7 @@ describe('contracts', () => {
     ['mcxOption', { SelStrikePrice: '' }, { StrikePrice: 'OE64' }],
     ['ucx', { SelExpire: '' }, { ExpiryDate: 'OE61' }],
     ['nsel', { SelInstrument: 'COM' }, { Instrument: 'TSVK79' }],
+    ['nseOption', { SelOptionType: 'C1' }, { OptionType1: 'TSVK42' }],
     ['ucx', { SelInstrument: 'COM' }, {}],
   ]);
 });
@@ -259,6 +261,7 @@ describe('prices', () => {
     ['nse', { SelPrice: '101.125' }, { Price: 'TSVK61 & TSVK625TSVK63' }],
     ['nse', { SelPrice: '101.10' }, {}],
     ['ucx', { SelPrice: -1 }, { Price: 'TSVK59' }],
+    ['ucx', { SelPrice: '10.123' }, { Price: 'TSVK61 & TSVK625TSVK63' }],
     ['ucx', { SelPrice: 10.05, SelPriceTick: 0 }, { Price: 'TSVK620TSVK63' }],
     ['mse', { SelPrice: '100.03', SelDecimalloc: '' }, {}],
     ['mse', { SelPrice: '100.03' }, { Price: 'TSVK625TSVK63' }],
@@ -275,7 +278,8 @@ describe('stop loss', () => {
     ['nse', { ...STOP_LOSS, SelTriggerPrice: 105 }, { TriggerPrice: 'TSVK71' }],
     ['nse', { ...STOP_LOSS, SelTriggerPrice: 105, SelPrice: 0 }, {}],
     ['nse', { ...STOP_LOSS, SelTriggerPrice: 99, SelOperation: 'SELL' }, { TriggerPrice: 'TSVK73' }],
-    ['bse', { ...STOP_LOSS, SelTriggerPrice: 99.123 }, { TriggerPrice: 'TSVK68 & TSVK695TSVK63' }],
+    ['nse', { ...STOP_LOSS, SelTriggerPrice: 99.123 }, { TriggerPrice: 'TSVK68 & TSVK695TSVK63' }],
+    ['ucx', { ...STOP_LOSS, SelTriggerPrice: 99.123 }, { TriggerPrice: 'TSVK68 & TSVK695TSVK63' }],
     ['mseCurrency', { ...STOP_LOSS, SelTriggerPrice: 99.12345 }, { TriggerPrice: 'TSVK67 & TSVK690.0025' }],
     ['nsel', { ...STOP_LOSS, SelTriggerPrice: 0, SelOperation: 'SELL' }, { TriggerPrice: 'TSVK66' }],
     ['ucx', { ...STOP_LOSS, SelTriggerPrice: 0, SelOperation: 'SELL' }, { TriggerPrice: 'TSVK66 & TSVK73' }],
@@ -302,10 +306,12 @@ describe('validity', () => {
       { GTD: 'Normal Order to GTD Modification is not Allowed' },
     ],
     ['bse', { SelValidity: 'IOC', ModifyFlag: true, IsGTD: true }, { GTD: 'Validity cannot be IOC' }],
+    ['nse', { SelValidity: 'GTD1', IsGTD: true, SelDay: 5 }, {}],
     ['dse', { SelValidity: 'GTD' }, { Days: 'TSVK77' }],
     ['dse', { SelValidity: 'GTD', SelDay: 12 }, {}],
     ['ucx', { SelValidity: 'GTD', SelDay: '8' }, { Days1: 'Days 1 to 7', Days: 'TSVK78' }],
     ['ucx', { SelValidity: 'GTD', SelDay: 30 }, {}],
+    ['ucx', { SelValidity: 'GTD', SelDay: '7' }, {}],
     ['mseCurrency', { SelValidity: 'GTD' }, { Days: 'TSVK77' }],
     ['mseCurrency', { SelValidity: 'GTD', SelDay: 20 }, {}],
     ['mseCurrency', { SelValidity: 'GTD', SelDay: 21 }, { Days: 'Days 1 to 20' }],
@@ -354,6 +360,8 @@ describe('auctions and offers for sale', () => {
       { Price: 'Market order not allowed for this series' },
     ],
     ['ots', { SelSeries: 'rs' }, {}],
+    ['ots', { hasCutOff: true, IsCutOffAllowed: 1 }, {}],
+    ['ots', { SelPrice: '', hasCutOff: true }, { Price: 'Market orders allowed only for CutOff' }],
   ]);
 
   test('institutions may not bid in the retail series', () => {
@@ -386,6 +394,8 @@ describe('second legs', () => {
     ['ucx', { ...MARGIN_PLUS, MPLimitPriceLowRange: '', MPLimitPriceHighRange: '' }, { Price: 'Price 360' }],
     ['nse', { ...BRACKET, MPTriggerPrice: '' }, { TriggerPrice: 'TSVK66' }],
     ['nse', { ...BRACKET, MPTriggerPrice: '94.00' }, { TriggerPrice: 'TSVK70' }],
+    ['nse', { ...MARGIN_PLUS, SelOperation: 'SELL' }, { TriggerPrice: 'TSVK72' }],
+    ['nse', { ...MARGIN_PLUS, MPTriggerPrice: '96.123' }, { TriggerPrice: 'TSVK68 & TSVK695TSVK63' }],
     ['nsel', { ...BRACKET, MPTriggerPrice: '100.00' }, { TriggerPrice: 'Trigger Price 363' }],
     ['nsel', { ...BRACKET, SelPrice: 0, MPTriggerPrice: '100.50' }, { TriggerPrice: 'Trigger Price 364' }],
     ['nse', { ...BRACKET, ProfitOrderPrice: '100.00' }, { ProfitOrderPrice: 'Profit Order Price 365' }],
@@ -414,12 +424,18 @@ describe('second legs', () => {
     ['nse', { ...BRACKET, MPSuccessFailure: false }, { OrderEntry: 'BRACKET ORDER 374' }],
     ['nseOption', { ...MARGIN_PLUS, MPSuccessFailure: false }, { OrderEntry: 'TSVK219' }],
     ['nse', { ...MARGIN_PLUS, ...regular, ...STOP_LOSS, SelTriggerPrice: 99 }, { TriggerPrice: 'TSVK70' }],
+    [
+      'nse',
+      { ...MARGIN_PLUS, ...regular, ...STOP_LOSS, SelPrice: 0, SelOperation: 'SELL' },
+      { TriggerPrice: 'TSVK72' },
+    ],
   ]);
 
   test('a trailing stop loss jumps no further than the market', () => {
     Global.User.IsJumpBothLTPAndTrigPrice = true;
     const trailing = { ...BRACKET, TrailingSL: true, SLJumpPrice: 2 };
     expect(errors(...orderOn('nse', { ...trailing, LTPJumpPrice: 1 }))).toEqual([['SLJumpPrice', 'TSVK361']]);
+    expect(errors(...orderOn('nse', { ...trailing, LTPJumpPrice: 2 }))).toEqual([]);
     expect(errors(...orderOn('nse', { ...trailing, LTPJumpPrice: '.' }))).toEqual([
       ['LTPJumpPrice', 'Please enter Limit Price.'],
     ]);
@@ -431,32 +447,53 @@ describe('sessions', () => {
     ['nse', { ...MARGIN_PLUS, SelSeries: 'sm' }, { ProductType: 'MARGINPLUS 88' }],
     ['bse', { ...MARGIN_PLUS, MarketStatus: 'AMO' }, { ProductType: 'MARGINPLUS 93' }],
     ['nse', { SelProduct: 'MTF', MarketStatus: 'AMO' }, { ProductType: 'TSVK91' }],
+    ['nse', { SelProduct: 'PTST', MarketStatus: 'AMO' }, { ProductType: 'TSVK92' }],
     ['mse', { SelProduct: 'MTF', MarketStatus: 'AMO' }, {}],
     ['nse', { ...BRACKET, MarketStatus: 'Pre Open' }, { ProductType: 'Order not allowed in this session' }],
   ]);
 
+  const inSession = (market: Market, order: Changes, prepare: (rules: ExchangeRules) => void) =>
+    errors(...orderOn(market, order), prepare);
+  /** Everything that a pre-open session may mind. */
+  const unfit: Changes = {
+    ...MARGIN_PLUS,
+    SelOrderTypes: 'SL',
+    SelPrice: 0,
+    SelDiscQty: 50,
+    SelValidity: 'EOSESS',
+  };
+
   test('the special pre-open of NSE takes day orders with a limit, in full sight', () => {
-    const order = { SPOS: '1', ...STOP_LOSS, SelPrice: 0, SelDiscQty: 50, SelValidity: 'EOS' };
-    const status = (flag: string) => (rules: ReturnType<typeof rulesOf>) =>
-      rules.PopulateMarketStatus('1', '6', flag, undefined);
-    expect(errors(...orderOn('nse', order), status('1'))).toEqual([
+    const flag = (value: string) => (rules: ExchangeRules) => rules.PopulateMarketStatus('1', '6', value, '');
+    expect(inSession('nse', { ...unfit, SPOS: '1' }, flag('1'))).toEqual([
       ['OrderType', 'TSVK315'],
       ['Validity', 'TSVK314'],
       ['Price', 'TSVK313'],
       ['DiscQty', 'TSVK312'],
+      ['ProductType', 'TSVK308'],
     ]);
-    expect(errors(...orderOn('nse', order), status('2'))).toEqual([]);
-    expect(errors(...orderOn('nse', { ...order, SPOS: '0' }), status('1'))).toEqual([]);
+    expect(inSession('nse', { ...unfit, SPOS: '1' }, flag('2'))).toEqual([]);
+    expect(inSession('nse', { ...unfit, SPOS: '0' }, flag('1'))).toEqual([]);
   });
 
-  test('both pre-open sessions of MCX-SX refuse stop losses; only the special one needs a price', () => {
-    const order = { POS: '1', SPOS: '1', ...STOP_LOSS, SelPrice: 0 };
-    const status = (text: string) => (rules: ReturnType<typeof rulesOf>) => rules.SetSPOSStatus!(text);
-    expect(errors(...orderOn('mse', order), status('Pre Open'))).toEqual([['OrderType', 'TSVK307']]);
-    expect(errors(...orderOn('mse', order), status('SPOS Open'))).toEqual([
+  test('both pre-open sessions of MCX-SX mind the same; only the special one needs a price', () => {
+    const status = (text: string) => (rules: ExchangeRules) => rules.SetSPOSStatus!(text);
+    const [stopLoss, part, product, validity] = [
       ['OrderType', 'TSVK307'],
-      ['Price', 'TSVK310'],
+      ['DiscQty', 'TSVK311'],
+      ['ProductType', 'TSVK308'],
+      ['Validity', 'TSVK309'],
+    ];
+    const special = [stopLoss, product, part, validity, ['Price', 'TSVK310']];
+    expect(inSession('mse', { ...unfit, POS: '1' }, status('Pre Open'))).toEqual([
+      stopLoss,
+      part,
+      product,
+      validity,
     ]);
+    expect(inSession('mse', { ...unfit, SPOS: '1' }, status('SPOS Open'))).toEqual(special);
+    expect(inSession('mse', { ...unfit, POS: '1' }, status('SPOS Open'))).toEqual([]);
+    expect(inSession('mse', { SPOS: '1', SelValidity: 'EOS' }, status('SPOS Open'))).toEqual([]);
   });
 
   test('the broker limits the protection of MCX-SX orders at market', () => {
