@@ -28,9 +28,8 @@ beforeEach(() => {
   Global.User = new fn_User();
 });
 
-test('exchanges without rules have none; MSE is found under both its names', () => {
+test('an exchange without rules has none', () => {
   expect(createRules('DGCX', '')).toBeUndefined();
-  expect(createRules('MCXSX', '')?.dcMarketSegementId.getItem('CUR')).toBe(12);
 });
 
 /** Instruments whose segments no order reaches. */

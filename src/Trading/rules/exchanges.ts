@@ -349,7 +349,7 @@ const BFX: ExchangeTable = {
   statusOf: [25],
 };
 
-/** By the names that the login lists; MSE is still found under the name it had before. */
+/** By the names that a login lists. */
 export const EXCHANGES: Readonly<Record<string, ExchangeTable | undefined>> = {
   NSE,
   BSE,
@@ -357,7 +357,6 @@ export const EXCHANGES: Readonly<Record<string, ExchangeTable | undefined>> = {
   NCDEX,
   NSEL,
   MSE: MCXSX,
-  MCXSX,
   NMCE,
   DSE,
   NSECDS,
