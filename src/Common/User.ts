@@ -7,10 +7,18 @@ export interface ClientFacility {
   nAllowedSegment: string | number;
 }
 
+/** A watch list, as the client chooses among them. */
 export interface ProfileEntry {
   ProfileId: string;
   ProfileName: string;
-  [extra: string]: unknown;
+  /** The name as it is being edited. */
+  ProfileNameDisplay: string;
+  IsProfileNameTxtVisible?: boolean;
+  /** The client may give it another name, and remove it. */
+  IsEditRenameButtonVisible?: boolean;
+  /** The members of an index: its mapped segment and token stand in `IndexDetails`, joined by "$". */
+  IsIndex?: true;
+  IndexDetails?: string;
 }
 
 export interface DPDetail {

@@ -157,8 +157,6 @@ function profile(id: string, name: string): ProfileEntry {
     ProfileName: name,
     ProfileNameDisplay: name,
     IsProfileNameTxtVisible: false,
-    ShowProfileName: true,
-    ProfileNameFocus: false,
     IsEditRenameButtonVisible: id !== SYSTEM_PROFILE && id !== HOLDINGS_PROFILE,
   };
 }
