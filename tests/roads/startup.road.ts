@@ -94,6 +94,19 @@ test('A server that is gone gets one dialog, and Exit never leaves an empty page
   expect(await stored(page, 'MENUINFOVER')).toMatch(/./);
 });
 
+test('Whoever waits too long for a silent server can start anew', async () => {
+  road.broker.behave('*', { answer: 'none' });
+  const page = await road.open();
+  expect(await button(page, 'Try again').isVisible()).toBe(false);
+  // The button waits for 15 seconds.
+  await page.evaluate(() => {
+    for (const animation of document.getAnimations()) animation.finish();
+  });
+  road.broker.behaveWell();
+  await button(page, 'Try again').click();
+  await usable(page, 'GuestAccount');
+});
+
 test('Caches that cannot be read are fetched anew', async () => {
   const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
   await usable(page, 'MarketMain');
