@@ -134,7 +134,7 @@ async function untilOnline(): Promise<void> {
 /** Everything that the first screen needs is fetched at the same time; each part is insisted on by itself. */
 async function openFirstScreen(): Promise<void> {
   const isKnownHere = isTakenIntoUse();
-  void loadCodeAhead(isKnownHere);
+  loadCodeAhead(isKnownHere);
   const facts = GetDeviceInfo();
   void GetGeoLocation();
   let check: ServiceResponse | undefined;
@@ -161,7 +161,7 @@ async function openFirstScreen(): Promise<void> {
 }
 
 /** The code of the first screen loads while the server answers. */
-async function loadCodeAhead(isKnownHere: boolean): Promise<void> {
+function loadCodeAhead(isKnownHere: boolean): void {
   const first = !isKnownHere ? 'GuestAccount' : expectsQuickTour() ? 'QuickTour' : 'MarketMain';
   for (const name of ['Main', `Main.${first}`]) {
     const state = expectedState(name);
@@ -172,4 +172,4 @@ async function loadCodeAhead(isKnownHere: boolean): Promise<void> {
   }
 }
 
-void start();
+start().catch((error) => logFailure('start', 'app', error));

@@ -144,10 +144,16 @@ test('A full storage only costs the caches', async () => {
 
 test('A menu record that cannot be a screen costs only itself', async () => {
   const { menu } = road.broker.world;
-  menu.unshift({ ...menu.find((entry) => entry.state === 'Main.WatchList')!, state: 'Main.MarketMain' });
+  const template = menu.find((entry) => entry.state === 'Main.WatchList')!;
+  menu.unshift({ ...template, state: 'Main.MarketMain' });
+  menu.push({ ...template, state: 'Main.Odd', name: 'Odd one', controller: 'constructor' });
   const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
   await usable(page, 'MarketMain');
+  await button(page, 'Menu').click();
+  await button(page, 'Odd one').click();
+  await usable(page, 'MarketMain');
   menu.shift();
+  menu.pop();
   expect(road.takeErrors()).toEqual([expect.stringContaining('Second screen Main.MarketMain')]);
 });
 
