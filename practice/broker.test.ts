@@ -1,11 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { inflateSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import WebSocket from 'ws';
 import { type PracticeBroker, startBroker } from './broker';
 import { readFields } from './fields';
+import { connect } from './socketClient';
 import type { ServiceFile } from './types';
 
 const NOW = '2026-03-10T10:00:00+05:30';
@@ -22,37 +22,6 @@ afterAll(async () => {
   rmSync(keyFolder, { recursive: true });
 });
 
-/** A client of the sockets that knows nothing of the application's. */
-async function connect(channel: 'interactive' | 'broadcast') {
-  const socket = new WebSocket(`ws://127.0.0.1:${broker[channel].port}`);
-  const messages: string[] = [];
-  let stream = Buffer.alloc(0);
-  socket.on('message', (data: Buffer) => {
-    stream = Buffer.concat([stream, data]);
-    while (stream.length >= 6) {
-      const end = 6 + Number(stream.toString('latin1', 1, 6));
-      if (stream.length < end) return;
-      const body = stream[0] === 5 ? inflateSync(stream.subarray(6, end)) : stream.subarray(6, end);
-      messages.push(...body.toString('latin1').split('\x02').filter(Boolean));
-      stream = stream.subarray(end);
-    }
-  });
-  await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject));
-  return {
-    socket,
-    messages,
-    send(text: string) {
-      const tail = channel === 'broadcast' ? '\0\0\0\0' : '';
-      const length = String(text.length + tail.length).padStart(5, '0');
-      socket.send(Buffer.from(`\x02${length}${text}${tail}`, 'latin1'));
-    },
-    async until(count: number) {
-      await expect.poll(() => messages.length, { interval: 5 }).toBeGreaterThanOrEqual(count);
-      return messages.slice(0, count);
-    },
-  };
-}
-
 describe('Socket servers', () => {
   test.each([
     { channel: 'interactive', code: 255, framing: 'single', compressed: false },
@@ -61,7 +30,7 @@ describe('Socket servers', () => {
   ] as const)('log on and follow a price: $channel, $framing, compressed $compressed', async (given) => {
     Object.assign(broker[given.channel], { framing: given.framing, compressed: given.compressed });
     const session = broker.world.startSession(broker.world.accounts[0]!);
-    const client = await connect(given.channel);
+    const client = await connect(broker, given.channel);
     const scrip = broker.world.scrip(1, 1001)!;
     client.send(`63=DX3.0|64=${given.code}|65=1|66=10:00:00|67=ASHA01|68=|4=${session.token}`);
     client.send(`63=DX3.0|64=206|65=1|66=10:00:00|4=${session.token}|1=1$7=1001|230=1`);
@@ -86,7 +55,7 @@ describe('Socket servers', () => {
 
   test('keep one socket of a session: the older is logged off', async () => {
     const session = broker.world.startSession(broker.world.accounts[0]!);
-    const [older, newer] = [await connect('interactive'), await connect('interactive')];
+    const [older, newer] = [await connect(broker, 'interactive'), await connect(broker, 'interactive')];
     for (const client of [older, newer]) {
       client.send(`63=DX3.0|64=255|65=1|66=10:00:00|67=ASHA01|68=|4=${session.token}`);
       await client.until(1);
@@ -99,7 +68,7 @@ describe('Socket servers', () => {
   });
 
   test('turn away an unknown session', async () => {
-    const client = await connect('interactive');
+    const client = await connect(broker, 'interactive');
     client.send('63=DX3.0|64=255|65=1|66=10:00:00|67=ASHA01|68=|4=GONE');
     const [answer] = await client.until(1);
     expect(readFields(answer!)).toMatchObject({ 64: '109', 451: '10' });

@@ -12,10 +12,12 @@ export function readFields(text: string, delimiter = '|'): Fields {
   return fields;
 }
 
-/** Writes "tag=value" fields; what is undefined is left out. */
+/** Writes "tag=value" fields, the message code first; what is undefined is left out. */
 export function writeFields(fields: Record<string, string | number | undefined>, delimiter = '|'): string {
-  const parts: string[] = [];
-  for (const tag in fields) if (fields[tag] !== undefined) parts.push(`${tag}=${fields[tag]}`);
+  // an object keeps number keys in their numbers' order
+  const parts = fields['64'] === undefined ? [] : [`64=${fields['64']}`];
+  for (const tag in fields)
+    if (tag !== '64' && fields[tag] !== undefined) parts.push(`${tag}=${fields[tag]}`);
   return parts.join(delimiter);
 }
 

@@ -13,6 +13,8 @@ const marketStates = worldPart(() => new Map<number, string>(segmentIds.map((seg
 
 const STATE_NAMES: Record<string, string> = { 0: 'Pre Open', 1: 'Open', 2: 'Close', 4: 'Post Closing' };
 
+export const marketState = (world: World, segment: number) => marketStates(world).get(segment);
+
 /** Opens or closes a segment and tells every client. */
 export function setMarketState(world: World, segment: number, state: keyof typeof STATE_NAMES): void {
   marketStates(world).set(segment, String(state));

@@ -1,0 +1,316 @@
+import type { Account, Fields, Message, Quote, Scrip, World } from '../types';
+import { contractProblem, orderProblem } from './checks';
+import { changedCover, Leg, legOf, openLegs, openQuantity, priceLegs, readCover, trail } from './covers';
+import { Exchange, STEP } from './exchange';
+import {
+  acknowledgement,
+  type ConversionStatus,
+  conversionAnswer,
+  orderResponse,
+  orderResponses,
+  Request,
+  stopLossTriggered,
+  tradeConfirmation,
+} from './notifications';
+import {
+  type Cover,
+  isAfterMarket,
+  isOpen,
+  type Order,
+  OrderType,
+  type Status,
+  type Trade,
+  type Treatment,
+} from './order';
+import { Positions } from './positions';
+import { type Asked, mainLegTerms, PLACED_FROM, readOrder, readTerms } from './request';
+
+const SHARES = [1, 3];
+const LONG_TERM = 11;
+
+/** The books of one broker, and what happens to the requests that change them. */
+export class OrderDesk {
+  readonly orders: Order[] = [];
+  readonly trades: Trade[] = [];
+  readonly positions = new Positions();
+  private readonly exchange: Exchange;
+  private readonly covers: Cover[] = [];
+  private readonly usedNumbers = new Set<string>();
+  private treatments: Treatment[] = [];
+  private lastNumber = 0;
+
+  constructor(private readonly world: World) {
+    this.exchange = new Exchange(world, {
+      opened: (order) => this.open(order),
+      triggered: (order) => this.trigger(order),
+      traded: (order, quantity, price) => this.trade(order, quantity, price),
+      lapsed: (order) => this.end(order, 'CANCELLED', 'The rest of an immediate order is cancelled'),
+    });
+    world.onTrade((scrip, quote) => this.trail(scrip, quote));
+  }
+
+  /** For the next request, or the next few: new orders, changes and cancellations alike. */
+  treat(treatment: Treatment, times = 1): void {
+    for (let n = 0; n < times; n++) this.treatments.push({ ...treatment });
+  }
+
+  /** Empties the books and forgets what was wanted of requests to come. */
+  reset(): void {
+    for (const order of this.orders) if (isOpen(order)) order.status = 'CANCELLED';
+    for (const list of [this.orders, this.trades, this.covers, this.positions.all]) list.length = 0;
+    this.treatments = [];
+  }
+
+  /** Messages 121, 421 and 521. The answer says that the request has come; what becomes of it follows. */
+  take({ fields, session }: Message): string | undefined {
+    if (!session) return '64=121|5022=Log in to place orders';
+    const treatment = this.treatments.shift() ?? {};
+    const asked = { fields, account: session.account, sessionToken: session.token, treatment };
+    this.world.after(STEP, () => (fields['22'] === Request.new ? this.place(asked) : this.change(asked)));
+    return treatment.isSilent ? undefined : '64=121|5022=Order request sent';
+  }
+
+  private place(asked: Asked): void {
+    const { fields, account, treatment } = asked;
+    const scrip = this.world.scrip(fields['1'], fields['7']);
+    const error = this.gatewayProblem(asked, scrip);
+    const gatewayNumber = this.nextNumber();
+    this.tell(account, treatment, acknowledgement(fields, gatewayNumber, error));
+    if (error || !scrip) return;
+
+    const order = readOrder(asked, scrip, gatewayNumber, this.world.now());
+    if (SHARES.includes(scrip.segment) && order.validity === LONG_TERM) order.longTermId = this.nextNumber();
+    if (order.product === 'B' || order.product === 'MP') this.cover(order, fields);
+    this.orders.push(order);
+    this.note(order);
+    this.world.after(STEP, () => {
+      const reason = treatment.refuse ?? orderProblem(this.world, order);
+      if (reason) this.end(order, 'OMS REJECT', reason);
+      else if (isAfterMarket(order)) this.accept(order, 'AMO SUBMITTED');
+      else this.open(order);
+    });
+  }
+
+  private gatewayProblem(
+    { fields, account, sessionToken, treatment }: Asked,
+    scrip?: Scrip,
+  ): string | undefined {
+    if (treatment.refusedBy === 'gateway') return treatment.refuse;
+    if (fields['59'] !== account.userId) return `The order names the client ${fields['59']}`;
+    if (fields['22'] !== Request.new) return contractProblem(fields, scrip);
+    const number = `${sessionToken} ${fields['10']}`;
+    if (!fields['10'] || this.usedNumbers.has(number))
+      return `Client order number ${fields['10']} was used before`;
+    this.usedNumbers.add(number);
+    return contractProblem(fields, scrip);
+  }
+
+  private cover(order: Order, fields: Fields): void {
+    order.cover = readCover(fields, order, this.nextNumber());
+    this.covers.push(order.cover);
+    if (order.product === 'B') order.leg = Leg.main;
+    // the fields of a margin-plus order describe its second leg; the first trades at market
+    else Object.assign(order, { type: OrderType.market, price: 0, trigger: 0 });
+  }
+
+  private change(asked: Asked): void {
+    const { fields, account, treatment } = asked;
+    const scrip = this.world.scrip(fields['1'], fields['7']);
+    const order = this.orders.find(
+      (each) =>
+        each.account === account &&
+        each.scrip === scrip &&
+        each.gatewayNumber === fields['28'] &&
+        each.exchangeNumber === fields['18'] &&
+        each.clientNumber === fields['10'] &&
+        each.orderTime === fields['254'],
+    );
+    const error = this.gatewayProblem(asked, scrip) ?? (order ? undefined : 'Order not found');
+    this.tell(account, treatment, acknowledgement(fields, fields['28'] ?? '', error));
+    if (error || !order) return;
+    order.treatment = { fill: order.treatment.fill, ...treatment };
+    this.world.after(STEP, () => {
+      const request = fields['22'] ?? '';
+      const reason =
+        treatment.refuse ??
+        (request === Request.cancel ? this.cancel(order, fields) : this.modify(order, fields));
+      if (reason)
+        this.tell(account, treatment, orderResponse(order, request, { status: 'OMS REJECT', reason }));
+    });
+  }
+
+  /** A refused change gives its reason. */
+  private modify(order: Order, fields: Fields): string | undefined {
+    const { cover } = order;
+    const isMainLeg = cover?.main === order;
+    const changes = Number(fields['497'] || 0);
+    if (!isOpen(order) && !(isMainLeg && openLegs(cover).length > 0)) return 'The order is no longer open';
+    if (fields['11'] !== (order.side === 'B' ? '1' : '2')) return 'The side of an order cannot change';
+    if (isMainLeg && changes === 0) return 'Nothing was changed';
+
+    const terms = isMainLeg ? mainLegTerms(order, fields, changes) : readTerms(fields);
+    const newCover = isMainLeg ? changedCover(cover, fields, changes) : cover;
+    const reason = isOpen(order)
+      ? orderProblem(this.world, { ...order, ...terms, cover: newCover })
+      : undefined;
+    if (reason) return reason;
+
+    Object.assign(order, terms, { changedAt: this.world.now(), changedFrom: PLACED_FROM });
+    if (cover && newCover) Object.assign(cover, newCover);
+    if (isMainLeg) priceLegs(cover);
+    this.note(order);
+    for (const text of orderResponses(order, Request.modify, isMainLeg))
+      this.tell(order.account, order.treatment, text);
+    for (const each of isMainLeg ? [order, ...openLegs(cover)] : [order])
+      if (isOpen(each)) this.exchange.enter(each);
+    return undefined;
+  }
+
+  /** A position that a cover protects never stays without it: to cancel the cover is to leave the position. */
+  private cancel(order: Order, fields: Fields): string | undefined {
+    const { cover } = order;
+    const isExit = cover !== undefined && cover.exit === undefined && openQuantity(cover) > 0;
+    if (!isOpen(order) && !isExit) return 'The order is no longer open';
+    if (isOpen(order)) this.end(order, order.status === 'AMO SUBMITTED' ? 'AMO CANCELLED' : 'CANCELLED');
+    if (isExit) this.exit(cover, Number(fields['460'] || 0));
+    else if (cover) cover.status = 'CANCELLED';
+    return undefined;
+  }
+
+  private exit(cover: Cover, price: number): void {
+    const quantity = openQuantity(cover);
+    for (const leg of [cover.main, ...openLegs(cover)]) if (isOpen(leg)) this.end(leg, 'CANCELLED');
+    cover.exit = this.addLeg(cover, Leg.exit, quantity, price);
+  }
+
+  private open(order: Order): void {
+    if (order.product === 'AM') order.product = 'M';
+    if (order.product === 'AD') order.product = 'D';
+    this.accept(order, 'PENDING');
+  }
+
+  private accept(order: Order, status: 'PENDING' | 'AMO SUBMITTED'): void {
+    order.status = status;
+    if (status === 'PENDING') order.exchangeNumber = `11000${this.nextNumber().padStart(11, '0')}`;
+    this.note(order);
+    for (const text of orderResponses(order, Request.new)) this.tell(order.account, order.treatment, text);
+    this.exchange.enter(order);
+  }
+
+  private end(order: Order, status: Status, reason = ''): void {
+    const request = order.status === 'OMS XMITTED' || reason ? Request.new : Request.cancel;
+    order.status = status;
+    order.reason = reason;
+    this.note(order);
+    this.tell(order.account, order.treatment, orderResponse(order, request));
+  }
+
+  private trigger(order: Order): void {
+    order.hasTriggered = true;
+    this.tell(order.account, order.treatment, stopLossTriggered(order));
+  }
+
+  private trade(order: Order, quantity: number, price: number): void {
+    const { account, scrip, product, side } = order;
+    order.traded += quantity;
+    if (order.traded === order.quantity) order.status = 'EXECUTED';
+    this.note(order, quantity, price);
+    const pending = order.quantity - order.traded;
+    const trade = { order, number: this.nextNumber(), quantity, price, pending, at: this.world.now() };
+    this.trades.push(trade);
+    this.positions.of(account, scrip, product).book(side, quantity, price);
+    this.tell(account, order.treatment, tradeConfirmation(trade));
+    if (order.cover) this.balance(order.cover, order, quantity);
+  }
+
+  /** What the main leg opens gets its legs; what one leg closes, the other no longer has to. */
+  private balance(cover: Cover, traded: Order, quantity: number): void {
+    if (traded === cover.main) {
+      cover.jumpsFrom ||= this.world.quote(traded.scrip).last;
+      if (cover.stopLoss) cover.stopLoss.quantity += quantity;
+      else cover.stopLoss = this.addLeg(cover, Leg.stopLoss, quantity);
+      if (cover.profit) cover.profit.quantity += quantity;
+      else if (traded.product === 'B') cover.profit = this.addLeg(cover, Leg.profit, quantity);
+      return;
+    }
+    if (isOpen(cover.main)) this.end(cover.main, 'CANCELLED');
+    for (const other of openLegs(cover)) {
+      if (other === traded) continue;
+      if (other.quantity - other.traded > quantity) other.quantity -= quantity;
+      else this.end(other, 'CANCELLED');
+    }
+    if (openQuantity(cover) === 0) cover.status = 'COMPLETED';
+  }
+
+  private addLeg(cover: Cover, leg: number, quantity: number, price = 0): Order {
+    const now = this.world.now();
+    const order: Order = {
+      ...cover.main,
+      ...legOf(cover, leg, quantity, price),
+      status: 'OMS XMITTED',
+      reason: '',
+      traded: 0,
+      gatewayNumber: this.nextNumber(),
+      exchangeNumber: '',
+      placedAt: now,
+      changedAt: now,
+      hasTriggered: false,
+      treatment: {},
+      steps: [],
+    };
+    this.orders.push(order);
+    this.accept(order, 'PENDING');
+    return order;
+  }
+
+  private trail(scrip: Scrip, quote: Quote): void {
+    for (const cover of this.covers)
+      if (cover.main.scrip === scrip && trail(cover, quote))
+        this.tell(cover.main.account, {}, orderResponse(cover.stopLoss!, Request.modify));
+  }
+
+  /** Message 250. Its answers come on the socket. */
+  convert({ fields, session }: Message): string {
+    const treatment = this.treatments.shift() ?? {};
+    const scrip = this.world.scrip(fields['1'], fields['7']);
+    if (session && scrip)
+      this.world.after(STEP, () => this.convertPosition(session.account, scrip, fields, treatment));
+    return '64=250';
+  }
+
+  private convertPosition(account: Account, scrip: Scrip, fields: Fields, treatment: Treatment): void {
+    const product = fields['368'] ?? '';
+    const quantity = Number(fields['12']);
+    const side = fields['11'] === '2' ? 'S' : 'B';
+    const source = this.positions.of(account, scrip, fields['455'] ?? '');
+    const cover = this.covers.find(({ main }) => main.gatewayNumber === fields['496']);
+    const answer = (code: 251 | 252, status: ConversionStatus, reason?: string) =>
+      this.tell(account, treatment, conversionAnswer(code, scrip, quantity, product, status, reason));
+
+    answer(251, 'OMS XMITTED');
+    const reason =
+      treatment.refuse ??
+      (!(quantity > 0) || source.product === product || !['M', 'D', 'PT'].includes(product)
+        ? 'This conversion is not possible'
+        : this.positions.convert(source, product, side, quantity)
+          ? undefined
+          : 'The position is smaller');
+    if (!reason && cover) {
+      for (const order of [cover.main, ...openLegs(cover)]) if (isOpen(order)) this.end(order, 'CANCELLED');
+      cover.status = 'CONVERTED';
+    }
+    answer(252, reason ? 'OMS REJECT' : cover ? 'CONVERTED' : 'PENDING', reason);
+  }
+
+  private note(order: Order, quantity = order.quantity, price = order.price): void {
+    order.steps.push({ status: order.status, quantity, price, at: this.world.now() });
+  }
+
+  private tell({ userId }: Account, { isSilent }: Treatment, text: string): void {
+    if (!isSilent) this.world.push(text, 'interactive', userId);
+  }
+
+  private nextNumber(): string {
+    return String(++this.lastNumber);
+  }
+}

@@ -1,0 +1,105 @@
+import { marketState } from '../services/market';
+import type { DepthRow, Quote, Scrip, World } from '../types';
+import { countsLots, isOpen, isStopLoss, type Order, OrderType, pendingQuantity } from './order';
+
+/** Milliseconds between the steps of an order's way. */
+export const STEP = 20;
+
+const IMMEDIATE = 4;
+const FILL_OR_KILL = 6;
+
+interface Listener {
+  /** An after-market order reaches its market. */
+  opened(order: Order): void;
+  triggered(order: Order): void;
+  traded(order: Order, quantity: number, price: number): void;
+  /** What an immediate order could not trade. */
+  lapsed(order: Order): void;
+}
+
+/** Trades open orders: at once against the shown depth, later with the moving price. */
+export class Exchange {
+  private readonly open = new Map<Scrip, Set<Order>>();
+
+  constructor(
+    private readonly world: World,
+    private readonly listener: Listener,
+  ) {
+    world.onTrade((scrip, quote) => this.follow(scrip, quote));
+  }
+
+  /** Takes an order, or one whose terms have changed. */
+  enter(order: Order): void {
+    const orders = this.open.get(order.scrip) ?? new Set();
+    this.open.set(order.scrip, orders.add(order));
+    this.world.after(STEP, () => {
+      if (this.canTrade(order)) this.match(order, this.world.quote(order.scrip));
+    });
+  }
+
+  private canTrade({ status, scrip }: Order): boolean {
+    return status === 'PENDING' && marketState(this.world, scrip.segment) === '1';
+  }
+
+  private match(order: Order, quote: Quote): void {
+    const { treatment } = order;
+    if (treatment.fill !== undefined) {
+      const pending = pendingQuantity(order);
+      const quantity = treatment.fill === 'all' ? pending : Math.min(treatment.fill, pending);
+      treatment.fill = 0;
+      if (quantity > 0) this.listener.traded(order, quantity, order.price || quote.last);
+      return;
+    }
+    if (isStopLoss(order) && !order.hasTriggered) {
+      if (!hasReached(order, quote.last)) return;
+      this.listener.triggered(order);
+    }
+    const rows = (order.side === 'B' ? quote.asks : quote.bids).filter(({ price }) => accepts(order, price));
+    const offered = rows.reduce((sum, row) => sum + quantityOf(order, row), 0);
+    if (order.validity !== FILL_OR_KILL || offered >= pendingQuantity(order))
+      for (const row of rows) this.trade(order, quantityOf(order, row), row.price);
+    if (pendingQuantity(order) > 0 && (order.validity === IMMEDIATE || order.validity === FILL_OR_KILL))
+      this.listener.lapsed(order);
+  }
+
+  private follow(scrip: Scrip, quote: Quote): void {
+    const orders = this.open.get(scrip);
+    if (!orders?.size) return;
+    for (const order of [...orders]) {
+      if (!isOpen(order)) {
+        orders.delete(order);
+        continue;
+      }
+      if (order.status === 'AMO SUBMITTED' && marketState(this.world, scrip.segment) !== '2')
+        this.listener.opened(order);
+      if (!this.canTrade(order) || order.treatment.fill === 0) continue;
+      if (isStopLoss(order) && !order.hasTriggered) this.match(order, quote);
+      else if (accepts(order, quote.last)) {
+        const price = isAtMarket(order) ? quote.last : order.price;
+        this.trade(order, inOrderUnits(order, quote.lastQuantity) || 1, price);
+      }
+    }
+  }
+
+  private trade(order: Order, offered: number, price: number): void {
+    const quantity = Math.min(offered, pendingQuantity(order));
+    if (quantity > 0) this.listener.traded(order, quantity, price);
+  }
+}
+
+const isAtMarket = ({ type }: Order) => type === OrderType.market || type === OrderType.stopMarket;
+
+/** A market order may carry the worst price that its protection allows. */
+function accepts({ type, side, price }: Order, offered: number): boolean {
+  if (offered <= 0) return false;
+  if (type === OrderType.stopMarket || (type === OrderType.market && price === 0)) return true;
+  return side === 'B' ? offered <= price : offered >= price;
+}
+
+const hasReached = ({ side, trigger }: Order, last: number) =>
+  side === 'B' ? last >= trigger : last <= trigger;
+
+const quantityOf = (order: Order, row: DepthRow) => inOrderUnits(order, row.quantity);
+
+const inOrderUnits = ({ scrip }: Order, quantity: number) =>
+  countsLots(scrip) ? Math.floor(quantity / scrip.lot) : quantity;

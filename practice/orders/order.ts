@@ -1,0 +1,138 @@
+import type { Account, Scrip } from '../types';
+
+export type Side = 'B' | 'S';
+
+export const OrderType = { limit: 1, market: 2, stopLimit: 3, stopMarket: 4 } as const;
+
+/** As the books name them, with their codes in messages (tag 20). */
+export const STATUS_CODES = {
+  'OMS XMITTED': 3,
+  PENDING: 5,
+  CANCELLED: 6,
+  EXECUTED: 7,
+  'OMS REJECT': 10,
+  'AMO SUBMITTED': 18,
+  'AMO CANCELLED': 19,
+} as const;
+export type Status = keyof typeof STATUS_CODES;
+
+/** What a client may still change. Prices are whole numbers in units of 1 / locator, as in the messages. */
+export interface Terms {
+  /** 1 limit, 2 market, 3 stop-loss limit, 4 stop-loss market, 8 to 11 auctions. */
+  type: number;
+  /** In lots on the segments that count lots. */
+  quantity: number;
+  disclosed: number;
+  price: number;
+  trigger: number;
+  /** 1 day, 2 good till date, 3 till cancelled, 4 immediate, 5 session, 6 fill or kill, 11 shares till date. */
+  validity: number;
+  days: number;
+  /** Market protection in hundredths of a percent. */
+  protection: number;
+  cancelsOnLogout: boolean;
+}
+
+export interface Order extends Terms {
+  account: Account;
+  scrip: Scrip;
+  side: Side;
+  /** 'M', 'D', 'MF', 'MP', 'PT', 'B', and 'AM' or 'AD' until the market opens. */
+  product: string;
+  status: Status;
+  reason: string;
+  traded: number;
+  clientNumber: string;
+  gatewayNumber: string;
+  /** Empty until the exchange has the order. */
+  exchangeNumber: string;
+  /** Names the order beside its numbers, in every change (tag 254). */
+  orderTime: string;
+  placedAt: number;
+  changedAt: number;
+  placedFrom: string;
+  changedFrom: string;
+  isPreOpen: boolean;
+  participant: string;
+  offerMargin: string;
+  recommendation: string;
+  deliveryReference: string;
+  /** Of orders in shares that live longer than a day: one for all days. */
+  longTermId: string;
+  /** Of bracket and margin-plus orders: shared by all legs. */
+  cover?: Cover;
+  /** 0, or of bracket orders 9 main, 10 stop loss, 11 profit, 12 exit. */
+  leg: number;
+  hasTriggered: boolean;
+  treatment: Treatment;
+  steps: Step[];
+}
+
+/** What a test wants of one order, in the place of the usual. */
+export interface Treatment {
+  /** The text with which it is refused: by the order management, or already by the gateway. */
+  refuse?: string;
+  refusedBy?: 'gateway';
+  /** It arrives and is carried out, but no word of it comes back: not over HTTP and not on the socket. */
+  isSilent?: boolean;
+  /** How much of it trades at once, whatever the market; the rest never does. 0 keeps it pending. */
+  fill?: number | 'all';
+}
+
+/** One line of the order's history. */
+export interface Step {
+  status: Status;
+  quantity: number;
+  price: number;
+  at: number;
+}
+
+/** The legs that close what a main leg has opened. */
+export interface Cover {
+  id: string;
+  status: 'PENDING' | 'COMPLETED' | 'CONVERTED' | 'CANCELLED';
+  main: Order;
+  /** One pair for a bracket order; margin plus has no profit leg. */
+  stopLoss?: Order;
+  profit?: Order;
+  exit?: Order;
+  type: number;
+  price: number;
+  trigger: number;
+  profitPrice: number;
+  /** The stop loss moves by the first whenever the last price has moved by the second. */
+  stopJump: number;
+  priceJump: number;
+  /** The last price from which the next jump counts. */
+  jumpsFrom: number;
+}
+
+export interface Trade {
+  order: Order;
+  number: string;
+  quantity: number;
+  price: number;
+  /** What the order still had to trade after it. */
+  pending: number;
+  at: number;
+}
+
+export const pendingQuantity = (order: Order): number => (isOpen(order) ? order.quantity - order.traded : 0);
+
+export const isOpen = ({ status }: Order): boolean => status === 'PENDING' || status === 'AMO SUBMITTED';
+
+export const isAfterMarket = ({ product }: Order): boolean => product === 'AM' || product === 'AD';
+
+export const isStopLoss = ({ type }: Terms): boolean =>
+  type === OrderType.stopLimit || type === OrderType.stopMarket;
+
+export const opposite = (side: Side): Side => (side === 'B' ? 'S' : 'B');
+
+const SEGMENTS_IN_LOTS = [5, 9, 11, 13, 15, 16, 19, 21, 25, 38];
+
+export const countsLots = ({ segment }: Scrip): boolean => SEGMENTS_IN_LOTS.includes(segment);
+
+/** Rupees for a quantity as ordered. */
+export function tradeValue(scrip: Scrip, quantity: number, price: number): number {
+  return (quantity * (countsLots(scrip) ? scrip.lot : 1) * price) / scrip.locator;
+}

@@ -1,0 +1,28 @@
+import { OrderDesk } from '../orders/desk';
+import { type Messages, worldPart } from '../types';
+
+/**
+ * The books of orders, trades and positions, and the way to steer what becomes of a request:
+ *
+ *     const desk = orders(broker.world);
+ *     desk.treat({ refuse: 'Margin is short by Rs. 1,200.00' });  // the next request; an order ends as OMS REJECT
+ *     desk.treat({ refuse: 'Server busy', refusedBy: 'gateway' }); // already in the acknowledgement
+ *     desk.treat({ isSilent: true });    // carried out, but the client hears nothing, as when a reply is lost
+ *     desk.treat({ fill: 'all' });       // trades at once, whatever the market
+ *     desk.treat({ fill: 0 }, 3);        // the next three stay pending for good
+ *     desk.treat({ fill: 40 });          // 40 trade at once, the rest never
+ *     broker.world.trade(scrip, price, 25); // otherwise orders trade when the price reaches them, here 25
+ *     setMarketState(broker.world, 1, '2'); // closes a segment: after-market orders only (services/market)
+ *     desk.reset();                      // one broker serves all tests of a file
+ *
+ * `desk.orders`, `desk.trades` and `desk.positions.all` hold what has come of it. A request that never
+ * arrives: `broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 })`.
+ */
+export const orders = worldPart((world) => new OrderDesk(world));
+
+export const messages: Messages = {
+  '121': (message) => orders(message.world).take(message),
+  '421': (message) => orders(message.world).take(message),
+  '521': (message) => orders(message.world).take(message),
+  '250': (message) => orders(message.world).convert(message),
+};
