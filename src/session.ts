@@ -27,9 +27,10 @@ export function prepareSessions(): void {
 }
 
 async function loadParts(): Promise<Partial<SessionParts>> {
-  const [{ fn_InitializeTrading, closeChannel }, { TradingGlobal }] = await Promise.all([
+  const [{ fn_InitializeTrading, closeChannel }, { TradingGlobal }, scripCache] = await Promise.all([
     import('./Trading/tradingStart'),
     import('./Trading/helpers'),
+    import('./Trading/watchlist/scripCache'),
   ]);
   return {
     startTrading: fn_InitializeTrading,
@@ -39,5 +40,7 @@ async function loadParts(): Promise<Partial<SessionParts>> {
     forgetExchanges: () => {
       Global.ExchManager = null;
     },
+    forgetLists: scripCache.forgetLists,
+    forgetHoldings: scripCache.forgetHoldings,
   };
 }

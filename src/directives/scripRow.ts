@@ -45,6 +45,7 @@ export const scripRows = <Row extends ShownScrip>(
 
 class ScripRowDirective extends Directive {
   private row?: ShownScrip;
+  private scrip?: fn_Scrip;
   private actions?: object;
   private price?: Id;
   private change?: string;
@@ -56,6 +57,7 @@ class ScripRowDirective extends Directive {
   render(row: ShownScrip, actions: ScripRowActions<never>): unknown {
     if (
       row === this.row &&
+      row.ScripDetail === this.scrip &&
       row.LTP === this.price &&
       row.NetChangeInRs === this.change &&
       row.PercNetChange === this.percentage &&
@@ -66,6 +68,7 @@ class ScripRowDirective extends Directive {
     )
       return noChange;
     this.row = row;
+    this.scrip = row.ScripDetail;
     this.actions = actions;
     this.price = row.LTP;
     this.change = row.NetChangeInRs;

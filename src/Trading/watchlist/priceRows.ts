@@ -72,6 +72,18 @@ export class PriceRows {
     return this.rows.map((row) => row.ScripDetail.ScripDet);
   }
 
+  /** Takes other scrips. Those that it shows already keep their prices: nobody sends them a second time. */
+  fill(scrips: readonly fn_Scrip[]): void {
+    const kept = new Set<fn_MWData>();
+    const rows = scrips.map((scrip) => {
+      const row = this.byScrip.get(scrip.ScripDet);
+      if (!row || kept.has(row)) return new fn_MWData(scrip);
+      kept.add(row);
+      return Object.assign(row, { ScripDetail: scrip, Visible: false });
+    });
+    this.show(rows);
+  }
+
   /** Takes other rows, or the same ones in another order. */
   show(rows: readonly fn_MWData[]): void {
     this.rows = rows;

@@ -1,0 +1,51 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { callService } from '../../Common/service';
+import { type fn_ScripKey, type Id, type ScripId, sameScrip } from '../helpers/scrip';
+import { GetMappedMarketSegmentId } from '../helpers/segments';
+
+/** A scrip of the list that a guest keeps on the device. */
+export interface DeviceScrip {
+  MktSegId: Id;
+  /** Empty or "0" while a scrip that came without one waits for its token. */
+  Token: Id;
+  /** What the quote and the look-up add: the content vendor's code, and the key as it was. */
+  CMOTCode?: Id;
+  ScripDet?: Partial<fn_ScripKey>;
+}
+
+/** It outlives runs and logins. Whoever changes it reads it afresh and writes it whole. */
+const keyOfUser = () => `${Global.User.UserId}_DeviceWatchList`;
+
+export function readDeviceList(): DeviceScrip[] {
+  const list = ScenaGlobal.LocalStorage.getObject<unknown>(keyOfUser(), []);
+  return Array.isArray(list) ? list.filter((entry) => entry !== null && typeof entry === 'object') : [];
+}
+
+export function writeDeviceList(list: readonly DeviceScrip[]): void {
+  ScenaGlobal.LocalStorage.setObject(keyOfUser(), list);
+}
+
+/** False when the scrip is in the list already. */
+export function addToDeviceList(scrip: DeviceScrip): boolean {
+  const list = readDeviceList();
+  if (list.some((entry) => sameScrip(entry, scrip))) return false;
+  writeDeviceList([...list, scrip]);
+  return true;
+}
+
+export function removeFromDeviceList(scrip: ScripId): void {
+  const list = readDeviceList();
+  const position = list.findIndex((entry) => sameScrip(entry, scrip));
+  if (position >= 0) writeDeviceList(list.filter((_, index) => index !== position));
+}
+
+/** What the server knows of the scrips; nothing when it does not answer. */
+export async function fetchDeviceScrips(list: readonly DeviceScrip[]): Promise<string | undefined> {
+  const scrips = list.map(
+    ({ MktSegId, Token }) => `1=${GetMappedMarketSegmentId(Number(MktSegId))}$7=${Token}|`,
+  );
+  const request = `5015=${Global.User.SITemplateId}|${scrips.join('')}`;
+  const result = await callService(Global.URL_TRADINGWCF, 'GetDeviceWatchListDetails', request);
+  return result.outcome === 'reply' && result.reply.ResponseStatus ? result.reply.ResponseString : undefined;
+}

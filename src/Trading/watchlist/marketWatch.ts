@@ -1,0 +1,266 @@
+import { alert } from '../../Common/alerts';
+import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
+import type { ProfileEntry } from '../../Common/User';
+import type { ScreenScope, ScrollArea, Timer } from '../../framework/types';
+import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
+import type { fn_Scrip, ScripId } from '../helpers/scrip';
+import { hideBusy, whileBusy } from './busy';
+import { fetchDeviceScrips, readDeviceList, removeFromDeviceList } from './deviceList';
+import { fn_ListEditing, moved } from './listEditing';
+import {
+  deleteScrip,
+  fetchIndexLists,
+  fetchLists,
+  indexLists,
+  isReadOnly,
+  listOf,
+  loadScrips,
+  systemList,
+} from './lists';
+import { fn_MWData, PriceRows } from './priceRows';
+import { fn_ProfileEditing } from './profileEditing';
+import { forgetHoldings, forgetList, HOLDINGS, rememberRemovedScrip } from './scripCache';
+import { readDeviceScrips } from './scripTexts';
+import { isArranged, readSort, SORTED_BY_SYMBOL, type SortColumn, type SortOrder, sorted } from './sorting';
+
+/** More than a screen holds; the rest comes as the client scrolls. */
+const FIRST_ROWS = 20;
+
+/** A new list has its prices a moment after its rows. */
+const PRICES_COME_MS = 800;
+
+/** What the screen does for the model. */
+export interface WatchListView extends ScreenScope {
+  newSlide(index: number): void;
+  scrollDelegate?: ScrollArea;
+}
+
+/** The watch lists of a client, one at a time and with live prices; a guest has one list, on the device. */
+export class fn_MarketWatchModel {
+  state: 'loading' | 'shown' | 'failed' = 'loading';
+  /** The client moves rows on the screen alone: their order holds until the list is loaded again. */
+  shouldShowReorder = false;
+
+  readonly Profiles = new fn_ProfileEditing(this);
+  readonly Editing = new fn_ListEditing(this);
+
+  private readonly prices: PriceRows;
+  private shownRows = FIRST_ROWS;
+  /** What the client has chosen; its rows may still be on their way. */
+  private chosen: ProfileEntry | undefined;
+  /** What the rows are of. */
+  private shown: ProfileEntry | undefined;
+  /** Token of the session that the rows are of; empty for a guest. */
+  private session: string | undefined;
+  /** Counts the lists that were asked for: only the last one is shown. */
+  private loads = 0;
+  private sorting: Timer | undefined;
+
+  constructor(readonly Scope: WatchListView) {
+    this.prices = new PriceRows(Scope);
+  }
+
+  get MWScripList(): readonly fn_MWData[] {
+    return this.prices.all;
+  }
+
+  get ItemsToDisplay(): readonly fn_MWData[] {
+    return this.prices.all.slice(0, this.shownRows);
+  }
+
+  get noMoreItemsAvailable(): boolean {
+    return this.shownRows >= this.prices.all.length;
+  }
+
+  LoadMore(): void {
+    this.shownRows++;
+    this.Scope.endLoadMore();
+  }
+
+  get isGuest(): boolean {
+    return this.session === '';
+  }
+
+  /** The list that the client has chosen. */
+  get SelectedProfile(): ProfileEntry | undefined {
+    return asItIsNow(this.chosen);
+  }
+
+  /** The list whose rows are shown: what the client does with them concerns this one. */
+  get ShownProfile(): ProfileEntry | undefined {
+    return asItIsNow(this.shown);
+  }
+
+  get isReadOnly(): boolean {
+    return this.shown !== undefined && isReadOnly(this.shown);
+  }
+
+  /** The client's own lists, then those of the indices. */
+  get arrProfileData(): ProfileEntry[] {
+    return this.isGuest ? [] : [...Global.User.ProfileList, ...indexLists()];
+  }
+
+  /** Runs whenever the screen is entered. `wanted` is the list that another screen has asked for. */
+  async Activate(wanted?: unknown): Promise<void> {
+    const { QCToken } = Global.User;
+    this.prices.start();
+    if (this.session !== QCToken) {
+      this.session = QCToken;
+      this.chosen = undefined;
+      this.showScrips([], 'loading');
+    }
+    if (this.isGuest) await this.LoadDeviceList();
+    else if (this.chosen) await this.ReloadProfile(this.chosen);
+    else await this.LoadProfileList(wanted);
+  }
+
+  /** The rows stay, so that they are there at once when the client comes back. */
+  Deactivate(): void {
+    this.prices.stop();
+    this.sorting?.cancel();
+    this.shouldShowReorder = false;
+    this.Editing.end();
+    hideBusy();
+  }
+
+  DestroyView(): void {
+    this.Deactivate();
+    this.loads++;
+  }
+
+  /** The lists, and the scrips of the one to begin with. */
+  async LoadProfileList(wanted?: unknown): Promise<void> {
+    const user = Global.User;
+    void fetchIndexLists().then(this.Scope.refresh);
+    if (user.ProfileList.length === 0 && !(await whileBusy(fetchLists()))) {
+      this.showScrips([], 'failed');
+      return;
+    }
+    const preferred = user.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
+    await this.LoadProfileScrips(listOf(wanted) ?? listOf(preferred) ?? systemList());
+  }
+
+  /** Shows a list that the client has chosen. His holdings are fetched anew each time. */
+  async LoadSelectedProfile(list: ProfileEntry): Promise<void> {
+    if (isHoldings(list)) forgetHoldings();
+    else if (sameId(list.ProfileId, this.chosen?.ProfileId) && this.state !== 'failed') return;
+    await this.LoadProfileScrips(list);
+  }
+
+  /** Another screen may have added a scrip, and a trade may have changed the holdings. */
+  private async ReloadProfile(list: ProfileEntry): Promise<void> {
+    if (isHoldings(list)) forgetHoldings();
+    const isUnchanged =
+      this.state === 'shown' &&
+      (list.IsIndex || Global.MWScripList.getItem(list.ProfileId)?.ScripCnt === this.MWScripList.length);
+    if (isUnchanged) this.CheckForSorting();
+    else await this.LoadProfileScrips(list);
+  }
+
+  /** The rows of the list before stay until the new ones come. */
+  async LoadProfileScrips(list: ProfileEntry): Promise<void> {
+    const load = ++this.loads;
+    const isReload = this.state === 'shown' && sameId(list.ProfileId, this.shown?.ProfileId);
+    this.chosen = list;
+    const scrips = await (isReload ? loadScrips(list) : whileBusy(loadScrips(list)));
+    if (load !== this.loads || (isReload && !scrips)) return;
+    this.shown = list;
+    if (!isReload) this.startAtTop();
+    this.showScrips(scrips ?? [], scrips ? 'shown' : 'failed');
+    this.CheckForSorting();
+  }
+
+  /** What the guest keeps on the device, as the server describes it. */
+  private async LoadDeviceList(): Promise<void> {
+    const stored = readDeviceList();
+    if (stored.length === 0) this.showScrips([], 'shown');
+    if (stored.length === this.MWScripList.length) return;
+    const load = ++this.loads;
+    const text = await fetchDeviceScrips(stored);
+    if (load !== this.loads || !this.isGuest) return;
+    if (text) this.showScrips(readDeviceScrips(text), 'shown');
+    else if (this.state === 'loading') this.showScrips([], 'failed');
+  }
+
+  private showScrips(scrips: readonly fn_Scrip[], state: fn_MarketWatchModel['state']): void {
+    this.state = state;
+    this.prices.fill(scrips);
+  }
+
+  private startAtTop(): void {
+    this.shownRows = FIRST_ROWS;
+    this.Scope.scrollDelegate?.toTop(false);
+  }
+
+  /** The stored sort orders the rows once; prices that come later do not. */
+  private CheckForSorting(): void {
+    this.sorting?.cancel();
+    const sort = isArranged() ? undefined : readSort();
+    if (!sort) return;
+    const apply = () => this.SortRows(sort.column, sort.columnorder);
+    if (sort.column === SORTED_BY_SYMBOL) apply();
+    else this.sorting = this.Scope.after(PRICES_COME_MS, apply);
+  }
+
+  SortRows(column: SortColumn, order: SortOrder): void {
+    this.showRows(sorted(this.MWScripList, column, order));
+  }
+
+  /** The same rows in another order, or some of them. */
+  showRows(rows: readonly fn_MWData[]): void {
+    this.prices.show(rows);
+  }
+
+  /** Opens or closes what can be done with a row. */
+  hideShowButton(row: fn_MWData): void {
+    this.prices.toggle(row);
+    if (row.Visible && row === this.MWScripList.at(-1)) this.Scope.scrollDelegate?.toBottom();
+  }
+
+  async act(action: ScripAction, row: fn_MWData): Promise<void> {
+    const isOpened = await openWithScrip(action, row, this.MWScripList);
+    if (isOpened && (action === 'BUY' || action === 'SELL')) row.Visible = false;
+  }
+
+  /** A scrip that has just been added to the list that is shown. */
+  AddScripToMarketWatchList(scrip: fn_Scrip): void {
+    this.prices.show([new fn_MWData(scrip), ...this.MWScripList]);
+  }
+
+  deleteItem(row: fn_MWData): void {
+    if (this.MWScripList.length <= 1) alert('Atleast one scrip is required.');
+    else if (this.isReadOnly) alert('Cannot remove scrip from system profile.');
+    else {
+      const { ShownProfile: list } = this;
+      const scrip = row.ScripDetail.ScripDet;
+      this.showRows(this.MWScripList.filter((other) => other !== row));
+      if (list) void this.DeleteScrip(list, scrip);
+      else removeFromDeviceList(scrip);
+    }
+  }
+
+  private async DeleteScrip(list: ProfileEntry, scrip: ScripId): Promise<void> {
+    rememberRemovedScrip(list.ProfileId, scrip);
+    if (await deleteScrip(list, scrip)) return;
+    alert('Watchlist not updated successfully.');
+    forgetList(list.ProfileId);
+    if (sameId(list.ProfileId, this.chosen?.ProfileId)) await this.LoadProfileScrips(list);
+  }
+
+  showReorder(): void {
+    this.shouldShowReorder = !this.shouldShowReorder;
+    this.prices.toggle();
+  }
+
+  ReorderItem(from: number, to: number): void {
+    this.showRows(moved(this.MWScripList, from, to));
+  }
+}
+
+const isHoldings = ({ ProfileId }: ProfileEntry) => sameId(ProfileId, HOLDINGS);
+
+/** The lists may have been fetched again since, and renamed. */
+function asItIsNow(list: ProfileEntry | undefined): ProfileEntry | undefined {
+  return list && (listOf(list.ProfileId) ?? list);
+}

@@ -1,0 +1,61 @@
+import { Global } from '../../Common/Global';
+import { fn_HashTable } from '../../Common/HashTable';
+import type { ScripId } from '../../communicator/scrip';
+import { sameScrip } from '../helpers/scrip';
+import { scripTags } from '../helpers/scripText';
+import { HEADER_FIELDS, idOf } from './scripTexts';
+
+/** The scrips of a watch list as the server last sent them, with those that this client has added since. */
+export interface CachedList {
+  ProfileData: string;
+  /** How many of them are shown on this device. */
+  ScripCnt: number;
+}
+
+declare module '../../Common/Global' {
+  interface GlobalState {
+    /** The watch lists of this session that have been loaded, by their id. */
+    MWScripList: fn_HashTable<CachedList>;
+  }
+}
+
+Global.MWScripList = new fn_HashTable();
+
+/** The client's holdings, which stand among his watch lists. */
+export const HOLDINGS = '300';
+
+export function rememberList(id: string, ProfileData: string, ScripCnt: number): void {
+  Global.MWScripList.setItem(id, { ProfileData, ScripCnt });
+}
+
+/** The server has taken a scrip into a list; `record` is what it sent for it. */
+export function rememberAddedScrip(id: string, record: string): void {
+  const list = Global.MWScripList.getItem(id);
+  if (list) rememberList(id, `${list.ProfileData}|${record}`, list.ScripCnt + 1);
+}
+
+/** The server has taken a scrip out of a list. */
+export function rememberRemovedScrip(id: string, scrip: ScripId): void {
+  const list = Global.MWScripList.getItem(id);
+  if (!list) return;
+  const fields = list.ProfileData.split('|');
+  const position = fields.findIndex(
+    (field, index) => index >= HEADER_FIELDS && sameScrip(idOf(scripTags(field)), scrip),
+  );
+  if (position < 0) return;
+  fields.splice(position, 1);
+  rememberList(id, fields.join('|'), list.ScripCnt - 1);
+}
+
+export function forgetList(id: string): void {
+  Global.MWScripList.removeItem(id);
+}
+
+export function forgetLists(): void {
+  Global.MWScripList.clear();
+}
+
+/** A trade has changed them. */
+export function forgetHoldings(): void {
+  forgetList(HOLDINGS);
+}
