@@ -30,7 +30,11 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
   MASREQ: (communicator, request) => communicator.prices?.HandleMostActiveRequest(request),
   APPSUSPEND: (communicator) => communicator.prices?.HandleAppSuspendRequest(),
   APPRESUME: (communicator) => communicator.prices?.HandleAppResumeRequest(),
-  OEREQ: ({ http }, order) => (http ? http.HandleOrderEntryRequest(order) : tellNotSent('order')),
+  OEREQ: ({ http }, order) => {
+    if (http) return http.HandleOrderEntryRequest(order);
+    tellNotSent('order');
+    order.unanswered?.();
+  },
   POSCONVREQ: ({ http }, request) =>
     http ? http.HandlePositionConversionRequest(request) : tellNotSent('conversion'),
   MKTSTATUSREQ: ({ http }) => http?.ManualMarketStatusRequest(),

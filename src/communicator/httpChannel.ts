@@ -76,12 +76,13 @@ export class fn_WCFComm extends fn_Comm {
     this.SendMessage(this.QCParser.CreateMarketStatusRequest());
   }
 
-  HandleOrderEntryRequest(order: fn_OrderEntryRequest): void {
-    void this.sendOnce(
+  async HandleOrderEntryRequest(order: fn_OrderEntryRequest): Promise<void> {
+    const isAnswered = await this.sendOnce(
       'order',
       CreateOrderEntryRequest(order),
       (reply) => FindValue(reply, 64) === ORDER_ANSWERED,
     );
+    if (!isAnswered) order.unanswered?.();
   }
 
   /** The result comes on the interactive socket. */
@@ -94,12 +95,12 @@ export class fn_WCFComm extends fn_Comm {
     kind: keyof typeof ENDS,
     text: string | undefined,
     isAnswer: (reply: string) => boolean,
-  ): Promise<void> {
-    if (text === undefined) return tell(ENDS[kind].notSent);
-    const result = await this.call(text);
-    if (result.outcome === 'reply' && isAnswer(result.reply.ResponseString ?? '')) return;
-    const mayHaveArrived = result.outcome === 'reply' || result.outcome === 'failed';
+  ): Promise<boolean> {
+    const result = text === undefined ? undefined : await this.call(text);
+    if (result?.outcome === 'reply' && isAnswer(result.reply.ResponseString ?? '')) return true;
+    const mayHaveArrived = result?.outcome === 'reply' || result?.outcome === 'failed';
     tell(mayHaveArrived ? ENDS[kind].noAnswer : ENDS[kind].notSent);
+    return false;
   }
 
   private async call(text: string): Promise<ServiceOutcome> {

@@ -75,4 +75,6 @@ export class fn_OrderEntryRequest {
   RecoId: Figure = '';
   IsGTD = false;
   EDISReqRefNo = '';
+  /** Runs when no answer will come. */
+  unanswered?: () => void;
 }

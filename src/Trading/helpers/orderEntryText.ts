@@ -176,6 +176,9 @@ const TOUCHLINE_AND_LEG_FIELDS: typeof ORDER_FIELDS = [
 
 const PAGE_SOURCE = [9999, 'PageSource'] as const;
 
+/** All fields of the text, for its writer and for its reader. */
+export const ORDER_TEXT_FIELDS = [...ORDER_FIELDS, PAGE_SOURCE, ...TOUCHLINE_AND_LEG_FIELDS];
+
 function written(values: Partial<OrderEntryValues>, fields: typeof ORDER_FIELDS): string {
   return tagValues(
     fields.map(([tag, name]) => [
@@ -187,7 +190,7 @@ function written(values: Partial<OrderEntryValues>, fields: typeof ORDER_FIELDS)
 
 /** The same text from named values: what new code calls. */
 export function orderEntryText(values: Partial<OrderEntryValues>): string {
-  return written(values, [...ORDER_FIELDS, PAGE_SOURCE, ...TOUCHLINE_AND_LEG_FIELDS]);
+  return written(values, ORDER_TEXT_FIELDS);
 }
 
 function named(values: readonly (Id | undefined)[]): Partial<OrderEntryValues> {
