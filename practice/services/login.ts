@@ -251,6 +251,12 @@ export const methods: ServiceMethods = {
   [`${TESSVAL}/SendForgotpwdRequest`]: recover,
   [`${TESSVAL}/UnlockAccount`]: unlock,
 
+  [`${TESSVAL}/GetClientPolicyApps`]: () =>
+    reply(
+      '<p>We keep your mobile number to send you codes.</p><p><a href="https://example.com">More</a></p>',
+    ),
+  [`${TESSVAL}/GetTermsConditionApps`]: () =>
+    reply('<p>Prices are delayed for guests.</p><ul><li>No order can be placed.</li></ul>'),
   [`${TESSVAL}/CountryStateDropdown`]: () => reply('1|Gujarat|1$2|Karnataka|1$3|Maharashtra|1$9|Dubai|2'),
   [`${TESSVAL}/GuestValidation`]: validateGuest,
   [`${TESSVAL}/OTPValidate`]: guestCode,

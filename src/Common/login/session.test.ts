@@ -75,8 +75,9 @@ test('A logout that the server no longer needs ends the same way; one without an
   expect(desk.asked).not.toContain('Login');
 });
 
-test('Whoever leaves the application is logged in by the next start', () => {
+test('Whoever leaves the application is logged in by the next start', async () => {
   leaveApplication();
+  await until('Main.Login');
   expect(isLoggedOff()).toBe(false);
 });
 

@@ -15,8 +15,8 @@ import { sessionParts } from './sessionParts';
 /** The channel closes its sockets in this time; then nobody takes its requests any more. */
 const SOCKETS_CLOSE_MS = 100;
 
-/** Set from the client's wish to its end, so that the server's own end of the session does not log him in again. */
-let isLoggingOut = false;
+/** One end is enough: what the server tells of it again, on each socket, changes nothing more. */
+let isEnding = false;
 
 /** What the side menu offers. */
 export function Logout(): void {
@@ -34,12 +34,12 @@ export function leaveApplication(): void {
 
 /** Without an answer the client stays logged in; an answer that the session has ended is as good as any. */
 export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void> {
-  if (isLoggingOut) return;
-  isLoggingOut = true;
+  if (isEnding) return;
+  isEnding = true;
   ScenaGlobal.Progress.showLoader();
   const { outcome } = await logOff(Global.User, from === 'notice');
   if (outcome === 'offline' || outcome === 'failed') {
-    isLoggingOut = false;
+    isEnding = false;
     ScenaGlobal.Progress.hideLoader();
     return;
   }
@@ -51,8 +51,9 @@ export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void
 
 /** Ends on the login screen, which is built anew also when the client stands on it. */
 function clearData(isLogged = true): void {
+  isEnding = true;
   ScenaGlobal.Timeout(() => {
-    isLoggingOut = false;
+    isEnding = false;
     resetSession(isLogged);
     void ScenaGlobal.State.go('Main.Login', {}, { reload: true });
   }, SOCKETS_CLOSE_MS);
@@ -92,6 +93,7 @@ const LOG_OFF_MESSAGES: Record<number, string> = {
 };
 
 function loggedOff(reason: unknown): void {
+  if (isEnding || Global.IsGuestUser) return;
   const code = leadingInteger(reason) ?? 0;
   const { UserId, GroupId } = Global.User;
   const version = `|ApplicationVersion${ScenaGlobal.ApplicationVersion ?? ''}`;
@@ -112,7 +114,7 @@ function loggedOff(reason: unknown): void {
 
 /** A guest has no session: what expires then is an old one's late answer. */
 function sessionExpired(): void {
-  if (isLoggingOut) return;
+  if (isEnding) return;
   if (Global.IsGuestUser) {
     Global.isSessionExpired = false;
     return;

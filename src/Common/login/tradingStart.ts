@@ -79,7 +79,7 @@ async function openFirstScreen(user: fn_User): Promise<void> {
   const wanted = ScenaGlobal.RedirectState;
   if (Global.AddendumNoticeFlag) Global.pubsub.publish('ADDENDUM', 'A');
   if (wanted && wanted !== 'Main.BigSavings') {
-    if (await ScenaGlobal.State.go(wanted, {}, { replace: true })) return;
+    if (await openInsteadOfLogin(wanted)) return;
   }
   await fn_FetchUserDPDetails(user);
   if (Global.User === user) await fn_OpenPage();
@@ -90,7 +90,13 @@ export async function fn_OpenPage(): Promise<void> {
   await pause(100);
   const waiting = ScenaGlobal.SharedObject;
   const isOrder = typeof waiting === 'string' && waiting.startsWith('11=');
-  await ScenaGlobal.State.go(isOrder ? 'Main.OrderEntry' : 'Main.MarketMain');
+  await openInsteadOfLogin(isOrder ? 'Main.OrderEntry' : 'Main.MarketMain');
+}
+
+/** No way back leads a client to the login that he has passed. */
+function openInsteadOfLogin(screen: string): Promise<boolean> {
+  const { State } = ScenaGlobal;
+  return State.go(screen, {}, { replace: State.current.name === 'Main.Login' });
 }
 
 interface DepositoryRow {

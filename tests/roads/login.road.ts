@@ -1,0 +1,242 @@
+import type { Page } from 'playwright-core';
+import { afterEach, describe, expect, test } from 'vitest';
+import { clients } from '../../practice/clients';
+import { type Behaviour, refusal } from '../../practice/types';
+import { openRoad, type View } from '../harness';
+
+const road = openRoad();
+const KNOWN = { GuestRegister: '1', Walkthrough: '1' };
+
+const client = (userId: string) => clients(road.broker.world).get(userId)!.account;
+const logIn = (userId: string, view?: View) => road.logIn(view, client(userId));
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const form = (page: Page) => page.locator('form');
+const sessions = () => [...road.broker.world.sessions].map((session) => session.account.userId);
+
+afterEach(() => {
+  const { world } = road.broker;
+  for (const session of [...world.sessions]) world.endSession(session);
+});
+
+/** The screen stands, alone. */
+async function until(page: Page, screen: string): Promise<void> {
+  await page.locator(`[data-screen="Main.${screen}"]`).waitFor();
+  await expect.poll(() => page.locator('.screen:visible').count()).toBe(1);
+}
+
+async function enterCode(page: Page, code: string): Promise<void> {
+  await page.getByLabel('One-time code').fill(code);
+  await button(page, 'Confirm').tap();
+}
+
+/** Leaves the market for the login and sends its form. */
+async function sendLogin(page: Page, userId: string): Promise<void> {
+  await until(page, 'MarketMain');
+  await button(page, 'Menu').tap();
+  await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).tap();
+  await fillLogin(page, userId);
+}
+
+async function fillLogin(page: Page, userId: string, password = 'practice1'): Promise<void> {
+  await page.getByLabel('User id').fill(userId);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.getByLabel('Password', { exact: true }).press('Enter');
+}
+
+async function logOut(page: Page): Promise<void> {
+  await button(page, 'Menu').tap();
+  await button(page, 'Log out').tap();
+  await button(page, 'Yes').tap();
+  await until(page, 'Login');
+  await button(page, 'OK').tap();
+}
+
+/** Somebody else can log in here at once, and meets nothing of who tried before. */
+async function isFree(page: Page): Promise<void> {
+  await page.getByRole('heading', { name: 'Log in' }).waitFor();
+  await expect.poll(sessions).toEqual([]);
+  await expect.poll(() => page.locator('.loader, .layer').count()).toBe(0);
+  await fillLogin(page, 'VIKRAM02', 'practice2');
+  await until(page, 'MarketMain');
+  expect(sessions()).toEqual(['VIKRAM02']);
+  await logOut(page);
+}
+
+describe('Second factor', () => {
+  test.each([
+    ['CODE01', '123456'],
+    ['CODE02', '123456'],
+    ['PTN03', '4321'],
+    ['CIPHER04', '123456'],
+  ])('%s gets in with his code', async (userId, code) => {
+    const page = await logIn(userId);
+    await enterCode(page, '0000');
+    await page.getByText('Enter the code').waitFor();
+    await enterCode(page, '9999');
+    await page.getByText('The code is wrong.').waitFor();
+    await enterCode(page, code);
+    await until(page, 'MarketMain');
+  });
+
+  test('A new cipher can be asked for again after a while', async () => {
+    const page = await logIn('CIPHER04');
+    await page.getByText('Enter the numbers at A5, C2 and F7').waitFor();
+    await button(page, 'New cipher').tap();
+    await page.getByText(/^Regenerated on/).waitFor();
+    expect(await page.getByText(/New cipher in 2\d seconds/).isDisabled()).toBe(true);
+    await road.picture(page, 'second-factor');
+    await button(page, 'Back to Login').tap();
+    await isFree(page);
+  });
+});
+
+describe('A login that is broken off', () => {
+  const LOST = 'No answer from the server. Please try again.';
+  test.each<{ step: string; how: string; behaviour: Behaviour; message: string }>([
+    {
+      step: 'Login',
+      how: 'refused',
+      behaviour: { answer: refusal() },
+      message: 'The login is not possible at the moment.',
+    },
+    { step: 'Login', how: 'lost', behaviour: { answer: 'malformed' }, message: LOST },
+    { step: 'SetAuthenticationStatus', how: 'refused', behaviour: { answer: refusal() }, message: LOST },
+    { step: 'SetAuthenticationStatus', how: 'lost', behaviour: { answer: 'error' }, message: LOST },
+    { step: 'GetDynamicDateTime', how: 'ended', behaviour: { answer: 'expired' }, message: LOST },
+  ])('$step $how', async ({ step, behaviour, message }) => {
+    road.broker.behave(step, { ...behaviour, times: 1 });
+    const page = await road.open({ stored: KNOWN });
+    await sendLogin(page, 'ASHA01');
+    await page.getByText(message).waitFor();
+    if (await button(page, 'OK').isVisible()) await button(page, 'OK').tap();
+    await isFree(page);
+  });
+
+  test('An answer that never comes gives the form back', async () => {
+    const page = await road.open({ stored: KNOWN });
+    await until(page, 'MarketMain');
+    await page.clock.install();
+    road.broker.behave('Login', { answer: 'none', times: 1 });
+    await sendLogin(page, 'ASHA01');
+    await road.broker.receives('Login');
+    expect(await button(page, 'Logging in …').isDisabled()).toBe(true);
+    await page.clock.runFor(46_000);
+    await page.getByText(LOST).waitFor();
+    expect(await form(page).getByRole('button', { name: 'Log in' }).isEnabled()).toBe(true);
+    expect(await page.getByLabel('User id').inputValue()).toBe('ASHA01');
+  });
+
+  test('The back key leaves the second factor first, then the screen', async () => {
+    const page = await logIn('CODE01', { phone: { platform: 'android' } });
+    await page.getByLabel('One-time code').waitFor();
+    const goBack = () => page.evaluate(() => window.phone.tell('App', 'backButton', { canGoBack: false }));
+    await goBack();
+    await page.getByRole('heading', { name: 'Log in' }).waitFor();
+    await expect.poll(sessions).toEqual([]);
+    road.broker.behave('Login', { delay: 300, times: 1 });
+    await fillLogin(page, 'CODE01');
+    await road.broker.receives('Login');
+    await goBack();
+    await until(page, 'MarketMain');
+    await page.waitForTimeout(500);
+    expect(await page.getByLabel('One-time code').count()).toBe(0);
+  });
+});
+
+test('A login elsewhere ends this session, and says so', async () => {
+  const first = await logIn('ASHA01');
+  await until(first, 'MarketMain');
+  await expect.poll(() => road.broker.interactive.connections).toBe(1);
+  const second = await logIn('ASHA01');
+  await until(second, 'MarketMain');
+  await first.getByText('You have been logged off due to successful login from another device.').waitFor();
+  await until(first, 'Login');
+  await button(first, 'OK').tap();
+  expect(sessions()).toEqual(['ASHA01']);
+});
+
+test('An expired password is replaced before the client gets in', async () => {
+  const page = await road.open({ stored: KNOWN });
+  await sendLogin(page, 'EXPIRED05');
+  await page.getByText('Your password has expired.').waitFor();
+  await button(page, 'OK').tap();
+  await page.getByLabel('New password', { exact: true }).fill('fresh2026');
+  await page.getByLabel('New password again').fill('fresh2026');
+  await road.picture(page, 'expired-password');
+  await button(page, 'Change and log in').tap();
+  await until(page, 'MarketMain');
+});
+
+test('A locked client unlocks his account and gets in', async () => {
+  const page = await road.open({ stored: KNOWN, dark: true });
+  await sendLogin(page, 'LOCKED06');
+  await page.getByText('Your account is locked.').waitFor();
+  await button(page, 'OK').tap();
+  await button(page, 'Forgot password').tap();
+  await button(page, 'Unlock').tap();
+  await button(page, 'Submit').tap();
+  await page.getByText('Please enter PAN').waitFor();
+  await button(page, 'OK').tap();
+  await page.getByLabel('User id').fill('locked06');
+  await page.getByLabel('Registered e-mail or mobile').fill('nikhil@example.com');
+  await page.getByLabel('PAN').fill('abcde1234f');
+  await page.getByLabel('Secret answer').fill('Hill/School');
+  await page.getByLabel('Captcha value').fill('wrong');
+  await button(page, 'Submit').tap();
+  await page.getByText('The characters are wrong.').waitFor();
+  await button(page, 'OK').tap();
+  // The pictures come in turn: one with the form, one with the choice, one for the client.
+  await button(page, 'Other characters').tap();
+  await expect.poll(() => page.getByLabel('Captcha value').inputValue()).toBe('');
+  await page.getByLabel('Captcha value').fill('k7m4px');
+  await road.picture(page, 'unlock-account');
+  await button(page, 'Submit').tap();
+  await page.getByText('Your account has been unlocked.').waitFor();
+  expect(road.broker.received('SendForgotpwdRequest')[0]!.text).toBe(
+    '67=LOCKED06|396=|16=nikhil@example.com|17=|18=ABCDE1234F|1122=1|1119=1|1120=Hill#@@#School|1121=9',
+  );
+  await button(page, 'Back').tap();
+  await until(page, 'Login');
+  await fillLogin(page, 'LOCKED06');
+  await until(page, 'MarketMain');
+});
+
+test('Notices are answered one by one; whoever rejects the terms is logged off', async () => {
+  const page = await logIn('NOTICE07');
+  await page.getByRole('heading', { name: 'Trading hours' }).waitFor();
+  await road.picture(page, 'notice');
+  await button(page, 'Accept').tap();
+  await page.getByRole('heading', { name: 'Risk disclosure' }).waitFor();
+  await button(page, 'Accept').tap();
+  await page.getByText('Kindly select the check box.').waitFor();
+  await page.getByLabel('I have read the risk disclosure').check();
+  await button(page, 'Accept').tap();
+  await page.getByRole('heading', { name: 'Terms of use' }).waitFor();
+  await button(page, 'Reject').tap();
+  await button(page, 'NO').tap();
+  await button(page, 'Reject').tap();
+  await button(page, 'YES').tap();
+  await until(page, 'Login');
+  await button(page, 'OK').tap();
+  await isFree(page);
+  const answers = road.broker.received('SaveNoticeStatusDetails').map(({ fields }) => fields['NoticeId']);
+  expect(answers).toEqual(['11', '12']);
+});
+
+test('Passwords, codes and tokens stand in no log line, no stored value and no address', async () => {
+  const page = await logIn('PTN03');
+  await enterCode(page, '4321');
+  await until(page, 'MarketMain');
+  const [session] = [...road.broker.world.sessions];
+  const kept = await page.evaluate(() => ({
+    stored: { ...localStorage, ...sessionStorage },
+    addresses: performance.getEntries().map((entry) => entry.name),
+  }));
+  await logOut(page);
+  const logged = road.broker.received().filter(({ method }) => /^Log(?!in$|Off)/.test(method));
+  expect(logged.length).toBeGreaterThan(0);
+  const seen = JSON.stringify([kept, logged]);
+  for (const secret of ['practice1', '4321', session!.token]) expect(seen).not.toContain(secret);
+  const bodies = road.broker.received().map(({ body }) => body);
+  expect(bodies.filter((body) => body.includes('practice1'))).toEqual([]);
+});
