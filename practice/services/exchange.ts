@@ -89,6 +89,7 @@ export const methods: ServiceMethods = {
   [`${TRADING}/LoadScripDetailsForEQ`]: details,
   [`${TRADING}/LoadScripDetailsForFutures`]: details,
   [`${TRADING}/LoadScripDetailsForOptions`]: details,
+  [`${TRADING}/LoadScripDetailsForSPOT`]: details,
   [`${TRADING}/GetSPOSStatusForMCXSXEQ`]: () => reply('0|0'),
 };
 

@@ -84,12 +84,12 @@ function sessionText({ world, host }: Call, client: Client, code: number): strin
   return `${writeFields(texts)}|`;
 }
 
-const CASH = 'DELIVERY$MARGIN$INTRADAY$MTF$MARGINPLUS$BRACKET ORDER';
+const CASH = 'DELIVERY$MARGIN$MTF$MARGINPLUS$BRACKET ORDER';
 const PRODUCTS: Record<number, string | undefined> = {
   1: CASH,
   3: CASH,
-  15: 'DELIVERY$INTRADAY',
-  17: 'DELIVERY$INTRADAY',
+  15: 'DELIVERY$MARGIN',
+  17: 'DELIVERY$MARGIN',
   2: 'CARRYFORWARD$INTRADAY$MARGINPLUS$BRACKET ORDER',
   33: 'OFS',
 };
