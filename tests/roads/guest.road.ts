@@ -74,7 +74,7 @@ test('Another code can be asked for when the first has had its time', async () =
   await until(page, 'GuestAccount');
   await page.clock.install();
   await askForCode(page);
-  await page.getByText(/^Resend in \d+ s$/).waitFor();
+  await page.getByRole('button', { name: /Resend in \d+ s/ }).waitFor();
   await page.clock.runFor(30_500);
   await button(page, 'Resend').tap();
   await expect.poll(() => road.broker.received('OTPValidate').length).toBe(2);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { afterEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
-import { type Behaviour, refusal } from '../../practice/types';
+import { type Behaviour, refusal, reply } from '../../practice/types';
 import { openRoad, type View } from '../harness';
 
 const road = openRoad();
@@ -239,4 +239,63 @@ test('Passwords, codes and tokens stand in no log line, no stored value and no a
   for (const secret of ['practice1', '4321', session!.token]) expect(seen).not.toContain(secret);
   const bodies = road.broker.received().map(({ body }) => body);
   expect(bodies.filter((body) => body.includes('practice1'))).toEqual([]);
+});
+
+describe('Automatic login', () => {
+  beforeEach(() => {
+    road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  });
+  afterEach(() => {
+    delete road.broker.world.configuration['AUTO_LOGIN_FLAG'];
+  });
+
+  /** A client who was logged in when he left, and starts the application again. */
+  async function comeBack(behaviour?: Behaviour): Promise<Page> {
+    const page = await logIn('ASHA01');
+    await until(page, 'MarketMain');
+    if (behaviour) road.broker.behave('Login', behaviour);
+    await page.reload();
+    return page;
+  }
+
+  test('The client of the same day is in at once', async () => {
+    const page = await comeBack();
+    await until(page, 'MarketMain');
+    await expect.poll(() => page.locator('.loader').count()).toBe(0);
+    await button(page, 'Menu').tap();
+    await button(page, 'Log out').waitFor();
+  });
+
+  test.each<{ how: string; behaviour: Behaviour; screen: string; message?: string }>([
+    {
+      how: 'is refused',
+      behaviour: { answer: reply('70=10003|19=Blocked|') },
+      screen: 'MarketMain',
+      message: 'Blocked',
+    },
+    {
+      how: 'needs a new password',
+      behaviour: { answer: reply('70=10007|19=Expired|') },
+      screen: 'Login',
+      message: 'Expired',
+    },
+    { how: 'gets no answer', behaviour: { answer: 'error' }, screen: 'MarketMain' },
+  ])(
+    'A client whose login $how stands on a screen that he can use',
+    async ({ behaviour, screen, message }) => {
+      const page = await comeBack(behaviour);
+      await until(page, screen);
+      if (message) {
+        await page.getByText(message).waitFor();
+        await button(page, 'OK').tap();
+      }
+      await expect.poll(() => page.locator('.loader, .layer').count()).toBe(0);
+      if (screen === 'Login') {
+        await page.getByLabel('New password again').waitFor();
+        return;
+      }
+      await button(page, 'Menu').tap();
+      await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).waitFor();
+    },
+  );
 });
