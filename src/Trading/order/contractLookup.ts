@@ -1,0 +1,238 @@
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import type { ServiceResponse } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import { askForScrip } from '../exchange/scripLookup';
+import { ask } from '../helpers/asking';
+import { multiplier } from './estimatedCost';
+import type { fn_OrderEntryViewModel as Order } from './model';
+import { exchanges } from './session';
+
+/**
+ * A contract that is chosen by hand: the symbol brings its series or expiries, these bring strikes, and the
+ * last choice brings the contract itself. Each list chooses its first entry and goes on from there.
+ */
+
+const ASKING = 'Looking up the contract …';
+const NOT_FOUND = 'No such contract. Check the symbol.';
+const NO_ANSWER = 'No answer. Enter the symbol again.';
+
+type Choice = 'SelExchange' | 'SelInstrument' | 'SelSymbol' | 'SelSeries' | ContractChoice;
+type ContractChoice = 'SelExpire' | 'SelStrikePrice' | 'SelOptionType';
+
+/** The form may have gone on: an answer counts for the choices that it was asked for. */
+function whileChosen(order: Order, choices: readonly Choice[]) {
+  const chosen = () => [order.isGone, ...choices.map((choice) => order[choice])].join('|');
+  const asked = chosen();
+  order.lookUpNote = ASKING;
+  const answered = (note: string, take?: () => void) => {
+    if (chosen() !== asked) return;
+    order.lookUpNote = note;
+    take?.();
+    order.ContextCtrl?.refresh();
+  };
+  return {
+    replied: (take: (reply: ServiceResponse) => void) => (reply: ServiceResponse) =>
+      reply.ResponseStatus && reply.ResponseString ? answered('', () => take(reply)) : answered(NOT_FOUND),
+    failed: () => answered(NO_ANSWER),
+  };
+}
+
+const SYMBOL: readonly Choice[] = ['SelExchange', 'SelInstrument', 'SelSymbol'];
+
+/** The symbol was left; one that has not changed keeps its contract. */
+export function OnSelSymbolChange(this: Order): void {
+  if (!this.SelToken) this.OnSymbolChange();
+}
+
+export function OnSymbolChange(this: Order): void {
+  this.fn_ResetFields();
+  if (!this.isManual || this.SelSymbol === '') return;
+  const { SelExchange: exchange, MarketSegmentId: segment, SelInstrument, SelSymbol } = this;
+  const { items: switches } = this.dcEnableDisableFields;
+  const manager = exchanges();
+  const { replied, failed } = whileChosen(this, SYMBOL);
+  if (switches.hasSeries)
+    manager.GetSeries(
+      exchange,
+      segment,
+      SelInstrument,
+      SelSymbol,
+      replied((reply) => this._SetSeries(reply)),
+      failed,
+    );
+  if (switches.hasExpire)
+    manager.GetExpiryDatesAndoptionType(
+      exchange,
+      segment,
+      SelInstrument,
+      SelSymbol,
+      replied((reply) => this._SetExpDateOptionType(reply)),
+      failed,
+    );
+  if (manager.IsSpotSegment(segment, SelInstrument)) this.GetScripInfoForSPOT();
+}
+
+export function _SetSeries(this: Order, reply: ServiceResponse): void {
+  this.ArrSeries = exchanges().FillSeries(reply);
+  this.SelSeries = this.ArrSeries[0] ?? '';
+  this.OnSelSeriesChanges();
+}
+
+export function _SetExpDateOptionType(this: Order, reply: ServiceResponse): void {
+  const { ED: expiries, OT: optionTypes } = exchanges().FillExpDateNOptionType(reply);
+  this.ArrExpire = expiries;
+  this.SelExpire = expiries[0] ?? '';
+  if (this.dcEnableDisableFields.items.hasOptionType) {
+    this.ArrOptionType = optionTypes;
+    this.SelOptionType = optionTypes[0] ?? '';
+  }
+  this.OnExpireChange();
+}
+
+export function OnSelSeriesChanges(this: Order): void {
+  this.SelToken = '';
+  askForContract(this, 'LoadScripDetailsForEQ', [[32, 'SelSeries']]);
+}
+
+export function OnExpireChange(this: Order): void {
+  this.SelToken = '';
+  if (!this.dcEnableDisableFields.items.hasOptionType) {
+    askForContract(this, 'LoadScripDetailsForFutures', [[33, 'SelExpire']]);
+    return;
+  }
+  this.SelStrikePrice = '';
+  const { SelExchange, MarketSegmentId, SelInstrument, SelSymbol, SelExpire } = this;
+  const { replied, failed } = whileChosen(this, [...SYMBOL, 'SelExpire']);
+  exchanges().GetStrikePrice(
+    SelExchange,
+    MarketSegmentId,
+    SelInstrument,
+    SelSymbol,
+    SelExpire,
+    replied((reply) => this._SetStrikePrice(reply)),
+    failed,
+  );
+}
+
+export function _SetStrikePrice(this: Order, reply: ServiceResponse): void {
+  this.ArrStrikePrice = exchanges().FillStrikePrice(reply);
+  this.SelStrikePrice = this.ArrStrikePrice[0] ?? '';
+  this.OnOptionChange();
+}
+
+/** Another strike price or option type. */
+export function OnOptionChange(this: Order): void {
+  this.SelToken = '';
+  if (this.SelStrikePrice === '' || this.SelOptionType === '') return;
+  askForContract(this, 'LoadScripDetailsForOptions', [
+    [33, 'SelExpire'],
+    [34, 'SelStrikePrice'],
+    [35, 'SelOptionType'],
+  ]);
+}
+
+export function GetScripInfoForSPOT(this: Order): void {
+  askForContract(this, 'LoadScripDetailsForSPOT', []);
+}
+
+function askForContract(
+  order: Order,
+  method: string,
+  terms: readonly (readonly [tag: number, choice: Choice])[],
+): void {
+  const { replied, failed } = whileChosen(order, [...SYMBOL, ...terms.map(([, choice]) => choice)]);
+  const fields = [
+    [1, order.MarketSegmentId ?? ''],
+    [43, order.SelInstrument],
+    [31, order.SelSymbol],
+    ...terms.map(([tag, choice]) => [tag, order[choice] ?? ''] as const),
+  ] as const;
+  askForScrip(
+    method,
+    fields,
+    replied(({ ResponseString }) => order.fn_FillScripDetails(ResponseString)),
+    failed,
+  );
+}
+
+export function fn_FillScripDetails(this: Order, record: string): void {
+  const fields = record.split('|');
+  this.SelToken = fields[0] ?? '';
+  this.SelMarketLot = String(multiplier(fields[8]));
+  this.SelPriceTick = String(multiplier(fields[9]));
+  this.SelDecimalloc = numberOr(fields[10], 0) || 100;
+  this.SelQty = exchanges().FillQuantity(this.MarketSegmentId, this.SelMarketLot);
+  this.SPOS = fields[13];
+  this.IsSpread = fields[15];
+  this.FIILimit = fields[16];
+  this.NRILimit = fields[17];
+  this.PriceNumerator = multiplier(fields[21]);
+  this.PriceDenominator = multiplier(fields[22]);
+  this.GenNumerator = multiplier(fields[23]);
+  this.GenDenominator = multiplier(fields[24]);
+  this.IsPopulatePrice = true;
+  this.FollowContract();
+  if (this.hasSecondLeg) this.OnProductTypeChange();
+}
+
+/** What must be known of a contract before it can be ordered. */
+export function FollowContract(this: Order): void {
+  this.CreateAndSendMultiTouchLineRequest();
+  if (this.isOn(Constants.C_V_OFS_IPO_BONDS)) this.GetOTSCutOffParams();
+  if (Global.BannedScriptStatusFlag && /^(FUT|OPT)/.test(this.SelInstrument)) this.BannedScriptRequest();
+}
+
+/** Offers for sale may take bids at the price that comes out in the end. */
+export function GetOTSCutOffParams(this: Order): void {
+  const fields = [[1, this.MarketSegmentId ?? ''] as const, [7, this.SelToken ?? ''] as const];
+  const isWanted = this.whileContractIsShown();
+  askForScrip('LoadOTSCutOffParams', fields, (reply) => {
+    if (isWanted()) this.fn_GetOTSCutOffParams(reply);
+  });
+}
+
+export function fn_GetOTSCutOffParams(this: Order, reply: ServiceResponse): void {
+  if (reply.ResponseStatus && reply.ResponseString) {
+    const values = reply.ResponseString.split('|').map((value) => numberOr(value, 0));
+    const [cap = 0, floor = 0, set = 0, , isCutOffAllowed = 0, isSetPrice = 0] = values;
+    this.CapPrice = cap;
+    this.FloorPrice = floor;
+    this.SetPrice = set;
+    this.IsCutOffAllowed = isCutOffAllowed;
+    this.IsSetPrice = isSetPrice;
+  }
+  const isInstitution = Global.User.QuarnCategory === 5;
+  this.hasCutOff = this.IsCutOffAllowed === 1 && !isInstitution && this.SelSeries !== 'IS';
+  this.ContextCtrl?.refresh();
+}
+
+export function OnSelCutOffChanges(this: Order): void {
+  if (this.SelCutOff) this.SelPrice = '';
+  this.hasPrice = !this.SelCutOff;
+}
+
+/** Exchanges stop new positions in some derivatives for a time. */
+export function BannedScriptRequest(this: Order): void {
+  const isWanted = this.whileContractIsShown();
+  const request = tagValues([
+    [1, this.MarketSegmentId ?? ''],
+    [7, this.SelToken ?? ''],
+    [5015, Global.User.SITemplateId],
+  ]);
+  void ask(
+    Global.URL_TRADINGWCF,
+    'GetBannedScriptsStatus',
+    `${request}/${Global.User.QCToken}`,
+    ({ ResponseString: status }) => {
+      if (isWanted() && status) this.bIsBanned = status !== '0';
+    },
+  );
+}
+
+export function whileContractIsShown(this: Order): () => boolean {
+  const shown = () => [this.isGone, this.MarketSegmentId, this.SelToken].join('|');
+  const asked = shown();
+  return () => shown() === asked;
+}

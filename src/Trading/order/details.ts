@@ -1,0 +1,131 @@
+import { enteredNumber, fixed, readNumber, sameId } from '../../Common/numbers';
+import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
+import type { fn_OrderEntryViewModel as Order } from './model';
+import { exchanges } from './session';
+
+const isGiven = (value: Entered): boolean => value !== undefined && value !== '' && value !== 0;
+const entered = (value: Entered): Entered => (isGiven(value) ? value : '');
+
+/** What the form does not show is not sent. */
+function protectionOf({ hasProdPer, SelProdPer: protection, Precision }: Order): Entered {
+  if (!hasProdPer || !isGiven(protection)) return '';
+  const percentage = readNumber(protection);
+  return percentage === undefined ? protection : fixed(percentage, Precision);
+}
+
+/** The order as it stands on the form now: what is checked, confirmed and sent. */
+export function detailsOf(order: Order): OrderDetails {
+  return orderDetails({
+    SelOperation: order.SelOperation,
+    SelExchange: order.SelExchange,
+    SelInstrument: order.SelInstrument,
+    MarketSegmentId: order.MarketSegmentId,
+    MapMarketSegmentId: order.MapMarketSegmentId,
+    SelSymbol: order.SelSymbol,
+    SelSeries: order.SelSeries,
+    SelExpire: order.SelExpire,
+    SelStrikePrice: order.SelStrikePrice,
+    SelOptionType: order.SelOptionType,
+    SelOrderTypes: order.SelOrderTypes,
+    SelProdPer: protectionOf(order),
+    SelQty: order.SelQty,
+    SelPrice: order.SelPrice,
+    SelDiscQty: order.SelDiscQty,
+    SelTriggerPrice: readNumber(order.SelTriggerPrice) ?? Number.NaN,
+    SelDay: order.SelDay,
+    SelValidity: order.SelValidity,
+    SelProduct: order.SelProduct,
+    SelMarketLot: order.SelMarketLot,
+    SelDecimalloc: order.SelDecimalloc,
+    SelPriceTick: order.SelPriceTick,
+    SelToken: order.SelToken,
+    SelMPMFFlag: '0',
+    IsSpread: order.IsSpread,
+    ModifyFlag: order.ModifyFlag,
+    FIILimit: order.FIILimit,
+    NRILimit: order.NRILimit,
+    AMOID: '',
+    ExchangeOrderNo: order.ExchangeOrderNo,
+    ClientOrderNumber: order.ClientOrderNumber,
+    GatewayOrderNo: order.ModifyFlag ? order.GatewayOrderNo : '',
+    OrderTime: order.OrderTime,
+    ParticipantID: '',
+    MarketStatus: exchanges().GetMktStatus(order.MarketSegmentId),
+    SPOS: order.SPOS,
+    POS: order.POSType,
+    MPSuccessFailure: order.MPSuccessFailure,
+    MPDPRFlag: order.MPDPRFlag,
+    MPBasePrice: order.MPBasePrice,
+    MPExpiryValue: order.MPExpiryValue,
+    MPStrikePriceValue: order.MPStrikePriceValue,
+    MPActualLowPr: order.MPActualLowPr,
+    MPActualHighPr: order.MPActualHighPr,
+    MPLTP: order.MPLTP,
+    MPLowPr: order.MPLowPr,
+    MPHighPr: order.MPHighPr,
+    MPClosePrice: order.MPClosePrice,
+    MPLimitPriceLowRange: order.MPLimitPriceLowRange,
+    MPLimitPriceHighRange: order.MPLimitPriceHighRange,
+    MPTriggerPriceLowRange: order.MPTriggerPriceLowRange,
+    MPTriggerPriceHighRange: order.MPTriggerPriceHighRange,
+    MPTradingAllowed: order.MPTradingAllowed,
+    MPOrderType: order.SelMPOrderType,
+    MPPrice: entered(order.SelMPPrice),
+    MPTriggerPrice: entered(order.SelMPTriggerPrice),
+    SelCOL: order.SelCOL,
+    TrailingSL: order.SelTrailingSL,
+    SLJumpPrice: order.SelTrailingSL ? order.SelSLJumpPrice : undefined,
+    LTPJumpPrice: order.SelTrailingSL ? order.SelLTPJumpPrice : undefined,
+    SLOrderPrice: order.SelMPPrice,
+    SLTriggerPrice: order.SelMPTriggerPrice,
+    ProfitOrderPrice: order.SelProfitOrderPrice,
+    ProfitPriceLowRange: order.ProfitPriceLowRange,
+    ProfitPriceHighRange: order.ProfitPriceHighRange,
+    BracketOrderId: order.BracketOrderId,
+    BOGatewayOrderNo: order.BOGatewayOrderNo,
+    LegIndicator: order.LegIndicator,
+    BOModifyTerms: GetBOModifyTerms(order),
+    BuyPrice: order.BuyPrice,
+    SellPrice: order.SellPrice,
+    UnderlyingLTP: order.UnderlyingLTP,
+    ChkCutOff: order.SelCutOff,
+    IsCutOffAllowed: order.IsCutOffAllowed,
+    hasCutOff: order.hasCutOff,
+    CapPrice: order.CapPrice,
+    FloorPrice: order.FloorPrice,
+    SetPrice: order.SetPrice,
+    IsSetPrice: order.IsSetPrice,
+    SelMargin: order.SelMargin,
+    RecoId: order.RecommendationId,
+    IsGTD: order.IsGTD,
+    SelEDISReqRefNo: order.strSelEDISReqRefNo,
+  });
+}
+
+/** Two texts of one price differ: a price that was written anew counts as changed. */
+function differs(before: Entered, now: Entered): boolean {
+  if (typeof before === typeof now) return before !== now;
+  return before === undefined || now === undefined || readNumber(before) !== readNumber(now);
+}
+
+const STOP_LOSS_AT_MARKET = 4;
+
+/** What a modification changes of a bracket order, as a sum of bits. */
+export function GetBOModifyTerms(order: Order): number {
+  if (!order.isBracket || !order.ModifyFlag) return 0;
+  const before = order.OEJSONData;
+  const wasAtMarket = sameId(before.SLOrderType, STOP_LOSS_AT_MARKET);
+  const stopPrice = wasAtMarket ? 0 : enteredNumber(before.SLOrderPrice);
+  const wasTrailing = enteredNumber(before.SLJumpPrice) > 0;
+  const isTrailing = order.SelTrailingSL;
+  const changes = [
+    differs(before.price, order.SelPrice),
+    differs(before.quantity, order.SelQty),
+    stopPrice !== enteredNumber(order.SelMPPrice) || differs(before.SLTriggerPrice, order.SelMPTriggerPrice),
+    differs(before.SLJumpPrice, isTrailing ? order.SelSLJumpPrice : undefined) ||
+      differs(before.LTPJumpPrice, isTrailing ? order.SelLTPJumpPrice : undefined),
+    differs(before.ProfitOrderPrice, order.SelProfitOrderPrice),
+    wasTrailing !== isTrailing,
+  ];
+  return changes.reduce((bits, isChanged, position) => bits + (isChanged ? 1 << position : 0), 0);
+}

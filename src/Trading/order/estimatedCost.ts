@@ -1,0 +1,52 @@
+import { Constants } from '../../Common/constants';
+import { enteredNumber, fixed, numberOr } from '../../Common/numbers';
+import { countsLots } from '../exchange/lots';
+import { askForScrip } from '../exchange/scripLookup';
+import type { OrderFields } from './fields';
+import type { fn_OrderEntryViewModel as Order } from './model';
+
+/** What the order is worth; an order at market by its last price. Text that spells no number counts as 0. */
+export function estimatedCost(order: OrderFields): string {
+  const number = (value: unknown) => enteredNumber(value) || 0;
+  const quantity = number(order.SelQty);
+  const lot = number(order.SelMarketLot);
+  const limit = number(order.SelPrice);
+  const priced = number(order.PriceNumerator) / number(order.PriceDenominator);
+  const general = number(order.GenNumerator) / number(order.GenDenominator);
+  const c = Constants;
+  const isMultiplied = order.isOn(
+    c.C_V_MCX_DERIVATIVES,
+    c.C_V_MSX_DERIVATIVES,
+    c.C_V_NSX_DERIVATIVES,
+    c.C_V_BSECDX_DERIVATIVES,
+    c.C_V_NSEL_DERIVATIVES,
+  );
+  if (isMultiplied) return fixed(limit * quantity * priced * general * lot, 2);
+  if (order.isOn(c.C_V_NCDEX_DERIVATIVES)) return fixed(limit * quantity * priced, 2);
+  const price = limit || number(order.LTPVal);
+  return fixed(price * quantity * (countsLots(order.MarketSegmentId) ? lot : 1), 2);
+}
+
+/** A multiplier of 0 stands for none. */
+export const multiplier = (text: string | undefined): number => numberOr(text, 0) || 1;
+
+export function GetEstimatedCostDetails(this: Order): void {
+  if (!this.SelToken) return;
+  const isWanted = this.whileContractIsShown();
+  const fields = [
+    [1, this.MarketSegmentId ?? ''],
+    [7, this.SelToken],
+    [43, this.SelInstrument],
+    [33, this.Scrip.ExpiryDate],
+    [31, this.SelSymbol],
+  ] as const;
+  askForScrip('LoadScripDetailsForEstimatedCost', fields, ({ ResponseStatus, ResponseString }) => {
+    if (!isWanted() || !ResponseStatus || !ResponseString) return;
+    const [, , ...factors] = ResponseString.split('|');
+    this.PriceNumerator = multiplier(factors[0]);
+    this.PriceDenominator = multiplier(factors[1]);
+    this.GenNumerator = multiplier(factors[2]);
+    this.GenDenominator = multiplier(factors[3]);
+    this.ContextCtrl?.refresh();
+  });
+}

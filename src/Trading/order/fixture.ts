@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, expect } from 'vitest';
+import { orders as booksOf } from '../../../practice/services/orders';
+import type { Fields, Scrip } from '../../../practice/types';
+import { Global } from '../../Common/Global';
+import { type Desk, openDesk } from '../../Common/login/fixture';
+import { fn_LoginModel } from '../../Common/login/LoginModel';
+import { handInSessionParts } from '../../Common/login/sessionParts';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
+import { fn_InitializeTrading } from '../tradingStart';
+import { fn_OrderEntryViewModel } from './model';
+
+const ORDERS = ['121', '421', '521'];
+
+/** Order forms without a page: a client is logged in at a practice broker and asks for his prices. */
+export class OrderDesk {
+  private readonly models: fn_OrderEntryViewModel[] = [];
+  /** How often the confirmation was shown. */
+  confirmations = 0;
+
+  constructor(readonly desk: Desk) {}
+
+  get broker() {
+    return this.desk.broker;
+  }
+
+  /** What has become of the orders. */
+  get books() {
+    return booksOf(this.broker.world);
+  }
+
+  scrip(wanted: Partial<Scrip>): Scrip {
+    const names = Object.keys(wanted) as (keyof Scrip)[];
+    const scrip = this.broker.world.scrips.find((each) => names.every((name) => each[name] === wanted[name]));
+    if (!scrip) throw new Error(`No scrip ${JSON.stringify(wanted)}`);
+    return scrip;
+  }
+
+  /** A form as the watch list opens it, with its first quote. */
+  async open(scrip: Scrip, more: Partial<OrderEntryValues> = {}): Promise<fn_OrderEntryViewModel> {
+    const model = this.blank();
+    model.PopulateOE(this.textOf(scrip, more));
+    await expect.poll(() => model.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    return model;
+  }
+
+  /** The text with which the watch list opens order entry. */
+  textOf(scrip: Scrip, more: Partial<OrderEntryValues> = {}): string {
+    const { last, bids, asks } = this.broker.world.quote(scrip);
+    const rupees = (price = 0) => (price / scrip.locator).toFixed(scrip.locator > 100 ? 4 : 2);
+    return orderEntryText({
+      BuySell: 'BUY',
+      ExchName: scrip.exchange,
+      InstName: scrip.instrument,
+      Symbol: scrip.symbol,
+      Series: scrip.series || 'NA',
+      ExpDate: scrip.expiry || 'NA',
+      StrikePrice: scrip.strike ? rupees(scrip.strike) : 'NA',
+      OptionType: scrip.optionType || 'NA',
+      MarketLot: scrip.lot,
+      Qty: '',
+      PriceTick: scrip.tick,
+      SellPrice: rupees(asks[0]?.price),
+      BuyPrice: rupees(bids[0]?.price),
+      DecimalLocator: scrip.locator,
+      MktSegID: scrip.segment,
+      TokenNo: scrip.token,
+      PageSource: Global.Constants.C_V_MARKETWATCH_PAGENO,
+      LTP: rupees(last),
+      ...more,
+    });
+  }
+
+  blank(): fn_OrderEntryViewModel {
+    const scope = ScenaGlobal.RootScope.child({ openModal: () => void this.confirmations++ });
+    const model = new fn_OrderEntryViewModel(scope);
+    this.models.push(model);
+    return model;
+  }
+
+  /** The order messages that have arrived. */
+  get sent(): Fields[] {
+    const messages = this.broker.received('ProcessCommRequest').map((call) => call.fields);
+    return messages.filter((fields) => ORDERS.includes(fields['64'] ?? ''));
+  }
+
+  close(): void {
+    for (const model of this.models.splice(0)) model.DestroyView();
+    this.confirmations = 0;
+    this.books.reset();
+  }
+}
+
+export function openOrderDesk(): OrderDesk {
+  const orders = new OrderDesk(openDesk());
+  beforeEach(async () => {
+    handInSessionParts(async () => ({
+      startTrading: () => {
+        Global.User.StreamingAllowed = false;
+        fn_InitializeTrading();
+      },
+    }));
+    const [account] = orders.broker.world.accounts;
+    const login = new fn_LoginModel();
+    login.UserId = account!.userId;
+    login.UserPassword = account!.password;
+    await login.Login();
+    await expect.poll(() => Global.User.OrderPrefDic, { interval: 2 }).toBeDefined();
+    orders.desk.alerts.length = 0;
+    orders.broker.forget();
+  });
+  afterEach(() => orders.close());
+  return orders;
+}

@@ -1,0 +1,127 @@
+import { Constants } from '../../Common/constants';
+import { enteredNumber, fixed, numberOr, readNumber } from '../../Common/numbers';
+import type { Entered } from '../exchange/orderDetails';
+import { ContractFields } from './fields';
+import type { fn_OrderEntryViewModel as Order } from './model';
+import { exchanges } from './session';
+
+/** What the client does to the form's fields. */
+
+export function OnOperationChange(this: Order, side: string): void {
+  const isNew = side !== this.SelOperation;
+  this.SelOperation = side;
+  this.SelBuySell = side;
+  if (!isNew) return;
+  this.IsPopulatePrice = true;
+  this.fn_CheckForMarginPlus();
+  if (!this.changesOrder) {
+    this.takeBestPrice();
+    this.FormatPriceFields();
+  }
+  this.RenewProtPerc();
+}
+
+/** A buy starts at the best offer, a sell at the best bid. */
+export function takeBestPrice(this: Order): void {
+  this.SelPrice = this.SelOperation === 'BUY' ? this.SellPrice : this.BuyPrice;
+}
+
+/** Forms of a book and of a holding keep what they were opened with. */
+export function fn_ResetFields(this: Order): void {
+  if (this.changesOrder || this.isFrom(Constants.C_V_STOCKVIEW_PAGENO)) return;
+  this.releasePrices();
+  this.releaseUnderlying();
+  Object.assign(this, new ContractFields());
+}
+
+export function OnExchangeChange(this: Order): void {
+  this.fn_ResetFields();
+  if (this.SelExchange === '') return;
+  this.PopulateInstrument(this.SelExchange);
+  this.SelInstrument = this.ArrInstruments[0] ?? '';
+  if (this.isManual) this.OnInstrumentChange();
+}
+
+export function OnInstrumentChange(this: Order): void {
+  this.SelSymbol = '';
+  this.fn_ResetFields();
+  this.GetDetailsForInst(this.SelExchange, this.SelInstrument);
+  this.SelValidity = this.ArrValidity[0] ?? '';
+  this.SelProduct = this.ArrProductTypes[0] ?? '';
+  this.SelMargin = this.ArrMargin[0] ?? '';
+  this.SelOrderTypeMod = 'LIMIT';
+}
+
+export function OnQtyChange(this: Order): void {
+  const { SelExchange, SelInstrument, SelValidity, SelOrderTypes, MarketSegmentId, SelQty } = this;
+  const manager = exchanges();
+  if (manager.GetDiscQtyFillValue(MarketSegmentId, SelValidity, SelOrderTypes, this.dcOrderDetails))
+    this.SelDiscQty = manager.GetDetailsForDiscQty(SelExchange, SelInstrument, SelQty, MarketSegmentId);
+}
+
+/** Plus and minus beside a quantity. */
+export function AddSubQty(this: Order, field: 'SelQty' | 'SelDiscQty', direction: 1 | -1): void {
+  const step = numberOr(exchanges().GetQtyIncVal(this.MarketSegmentId, this.SelMarketLot), 0);
+  const quantity = Math.trunc(numberOr(this[field], 0)) + direction * step;
+  this[field] = String(Math.max(0, quantity));
+  if (field === 'SelQty') this.OnQtyChange();
+}
+
+export type PriceField =
+  | 'SelPrice'
+  | 'SelTriggerPrice'
+  | 'SelMPPrice'
+  | 'SelMPTriggerPrice'
+  | 'SelProfitOrderPrice'
+  | 'SelSLJumpPrice'
+  | 'SelLTPJumpPrice';
+
+export function AddSubPrice(this: Order, field: PriceField, direction: 1 | -1): void {
+  const tick = numberOr(this.SelPriceTick, 0) / this.SelDecimalloc;
+  const price = numberOr(this[field], 0) + direction * tick;
+  this[field] = fixed(Math.max(0, price), this.Precision);
+  if (field === 'SelPrice') {
+    this.OnPriceChange();
+    this.SelPriceOnLostFocus();
+  } else if (field === 'SelMPPrice' || field === 'SelMPTriggerPrice') this.SelMPTriggerPriceOnLostFocus();
+}
+
+/** The market does not write over what the client has entered. */
+export function OnPriceChange(this: Order): void {
+  this.IsPopulatePrice = false;
+}
+
+export function SelPriceOnLostFocus(this: Order): void {
+  this.SetProtPerc();
+  if (this.isBracket) this.fn_ValidateProfitOrderPrice();
+  this.FormatPriceFields();
+}
+
+/** What is no number stays as it was typed, for the order check to refuse. */
+function formatted(price: Entered, decimals: number): Entered {
+  const number = price === '' ? 0 : readNumber(price);
+  return number === undefined ? price : fixed(number, decimals);
+}
+
+export function FormatPriceFields(this: Order): void {
+  if (enteredNumber(this.SelQty) === 0) this.SelQty = '1';
+  if (this.isLimitOrder) this.SelPrice = formatted(this.SelPrice, this.Precision);
+  this.SelTriggerPrice = formatted(this.SelTriggerPrice ?? '', this.Precision);
+}
+
+/** Leaves a price of the other legs; one that is switched off stays absent. */
+export function FormatLegPrice(this: Order, field: PriceField): void {
+  this[field] = formatted(this[field], this.Precision);
+}
+
+export function SelMPTriggerPriceOnLostFocus(this: Order): void {
+  if (!this.hasSecondLeg) return;
+  if (this.isLegOffered) this.fn_ValidateTrigPrMarginPlus();
+  this.SetProtPerc();
+  this.FormatLegPrice('SelMPPrice');
+  this.FormatLegPrice('SelMPTriggerPrice');
+}
+
+export function ViewOrdEntDetails(this: Order): void {
+  this.OrdEntDetailsVisible = !this.OrdEntDetailsVisible;
+}

@@ -1,0 +1,256 @@
+import { describe, expect, test } from 'vitest';
+import type { Order } from '../../../practice/orders/order';
+import { bannedSymbols } from '../../../practice/services/orderEntry';
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { DatePickerOptions } from '../../framework/types';
+import { openOrderDesk } from './fixture';
+import type { fn_OrderEntryViewModel } from './model';
+
+const orders = openOrderDesk();
+const SHARE = { segment: 1, symbol: 'ABCIND' };
+
+async function send(form: fn_OrderEntryViewModel) {
+  const before = orders.sent.length;
+  form.SubmitOrder();
+  form.ConfirmOrder();
+  expect(orders.desk.alerts).toEqual([]);
+  await expect.poll(() => orders.sent.length, { interval: 2 }).toBe(before + 1);
+  return orders.sent.at(-1)!;
+}
+
+describe('A contract chosen by hand', () => {
+  test.each([
+    ['a share', 'NSE', 'EQUITIES', 'abcind', { 1: '1', 32: 'EQ', 12: '1' }],
+    ['a future', 'NSE', 'FUTSTK', 'ABCIND', { 1: '2', 43: 'FUTSTK', 12: '250' }],
+    ['an option', 'NSE', 'OPTIDX', 'NIFTY', { 1: '2', 35: 'CE', 12: '75' }],
+    ['a commodity', 'MCX', 'FUTCOM', 'GOLD', { 1: '5', 12: '1' }],
+    ['a currency', 'NSECDS', 'FUTCUR', 'USDINR', { 1: '13', 12: '1' }],
+  ])('%s', async (_kind, exchange, instrument, symbol, message) => {
+    const form = orders.blank();
+    form.PopulateOE(null);
+    expect([form.SelOperation, form.SelExchange, form.SelInstrument]).toEqual(['BUY', 'NSE', 'EQUITIES']);
+    form.SelExchange = exchange;
+    form.OnExchangeChange();
+    form.SelInstrument = instrument;
+    form.OnInstrumentChange();
+    form.SelSymbol = symbol.toUpperCase();
+    form.OnSelSymbolChange();
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    expect(Number(form.SelPrice)).toBe(form.SellPrice);
+    expect(await send(form)).toMatchObject({ 7: form.SelToken, 31: symbol.toUpperCase(), ...message });
+    await expect.poll(() => orders.books.orders.at(-1)?.exchangeNumber).toMatch(/\d/);
+  });
+
+  test('An answer to an earlier choice is dropped, and nothing is sent until the contract is known', async () => {
+    const form = orders.blank();
+    form.PopulateOE(null);
+    orders.broker.behave('LoadScripSeries', { delay: 40, times: 1 });
+    form.SelSymbol = 'ABCIND';
+    form.OnSelSymbolChange();
+    form.SelSymbol = 'DELTACO';
+    form.OnSelSymbolChange();
+    expect(form.SubmitOrder()).toBe(false);
+    expect(orders.desk.alerts.splice(0)).toEqual([expect.stringContaining('Choose a contract first')]);
+    await expect.poll(() => form.SelToken, { interval: 2 }).toBeTruthy();
+    await new Promise((resolve) => setTimeout(resolve, 60));
+    expect(form.SelToken).toBe(orders.scrip({ segment: 1, symbol: 'DELTACO' }).token);
+  });
+
+  test.each([
+    ['NOSUCH', 'none', 'No such contract'],
+    ['ABCIND', 'cut', 'No answer'],
+  ] as const)('%s, answer %s: the form says why it has no contract', async (symbol, answer, note) => {
+    const form = orders.blank();
+    form.PopulateOE(null);
+    if (answer === 'cut') orders.broker.behave('LoadScripSeries', { answer });
+    form.SelSymbol = symbol;
+    form.OnSelSymbolChange();
+    await expect.poll(() => form.lookUpNote, { interval: 2 }).toContain(note);
+  });
+});
+
+describe('A pending order that is changed', () => {
+  /** As the order book hands it over. */
+  function bookText(order: Order, more: object = {}) {
+    const { scrip, cover } = order;
+    const rupees = (price: number) => (price / scrip.locator).toFixed(2);
+    return orders.textOf(scrip, {
+      BuySell: order.side === 'B' ? 'BUY' : 'SELL',
+      PageSource: Constants.C_V_ORDERBOOK_PAGENO,
+      Qty: order.quantity,
+      SellPrice: rupees(order.price),
+      BuyPrice: rupees(order.price),
+      DiscQty: order.disclosed,
+      TriggerPrice: rupees(order.trigger),
+      OrderType: order.type > 2 ? 'SL' : 'RL',
+      Validity: 'DAY',
+      ExchangeOrderNo: order.exchangeNumber,
+      GatewayOrderNo: order.gatewayNumber,
+      ClientOrderNumber: order.clientNumber,
+      OrderTime: order.orderTime,
+      ...(cover && {
+        SLOrderPrice: rupees(cover.price),
+        SLTriggerPrice: rupees(cover.trigger),
+        ProfitOrderPrice: rupees(cover.profitPrice),
+        SLJumpPrice: 0,
+        LTPJumpPrice: 0,
+        BracketOrderId: cover.id,
+        LegIndicator: order.leg,
+        BracketOrderModifyBit: 7,
+        SLOrderType: cover.type,
+      }),
+      ...more,
+    });
+  }
+
+  const pending = () => expect.poll(() => orders.books.orders.at(-1)?.status, { interval: 5 });
+
+  test('keeps its contract, side and numbers, and its price whatever the market does', async () => {
+    orders.books.treat({ fill: 0 });
+    const scrip = orders.scrip(SHARE);
+    const first = await orders.open(scrip);
+    first.SelPrice = '2400.00';
+    await send(first);
+    await pending().toBe('PENDING');
+    const order = orders.books.orders.at(-1)!;
+
+    const form = orders.blank();
+    form.PopulateOE(bookText(order, { ProductType: 'DELIVERY' }));
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    expect([form.SelPrice, form.SelQty, form.hasBuySell, form.hasProductType]).toEqual([
+      '2400.00',
+      '1',
+      false,
+      false,
+    ]);
+    form.SelQty = '7';
+    expect(await send(form)).toMatchObject({ 22: '2', 18: order.exchangeNumber, 28: order.gatewayNumber });
+    await expect.poll(() => order.quantity, { interval: 5 }).toBe(7);
+  });
+
+  test('of a bracket tells which of its legs are meant', async () => {
+    orders.books.treat({ fill: 0 });
+    const first = await orders.open(orders.scrip(SHARE));
+    first.SelProduct = Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
+    first.OnProductTypeChange();
+    await expect.poll(() => first.MPSuccessFailure, { interval: 2 }).toBe(true);
+    first.SelMPPrice = first.MPLimitPriceHighRange;
+    await send(first);
+    await pending().toBe('PENDING');
+    const order = orders.books.orders.at(-1)!;
+
+    const form = orders.blank();
+    form.PopulateOE(bookText(order, { ProductType: 'BRACKET ORDER' }));
+    await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
+    expect([form.SelMPPrice, form.SelProfitOrderPrice, form.hasQty, form.hasMPPrice]).toEqual([
+      first.SelMPPrice,
+      first.SelProfitOrderPrice,
+      true,
+      true,
+    ]);
+    form.SelQty = '5';
+    expect(await send(form)).toMatchObject({ 64: '421', 22: '2', 471: '9', 497: '10' });
+    await expect.poll(() => order.quantity, { interval: 5 }).toBe(5);
+  });
+});
+
+describe('A second leg', () => {
+  test('Answers for a product that was left change nothing', async () => {
+    const form = await orders.open(orders.scrip({ segment: 1, series: 'BE' }));
+    orders.broker.behave('FetchMarginPlusParams', { delay: 30 });
+    for (const product of ['MARGINPLUS', 'DELIVERY']) {
+      form.SelProduct = product;
+      form.OnProductTypeChange();
+    }
+    await orders.broker.receives('FetchMarginPlusParams');
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    expect([form.EnbDisSubmit, orders.desk.alerts]).toEqual([true, []]);
+  });
+
+  test('A contract that takes none says so, and submits nothing until another product is chosen', async () => {
+    const form = await orders.open(orders.scrip({ segment: 1, series: 'BE' }));
+    form.SelProduct = 'BRACKET ORDER';
+    form.OnProductTypeChange();
+    await expect
+      .poll(() => orders.desk.alerts)
+      .toEqual(['BRACKET ORDER is not available for this contract.<br>']);
+    expect([form.EnbDisSubmit, form.SubmitOrder()]).toEqual([false, false]);
+    form.SelProduct = 'DELIVERY';
+    form.OnProductTypeChange();
+    expect(form.SubmitOrder()).toBe(true);
+  });
+
+  test('An option waits for the price of its underlying, and follows it no longer than that', async () => {
+    const form = await orders.open(orders.scrip({ segment: 2, instrument: 'OPTSTK', symbol: 'ABCIND' }));
+    form.SelProduct = 'MARGINPLUS';
+    form.OnProductTypeChange();
+    const { fields } = await orders.broker.receives('FetchMarginPlusParams');
+    expect(fields['5053']).toMatch(/[1-5]/);
+    form.DestroyView();
+    const unsubscribed = () =>
+      orders.broker.received('ProcessCommRequest').filter((call) => call.fields['230'] === '2').length;
+    await expect.poll(unsubscribed).toBe(2);
+  });
+
+  test('A recommendation brings its own prices', async () => {
+    const text = orders.textOf(orders.scrip(SHARE), { PageSource: Constants.C_V_RECOMMENDATION_PAGE });
+    const form = orders.blank();
+    form.PopulateOE(`${text}|7001=2440|7002=2290|7003=2500|7004=77`);
+    await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
+    expect([form.SelProduct, form.SelPrice, form.SelMPPrice, form.SelProfitOrderPrice]).toEqual([
+      'BRACKET ORDER',
+      '2440.00',
+      '2290.00',
+      '2500.00',
+    ]);
+    expect(await send(form)).toMatchObject({ 14: '244000', 491: '229000', 493: '250000', 495: '77' });
+  });
+});
+
+describe('Until a date', () => {
+  test('A share chooses a day within the broker’s range', async () => {
+    const form = await orders.open(orders.scrip(SHARE));
+    form.SelValidity = 'GTD1';
+    form.OnValidityChange();
+    const day = new Date();
+    day.setDate(day.getDate() + 20);
+    ScenaGlobal.DatePicker = ({ callback }: DatePickerOptions) => callback(day);
+    form.OpenDatePicker();
+    expect(await send(form)).toMatchObject({ 64: '521', 16: '11', 21: '20' });
+  });
+
+  test('A product without it takes the choice away', async () => {
+    const form = await orders.open(orders.scrip(SHARE));
+    form.SelValidity = 'GTD1';
+    form.OnValidityChange();
+    form.SelProduct = 'MARGIN';
+    form.OnProductTypeChange();
+    expect([form.SelValidity, form.IsGTD, form.ArrValidity]).toEqual(['DAY', false, ['DAY', 'IOC']]);
+    expect(await send(form)).toMatchObject({ 64: '121', 16: '1' });
+  });
+});
+
+test('A contract that is banned for new positions is asked about first', async () => {
+  Global.BannedScriptStatusFlag = true;
+  const scrip = orders.scrip({ segment: 2, instrument: 'FUTSTK' });
+  bannedSymbols(orders.broker.world).add(scrip.symbol);
+  const form = await orders.open(scrip);
+  await expect.poll(() => form.bIsBanned, { interval: 2 }).toBe(true);
+  form.SubmitOrder();
+  expect(orders.desk.alerts).toEqual(['Security is in banned list, do you want to place order?']);
+  expect(orders.confirmations).toBe(1);
+  Global.BannedScriptStatusFlag = false;
+});
+
+test.each([
+  ['a share', SHARE, { SelPrice: '101.50', SelQty: '10' }, '1015.00'],
+  ['a future of units', { segment: 4 }, { SelPrice: '100', SelQty: '20' }, '2000.00'],
+  ['a future of lots', { segment: 5 }, { SelPrice: '100', SelQty: '2' }, '20000.00'],
+  ['no quantity', SHARE, { SelPrice: '100', SelQty: '' }, '0.00'],
+])('Estimated cost of %s', async (_kind, wanted, entered, cost) => {
+  const form = await orders.open(orders.scrip(wanted));
+  Object.assign(form, entered);
+  expect(form.EstimatedCost).toBe(cost);
+});

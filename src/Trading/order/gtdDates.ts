@@ -1,0 +1,49 @@
+import { Constants } from '../../Common/constants';
+import { MONTHS } from '../../Common/dates';
+import { numberOr, readNumber } from '../../Common/numbers';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { fn_OrderEntryViewModel as Order } from './model';
+
+/** Until which day a good-till-date order may stay, and which day is proposed. */
+
+function inDays(days: number): Date {
+  const now = new Date();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days);
+}
+
+const later = (a: Date, b: Date): Date => (a > b ? a : b);
+
+export function FillGTDDays(this: Order): void {
+  const left = this.ModifyFlag ? readNumber(this.SelDay) : undefined;
+  const today = inDays(0);
+  if (this.isOnCash) {
+    const proposed = this.ModifyFlag ? (left ?? 0) : numberOr(Constants.C_S_GTD_DEFAULT_DAYS, 0);
+    this.SelDate = inDays(proposed);
+    // an order that stands can be kept longer, not shorter
+    const from = this.ModifyFlag ? this.SelDate : today;
+    this.datePickerObj = { from, to: later(from, inDays(numberOr(Constants.C_S_GTD_MAX_DAYS, 0))) };
+  } else {
+    const last = later(today, expiryOf(this.SelExpire) ?? today);
+    this.SelDate = left === undefined ? last : inDays(left);
+    this.datePickerObj = { from: today, to: last };
+  }
+}
+
+/** "26MAR2026" */
+function expiryOf(expiry: string): Date | undefined {
+  const [, day, name, year] = /^(\d{2})([A-Z]{3})(\d{4})$/.exec(expiry.toUpperCase()) ?? [];
+  const month = MONTHS.findIndex((known) => known.toUpperCase() === name);
+  return month < 0 ? undefined : new Date(Number(year), month, Number(day));
+}
+
+export function OpenDatePicker(this: Order): void {
+  if (!this.datePickerObj) return;
+  ScenaGlobal.DatePicker({
+    ...this.datePickerObj,
+    date: this.SelDate,
+    callback: (day) => {
+      if (day) this.SelDate = day;
+      this.ContextCtrl?.refresh();
+    },
+  });
+}

@@ -1,0 +1,2 @@
+export { fn_OrderEntryViewModel } from './model';
+export type { Passed } from './sending';

@@ -1,0 +1,95 @@
+import { expect, test, vi } from 'vitest';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { PopupService } from '../../framework/types';
+import { fn_OrderEntryViewModel } from './model';
+
+const PRODUCTS = { 'margin plus': 'MARGINPLUS', bracket: 'BRACKET ORDER' };
+
+/** Close 100 with a band of a fifth, day limits 90 and 110, last price 100. */
+function leg(
+  product: keyof typeof PRODUCTS,
+  side: 'BUY' | 'SELL',
+  more: object = {},
+): fn_OrderEntryViewModel {
+  Global.dMsgMaster = { TSVK215: 'No room', TSVK374: '{0}: no room' };
+  ScenaGlobal.Timeout = () => ({ cancel() {} });
+  Global.Popup = { showAlert: vi.fn() } as unknown as PopupService;
+  const order = new fn_OrderEntryViewModel();
+  Object.assign(order, {
+    SelProduct: PRODUCTS[product],
+    SelBuySell: side,
+    SelOrderTypeMod: 'LIMIT',
+    MPDPRFlag: '0',
+    MPDPRRangePerc: 0.2,
+    MPClosePrice: 100,
+    MPLTP: 100,
+    MPLowPr: 90,
+    MPHighPr: 110,
+    MPPriceTick: 0.05,
+    MPTrigLimitPerc: 0.01,
+    MPLimitTrigPerc: 0.05,
+    MPLimitTrigPercMin: 0.005,
+    ProfitPricePerc: 0.03,
+    ...more,
+  });
+  order.fn_ComputeMPRange();
+  return order;
+}
+
+const ranges = (order: fn_OrderEntryViewModel) =>
+  [
+    [order.MPLimitPriceLowRange, order.MPLimitPriceHighRange],
+    [order.MPTriggerPriceLowRange, order.MPTriggerPriceHighRange],
+    [order.ProfitPriceLowRange, order.ProfitPriceHighRange],
+  ].map((range) => range.join(' to '));
+
+test.each([
+  ['margin plus', 'BUY', {}, ['90.00 to 99.00', '95.00 to 99.95', '100.05 to 103.00']],
+  ['margin plus', 'BUY', { SelMPTriggerPrice: '97' }, ['90.00 to 96.00', '95.00 to 99.95']],
+  ['margin plus', 'BUY', { SelMPPrice: '96.00' }, ['90.00 to 99.00', '97.00 to 99.95']],
+  ['margin plus', 'SELL', {}, ['101.00 to 110.00', '100.05 to 105.00', '97.00 to 99.95']],
+  ['margin plus', 'SELL', { SelMPTriggerPrice: 103 }, ['104.00 to 110.00', '100.05 to 105.00']],
+  ['bracket', 'BUY', {}, ['90.00 to 94.00', '95.00 to 99.95', '100.05 to 103.00']],
+  ['bracket', 'SELL', {}, ['106.00 to 110.00', '100.05 to 105.00', '97.00 to 99.95']],
+  ['bracket', 'BUY', { MPLowPr: 0, MPHighPr: 0 }, ['80.00 to 94.00']],
+  ['bracket', 'BUY', { MPPriceTick: 0 }, ['90.00 to 94.00', '95.00 to 99.99', '100.01 to 103.00']],
+] as const)('ranges of a %s order, %s, with %o', (product, side, more, expected) => {
+  expect(ranges(leg(product, side, more))).toEqual(expect.arrayContaining([...expected]));
+});
+
+test('A new bracket order starts at the ends of its ranges, a changed one keeps its prices', () => {
+  const prices = ({ SelMPTriggerPrice, SelProfitOrderPrice }: fn_OrderEntryViewModel) => [
+    SelMPTriggerPrice,
+    SelProfitOrderPrice,
+  ];
+  expect(prices(leg('bracket', 'BUY'))).toEqual(['95.00', '103.00']);
+  expect(prices(leg('bracket', 'SELL'))).toEqual(['105.00', '97.00']);
+  const changed = { ModifyFlag: true, SelMPTriggerPrice: '96.00', SelProfitOrderPrice: '102.00' };
+  expect(prices(leg('bracket', 'BUY', changed))).toEqual(['96.00', '102.00']);
+});
+
+test('A price without room for its legs is refused until it is corrected', () => {
+  const order = leg('bracket', 'BUY', { SelPrice: '111' });
+  expect(ranges(order)).toEqual(['0 to 0', '0 to 0', '0 to 0']);
+  expect([order.MPSuccessFailure, order.EnbDisSubmit]).toEqual([false, false]);
+  order.SelPrice = '112';
+  order.fn_ValidateProfitOrderPrice();
+  expect(Global.Popup.showAlert).toHaveBeenCalledWith('Order Error!', 'BRACKET ORDER: no room<br>');
+  order.SelPrice = '100';
+  order.fn_ValidateProfitOrderPrice();
+  expect([order.MPSuccessFailure, order.EnbDisSubmit]).toEqual([true, true]);
+});
+
+test('A stop loss at the very end of its range can be corrected', () => {
+  const order = leg('margin plus', 'BUY', { SelMPPrice: '99.00' });
+  expect(order.MPSuccessFailure).toBe(false);
+  order.SelMPPrice = '98.00';
+  order.fn_ValidateTrigPrMarginPlus();
+  expect(ranges(order)[1]).toBe('99.00 to 99.95');
+});
+
+test('Without room between the last price and the band there is no second leg', () => {
+  const order = leg('margin plus', 'BUY', { MPLTP: 111 });
+  expect([order.isLegOffered, order.EnbDisSubmit]).toEqual([false, false]);
+});

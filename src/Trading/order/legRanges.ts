@@ -1,0 +1,202 @@
+import { Global } from '../../Common/Global';
+import { enteredNumber, fixed, numberOr, priceUnits, sameId } from '../../Common/numbers';
+import type { Entered } from '../exchange/orderDetails';
+import { MPNotAllowedForLTPMsg } from '../helpers/priceMessages';
+import type { fn_OrderEntryViewModel as Order } from './model';
+import { ORDER_ERROR } from './session';
+
+/** Between which prices the other legs of a margin-plus or bracket order may lie. */
+
+interface Range {
+  low: number;
+  high: number;
+}
+
+interface LegRanges {
+  trigger: Range;
+  limit: Range;
+  profit: Range;
+  isPossible: boolean;
+}
+
+/** A first leg that buys; one that sells is the same with all prices turned around 0. */
+interface FirstLeg {
+  price: number;
+  band: Range;
+  /** What the client entered for the stop loss; 0 where nothing usable stands. */
+  stopPrice: number;
+  trigger: number;
+}
+
+interface Terms {
+  /** The least distance of the stop price from its trigger, and from the first leg. */
+  fromTrigger: number;
+  fromFirstLeg: number;
+  /** The largest distance of trigger and profit price from the first leg. */
+  toTrigger: number;
+  toProfit: number;
+  isBracket: boolean;
+  tick: number;
+  up(price: number): number;
+  down(price: number): number;
+}
+
+const isWithin = (price: number, low: number, high: number) => price !== 0 && price >= low && price <= high;
+
+function rangesOfBuy({ price, band, stopPrice, trigger }: FirstLeg, terms: Terms): LegRanges {
+  const { fromTrigger, fromFirstLeg, toTrigger, toProfit, isBracket, tick, up, down } = terms;
+  const highestStop = (under: number) =>
+    Math.max(band.low, Math.min(under - fromTrigger, price - fromFirstLeg, band.high));
+
+  const limitLow = up(band.low);
+  const stop = isWithin(stopPrice, limitLow, down(highestStop(price))) ? stopPrice : band.low;
+  const triggerLow = up(Math.max(stop + fromTrigger, price - toTrigger));
+  const triggerHigh = down(down(price) - tick);
+
+  const lowestTrigger = up(Math.max(band.low + fromTrigger, price - toTrigger));
+  const proposed = isBracket ? triggerLow : price;
+  const limitHigh = down(highestStop(isWithin(trigger, lowestTrigger, price) ? trigger : proposed));
+
+  const profitLow = up(price + tick);
+  const profitHigh = down(Math.max(profitLow, Math.min(band.high, price + toProfit)));
+
+  const hasLimit = limitLow <= limitHigh;
+  const fitsBand =
+    profitLow <= band.high &&
+    price <= band.high &&
+    band.low <= price - fromFirstLeg &&
+    band.low <= price - fromTrigger;
+  return {
+    trigger: { low: triggerLow, high: triggerHigh },
+    limit: { low: limitLow, high: limitHigh },
+    profit: { low: profitLow, high: profitHigh },
+    isPossible: hasLimit && (isBracket ? fitsBand : triggerLow <= triggerHigh),
+  };
+}
+
+const turned = ({ low, high }: Range): Range => ({ low: -high, high: -low });
+
+function rangesOfSell({ price, band, stopPrice, trigger }: FirstLeg, terms: Terms): LegRanges {
+  const buy = { price: -price, band: turned(band), stopPrice: -stopPrice, trigger: -trigger };
+  const ranges = rangesOfBuy(buy, terms);
+  return {
+    trigger: turned(ranges.trigger),
+    limit: turned(ranges.limit),
+    profit: turned(ranges.profit),
+    isPossible: ranges.isPossible,
+  };
+}
+
+function termsOf(order: Order, price: number): Terms {
+  const { MPDecLoc: locator, MPDecPrecision: decimals } = order;
+  const units = (value: number) => Math.sign(value) * priceUnits(Math.abs(value), locator);
+  const scripTick = numberOr(order.SelPriceTick, 0) / order.SelDecimalloc;
+  const tick = [order.MPPriceTick, scripTick].find((value) => units(value) > 0) ?? 1 / locator;
+  const onTick = (round: (ticks: number) => number) => (value: number) =>
+    Number(((round(units(value) / units(tick)) * units(tick)) / locator).toFixed(decimals));
+  return {
+    fromTrigger: price * order.MPTrigLimitPerc,
+    fromFirstLeg: price * order.MPLimitTrigPercMin,
+    toTrigger: price * order.MPLimitTrigPerc,
+    toProfit: price * order.ProfitPricePerc,
+    isBracket: order.isBracket,
+    tick,
+    up: onTick(Math.ceil),
+    down: onTick(Math.floor),
+  };
+}
+
+function bandOf(order: Order): Range {
+  const references = [order.MPClosePrice, order.MPLTP, order.MPBasePrice];
+  const reference = references.find((_price, flag) => sameId(flag, order.MPDPRFlag)) ?? 0;
+  const width = reference * order.MPDPRRangePerc;
+  const { MPLowPr: low, MPHighPr: high } = order;
+  return {
+    low: low === 0 ? reference - width : Math.max(low, reference - width),
+    high: high === 0 ? reference + width : Math.min(high, reference + width),
+  };
+}
+
+/** Whether there is room for a stop loss between the last price and the end of the band. */
+function hasRoom(order: Order, { low, high }: Range): boolean {
+  const { MPLTP: last } = order;
+  const distance = last * order.MPTrigLimitPerc;
+  return order.SelBuySell === 'BUY'
+    ? last <= high && low <= last - distance
+    : last >= low && high >= last + distance;
+}
+
+/** Runs on the first quote after the broker has given its terms. */
+export function fn_ComputeMPRange(this: Order): void {
+  Global.Validations.RemoveAllErrors();
+  const band = bandOf(this);
+  this.MPActualLowPr = band.low;
+  this.MPActualHighPr = band.high;
+  this.isLegOffered = hasRoom(this, band);
+  this.MPSuccessFailure = this.isLegOffered;
+  if (this.isLegOffered) {
+    this.fn_ComputeMPPriceRange();
+    if (this.isBracket && !this.ModifyFlag) proposePrices(this);
+    this.takeRecommendedPrices();
+  } else {
+    refuse(this);
+  }
+  this.fn_ShowMPError();
+}
+
+function refuse(order: Order): void {
+  const message = MPNotAllowedForLTPMsg(order.SelProduct, order.SelPrice ?? 0);
+  Global.Validations.AddError('OrderEntry', message);
+}
+
+function proposePrices(order: Order): void {
+  const isBuy = order.SelBuySell === 'BUY';
+  order.SelMPTriggerPrice = isBuy ? order.MPTriggerPriceLowRange : order.MPTriggerPriceHighRange;
+  order.SelProfitOrderPrice = isBuy ? order.ProfitPriceHighRange : order.ProfitPriceLowRange;
+}
+
+/** The three ranges follow the first leg's price and what was entered for the stop loss. */
+export function fn_ComputeMPPriceRange(this: Order): void {
+  const entered = (value: Entered) => enteredNumber(value) || 0;
+  const price = entered(this.SelPrice) || this.MPLTP;
+  const compute = this.SelBuySell === 'BUY' ? rangesOfBuy : rangesOfSell;
+  const leg = {
+    price,
+    band: { low: this.MPActualLowPr, high: this.MPActualHighPr },
+    stopPrice: entered(this.SelMPPrice),
+    trigger: entered(this.SelMPTriggerPrice),
+  };
+  const ranges = compute(leg, termsOf(this, price));
+  this.takeRanges(ranges.isPossible ? ranges : undefined);
+  if (!ranges.isPossible) refuse(this);
+}
+
+export function takeRanges(this: Order, ranges: LegRanges | undefined): void {
+  const end = (value: number | undefined) => (value === undefined ? 0 : fixed(value, this.MPDecPrecision));
+  this.MPTriggerPriceLowRange = end(ranges?.trigger.low);
+  this.MPTriggerPriceHighRange = end(ranges?.trigger.high);
+  this.MPLimitPriceLowRange = end(ranges?.limit.low);
+  this.MPLimitPriceHighRange = end(ranges?.limit.high);
+  this.ProfitPriceLowRange = end(ranges?.profit.low);
+  this.ProfitPriceHighRange = end(ranges?.profit.high);
+  this.MPSuccessFailure = ranges !== undefined;
+}
+
+/** A trigger outside its range changes nothing; what it lacks is told when the order is submitted. */
+export function fn_ValidateTrigPrMarginPlus(this: Order): void {
+  Global.Validations.RemoveAllErrors();
+  const trigger = enteredNumber(this.SelMPTriggerPrice);
+  const low = enteredNumber(this.MPTriggerPriceLowRange);
+  const high = enteredNumber(this.MPTriggerPriceHighRange);
+  const isOutside = this.SelMPTriggerPrice !== undefined && (trigger < low || trigger > high);
+  if (this.MPSuccessFailure && isOutside) return;
+  this.fn_ComputeMPPriceRange();
+}
+
+export function fn_ValidateProfitOrderPrice(this: Order): void {
+  if (!this.isLegOffered) return;
+  Global.Validations.RemoveAllErrors();
+  this.fn_ComputeMPPriceRange();
+  this.EnbDisSubmit = this.MPSuccessFailure;
+  if (!this.MPSuccessFailure) Global.Popup.showAlert(ORDER_ERROR, Global.Validations.GetErrorMessage());
+}

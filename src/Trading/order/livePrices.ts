@@ -1,0 +1,120 @@
+import { Global } from '../../Common/Global';
+import { fixed, numberOr, sameId } from '../../Common/numbers';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
+import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
+import { GetChangeInRs } from '../helpers/changes';
+import { type ScripId, sameScrip, scripKey } from '../helpers/scrip';
+import type { fn_OrderEntryViewModel as Order } from './model';
+
+/** The form follows the quotes of its contract, and of an option's underlying as long as it needs them. */
+
+export function SendMultiTouchLineRequest(scrips: readonly ScripId[], operation: 1 | 2): void {
+  if (scrips.length === 0) return;
+  const request = new fn_MultiTouchLineRequest();
+  request.OperationType = operation;
+  request.ScripList = [...scrips];
+  Global.pubsub.publish('MTLREQ', request);
+}
+
+/** Asking once more brings the latest quote again. */
+export function CreateAndSendMultiTouchLineRequest(this: Order): void {
+  this.releasePrices();
+  if (this.MarketSegmentId === undefined || !this.SelToken) return;
+  this.scripList = [scripKey(this.MarketSegmentId, this.SelToken)];
+  this.RegisterMWResponse();
+  SendMultiTouchLineRequest(this.scripList, SUBSCRIBE);
+}
+
+export function releasePrices(this: Order): void {
+  SendMultiTouchLineRequest(this.scripList, UNSUBSCRIBE);
+  this.scripList = [];
+}
+
+export function followUnderlying(this: Order, underlying: ScripId): void {
+  this.releaseUnderlying();
+  this.underlying = underlying;
+  this.RegisterMWResponse();
+  SendMultiTouchLineRequest([underlying], SUBSCRIBE);
+}
+
+export function releaseUnderlying(this: Order): void {
+  if (this.underlying) SendMultiTouchLineRequest([this.underlying], UNSUBSCRIBE);
+  this.underlying = undefined;
+}
+
+/** One subscription a topic, however often prices are asked for. */
+export function RegisterMWResponse(this: Order): void {
+  if (this.ArrSubTokens.length > 0) return;
+  this.ArrSubTokens = [
+    Global.pubsub.subscribe('MTLRES', (_topic, quote) => this.HandleMultiTouchResp(quote)),
+    Global.pubsub.subscribe('OLRES', (_topic, record) => this.HandleOrderResponse(record)),
+  ];
+}
+
+export function UnRegisterMWResponse(this: Order): void {
+  for (const token of this.ArrSubTokens) Global.pubsub.unsubscribe(token);
+  this.ArrSubTokens = [];
+}
+
+export function HandleMultiTouchResp(this: Order, quote: fn_MultiTouchLineResponse): void {
+  const scrip = quote.Scrip;
+  if (!scrip) return;
+  if (sameId(scrip.MktSegId, this.MarketSegmentId) && sameId(scrip.Token, this.SelToken)) {
+    takeQuote(this, quote);
+    this.ContextCtrl?.refresh();
+  }
+  if (this.IsComputeMPOptionParams && this.underlying && sameScrip(scrip, this.underlying)) {
+    this.IsComputeMPOptionParams = false;
+    this.UnderlyingLTP = numberOr(quote.LTP, 0);
+    this.fn_ComputeMPOptionParams();
+    this.ContextCtrl?.refresh();
+  }
+}
+
+function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {
+  const decimals = quote.PriceFormat;
+  order.MPLTP = numberOr(quote.LTP, 0);
+  order.MPClosePrice = numberOr(quote.ClosePrice, 0);
+  order.BuyPrice = numberOr(quote.BuyPrice, 0);
+  order.SellPrice = numberOr(quote.SellPrice, 0);
+  order.BuyQty = numberOr(quote.BuyQty, 0);
+  order.SellQty = numberOr(quote.SellQty, 0);
+  order.LTPVal = fixed(order.MPLTP, decimals);
+  [order.NetChangeInRs, order.PercNetChange, order.LTPTrend] = GetChangeInRs(
+    order.MPLTP,
+    order.MPClosePrice,
+    decimals,
+  );
+  if (quote.DPR) {
+    const [low, high] = quote.DPR.split('-');
+    order.MPLowPr = numberOr(low, 0);
+    order.MPHighPr = numberOr(high, 0);
+  }
+  if (order.IsPopulatePrice && order.isLimitOrder && !order.changesOrder) {
+    order.IsPopulatePrice = false;
+    order.takeBestPrice();
+    order.FormatPriceFields();
+  }
+  if (order.isfirstTime) {
+    order.isfirstTime = false;
+    order.SetProtPerc();
+  }
+  if (order.IsComputeMPRange) {
+    order.IsComputeMPRange = false;
+    order.fn_ComputeMPRange();
+  }
+}
+
+const RESULT = 'Main.OrderResult';
+
+/** The trading service has answered an order. Only the form that sent one moves on, and once. */
+export function HandleOrderResponse(this: Order, { MsgCode, MsgData }: fn_OnlineResponse): void {
+  if (MsgCode !== '121' || !this.isOrderSend) return;
+  this.endSending();
+  if (this.squareOffAll) return;
+  if (this.isBOE) this.DestroyView();
+  if (ScenaGlobal.State.current.name === RESULT) return;
+  ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
+  void ScenaGlobal.State.go(RESULT, { answer: MsgData });
+}

@@ -1,0 +1,286 @@
+import { describe, expect, test } from 'vitest';
+import type { Scrip } from '../../../practice/types';
+import { Global } from '../../Common/Global';
+import { openOrderDesk } from './fixture';
+import type { fn_OrderEntryViewModel } from './model';
+
+const orders = openOrderDesk();
+
+/** What the form offers beside quantity and side. */
+function offered(form: fn_OrderEntryViewModel): string {
+  const fields = {
+    price: form.hasPrice,
+    trigger: form.hasTriggerPrice,
+    disclosed: form.hasDiscQty,
+    protection: form.hasProdPer,
+    date: form.hasDay,
+    logout: form.hasCOL,
+    type: form.hasOrderType,
+    product: form.hasProductType,
+    validity: form.hasValidity,
+    legs: form.hasSecondLeg,
+  };
+  const shown = Object.entries(fields).filter(([, isShown]) => isShown);
+  return shown.map(([name]) => name).join(' ');
+}
+
+interface Choice {
+  type?: string;
+  product?: string;
+  validity?: string;
+  side?: 'BUY' | 'SELL';
+}
+
+/** As the client goes through the form. The trigger price lies one tick beyond the price. */
+async function choose(scrip: Scrip, { type, product, validity, side }: Choice) {
+  const form = await orders.open(scrip, { BuySell: side ?? 'BUY' });
+  if (product) {
+    form.SelProduct = product;
+    form.OnProductTypeChange();
+    if (form.hasSecondLeg) await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
+  }
+  if (validity) {
+    form.SelValidity = validity;
+    form.OnValidityChange();
+  }
+  if (type) {
+    form.SelOrderTypeMod = type;
+    form.OnOrderTypesChange();
+  }
+  if (form.hasTriggerPrice) form.SelTriggerPrice = form.SellPrice.toFixed(form.Precision);
+  if (form.hasSecondLeg) {
+    const isBuy = form.SelOperation === 'BUY';
+    form.SelMPTriggerPrice = isBuy ? form.MPTriggerPriceLowRange : form.MPTriggerPriceHighRange;
+    form.SelMPTriggerPriceOnLostFocus();
+    form.SelMPPrice = isBuy ? form.MPLimitPriceHighRange : form.MPLimitPriceLowRange;
+    form.SelMPTriggerPriceOnLostFocus();
+  }
+  return form;
+}
+
+async function send(form: fn_OrderEntryViewModel) {
+  form.SubmitOrder();
+  form.ConfirmOrder();
+  expect(orders.desk.alerts).toEqual([]);
+  await expect.poll(() => orders.sent.length, { interval: 2 }).toBe(1);
+  return orders.sent[0]!;
+}
+
+const SHARE = { segment: 1, symbol: 'ABCIND' };
+const BSE_SHARE = { segment: 3, symbol: 'ABCIND' };
+const FUTURE = { segment: 2, instrument: 'FUTSTK', symbol: 'ABCIND' };
+const OPTION = { segment: 2, instrument: 'OPTIDX', symbol: 'NIFTY' };
+const GOLD = { segment: 5, instrument: 'FUTCOM', symbol: 'GOLD' };
+const DOLLAR = { segment: 13, instrument: 'FUTCUR', symbol: 'USDINR' };
+const BASIC = 'type product validity';
+
+/** Tag 72: 1 limit, 2 market, 3 stop loss, 4 stop loss at market. Tag 16: 1 day, 2 till date, 4 IOC. */
+describe('What the form offers, and what the broker gets and accepts', () => {
+  test.each<[string, Partial<Scrip>, Choice, string, object]>([
+    ['NSE share', SHARE, {}, `price disclosed ${BASIC}`, { 64: '121', 72: '1', 16: '1', 368: 'D', 43: '' }],
+    ['NSE share', SHARE, { type: 'MARKET', side: 'SELL' }, `disclosed ${BASIC}`, { 72: '2', 11: '2' }],
+    ['NSE share', SHARE, { type: 'SL LMT' }, `price trigger ${BASIC}`, { 72: '3', 13: '0' }],
+    ['NSE share', SHARE, { type: 'SL MKT' }, `trigger ${BASIC}`, { 72: '4' }],
+    ['NSE share', SHARE, { validity: 'IOC' }, `price ${BASIC}`, { 16: '4' }],
+    [
+      'NSE share',
+      SHARE,
+      { validity: 'GTD1' },
+      `price disclosed date ${BASIC}`,
+      { 64: '521', 16: '11', 21: '7' },
+    ],
+    ['NSE share', SHARE, { product: 'MARGIN' }, `price disclosed ${BASIC}`, { 368: 'M' }],
+    [
+      'NSE share',
+      SHARE,
+      { product: 'MARGINPLUS' },
+      'product validity legs',
+      { 64: '121', 72: '3', 368: 'MP' },
+    ],
+    [
+      'NSE share',
+      SHARE,
+      { product: 'BRACKET ORDER' },
+      'price type product legs',
+      { 64: '421', 471: '9', 498: '3' },
+    ],
+    ['BSE share', BSE_SHARE, {}, `price disclosed ${BASIC}`, { 1: '3', 16: '1' }],
+    [
+      'BSE share',
+      BSE_SHARE,
+      { product: 'BRACKET ORDER' },
+      'price type product legs',
+      { 64: '421', 16: '2', 21: '0' },
+    ],
+    ['BSE future', { segment: 4 }, { validity: 'GTD' }, `price date ${BASIC}`, { 12: '20', 16: '2' }],
+    ['NSE future', FUTURE, {}, `price logout ${BASIC}`, { 12: '250', 43: 'FUTSTK', 57: '1', 368: 'D' }],
+    ['NSE future', FUTURE, { validity: 'IOC' }, `price ${BASIC}`, { 16: '4' }],
+    ['NSE option', OPTION, { type: 'MARKET' }, `logout ${BASIC}`, { 12: '75', 35: 'CE', 72: '2' }],
+    ['NSE option', OPTION, { product: 'MARGINPLUS' }, 'logout product validity legs', { 368: 'MP', 72: '3' }],
+    ['MCX future', GOLD, {}, `price disclosed ${BASIC}`, { 12: '1', 13: '1' }],
+    ['MCX future', GOLD, { type: 'MARKET' }, `disclosed protection ${BASIC}`, { 72: '2', 486: '500' }],
+    [
+      'NCDEX future',
+      { segment: 7 },
+      { type: 'SL LMT' },
+      `price trigger disclosed ${BASIC}`,
+      { 12: '5', 72: '3' },
+    ],
+    ['NSE currency', DOLLAR, {}, `price disclosed logout ${BASIC}`, { 12: '1', 48: '25000' }],
+    ['MSE currency', { segment: 11 }, { type: 'SL MKT' }, `trigger disclosed ${BASIC}`, { 72: '4' }],
+    ['Offer for sale', { segment: 33 }, {}, 'price', { 368: 'M', 72: '1' }],
+  ])('%s %o %o', async (_kind, wanted, choice, fields, message) => {
+    const scrip = orders.scrip(wanted);
+    const form = await choose(scrip, choice);
+    expect(offered(form)).toBe(fields);
+    expect(await send(form)).toMatchObject({ 1: String(scrip.segment), 7: scrip.token, ...message });
+    await expect.poll(() => orders.books.orders.at(-1)?.status, { interval: 5 }).toMatch(/PENDING|EXECUTED/);
+  });
+});
+
+test('The whole message of a plain order', async () => {
+  const scrip = orders.scrip(SHARE);
+  const form = await choose(scrip, {});
+  await send(form);
+  const price = orders.broker.world.quote(scrip).asks[0]!.price;
+  expect(orders.broker.received('ProcessCommRequest').at(-1)?.text).toBe(
+    `64=121|471=0|1=1|4=${Global.User.QCToken}|7=${scrip.token}|72=1|11=1|12=1|13=0|14=${price}|15=0|16=1|` +
+      '59=ASHA01|368=D|22=1|43=|31=ABCIND|32=EQ|33=|34=0|35=|47=1|48=5|254=0|60=|10=1|462=0|486=0|9014=|' +
+      '5015=TESSVALINT',
+  );
+});
+
+describe('An order at market stays one', () => {
+  test.each<[string, string, (form: fn_OrderEntryViewModel) => void, string]>([
+    ['of the other side', 'MARKET', (form) => form.OnOperationChange('SELL'), '2'],
+    ['with a stop loss, of the other side', 'SL MKT', (form) => form.OnOperationChange('SELL'), '4'],
+    [
+      'of another validity',
+      'MARKET',
+      (form) => {
+        form.SelValidity = 'IOC';
+        form.OnValidityChange();
+      },
+      '2',
+    ],
+    [
+      'of another product',
+      'MARKET',
+      (form) => {
+        form.SelProduct = 'MARGIN';
+        form.OnProductTypeChange();
+      },
+      '2',
+    ],
+    ['after a price was typed', 'MARKET', (form) => Object.assign(form, { SelPrice: '2000.00' }), '2'],
+    ['after the price was left', 'MARKET', (form) => form.SelPriceOnLostFocus(), '2'],
+  ])('%s', async (_case, type, change, code) => {
+    const scrip = orders.scrip(SHARE);
+    const form = await choose(scrip, { type });
+    change(form);
+    orders.broker.world.trade(scrip, orders.broker.world.quote(scrip).last + 25, 5);
+    Global.pubsub.publish('MR');
+    const moved = form.MPLTP;
+    await expect.poll(() => form.MPLTP, { interval: 2 }).not.toBe(moved);
+    if (form.hasTriggerPrice) form.SelTriggerPrice = form.BuyPrice.toFixed(2);
+    expect([form.SelPrice, form.hasPrice]).toEqual(['0.00', false]);
+    expect(await send(form)).toMatchObject({ 72: code });
+  });
+
+  test('A limit order chosen again has the price that it had', async () => {
+    const form = await choose(orders.scrip(SHARE), {});
+    form.SelPrice = '2400.00';
+    for (const type of ['MARKET', 'LIMIT']) {
+      form.SelOrderTypeMod = type;
+      form.OnOrderTypesChange();
+    }
+    expect([form.SelPrice, form.hasPrice]).toEqual(['2400.00', true]);
+  });
+});
+
+describe('One tap, one order', () => {
+  test('What was confirmed is sent once, as it was confirmed', async () => {
+    const form = await choose(orders.scrip(SHARE), {});
+    form.SelQty = '3';
+    expect(form.SubmitOrder()).toBe(true);
+    form.SelQty = '300';
+    expect([form.ConfirmOrder(), form.ConfirmOrder()]).toEqual([true, false]);
+    expect(form.SubmitOrder()).toBe(false);
+    expect(orders.desk.isLoading).toBe(true);
+    await expect.poll(() => orders.desk.screen).toBe('Main.OrderResult');
+    expect(orders.desk.isLoading).toBe(false);
+    expect(orders.sent.map((order) => order['12'])).toEqual(['3']);
+  });
+
+  test.each([
+    ['a lost reply', 'cut', 'No answer. Check the order book before you send it again.'],
+    ['an ended session', 'expired', 'Your order was not sent.'],
+  ] as const)(
+    'After %s the client knows how things stand, and may send again',
+    async (_case, answer, text) => {
+      const form = await choose(orders.scrip(SHARE), {});
+      orders.broker.behave('ProcessCommRequest', { answer, times: 1 });
+      form.SubmitOrder();
+      form.ConfirmOrder();
+      await expect.poll(() => orders.desk.alerts).toEqual([text]);
+      await expect.poll(() => form.isUnderWay).toBe(false);
+      expect([orders.desk.isLoading, orders.sent.length]).toEqual([false, 1]);
+      expect(form.SubmitOrder()).toBe(true);
+    },
+  );
+
+  test('The answer to another order moves no form', async () => {
+    const form = await choose(orders.scrip(SHARE), {});
+    Global.pubsub.publish('OLRES', { MsgCode: '121', MsgData: 'Cancelled' });
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    expect(orders.desk.screen).toBe('Main.MarketMain');
+    expect(form.isUnderWay).toBe(false);
+  });
+
+  test('Closing all positions sends each order at once, without a question', async () => {
+    const scrip = orders.scrip(SHARE);
+    const form = orders.blank();
+    form.PopulateOE(orders.textOf(scrip, { PageSource: 5, Qty: '40', ProductType: 'DELIVERY' }), false);
+    expect([form.SubmitOrder(true), form.ConfirmOrder(true)]).toEqual([true, true]);
+    await expect.poll(() => orders.sent.length).toBe(1);
+    expect(orders.sent[0]).toMatchObject({ 12: '40', 72: '2' });
+    expect([orders.confirmations, orders.desk.screen]).toEqual([0, 'Main.MarketMain']);
+  });
+});
+
+describe('Refused before it leaves', () => {
+  test.each<[string, (form: fn_OrderEntryViewModel) => void, string]>([
+    ['without a price', (form) => Object.assign(form, { SelPrice: '' }), 'Please enter Limit Price.'],
+    ['off the tick', (form) => Object.assign(form, { SelPrice: '2400.03' }), 'multiple of 5 paise'],
+    ['off the lot', (form) => Object.assign(form, { SelQty: '251' }), 'multiple of 250'],
+    [
+      'where the client may not trade',
+      () => Global.ExchManager!.LoginAllowed.Add(2, 'OFF'),
+      'You are currently not allowed to place order in this segment',
+    ],
+  ])('%s', async (_case, change, text) => {
+    const form = await choose(orders.scrip(FUTURE), {});
+    change(form);
+    expect(form.SubmitOrder()).toBe(false);
+    expect(form.ConfirmOrder()).toBe(false);
+    expect(orders.desk.alerts).toEqual([expect.stringContaining(text)]);
+    expect([orders.confirmations, orders.sent.length]).toEqual([0, 0]);
+  });
+
+  test('A row of a bulk order gets the text back, and is known as refused whatever is shown', async () => {
+    const form = await choose(orders.scrip(SHARE), { type: 'MARKET', validity: 'GTD1' });
+    form.isBOE = true;
+    expect(form.ValidateOrder('NSE')).toBeUndefined();
+    expect([form.isChecked, orders.desk.alerts.length]).toEqual([false, 1]);
+    form.SelOrderTypeMod = 'LIMIT';
+    form.SelPrice = '';
+    expect(form.ValidateOrder('NSE')).toBe('Please enter Limit Price.<br>');
+  });
+
+  test('More than the position holds', async () => {
+    const form = await orders.open(orders.scrip(SHARE), { PageSource: 5, Qty: '100', BuySell: 'SELL' });
+    form.SelQty = '120';
+    form.SubmitOrder();
+    expect(orders.desk.alerts).toEqual([expect.stringContaining('greater than the original quantity')]);
+  });
+});

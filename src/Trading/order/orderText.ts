@@ -1,0 +1,74 @@
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { leadingInteger, numberOr, sameId } from '../../Common/numbers';
+import { countsLots } from '../exchange/lots';
+import type { Entered } from '../exchange/orderDetails';
+import { ORDER_TEXT_FIELDS, type OrderEntryValues } from '../helpers/orderEntryText';
+
+/** The text that opened order entry, read back. Values that its writer left out are absent. */
+export interface OrderText extends Partial<Record<keyof OrderEntryValues, string>> {
+  /** What the form starts with. */
+  price?: Entered;
+  quantity?: Entered;
+  marketSegment?: number;
+  mappedSegment?: number;
+  recommended?: { id: string; stopLoss: number; squareOff: number };
+}
+
+const RECOMMENDED_PRICE = 7001;
+const RECOMMENDED_STOP_LOSS = 7002;
+const RECOMMENDED_SQUARE_OFF = 7003;
+const RECOMMENDATION = 7004;
+
+/** Orders from quotes start with one lot; those from a book or a recommendation bring their own terms. */
+export function readOrderText(text: string): OrderText {
+  const tags = readTags(text);
+  const order: OrderText = {};
+  for (const [tag, name] of ORDER_TEXT_FIELDS) {
+    const value = tags.get(tag);
+    if (value !== undefined && name !== 'MappedMktSegID') order[name] = value;
+  }
+  if (order.InstName === 'EQUITY') order.InstName = 'EQUITIES';
+  const segments = segmentsOf(order);
+  Object.assign(order, segments, startOf(order, segments.marketSegment, tags.get(RECOMMENDED_PRICE)));
+  order.recommended = {
+    id: tags.get(RECOMMENDATION) ?? '',
+    stopLoss: numberOr(tags.get(RECOMMENDED_STOP_LOSS), 0),
+    squareOff: numberOr(tags.get(RECOMMENDED_SQUARE_OFF), 0),
+  };
+  return order;
+}
+
+function readTags(text: string): Map<number, string> {
+  const tags = new Map<number, string>();
+  for (const field of text.split('|')) {
+    const [tag, value = ''] = field.split('=');
+    const number = leadingInteger(tag);
+    if (number !== undefined && value !== 'undefined') tags.set(number, value);
+  }
+  return tags;
+}
+
+/** The exchange itself knows best which of its segments an instrument belongs to. */
+function segmentsOf({ ExchName = '', InstName = '' }: OrderText) {
+  const rules = Global.ExchManager?.GetCurrentExchange(ExchName);
+  const marketSegment = rules?.dcMarketSegementId.getItem(InstName);
+  const mappedSegment =
+    marketSegment === undefined ? undefined : rules?.dcMapMarketSegementId.getItem(marketSegment);
+  return { marketSegment, mappedSegment };
+}
+
+function startOf(order: OrderText, segment: number | undefined, recommendedPrice: string | undefined) {
+  const { PageSource: page, Qty, MarketLot } = order;
+  const c = Constants;
+  const isFrom = (...pages: number[]) => pages.some((number) => sameId(number, page));
+  const isQuote = isFrom(c.C_V_MARKETWATCH_PAGENO, c.C_V_BESTFIVE_PAGENO, c.C_V_RECOMMENDATION_PAGE);
+  const brings = isQuote || isFrom(c.C_V_ORDERBOOK_PAGENO, c.C_V_GTDORDERBOOK_PAGENO);
+  if (!brings) return { price: undefined, quantity: Qty };
+  const price = order.BuySell === 'BUY' ? order.SellPrice : order.BuyPrice;
+  const oneLot = countsLots(segment) ? '1' : Qty || MarketLot;
+  return {
+    price: isFrom(c.C_V_RECOMMENDATION_PAGE) ? recommendedPrice : price,
+    quantity: isQuote ? oneLot : Qty,
+  };
+}

@@ -1,0 +1,236 @@
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { enteredNumber, fixed, leadingInteger, numberOr, sameId } from '../../Common/numbers';
+import type { Entered } from '../exchange/orderDetails';
+import { isInstitution } from '../exchange/orderForm';
+import { GetScripDescForMW } from '../helpers/descriptions';
+import { fn_Scrip, scripKey } from '../helpers/scrip';
+import type { fn_OrderEntryViewModel as Order } from './model';
+import { type OrderText, readOrderText } from './orderText';
+import { GetOrderTypeModified } from './orderTypes';
+import { exchanges } from './session';
+
+/** Every screen opens order entry with a text; what kind of order the form becomes depends on the screen. */
+
+const NOTHING = 'NA';
+
+/** `bSendTLReq` is given where nobody looks at the form. */
+export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): void {
+  const order = readOrderText(typeof text === 'string' ? text : '');
+  this.bFormat = true;
+  this.OEJSONData = order;
+  this.PageSource = order.PageSource || 'MANUAL';
+  this.SelOperation = order.BuySell || Constants.C_S_ORDER_BUY_TEXT;
+  this.SelBuySell = this.SelOperation;
+  if (this.isManual) {
+    this.Reset();
+  } else {
+    takeContract(this, order);
+    if (this.isSegmentAllowed) {
+      takeTerms(this, order);
+      if (this.changesOrder) takePendingOrder(this, order);
+      if (this.closesPosition) this.fn_DisableFieldsForModify();
+      if (this.isFrom(Constants.C_V_RECOMMENDATION_PAGE)) takeRecommendation(this, order);
+      if (this.SelInstrument.startsWith('AUC')) this.SetAuctionFields();
+      if (bSendTLReq === undefined) this.FollowContract();
+    }
+  }
+  this.bFormat = false;
+}
+
+/** A form to be filled by hand. */
+export function Reset(this: Order): void {
+  this.PageSource = 'MANUAL';
+  this.ArrExchange = exchanges().PopulateExchanges();
+  this.SelExchange = this.ArrExchange[0] ?? '';
+  this.OnExchangeChange();
+}
+
+function takeContract(order: Order, text: OrderText): void {
+  order.SelExchange = text.ExchName ?? '';
+  order.OnExchangeChange();
+  order.SelInstrument = text.InstName ?? '';
+  order.OnInstrumentChange();
+  const chosen = (value = '') => (value === NOTHING ? '' : value);
+  order.SelSymbol = text.Symbol ?? '';
+  order.SelSeries = chosen(text.Series);
+  order.SelExpire = chosen(text.ExpDate);
+  order.SelStrikePrice = chosen(text.StrikePrice);
+  order.SelOptionType = chosen(text.OptionType);
+  order.SelToken = text.TokenNo;
+  order.SelMarketLot = text.MarketLot;
+  order.SelPriceTick = text.PriceTick;
+  order.SelDecimalloc = numberOr(text.DecimalLocator, 0) || Constants.C_V_NORMAL_DECIMALLOCATOR;
+  order.SPOS = text.SPOSType;
+  order.POSType = text.POSType;
+  order.LTP = text.LTP;
+  order.Scrip = scripOf(text);
+}
+
+function scripOf(text: OrderText): fn_Scrip {
+  const scrip = Object.assign(new fn_Scrip(), {
+    ExchangeName: text.ExchName ?? '',
+    InstrumentName: text.InstName ?? '',
+    Symbol: text.Symbol ?? '',
+    Series: text.Series ?? '',
+    ExpiryDate: text.ExpDate ?? '',
+    StrikePrice: text.StrikePrice ?? '',
+    OptionType: text.OptionType ?? '',
+    MarketLot: text.MarketLot ?? '',
+    PriceTick: text.PriceTick ?? '',
+    Token: text.TokenNo ?? '',
+    ScripDet: scripKey(text.marketSegment ?? 0, text.TokenNo ?? ''),
+  });
+  scrip.MWSecurityDesc = GetScripDescForMW(scrip);
+  return scrip;
+}
+
+function takeTerms(order: Order, text: OrderText): void {
+  const price = numberOr(text.price, order.isBOE ? numberOr(text.LTP, 0) : 0);
+  order.SelPrice = fixed(price, order.Precision);
+  if (text.OrderType) order.SelOrderTypeMod = GetOrderTypeModified(text.OrderType);
+  order.OnOrderTypesChange();
+  if (order.hasTriggerPrice) order.SelTriggerPrice = fixed(numberOr(text.TriggerPrice, 0), order.Precision);
+  if (text.Validity) order.SelValidity = text.Validity;
+  order.OnValidityChange();
+  takeProduct(order, text);
+  order.SelDay = leadingInteger(text.GTD) ?? '';
+  order.IsGTD = order.isOnCash && order.SelValidity === order.gtdValidity;
+  const proposes = Global.dConfigMaster['CLRA_QTY_AUTOFILL'] === 'true';
+  if (proposes || order.changesOrder || order.closesPosition) order.SelQty = wholeText(text.quantity);
+  if (order.changesOrder || order.closesPosition) order.sOriginalQty = text.quantity;
+  order.IsPopulatePrice = true;
+}
+
+const wholeText = (quantity: Entered): string => String(leadingInteger(quantity) ?? quantity ?? '');
+
+/** New orders start with the product that the client prefers on the segment. */
+function takeProduct(order: Order, text: OrderText): void {
+  const preferred = Global.User.OrderPrefDic?.getItem(String(order.MarketSegmentId))?.['sProductType'];
+  const isQuote = order.isFrom(Constants.C_V_MARKETWATCH_PAGENO, Constants.C_V_BESTFIVE_PAGENO);
+  if (text.ProductType) order.SelProduct = text.ProductType;
+  if (isQuote && order.ArrProductTypes.includes(preferred)) order.SelProduct = preferred;
+  order.OnProductTypeChange();
+}
+
+/** The contract, the side and the product of an order or a position stay. */
+export function fn_DisableFieldsForModify(this: Order): void {
+  this.hasBuySell = false;
+  this.hasProductType = false;
+  this.hasDay = this.SelValidity === this.gtdValidity;
+}
+
+function takePendingOrder(order: Order, text: OrderText): void {
+  order.ModifyFlag = true;
+  order.ExchangeOrderNo = text.ExchangeOrderNo;
+  order.GatewayOrderNo = text.GatewayOrderNo;
+  order.ClientOrderNumber = text.ClientOrderNumber;
+  order.OrderTime = text.OrderTime;
+  order.SelDiscQty = leadingInteger(text.DiscQty) ?? 0;
+  order.hasOrderType = exchanges().OrderTypeEnableDisable(order.SelOrderTypes, order.MarketSegmentId);
+  order.fn_DisableFieldsForModify();
+  if (order.hasDay) order.FillGTDDays();
+  if (order.isFrom(Constants.C_V_GTDORDERBOOK_PAGENO)) return;
+  order.SelCOL = text.COL === 'ON';
+  order.hasCOLEnabled = false;
+  takeProtection(order, text);
+  if (order.isOn(Constants.C_V_OFS_IPO_BONDS)) takeBid(order, text);
+  if (order.isMarginPlus) takeCoverLeg(order, text);
+  if (order.isBracket) takeBracketLegs(order, text);
+  if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT) {
+    order.hasOrderType = false;
+    order.SelDiscQty = order.SelTriggerPrice = undefined;
+  }
+}
+
+function takeProtection(order: Order, text: OrderText): void {
+  const protection = numberOr(text.ProtPerc, 0);
+  const c = Constants;
+  if (protection > 0 && order.isOn(c.C_V_MCX_DERIVATIVES, c.C_V_MSX_CASH, c.C_V_MSX_FAO))
+    order.SelProdPer = protection / 100;
+}
+
+function takeBid(order: Order, text: OrderText): void {
+  if (isInstitution()) order.SelMargin = text.OFSMargin ?? '';
+  order.TempPrice = order.SelPrice;
+  order.TempQty = text.quantity;
+  order.SelCutOff = enteredNumber(order.SelPrice) === 0;
+}
+
+/** What stands in the book is the stop loss of a first leg that is done. */
+function takeCoverLeg(order: Order, text: OrderText): void {
+  order.SelMPOrderTypeMod = GetOrderTypeModified(text.OrderType ?? '');
+  const isStopLoss = order.SelMPOrderType === 'SL';
+  if (isStopLoss) order.SelMPTriggerPrice = text.TriggerPrice;
+  order.hasMPOrderType = isStopLoss;
+  order.hasMPTriggerPrice = isStopLoss;
+  order.hasMPPrice = true;
+  order.hasQty = order.hasDiscQty = order.hasValidity = order.hasOrderType = false;
+  order.SelDiscQty = 0;
+  order.SelOperation = order.SelBuySell === 'BUY' ? 'SELL' : 'BUY';
+  order.LegIndicator = text.LegIndicator;
+}
+
+const STOP_LOSS_TYPES = [3, 4];
+
+/** Legs that are done can no longer be changed. */
+function takeBracketLegs(order: Order, text: OrderText): void {
+  const price = (value: Entered) => fixed(numberOr(value, 0), order.Precision);
+  if (STOP_LOSS_TYPES.some((type) => sameId(type, text.SLOrderType)))
+    order.SelMPPrice = price(text.SLOrderPrice);
+  order.SelMPTriggerPrice = price(text.SLTriggerPrice);
+  order.SelProfitOrderPrice = price(text.ProfitOrderPrice);
+  order.SelTrailingSL = numberOr(text.SLJumpPrice, 0) > 0;
+  order.OnSelTrailingSLChange();
+  if (order.SelTrailingSL) order.SelSLJumpPrice = price(text.SLJumpPrice);
+  if (order.hasLTPJumpPrice) order.SelLTPJumpPrice = price(text.LTPJumpPrice);
+  order.BracketOrderId = text.BracketOrderId;
+  order.BOGatewayOrderNo = text.BOGatewayOrderNo;
+
+  const open = numberOr(text.BracketOrderModifyBit, 0);
+  const c = Constants;
+  const firstLeg = (open & c.C_V_BRACKET_ORDER_MODIFY_LEG1_MASKBIT) !== 0;
+  const stopLoss = firstLeg || (open & c.C_V_BRACKET_ORDER_MODIFY_LEG2_MASKBIT) !== 0;
+  order.hasOrderType = order.hasValidity = order.hasDiscQty = order.hasMPOrderType = false;
+  order.SelDiscQty = undefined;
+  order.hasQty = order.hasPrice = firstLeg;
+  if (!firstLeg) order.hasProdPer = false;
+  order.hasMPPrice = order.hasMPTriggerPrice = order.hasTrailingSL = stopLoss;
+  order.hasProfitOrderPrice = firstLeg || (open & c.C_V_BRACKET_ORDER_MODIFY_LEG3_MASKBIT) !== 0;
+}
+
+/** A recommendation that names a target is a bracket order, one with a stop loss alone margin plus. */
+function takeRecommendation(order: Order, { recommended }: OrderText): void {
+  order.IsPopulatePrice = false;
+  if (!recommended) return;
+  order.RecommendationId = recommended.id;
+  const c = Constants;
+  if (recommended.squareOff > 0) order.SelProduct = c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
+  else if (recommended.stopLoss > 0) order.SelProduct = c.C_S_PRODUCTTYPE_MP_TEXT;
+  else return;
+  order.OnProductTypeChange();
+  order.takeRecommendedPrices();
+}
+
+/** Again after the ranges have arrived, which propose prices of their own. */
+export function takeRecommendedPrices(this: Order): void {
+  const { recommended } = this.OEJSONData;
+  if (!recommended || !this.isFrom(Constants.C_V_RECOMMENDATION_PAGE)) return;
+  const { squareOff, stopLoss } = recommended;
+  const price = (value: number) => fixed(value, this.Precision);
+  if (this.isBracket && squareOff > 0) this.SelProfitOrderPrice = price(squareOff);
+  if (stopLoss > 0) this.SelMPPrice = price(stopLoss);
+  if (stopLoss > 0 && this.isMarginPlus) this.SelMPTriggerPrice = price(stopLoss);
+}
+
+/** Buy-in auctions take sell orders and sell-out auctions buy orders, until the end of their session. */
+export function SetAuctionFields(this: Order): void {
+  this.hasDiscQty = this.hasValidity = this.hasOrderType = false;
+  this.SelDiscQty = 0;
+  this.SelValidity = Constants.C_S_VALUE_EOS;
+  const c = Constants;
+  const isBuyIn = this.SelInstrument === c.C_S_INSTRUMENT_AUCBI_TEXT;
+  if (!isBuyIn && this.SelInstrument !== c.C_S_INSTRUMENT_AUCSO_TEXT) return;
+  this.SelOperation = this.SelBuySell = isBuyIn ? 'SELL' : 'BUY';
+  this.hasBuySell = false;
+}

@@ -1,0 +1,260 @@
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { enteredNumber, fixed, leadingInteger, numberOr } from '../../Common/numbers';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ServiceResponse } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import type { Entered } from '../exchange/orderDetails';
+import { ask } from '../helpers/asking';
+import { GetProductTypeValue } from '../helpers/orderCodes';
+import { MPNotAllowedForUnderlyingLTPMsg, MPNotAllowedMsg } from '../helpers/priceMessages';
+import { GetPriceFormatter } from '../helpers/prices';
+import { scripKey } from '../helpers/scrip';
+import type { fn_OrderEntryViewModel as Order } from './model';
+import { ORDER_ERROR } from './session';
+
+/**
+ * Margin-plus orders carry a stop loss, bracket orders a stop loss and a profit order. Whether a contract takes
+ * them, and at what distances, the broker says anew for each contract, product and side.
+ */
+
+export function fn_OnProductTypeChange(this: Order): void {
+  const { items: switches } = this.dcEnableDisableFields;
+  this.hasOrderType = switches.hasOrderType === true;
+  this.hasValidity = switches.hasValidity === true;
+  this.hasDiscQty = switches.hasDiscQty === true;
+  this.hasCOL = switches.hasCOL === true;
+  this.hasPrice = true;
+  this.EnbDisSubmit = true;
+  this.RenewProtPerc();
+  if (this.isMarginPlus) takeMarginPlus(this);
+  if (this.isBracket) takeBracket(this);
+  this.HoldForSecondLeg();
+}
+
+/** Fields that an order with a second leg does not have, whatever the exchange offers for others. */
+export function HoldForSecondLeg(this: Order): void {
+  if (!this.hasSecondLeg) return;
+  this.hasTriggerPrice = this.hasDiscQty = false;
+  if (this.isMarginPlus) this.hasOrderType = false;
+  else this.hasValidity = this.hasDay = this.hasCOL = false;
+}
+
+function takeStopLoss(order: Order): void {
+  order.SelOrderTypeMod = 'LIMIT';
+  order.SelMPOrderTypeMod = 'SL LMT';
+  order.SelMPTriggerPrice = undefined;
+  order.hasMPPrice = true;
+  order.hasMPTriggerPrice = true;
+  order.SelTriggerPrice = '';
+  order.SelDiscQty = 0;
+}
+
+function takeMarginPlus(order: Order): void {
+  const price = order.firstLegPrice;
+  takeStopLoss(order);
+  order.SelMPPrice = price;
+  order.hasMPOrderType = true;
+  order.SelProdPer = '';
+}
+
+function takeBracket(order: Order): void {
+  takeStopLoss(order);
+  order.LegIndicator = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
+  order.SelMPPrice = 0;
+  order.SelProfitOrderPrice = undefined;
+  order.SelSLJumpPrice = undefined;
+  order.SelLTPJumpPrice = undefined;
+  order.hasMPOrderType = false;
+  order.SelValidity = order.isOn(Constants.C_V_BSE_CASH)
+    ? Constants.C_S_VALUE_EOTODY
+    : Constants.C_S_VALUE_DAY;
+  const segment = numberOr(order.MapMarketSegmentId, 0);
+  const trailing = numberOr(Global.User.TSLAllowed, 0);
+  order.TrailingSLAllowed = segment !== 0 && (segment & trailing) === segment;
+}
+
+/** A contract that is not chosen yet is asked about as soon as it is. */
+export function fn_CheckForMarginPlus(this: Order): void {
+  if (!this.hasSecondLeg || this.SelToken === '') return;
+  this.releaseUnderlying();
+  this.isLegOffered = false;
+  this.takeRanges(undefined);
+  this.IsComputeMPRange = false;
+  this.IsComputeMPOptionParams = false;
+  if (this.SelInstrument.startsWith('OPT')) this.GetMarginPlusParamForOptions();
+  else this.FetchMarginPlusparams();
+}
+
+/** An answer counts for the contract, product and side that it was asked for. */
+function askAboutLeg(
+  order: Order,
+  method: string,
+  request: string,
+  replied: (reply: ServiceResponse) => void,
+): void {
+  const isWanted = order.whileLegIsWanted();
+  void ask(Global.URL_TRADINGWCF, method, request, (reply) => {
+    if (!isWanted()) return;
+    Global.Validations.RemoveAllErrors();
+    if (reply.ResponseStatus && reply.ResponseString) replied(reply);
+    order.ContextCtrl?.refresh();
+  });
+}
+
+export function whileLegIsWanted(this: Order): () => boolean {
+  const wanted = () =>
+    [this.isGone, this.SelProduct, this.SelBuySell, this.MarketSegmentId, this.SelToken].join('|');
+  const asked = wanted();
+  return () => wanted() === asked;
+}
+
+export function GetMarginPlusParamForOptions(this: Order): void {
+  const request = tagValues([
+    [5015, Global.User.SITemplateId],
+    [1, this.MarketSegmentId ?? ''],
+    [29, this.SelInstrument],
+    [31, this.SelSymbol],
+    [33, this.SelExpire],
+    [7, this.SelToken ?? ''],
+    [4, Global.User.QCToken],
+  ]);
+  askAboutLeg(this, 'GetMarginPlusParamForOptions', request, (reply) =>
+    this.fn_SetMarginPlusParamForOptions(reply),
+  );
+}
+
+const UNDERLYING_WAIT_MS = 300;
+
+/** The distances of an option depend on how far it is from its underlying's price. */
+export function fn_SetMarginPlusParamForOptions(this: Order, reply: ServiceResponse): void {
+  const [segment, token, strikes] = reply.ResponseString.split('|').map((field) => field.split('=')[1]);
+  if (!segment || token === undefined || strikes === undefined)
+    throw new Error(`No underlying: ${reply.ResponseString}`);
+  this.MPArrStrikePrice = [...new Set(strikes.split('#'))];
+  this.IsComputeMPOptionParams = true;
+  this.followUnderlying(scripKey(segment, token));
+  const isWanted = this.whileLegIsWanted();
+  ScenaGlobal.Timeout(() => {
+    if (!isWanted() || !this.IsComputeMPOptionParams) return;
+    this.IsComputeMPOptionParams = false;
+    this.fn_ComputeMPOptionParams();
+  }, UNDERLYING_WAIT_MS);
+}
+
+export function fn_ComputeMPOptionParams(this: Order): void {
+  if (this.UnderlyingLTP > 0) {
+    const { UnderlyingLTP, SelStrikePrice, SelOptionType, MPArrStrikePrice } = this;
+    this.FetchMarginPlusparams(
+      CalculateMoneyMode(UnderlyingLTP, SelStrikePrice, SelOptionType, MPArrStrikePrice),
+    );
+  } else {
+    Global.Validations.AddError('OrderEntry', MPNotAllowedForUnderlyingLTPMsg(this.SelProduct));
+    this.MPSuccessFailure = false;
+  }
+  this.fn_ShowMPError();
+}
+
+/** 1 at the money, 2 one strike out of it, 3 one strike into it, 4 in the money, 5 out of the money. */
+export function CalculateMoneyMode(
+  spot: number,
+  strikePrice: Entered,
+  optionType: string,
+  strikes: readonly string[],
+): 1 | 2 | 3 | 4 | 5 | undefined {
+  const strike = enteredNumber(strikePrice);
+  if (Number.isNaN(strike)) return undefined;
+  if (strike === spot) return 1;
+  const step = enteredNumber(strikes[1]) - enteredNumber(strikes[0]);
+  const distance = strike - spot;
+  const isPut = optionType === 'PA' || optionType === 'PE';
+  const isOut = isPut ? distance < 0 : distance > 0;
+  const isNear = strikes.length > 1 && distance >= 0.0001 - 1.5 * step && distance <= 1.5 * step;
+  if (step > 0 && isNear) return isOut ? 2 : 3;
+  return isOut ? 5 : 4;
+}
+
+export function FetchMarginPlusparams(this: Order, moneyMode?: number): void {
+  const request = tagValues([
+    [5015, Global.User.SITemplateId],
+    [1, this.MarketSegmentId ?? ''],
+    [29, this.SelInstrument],
+    [31, this.SelSymbol],
+    [32, this.SelSeries],
+    [33, this.SelExpire],
+    [34, this.SelStrikePrice ?? ''],
+    [35, this.SelOptionType],
+    [399, this.SelDecimalloc],
+    [7, this.SelToken ?? ''],
+    [368, GetProductTypeValue(this.SelProduct)],
+    [5053, moneyMode ?? ''],
+    [5052, 0],
+    [4, Global.User.QCToken],
+  ]);
+  askAboutLeg(this, 'FetchMarginPlusParams', request, (reply) => this.fn_SetMarginPlusparams(reply));
+}
+
+const NO_UNDERLYING = 'Order Not allowed as underlying LTP not available';
+
+export function fn_SetMarginPlusparams(this: Order, reply: ServiceResponse): void {
+  const fields = reply.ResponseString.split('|');
+  const [count = ''] = fields;
+  if (count !== '') {
+    this.MPCount = count;
+    const isAllowed = numberOr(count, 0) !== 0;
+    if (numberOr(count, 0) === 1) takeParameters(this, fields);
+    const indicator = this.isMarginPlus
+      ? Constants.C_V_CRP_PRODTYPE_MASKMARGINPLUS
+      : Constants.C_V_CRP_PRODTYPE_MASKBRACKETORDER;
+    if (isAllowed && this.MPProdTypeIndicator === String(indicator)) {
+      this.IsComputeMPRange = true;
+      this.CreateAndSendMultiTouchLineRequest();
+    } else {
+      const lacksPrice = !isAllowed && fields.includes(NO_UNDERLYING);
+      const message = lacksPrice ? MPNotAllowedForUnderlyingLTPMsg : MPNotAllowedMsg;
+      Global.Validations.AddError('OrderEntry', message(this.SelProduct));
+      this.MPSuccessFailure = false;
+    }
+  }
+  this.fn_ShowMPError();
+}
+
+/** Empty fields say nothing new. */
+function takeParameters(order: Order, fields: readonly string[]): void {
+  if (fields.length < 18) throw new Error(`${fields.length} margin-plus parameters`);
+  const number = (position: number, known: number) => numberOr(fields[position], known);
+  const text = (position: number, known: string) => fields[position] || known;
+  order.MPHighPr = number(1, order.MPHighPr);
+  order.MPLowPr = number(2, order.MPLowPr);
+  order.MPDecPrecision = GetPriceFormatter(fields[3], Number(order.MarketSegmentId), order.SelInstrument);
+  order.MPDecLoc = number(3, 0) || 100;
+  order.MPLimitTrigPerc = number(4, order.MPLimitTrigPerc);
+  order.MPTrigLimitPerc = number(5, order.MPTrigLimitPerc);
+  order.MPDPRFlag = text(6, String(order.MPDPRFlag));
+  order.MPDPRRangePerc = number(7, order.MPDPRRangePerc);
+  order.MPLTP = number(8, order.MPLTP);
+  order.LTPVal = fixed(order.MPLTP, order.MPDecPrecision);
+  order.MPClosePrice = number(9, order.MPClosePrice);
+  order.MPPriceTick = number(10, order.MPPriceTick);
+  order.MPBasePrice = number(11, order.MPBasePrice);
+  order.MPExpiryValue = text(12, order.MPExpiryValue);
+  order.MPStrikePriceValue = text(13, order.MPStrikePriceValue);
+  order.MPTradingAllowed = leadingInteger(fields[14]) ?? order.MPTradingAllowed;
+  order.MPLimitTrigPercMin = number(15, order.MPLimitTrigPercMin);
+  order.MPProdTypeIndicator = text(16, order.MPProdTypeIndicator);
+  order.ProfitPricePerc = number(17, order.ProfitPricePerc);
+}
+
+const ERROR_DELAY_MS = 300;
+
+/** Tells what speaks against the second leg; until that has changed nothing can be submitted. */
+export function fn_ShowMPError(this: Order): void {
+  const message = Global.Validations.GetErrorMessage();
+  const isRefused = !this.MPSuccessFailure && message !== '';
+  this.EnbDisSubmit = !isRefused;
+  if (!isRefused) return;
+  const isWanted = this.whileLegIsWanted();
+  ScenaGlobal.Timeout(() => {
+    if (isWanted()) Global.Popup.showAlert(ORDER_ERROR, message);
+  }, ERROR_DELAY_MS);
+}

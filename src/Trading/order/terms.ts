@@ -1,0 +1,110 @@
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { enteredNumber, fixed, numberOr, sameId } from '../../Common/numbers';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { messageText } from '../../Common/text';
+import type { Entered } from '../exchange/orderDetails';
+import { GetProductTypeValue } from '../helpers/orderCodes';
+import type { fn_OrderEntryViewModel as Order } from './model';
+import { isAtMarket } from './orderTypes';
+import { exchanges } from './session';
+
+/** What follows when the client chooses another order type, validity or product. */
+
+export function OnOrderTypesChange(this: Order): void {
+  const { SelOrderTypes: orderType, SelExchange, SelInstrument, MarketSegmentId, SelValidity } = this;
+  if (orderType === '') return;
+  this.GetDetailsForOrderType(orderType);
+  const manager = exchanges();
+  const isStopLoss = orderType === 'SL';
+  this.hasTriggerPrice = isStopLoss;
+  this.SelTriggerPrice = isStopLoss ? fixed(0, this.Precision) : '';
+  if (isStopLoss) {
+    if (manager.IsSecondaryValidation(MarketSegmentId, '2')) this.hasDiscQty = false;
+  } else if (manager.IsPrimaryValidation(SelExchange, SelInstrument, MarketSegmentId, SelValidity)) {
+    this.hasDiscQty = true;
+  }
+  if (SelValidity === Constants.C_S_VALUE_IOC) this.hasDiscQty = false;
+  this.SelDiscQty = 0;
+  this.hasPrice = true;
+  this.HoldForSecondLeg();
+  if (isAtMarket(this.SelOrderTypeMod)) this.SetProtPerc();
+}
+
+export function OnValidityChange(this: Order): void {
+  if (this.SelValidity === '') return;
+  this.GetDetailsForValidity(this.SelValidity);
+  const isGtd = this.SelValidity === this.gtdValidity;
+  if (!this.ModifyFlag) this.IsGTD = isGtd;
+  this.SelDay = '';
+  this.SelDate = undefined;
+  if (isGtd) this.FillGTDDays();
+  this.HoldForSecondLeg();
+}
+
+export function OnProductTypeChange(this: Order): void {
+  this.fn_OnProductTypeChange();
+  if (this.isOnCash) this.AllowedGTDProducts();
+  if (numberOr(this.SelDay, 0) === 0) this.SelDay = '';
+  this.fn_CheckForMarginPlus();
+}
+
+/** The login says which products may be ordered good till date, and where. */
+export function AllowedGTDProducts(this: Order): void {
+  const allowed = ScenaGlobal.ProductWiseGTDAllowed;
+  if (allowed.length === 0) return;
+  const gtd = this.gtdValidity;
+  const segments = allowed.getItem(GetProductTypeValue(this.SelProduct))?.split('$') ?? [];
+  const others = this.ArrValidity.filter((validity) => validity !== gtd);
+  if (segments.some((segment) => sameId(segment, this.MapMarketSegmentId))) {
+    this.ArrValidity = [...others, gtd];
+    return;
+  }
+  this.ArrValidity = others;
+  if (this.SelValidity !== gtd || this.bFormat || this.ModifyFlag) return;
+  this.SelValidity = others[0] ?? '';
+  this.OnValidityChange();
+}
+
+const isGiven = (value: Entered): boolean => value !== undefined && value !== '';
+
+/** What the client entered stays. */
+export function SetProtPerc(this: Order): void {
+  const details = exchanges().GetDetailsForMktProtPerc(
+    this.SelExchange,
+    this.MapMarketSegmentId,
+    this.SelPrice,
+    this.MarketSegmentId,
+    this.SelMPPrice,
+    this.SelProduct,
+  );
+  if (!details) return;
+  const [switches, applied, proposed] = details;
+  this.dcEnableDisableFields = switches;
+  const isLimit = this.SelOrderTypeMod === 'LIMIT' || this.SelOrderTypeMod === 'SL LMT';
+  this.hasProdPer = switches.items.hasProdPer === true && !isLimit;
+  if (this.hasProdPer && !isGiven(this.SelProdPer)) this.SelProdPer = proposed;
+  this.ProtPercDisclaimer =
+    this.hasProdPer && enteredNumber(applied) !== 0
+      ? `${messageText(Global.dMsgMaster, 'TSVK351')}${applied} %`
+      : '';
+}
+
+/** With a second leg, and before the first quote, it waits for the next one. */
+export function RenewProtPerc(this: Order): void {
+  if (this.hasSecondLeg || this.isfirstTime) this.isfirstTime = true;
+  else this.SetProtPerc();
+}
+
+export function OnMPOrderType(this: Order): void {
+  this.hasMPTriggerPrice = this.SelMPOrderType === 'SL';
+  if (!this.hasMPTriggerPrice) this.SelMPTriggerPrice = 0;
+  this.hasMPPrice = !isAtMarket(this.SelMPOrderTypeMod);
+  if (!this.hasMPPrice) this.SelMPPrice = fixed(0, this.Precision);
+}
+
+export function OnSelTrailingSLChange(this: Order): void {
+  this.hasSLJumpPrice = this.SelTrailingSL;
+  this.hasLTPJumpPrice = this.SelTrailingSL && Global.User.IsJumpBothLTPAndTrigPrice;
+  if (!this.SelTrailingSL) this.SelSLJumpPrice = this.SelLTPJumpPrice = undefined;
+}

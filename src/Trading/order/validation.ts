@@ -1,0 +1,125 @@
+import { Constants } from '../../Common/constants';
+import { daysBetween } from '../../Common/dates';
+import { guarded } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { enteredNumber, leadingInteger } from '../../Common/numbers';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { messageText } from '../../Common/text';
+import { isInstitution } from '../exchange/orderForm';
+import { CheckForEDISFlag } from '../helpers/edis';
+import { holdsDeliveries } from './depositorySteps';
+import { detailsOf } from './details';
+import type { fn_OrderEntryViewModel as Order } from './model';
+import { exchanges, ORDER_ERROR, SOURCE } from './session';
+
+/** Between the form and the confirmation: an order that is refused goes no further. */
+
+interface Refusal {
+  text: string;
+  /** Shown also for a row of a bulk order, which gets other texts back. */
+  isAlwaysShown?: true;
+}
+
+/** `isChecked` says whether the order has passed; it then stands in `dcOrderDetails` until it is sent. */
+export function ValidateOrder(this: Order, exchange: string, squareOffAll = false): string | undefined {
+  this.isChecked = false;
+  const unchecked: Refusal = {
+    text: 'This order could not be checked and was not sent.',
+    isAlwaysShown: true,
+  };
+  const refusal = guarded('ValidateOrder()', SOURCE, unchecked, () => {
+    completeTerms(this);
+    this.dcOrderDetails = detailsOf(this);
+    return findRefusal(this, exchange, squareOffAll);
+  });
+  Global.Validations.RemoveAllErrors();
+  if (refusal) {
+    this.SendMktReqFlag = false;
+    if (this.isBOE && !refusal.isAlwaysShown) return refusal.text;
+    Global.Popup.showAlert(ORDER_ERROR, refusal.text);
+    return undefined;
+  }
+  this.isChecked = true;
+  if (this.isValidBOE) this.ConfirmOrder();
+  else if (!this.isBOE && !squareOffAll) askToConfirm(this);
+  return undefined;
+}
+
+function completeTerms(order: Order): void {
+  const isGtd = order.SelValidity === order.gtdValidity;
+  if (isGtd && order.isOnCash && !order.ModifyFlag) order.IsGTD = true;
+  order.SelDay = isGtd && order.SelDate ? daysBetween(new Date(), order.SelDate) : '';
+}
+
+function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Refusal | undefined {
+  const { Validations } = Global;
+  const refusal = (field: string, text: string): Refusal => {
+    Validations.AddError(field, text);
+    return { text: Validations.GetErrorMessage() };
+  };
+  const shown = (field: string, text: string): Refusal => ({ ...refusal(field, text), isAlwaysShown: true });
+
+  const isGtd = order.isOnCash && order.SelValidity === order.gtdValidity;
+  if (isGtd && order.SelOrderTypeMod === 'MARKET')
+    return shown('Validity', 'Market orders not allowed for Validity GTD');
+  if (order.isManual && !order.SelToken) return refusal('Symbol', 'Choose a contract first.');
+  if (exchanges().ValidateOrder(exchange, order.dcOrderDetails))
+    return { text: Validations.GetErrorMessage() };
+  if (!squareOffAll && lacksPrice(order)) return refusal('Price', 'Please enter Limit Price.');
+  if (!order.isSegmentAllowed) return shown('Exchange', NOT_ALLOWED);
+  if (sellsTooMuch(order))
+    return refusal('Quantity', 'Entered quantity is greater than the original quantity');
+  const lowered = loweredBid(order, exchange);
+  return lowered && shown('Price', `Entered ${lowered} is less than the original ${lowered}`);
+}
+
+export const NOT_ALLOWED = 'You are currently not allowed to place order in this segment';
+
+/** The price of a margin-plus order is that of its second leg. */
+function lacksPrice(order: Order): boolean {
+  const isLimit = order.SelOrderTypeMod === 'LIMIT' || order.SelOrderTypeMod === 'SL LMT';
+  return isLimit && (order.isBOE || !order.isMarginPlus) && enteredNumber(order.SelPrice) === 0;
+}
+
+function sellsTooMuch(order: Order): boolean {
+  const isDelivery =
+    order.SelProduct === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT && order.SelOperation === 'SELL';
+  const isBound =
+    order.isFrom(Constants.C_V_NETPOSITION_PAGENO) ||
+    (order.isFrom(Constants.C_V_STOCKVIEW_PAGENO) && isDelivery && !holdsDeliveries());
+  const held = leadingInteger(order.sOriginalQty);
+  return isBound && held !== undefined && (leadingInteger(order.SelQty) ?? 0) > held;
+}
+
+/** Institutions that bid with a fixed margin may raise their bids only. */
+function loweredBid(order: Order, exchange: string): 'quantity' | 'price' | undefined {
+  const isFixed = order.SelMargin === Constants.C_S_FIXED_MARGIN && isInstitution();
+  const isBid = exchange === Constants.C_S_OTSTXT_EXCHANGE_TEXT;
+  if (!isFixed || !isBid || !order.isFrom(Constants.C_V_ORDERBOOK_PAGENO)) return undefined;
+  if ((leadingInteger(order.SelQty) ?? 0) < (leadingInteger(order.TempQty) ?? 0)) return 'quantity';
+  return enteredNumber(order.SelPrice) < enteredNumber(order.TempPrice) ? 'price' : undefined;
+}
+
+/** So that a second tap on the question before does not answer this one. */
+const NEXT_QUESTION_MS = 350;
+
+function askToConfirm(order: Order): void {
+  order.arryEDISFlagData = CheckForEDISFlag(
+    order.MarketSegmentId ?? '',
+    order.SelProduct,
+    order.SelOperation,
+    order.ModifyFlag,
+    order.sOriginalQty ?? '',
+    order.SelQty ?? '',
+  );
+  const { MarketStatus = '' } = order.dcOrderDetails.items;
+  if (MarketStatus.toUpperCase() !== 'CLOSE') {
+    order.CheckAutoHoldQty();
+    return;
+  }
+  const question = messageText(Global.dMsgMaster, 'TSVK247');
+  const ask = () => Global.Popup.showConfirm('Order Entry', question, () => order.CheckAutoHoldQty());
+  if (order.bIsBanned && Global.BannedScriptStatusFlag)
+    ScenaGlobal.Timeout(() => order.isGone || ask(), NEXT_QUESTION_MS);
+  else ask();
+}
