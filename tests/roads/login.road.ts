@@ -126,6 +126,19 @@ describe('A login that is broken off', () => {
     expect(await page.getByLabel('User id').inputValue()).toBe('ASHA01');
   });
 
+  test('What can also come later keeps nobody out', async () => {
+    const page = await road.open({ stored: KNOWN });
+    await until(page, 'MarketMain');
+    await page.clock.install();
+    const late = ['GetClientFacilityTemplateDetailsForApp', 'getDPDetailsForEDIS', 'GetProfileList'];
+    for (const method of late) road.broker.behave(method, { answer: 'none' });
+    await sendLogin(page, 'ASHA01');
+    for (const method of late) await road.broker.receives(method);
+    await page.clock.runFor(11_000);
+    await until(page, 'MarketMain');
+    expect(await page.locator('.loader').count()).toBe(0);
+  });
+
   test('The back key leaves the second factor first, then the screen', async () => {
     const page = await logIn('CODE01', { phone: { platform: 'android' } });
     await page.getByLabel('One-time code').waitFor();

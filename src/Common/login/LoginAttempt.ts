@@ -251,7 +251,9 @@ export class LoginAttempt {
   private fn_LoadCommunicator(): Ending {
     this.isTrading = true;
     const { RootScope, LocalStorage } = ScenaGlobal;
-    Object.assign(RootScope, { IsLoggedIn: true, isMenuVisible: true, UserId: Global.User.UserId });
+    const { UserId } = Global.User;
+    Object.assign(RootScope, { IsLoggedIn: true, IsGuestLoggedIn: false, isMenuVisible: true, UserId });
+    ScenaGlobal.GuestUserLoginStatus = false;
     LocalStorage.set('IsLoggedIn', 'true');
     sessionParts.stopGuestPrices?.();
     Global.IsGuestUser = false;

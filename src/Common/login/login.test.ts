@@ -264,7 +264,7 @@ test('A session starts in its order, and neither a broken part nor a lost reply 
   }));
   desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { answer: reply('no table') });
   await loginAs('ASHA01').Login();
-  expect(started).toEqual(['guest prices', 'alerts', 'trading', 'lists', 'depository']);
+  expect(started).toEqual(['guest prices', 'alerts', 'trading', 'depository', 'lists']);
   expect([desk.screen, Global.User.DPDetails?.[0]?.['ClientBenfId']]).toEqual(['Main.MarketMain', 'C']);
   expect(Global.User.BlockTemplateId).toBe(104);
   expect(takeFailures().map((line) => line.operation)).toEqual(['InitializeAlertData', 'tableOf']);

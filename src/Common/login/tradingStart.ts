@@ -2,7 +2,7 @@ import { guarded } from '../failures';
 import { Global } from '../Global';
 import { fn_HashTable } from '../HashTable';
 import { ScenaGlobal } from '../ScenaGlobal';
-import { callService, type ServiceOutcome, type ServiceResponse } from '../service';
+import { callService, type ServiceResponse } from '../service';
 import { tagValues } from '../text';
 import type { ClientFacility, fn_User, ProfileEntry } from '../User';
 import { rememberForAutomaticLogin } from './remembered';
@@ -10,8 +10,8 @@ import { sessionParts } from './sessionParts';
 
 const SOURCE = 'com_TradingStart';
 
-/** Nobody waits longer for the depository; its answer is taken over whenever it comes. */
-const DEPOSITORY_WAIT_MS = 5000;
+/** What can also come later keeps nobody longer from the first screen. */
+const LONGEST_WAIT_MS = 5000;
 
 /**
  * Makes a working session of a login: facilities, profiles, alerts, channel and exchanges, then the first
@@ -19,46 +19,53 @@ const DEPOSITORY_WAIT_MS = 5000;
  */
 export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
   const user = Global.User;
-  const facilities = askFacilities(user);
+  const facilities = fn_SetClientFacilityTemplate(user);
   void fn_SetProfileList(user);
   user.LoginMode = 2;
   guarded('InitializeAlertData', SOURCE, undefined, () => sessionParts.loadAlerts?.());
   guarded('fn_InitializeTrading', SOURCE, undefined, () => sessionParts.startTrading?.());
   Global.pubsub.publish('REGKEYSAVE', 'R');
+  const wanted = screenThatGuestWanted();
+  const accounts = resumes || wanted ? undefined : fn_FetchUserDPDetails(user);
 
-  const answer = await facilities;
+  await Promise.race([facilities, pause(LONGEST_WAIT_MS)]);
   if (Global.User !== user) return;
-  takeFacilities(user, answer);
   ScenaGlobal.LocalStorage.set('GuestRegister', '1');
-  Global.pubsub.publish('ResetCFT');
   rememberForAutomaticLogin(user);
   sessionParts.forgetLists?.();
   Global.isSessionExpired = false;
   if (resumes) await reloadScreen();
-  else await openFirstScreen(user);
+  else {
+    await pause(10);
+    if (Global.AddendumNoticeFlag) Global.pubsub.publish('ADDENDUM', 'A');
+    if (!wanted || !(await openInsteadOfLogin(wanted))) {
+      await Promise.race([accounts, pause(LONGEST_WAIT_MS)]);
+      if (Global.User === user) await fn_OpenPage();
+    }
+  }
   ScenaGlobal.Progress.hideAutoLoginLoader();
 }
 
 /** Screens open after the subscribers of what the login has published, which may need a moment. */
 const pause = (ms: number) => new Promise<void>((settle) => ScenaGlobal.Timeout(settle, ms));
 
-function askFacilities({ UserCode, SITemplateId, QCToken }: fn_User): Promise<ServiceOutcome> {
-  const fields = tagValues([
-    [397, UserCode],
-    [5015, SITemplateId],
-    [4, QCToken],
-  ]);
-  return callService(Global.URL_TESSVALWCF, 'GetClientFacilityTemplateDetailsForApp', `${fields}/${QCToken}`);
-}
-
 /** A client without facilities of his own may do everything; so may one whose list did not arrive. */
-function takeFacilities(user: fn_User, answer: ServiceOutcome): void {
+async function fn_SetClientFacilityTemplate(user: fn_User): Promise<void> {
+  const fields = tagValues([
+    [397, user.UserCode],
+    [5015, user.SITemplateId],
+    [4, user.QCToken],
+  ]);
+  const method = 'GetClientFacilityTemplateDetailsForApp';
+  const answer = await callService(Global.URL_TESSVALWCF, method, `${fields}/${user.QCToken}`);
+  if (Global.User !== user) return;
   const rows = answer.outcome === 'reply' ? tableOf<ClientFacility>(answer.reply, 'Table') : [];
   if (rows.length > 0) {
     user.ClientfacilityDic = new fn_HashTable();
     for (const row of rows) user.ClientfacilityDic.Add(row.Type, row);
   }
   Global.CommonMethods.SetBlockTemplateId();
+  Global.pubsub.publish('ResetCFT');
 }
 
 /** The rows of a table in a JSON reply; none when there is no such table. */
@@ -74,15 +81,9 @@ function reloadScreen(): Promise<boolean> {
   return ScenaGlobal.State.go(name, params, { reload: true });
 }
 
-async function openFirstScreen(user: fn_User): Promise<void> {
-  await pause(10);
-  const wanted = ScenaGlobal.RedirectState;
-  if (Global.AddendumNoticeFlag) Global.pubsub.publish('ADDENDUM', 'A');
-  if (wanted && wanted !== 'Main.BigSavings') {
-    if (await openInsteadOfLogin(wanted)) return;
-  }
-  await fn_FetchUserDPDetails(user);
-  if (Global.User === user) await fn_OpenPage();
+/** The screen for which a guest was sent to log in. */
+function screenThatGuestWanted(): string {
+  return ScenaGlobal.RedirectState === 'Main.BigSavings' ? '' : ScenaGlobal.RedirectState;
 }
 
 /** An order that a push message or a recommendation has left goes first. */
@@ -111,7 +112,6 @@ export function fn_FetchUserDPDetails(user: fn_User): Promise<void> {
   return new Promise((settle) => {
     const fetch = sessionParts.fetchDepositoryAccounts;
     if (!fetch) return settle();
-    ScenaGlobal.Timeout(settle, DEPOSITORY_WAIT_MS);
     fetch((reply) => {
       const rows = reply.ResponseStatus ? tableOf<DepositoryRow>(reply, 'Table1') : [];
       const [first] = rows.reverse().sort((a, b) => Number(a.nPriority) - Number(b.nPriority));
