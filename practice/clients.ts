@@ -1,4 +1,4 @@
-import { type Account, worldPart } from './types';
+import { type Account, type Call, worldPart } from './types';
 
 /** What the broker knows of a client beside his account. */
 export interface Client {
@@ -72,3 +72,7 @@ export const clients = worldPart((world) => {
   }
   return known;
 });
+
+/** The client whom a request names. */
+export const clientOf = ({ fields, world }: Call): Client | undefined =>
+  clients(world).get((fields['67'] ?? '').toUpperCase());

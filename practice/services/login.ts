@@ -1,17 +1,12 @@
-import { captchas } from '../captchas';
-import { type Client, clients } from '../clients';
+import { type Client, clientOf, clients } from '../clients';
 import { writeFields } from '../fields';
 import { segmentList } from '../scrips';
 import { dayMonthYear } from '../time';
-import { type Call, type Reply, refusal, reply, type ServiceMethods, type Texts, worldPart } from '../types';
+import { type Call, type Reply, refusal, reply, type ServiceMethods, type Texts } from '../types';
 
 const TESSVAL = 'TessvalJSONWCF.svc';
-const TRADING = 'TradingJSONWCF.svc';
 
 const SESSION_ENDED: Partial<Reply> = { ResponseCode: '109' };
-
-const clientOf = ({ fields, world }: Call): Client | undefined =>
-  clients(world).get((fields['67'] ?? '').toUpperCase());
 
 /** Every field ends with "|", the last one too. */
 const status = (code: number, text: string) => reply(`70=${code}|19=${text}|`);
@@ -151,70 +146,6 @@ const facilities = (): Reply => {
   return reply(JSON.stringify({ Table: rows }));
 };
 
-const recoveryFields = [
-  { nParameterId: 1, sDisplayName: 'Registered e-mail or mobile', sValidationType: 'E,M', sParamValue: '' },
-  { nParameterId: 2, sDisplayName: 'PAN', sValidationType: 'P', sParamValue: '' },
-  { nParameterId: null, sDisplayName: '', sValidationType: null, sParamValue: '' },
-  { nParameterId: 4, sDisplayName: 'Secret question', sValidationType: 'Q', sParamValue: 'ON' },
-  { nParameterId: 5, sDisplayName: 'Captcha', sValidationType: 'C', sParamValue: 'ON' },
-  { nParameterId: 6, sDisplayName: '', sValidationType: '', sParamValue: 'A,B,C,2,3,4' },
-];
-
-const UNLOCK = '9';
-const RECOVERED: Record<string, string | undefined> = {
-  1: 'A new PTN has been sent to your mobile.',
-  2: 'A new password and a new PTN have been sent to you.',
-  99: '',
-};
-
-function recover(call: Call): Reply {
-  const client = clientOf(call);
-  if (!client) return refusal('These details belong to no client.');
-  const mode = call.fields['1121'] ?? '';
-  if (mode === UNLOCK) return reply(call.world.texts['11008']!);
-  return reply(RECOVERED[mode] ?? 'A new password has been sent to your e-mail address.');
-}
-
-function unlock(call: Call): Reply {
-  const client = clientOf(call);
-  if (client) client.isLocked = false;
-  return reply('');
-}
-
-/** In their order, so that another one comes each time. */
-const captchaTurns = worldPart(() => ({ next: 0 }));
-
-function drawCaptcha({ world }: Call): Reply {
-  const texts = Object.keys(captchas);
-  const number = captchaTurns(world).next++ % texts.length;
-  return reply(`${number}|${captchas[texts[number]!]}`);
-}
-
-function checkCaptcha({ text }: Call): Reply {
-  const [number, answer] = text.split('|');
-  return Object.keys(captchas)[Number(number)] === answer ? reply('') : refusal('The characters are wrong.');
-}
-
-/** Mobile numbers of known guests. */
-const guests = worldPart(() => new Set<string>());
-const GUEST_CODE = '123456';
-
-function validateGuest({ fields, world }: Call): Reply {
-  const kind = fields['5000'] ?? '';
-  const isKnown = guests(world).has(fields['668'] ?? '');
-  return reply(`${kind === '0' || kind === '2' || isKnown ? 0 : 3}|${kind}`);
-}
-
-function guestCode({ fields }: Call): Reply {
-  if (fields['671'] === '1') return reply('0|Sent||0');
-  return reply(`0|||${fields['670'] === GUEST_CODE ? 1 : 2}`);
-}
-
-function guestLogin({ fields, world }: Call): Reply {
-  guests(world).add(fields['668'] ?? '');
-  return reply('0');
-}
-
 export const methods: ServiceMethods = {
   [`${TESSVAL}/Login`]: (call) => (call.fields['64'] === '271' ? changePassword(call) : login(call)),
   [`${TESSVAL}/LogOff`]: logOff,
@@ -234,33 +165,6 @@ export const methods: ServiceMethods = {
 
   [`${TESSVAL}/GetAccepetdNoticeStatus`]: pendingNotices,
   [`${TESSVAL}/SaveNoticeStatusDetails`]: answerNotice,
-
-  [`${TESSVAL}/GetCaptcha`]: drawCaptcha,
-  [`${TESSVAL}/ValidateCaptcha`]: checkCaptcha,
-  [`${TRADING}/GetChangePTNForTrevianApp`]: ({ fields, session, world }) => {
-    const client = session && clients(world).get(session.account.userId);
-    if (client?.code !== fields['8000']) return refusal('The old PTN is wrong.');
-    client!.code = fields['8001']!;
-    return reply('Your PTN has been changed.');
-  },
-
-  [`${TESSVAL}/GetForgotPasswordParamList`]: () => reply(JSON.stringify({ Table: recoveryFields })),
-  [`${TESSVAL}/CalyrGetSecretQuestions`]: () => reply("1|Your first school?$2|Your mother's birthplace?"),
-  [`${TESSVAL}/GetCipherType`]: () => reply('3'),
-  [`${TESSVAL}/ValidateCipherForUser`]: () => reply(''),
-  [`${TESSVAL}/SendForgotpwdRequest`]: recover,
-  [`${TESSVAL}/UnlockAccount`]: unlock,
-
-  [`${TESSVAL}/GetClientPolicyApps`]: () =>
-    reply(
-      '<p>We keep your mobile number to send you codes.</p><p><a href="https://example.com">More</a></p>',
-    ),
-  [`${TESSVAL}/GetTermsConditionApps`]: () =>
-    reply('<p>Prices are delayed for guests.</p><ul><li>No order can be placed.</li></ul>'),
-  [`${TESSVAL}/CountryStateDropdown`]: () => reply('1|Gujarat|1$2|Karnataka|1$3|Maharashtra|1$9|Dubai|2'),
-  [`${TESSVAL}/GuestValidation`]: validateGuest,
-  [`${TESSVAL}/OTPValidate`]: guestCode,
-  [`${TESSVAL}/GuestLogin`]: guestLogin,
 };
 
 export const configuration: Texts = {
@@ -274,28 +178,14 @@ export const configuration: Texts = {
   GENERATE_CIPHER_CAPTION: 'New cipher',
   ECIPHER_TERMS_CONDITIONS_FILE_FLAG: 'OFF',
   ADDENDUM_NOTICE_DISPLAY_FLAG: 'ON',
-  CAPTCHA_ACTIVE_STATUS: 'ON',
-  UNLOCK_ACCOUNT: 'ON',
-  '2FA_RESETPASSWORD': 'ON',
-  VIVORIR_ECIPHER_STATUS: 'ON',
-  VIVORIR_CIPHERGRID_STATUS: 'ON',
-  CONST_VAL_EXCHANGEPLAZA: 'OFF',
   DEFAULT_PROFILE_VALUE: 'NIFTY 50',
-  CLRA_OTPTIMER: '30',
-  CLRA_CUSTOMER_CARE: '1800 000 111',
-  TREVIAN_OPEN_ACC_URL: '{origin}/pages/open-account',
 };
 
 export const texts: Texts = {
   10001: 'The login is not possible at the moment.',
-  11008: 'Your account has been unlocked.',
   TSVK3: 'Enter your user id',
-  TSVK4: 'The user id has at most 10 characters',
   TSVK6: 'Enter your password',
   TSVK16: 'The two new passwords differ.',
-  TSVK18: 'Enter your group id',
-  TSVK170: 'Answer the secret question',
-  TSVK171: 'Choose what to reset',
   TSVK251: 'You are logged in on another device. Log out there first.',
   TSVK254: 'Repeat the new password',
   TSVK271: 'Enter a new password',

@@ -5,6 +5,7 @@ import type { fn_SecondLevelAuthViewModel } from '../Common/login/SecondLevelAut
 import type { LoginScope } from '../Controllers/ctrl_Login';
 import { field, titleBar } from '../framework';
 import { submitted } from './submitted';
+import { takesFocus } from './takesFocus';
 import './signIn.css';
 
 export const Login = (scope: LoginScope) =>
@@ -75,6 +76,7 @@ const secondFactor = (scope: LoginScope, model: fn_SecondLevelAuthViewModel) => 
           autocomplete="one-time-code"
           autocapitalize="none"
           maxlength=${model.SecondLevelTokenLength}
+          ${takesFocus()}
           ${field(model, 'OTPToken')}
         />
       </label>

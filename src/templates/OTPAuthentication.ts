@@ -3,6 +3,7 @@ import type { GuestScope } from '../Controllers/ctrl_GuestLogin';
 import { device } from '../device';
 import { barButton, field } from '../framework';
 import { submitted } from './submitted';
+import { takesFocus } from './takesFocus';
 import './signIn.css';
 
 /** Asks a guest for the code that was sent to his number. */
@@ -22,6 +23,7 @@ export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
           inputmode="numeric"
           autocomplete="one-time-code"
           maxlength="6"
+          ${takesFocus()}
           ${field(model, 'OTPToken')}
         />
       </label>

@@ -1,12 +1,12 @@
 import { guardedAsync, logFailure } from '../failures';
 import { Global } from '../Global';
-import type { fn_HashTable } from '../HashTable';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceOutcome } from '../service';
 import { messageText, secretField, tagValues } from '../text';
 import { fn_User } from '../User';
+import { takeFactorLevels } from './factorLevels';
 import { fn_FillUser, readLoginReply } from './fillUser';
-import { fn_SetGTDConfigDetails, fn_UpdateProductType, forgetLoginTerms } from './loginTerms';
+import { takeLoginTerms } from './loginTerms';
 import { logOff } from './logOff';
 import { loadSessionParts, sessionParts } from './sessionParts';
 import { fn_InitializeTradingJS } from './tradingStart';
@@ -181,10 +181,9 @@ export class LoginAttempt {
     if (!answer.reply.ResponseStatus) return refused(messageText(Global.dMsgMaster, '10001'));
     const fields = readLoginReply(answer.reply.ResponseString ?? '');
     const text = fields.getItem(19) ?? '';
-    takeTerms(fields);
+    takeLoginTerms(fields);
     if (!fields.hasItem(70)) return refused(text);
     fn_FillUser(fields);
-    takeNews(fields);
 
     const { Constants: constants, User: user } = Global;
     if (SUCCESSES.some((name) => constants[name] === user.AuthCode)) return this.afterSuccess();
@@ -276,38 +275,4 @@ function guestLike({ PTNType, SITemplateId, NewsCategories, LoginMode }: fn_User
 export function fn_SetProductCode(): number {
   const constants = Global.Constants;
   return Global.applicationType === Global.TABLET ? constants.C_V_CALYRA_TABLET : constants.C_V_CALYRA_MOBILE;
-}
-
-function takeTerms(fields: fn_HashTable<string>): void {
-  forgetLoginTerms();
-  const renames = fields.getItem('PRODUCTTYPENEWNAME');
-  if (renames !== undefined) fn_UpdateProductType(renames);
-  const [terms, products] = [fields.getItem(5093), fields.getItem(5094)];
-  if (terms !== undefined && products !== undefined) fn_SetGTDConfigDetails(terms, products);
-}
-
-function takeNews(fields: fn_HashTable<string>): void {
-  const settings = Global.dConfigMaster;
-  if (settings['CONST_NEWS_ALLOWED'] !== 'ON' && settings['EBUZZ_MANUALRECOMMENDATION'] !== 'ON') return;
-  Global.User.NewsVendorId = fields.getItem(1) ?? Global.User.NewsVendorId;
-  Global.User.NewsCategories = fields.getItem(424) ?? Global.User.NewsCategories;
-}
-
-/** Where the client must enter a second factor: at login, before transactions, before single functions. */
-function takeFactorLevels(user: fn_User, fields: string[]): void {
-  const isOn = (position: number) => fields[position] === '1';
-  const isCipher = user.AuthVendorId === Global.Constants.C_S_VENDOR_ECIPHER;
-  const everyTime = Global.dConfigMaster['CONST_SECONDLEVEL_EVERYTIME_AUTH_STATUS'] === 'ON';
-  user.IsLoginLevel ||= isOn(0);
-  user.IsTransLevel ||= isOn(1) && (isCipher || everyTime);
-  if (!isCipher || fields.length <= 2) return;
-  user.ECipherTransLevel = {
-    FundTransfer: isOn(2),
-    DPGateway: isOn(3),
-    FundWithdrawal: isOn(4),
-    FundWithdrawalNCancel: isOn(5),
-    PositionConv: isOn(6),
-  };
-  user.IsCipherEnabled = isOn(7);
-  user.CipherValidity = Number(fields[8]) || 0;
 }

@@ -85,6 +85,11 @@ const SECOND_FACTOR_FIELDS: readonly Field[] = [
   ['-110', 'PTNType', text],
 ];
 
+const NEWS_FIELDS: readonly Field[] = [
+  [1, 'NewsVendorId', text],
+  [424, 'NewsCategories', text],
+];
+
 /** An empty one says nothing. */
 const PERSONAL_FIELDS: readonly Field[] = [
   ['mobile', 'mobile', text],
@@ -104,6 +109,8 @@ export function fn_FillUser(reply: fn_HashTable<string>): void {
   };
   FIELDS.forEach(fill);
   if (settings['CONST_SECONDLEVEL_AUTH_STATUS'] === 'ON') SECOND_FACTOR_FIELDS.forEach(fill);
+  if (settings['CONST_NEWS_ALLOWED'] === 'ON' || settings['EBUZZ_MANUALRECOMMENDATION'] === 'ON')
+    NEWS_FIELDS.forEach(fill);
   for (const field of PERSONAL_FIELDS) if (reply.getItem(field[0])) fill(field);
 
   const token = reply.getItem(4);

@@ -1,5 +1,6 @@
 import { resetRenamedConstants } from '../constants';
 import { Global } from '../Global';
+import type { fn_HashTable } from '../HashTable';
 import { ScenaGlobal } from '../ScenaGlobal';
 
 /** The names that brokers may give their products, and the constant that holds each. */
@@ -23,6 +24,15 @@ const PRODUCT_TEXTS = {
 export function forgetLoginTerms(): void {
   resetRenamedConstants();
   Global.dcProductTypeOldNewName.clear();
+}
+
+/** The names and terms that a login reply brings. */
+export function takeLoginTerms(reply: fn_HashTable<string>): void {
+  forgetLoginTerms();
+  const renames = reply.getItem('PRODUCTTYPENEWNAME');
+  if (renames !== undefined) fn_UpdateProductType(renames);
+  const [terms, products] = [reply.getItem(5093), reply.getItem(5094)];
+  if (terms !== undefined && products !== undefined) fn_SetGTDConfigDetails(terms, products);
 }
 
 /** "MARGIN:Leverage;OFS:Offer for sale" */
