@@ -306,7 +306,7 @@ describe('validity', () => {
       { GTD: 'Normal Order to GTD Modification is not Allowed' },
     ],
     ['bse', { SelValidity: 'IOC', ModifyFlag: true, IsGTD: true }, { GTD: 'Validity cannot be IOC' }],
-    ['nse', { SelValidity: 'GTD1', IsGTD: true, SelDay: 5 }, {}],
+    ['nse', { SelValidity: 'GTD1', IsGTD: true, ModifyFlag: true, SelDay: 5 }, {}],
     ['dse', { SelValidity: 'GTD' }, { Days: 'TSVK77' }],
     ['dse', { SelValidity: 'GTD', SelDay: 12 }, {}],
     ['ucx', { SelValidity: 'GTD', SelDay: '8' }, { Days1: 'Days 1 to 7', Days: 'TSVK78' }],
