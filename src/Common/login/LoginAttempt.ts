@@ -69,8 +69,8 @@ export class LoginAttempt {
   private readonly left = new Promise<void>((resolve) => {
     this.leaveNow = resolve;
   });
-  private hasLeft = false;
-  private isTrading = false;
+  /** Left, failed or logged in: nothing takes it back. */
+  private isOver = false;
   /** Asked for beside the second factor. */
   private serverTime?: Promise<ServiceOutcome>;
   /** Takes the place of a session that has expired. */
@@ -122,22 +122,24 @@ export class LoginAttempt {
     let next: Step | Ending = this.typed.newPassword && asksSecondFactor() ? 'factorStatus' : 'login';
     if (next === 'factorStatus') this.user.GroupId = this.typed.groupId;
     while (typeof next === 'string') next = await this.take(this.stages[next]);
+    this.isOver = true;
     if (next.end !== 'loggedIn') this.dropSession();
     return next;
   }
 
-  /** The client has gone elsewhere. Once trading has begun he is logged in, wherever he is. */
-  leave(): void {
-    if (this.isTrading) return;
-    this.hasLeft = true;
+  /** The client has gone elsewhere. False when it is over: he is out already, or logged in wherever he is. */
+  leave(): boolean {
+    if (this.isOver) return false;
+    this.isOver = true;
     this.dropSession();
     this.leaveNow();
+    return true;
   }
 
   private async take({ ask, next }: Stage<unknown>): Promise<Step | Ending> {
     try {
       const answer = await Promise.race([ask(), this.left]);
-      return this.hasLeft ? LEFT : next(answer);
+      return this.isOver ? LEFT : next(answer);
     } catch (error) {
       logFailure('fn_LoginCompleted', SOURCE, error);
       return UNANSWERED;
@@ -248,7 +250,7 @@ export class LoginAttempt {
 
   /** From here on the client is logged in. */
   private fn_LoadCommunicator(): Ending {
-    this.isTrading = true;
+    this.isOver = true;
     const { RootScope, LocalStorage } = ScenaGlobal;
     const { UserId } = Global.User;
     Object.assign(RootScope, { IsLoggedIn: true, IsGuestLoggedIn: false, isMenuVisible: true, UserId });

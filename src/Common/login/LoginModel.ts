@@ -4,7 +4,7 @@ import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
-import { messageText } from '../text';
+import { messageText, plainField } from '../text';
 import { type Ending, LoginAttempt } from './LoginAttempt';
 import { isDefaultPassword, isMixedPassword, isPassword, numberedErrors } from './passwordPolicy';
 import { fn_SecondLevelAuthViewModel, isCipherClient } from './SecondLevelAuth';
@@ -52,7 +52,7 @@ export class fn_LoginModel {
 
   /** Ends an attempt that has not led to a session yet; its late answers count for nothing. */
   leave(): void {
-    this.attempt?.leave();
+    if (this.attempt?.leave()) ScenaGlobal.Progress.hideLoader();
     this.endSecondFactor();
     this.UserPassword = this.NewPassword = this.ConfirmPassword = '';
   }
@@ -63,9 +63,11 @@ export class fn_LoginModel {
     ScenaGlobal.Progress.showLoader();
     const ending = await this.tryLogin(false);
     if (ending.end === 'loggedIn') await ending.firstScreen;
-    ScenaGlobal.Progress.hideLoader();
+    else if (ending.end !== 'left') {
+      ScenaGlobal.Progress.hideLoader();
+      this.tell(ending);
+    }
     this.isLoginEnabled = false;
-    if (ending.end !== 'loggedIn') this.tell(ending);
     this.scope?.refresh();
   }
 
@@ -77,8 +79,8 @@ export class fn_LoginModel {
     this.isLoginEnabled = true;
     const { CommonMethods } = Global;
     const credentials = guarded('Login()', 'com_Login', undefined, () => ({
-      userId: this.UserId.toUpperCase(),
-      groupId: this.GroupId.toUpperCase(),
+      userId: plainField(this.UserId.trim().toUpperCase()),
+      groupId: plainField(this.GroupId.trim().toUpperCase()),
       password: CommonMethods.EncryptPwd(this.UserPassword),
       newPassword: this.NewPassword && CommonMethods.EncryptPwd(this.NewPassword),
       automatic,
@@ -139,10 +141,8 @@ export class fn_LoginModel {
     return broken;
   }
 
-  private tell(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): void {
+  private tell(ending: Exclude<LoginEnding, { end: 'loggedIn' | 'left' }>): void {
     switch (ending.end) {
-      case 'left':
-        return;
       case 'unanswered':
         tellNoAnswer();
         return;

@@ -50,6 +50,7 @@ function showConnecting(): void {
 /** Each way in which an automatic login can fail ends on a screen that the client can use. */
 async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<void> {
   endExpiredSession();
+  ScenaGlobal.Progress.hideAutoLoginLoader();
   switch (ending.end) {
     case 'incomplete':
       logIncomplete(ending.messages);
@@ -68,7 +69,6 @@ async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<
     default:
       await openGuestStart();
   }
-  ScenaGlobal.Progress.hideAutoLoginLoader();
   if ('text' in ending) Global.Popup.showAlert(LOGIN_ERROR, ending.text);
 }
 

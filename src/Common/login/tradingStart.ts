@@ -43,7 +43,6 @@ export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
       if (Global.User === user) await fn_OpenPage();
     }
   }
-  ScenaGlobal.Progress.hideAutoLoginLoader();
 }
 
 /** Screens open after the subscribers of what the login has published, which may need a moment. */
@@ -78,6 +77,7 @@ function tableOf<Row>(reply: ServiceResponse, table: string): Row[] {
 
 function reloadScreen(): Promise<boolean> {
   const { name, params } = ScenaGlobal.State.current;
+  ScenaGlobal.Progress.hideAutoLoginLoader();
   return ScenaGlobal.State.go(name, params, { reload: true });
 }
 
@@ -96,7 +96,9 @@ export async function fn_OpenPage(): Promise<void> {
 
 /** No way back leads a client to the login that he has passed. */
 function openInsteadOfLogin(screen: string): Promise<boolean> {
-  const { State } = ScenaGlobal;
+  const { State, Progress } = ScenaGlobal;
+  // Before the screen can show a loader of its own.
+  Progress.hideAutoLoginLoader();
   return State.go(screen, {}, { replace: State.current.name === 'Main.Login' });
 }
 
