@@ -98,7 +98,8 @@ export class Road {
   async logIn(view: View = {}, account: Account = this.broker.world.accounts[0]!): Promise<Page> {
     const stored = { GuestRegister: '1', Walkthrough: '1', ...view.stored };
     const page = await this.open({ ...view, stored });
-    await page.getByRole('button', { name: 'Menu', exact: true }).click();
+    // on a tablet the menu stands open
+    if ((view.width ?? 0) < 768) await page.getByRole('button', { name: 'Menu', exact: true }).click();
     await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).click();
     const form = page.locator('form', { has: page.getByRole('heading', { name: 'Log in' }) });
     await form.getByLabel('User id').fill(account.userId);

@@ -159,6 +159,14 @@ export const menu: MenuEntry[] = [
     menuId: '20',
   },
   {
+    state: 'Main.BigSavings',
+    name: 'Savings',
+    icon: 'pricetags',
+    template: '',
+    controller: '',
+    menuId: '22',
+  },
+  {
     state: 'Main.Preferences',
     name: 'Settings',
     icon: 'settings',
@@ -178,7 +186,6 @@ export const menu: MenuEntry[] = [
     ['RateUs', 'Rate this application', '', ''],
     ['SharethisApp', 'Share this application', '', ''],
   ]),
-  hidden('BigSavings', '', ''),
   hidden('QuickTour', 'WalkThrough', 'WalkThroughCtrl'),
   hidden('Login', 'Login', 'LoginCtrl'),
   hidden('ForgotPassword', 'ForgotPassword', 'ForgetPasswordCtrl'),

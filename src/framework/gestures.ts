@@ -58,19 +58,22 @@ export const inView = (notice: Notice): DirectiveResult => observe(notice);
 
 export type SwipeDirection = 'up' | 'down' | 'left' | 'right';
 
+/** Gets the point in the window where the finger came down. */
+export type SwipeHandler = (start: { x: number; y: number }) => void;
+
 const FAR_ENOUGH = 40;
 
 class SwipeDirective extends AsyncDirective {
   private element?: HTMLElement;
   private direction!: SwipeDirection;
-  private handler!: () => void;
+  private handler!: SwipeHandler;
   private start?: { x: number; y: number };
 
-  render(_direction: SwipeDirection, _handler: () => void): unknown {
+  render(_direction: SwipeDirection, _handler: SwipeHandler): unknown {
     return noChange;
   }
 
-  override update(part: ElementPart, [direction, handler]: [SwipeDirection, () => void]): unknown {
+  override update(part: ElementPart, [direction, handler]: [SwipeDirection, SwipeHandler]): unknown {
     this.direction = direction;
     this.handler = handler;
     if (!this.element) {
@@ -87,19 +90,20 @@ class SwipeDirective extends AsyncDirective {
   };
 
   private readonly over = (event: TouchEvent) => {
-    if (!this.start) return;
+    const { start } = this;
+    if (!start) return;
     const end = event.changedTouches[0]!;
-    const x = end.clientX - this.start.x;
-    const y = end.clientY - this.start.y;
+    const x = end.clientX - start.x;
+    const y = end.clientY - start.y;
     this.start = undefined;
     const [along, across] = this.direction === 'up' || this.direction === 'down' ? [y, x] : [x, y];
     const forward = this.direction === 'down' || this.direction === 'right' ? along : -along;
-    if (forward > FAR_ENOUGH && forward > 2 * Math.abs(across)) this.handler();
+    if (forward > FAR_ENOUGH && forward > 2 * Math.abs(across)) this.handler(start);
   };
 }
 
 const listen = directive(SwipeDirective);
 
 /** Runs after a swipe in one direction: `<div ${swipe('up', scope.swipeAction)}>`. */
-export const swipe = (direction: SwipeDirection, handler: () => void): DirectiveResult =>
+export const swipe = (direction: SwipeDirection, handler: SwipeHandler): DirectiveResult =>
   listen(direction, handler);

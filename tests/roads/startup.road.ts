@@ -19,7 +19,10 @@ const stored = (page: Page, key: string) => page.evaluate((name) => localStorage
 
 /** A screen with something on it, and nothing in front of it. */
 async function usable(page: Page, name: string): Promise<void> {
-  await page.locator(`[data-screen="Main.${name}"] .screen:not([hidden]) ion-content`).first().waitFor();
+  await page
+    .locator(`[data-screen="Main.${name}"] .screen:not([hidden]) :is(ion-content, slide-box)`)
+    .first()
+    .waitFor();
   expect(await page.locator('.splash, .popup, .loader').count()).toBe(0);
 }
 
@@ -150,7 +153,7 @@ test('A menu record that cannot be a screen costs only itself', async () => {
   const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
   await usable(page, 'MarketMain');
   await button(page, 'Menu').click();
-  await button(page, 'Odd one').click();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Odd one').click();
   await usable(page, 'MarketMain');
   menu.shift();
   menu.pop();

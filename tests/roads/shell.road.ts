@@ -1,0 +1,186 @@
+import type { Page } from 'playwright-core';
+import { afterEach, describe, expect, test } from 'vitest';
+import { openRoad, type View } from '../harness';
+
+const road = openRoad({ now: '2026-03-10T10:00:00+05:30' });
+const KNOWN = { GuestRegister: '1', Walkthrough: '1' };
+const PHONE: View = { phone: { platform: 'android' }, stored: KNOWN };
+
+afterEach(() => {
+  const { world } = road.broker;
+  for (const session of [...world.sessions]) world.endSession(session);
+});
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const strip = (page: Page) => page.getByRole('navigation', { name: 'Main screens' });
+
+async function until(page: Page, screen: string): Promise<void> {
+  await page.locator(`[data-screen="Main.${screen}"]`).waitFor();
+}
+
+async function picture(page: Page, name: string): Promise<void> {
+  await page.evaluate(() => Promise.all(document.getAnimations().map((animation) => animation.finished)));
+  await road.picture(page, `shell-${name}`);
+}
+
+/** What the application hands to the system: its dialler, mail and store. */
+async function outside(page: Page): Promise<() => Promise<string[]>> {
+  await page.evaluate(() => {
+    const opened: string[] = [];
+    Object.assign(window, {
+      opened,
+      open: (address: string) => {
+        opened.push(address);
+        return null;
+      },
+    });
+  });
+  return () => page.evaluate(() => (window as unknown as { opened: string[] }).opened);
+}
+
+test('A guest who wants a screen for clients gets it after his login', async () => {
+  const page = await road.open({ stored: KNOWN, width: 768, height: 1024 });
+  await until(page, 'MarketMain');
+  const menu = page.getByRole('navigation');
+  await menu.getByRole('button', { name: 'Trading' }).tap();
+  await menu.getByRole('button', { name: 'Trade book' }).tap();
+  await until(page, 'Login');
+  const form = page.locator('form');
+  await form.getByLabel('User id').fill('ASHA01');
+  await form.getByLabel('Password', { exact: true }).fill('practice1');
+  await form.getByRole('button', { name: 'Log in' }).tap();
+  await until(page, 'TradeBook');
+  await menu.getByText('Asha Rao').waitFor();
+  expect(await menu.locator('.here').innerText()).toBe('Trading');
+  await picture(page, 'tablet-upright');
+});
+
+test('The strip leads between the main screens and opens all others', async () => {
+  const page = await road.open({ stored: KNOWN });
+  await until(page, 'MarketMain');
+  expect(await strip(page).locator('[aria-current]').innerText()).toBe('Markets');
+  await strip(page).getByText('Watch lists').tap();
+  await until(page, 'WatchList');
+  await strip(page).getByText('More').tap();
+  await page.getByRole('dialog', { name: 'All screens' }).getByText('Market timings').tap();
+  await until(page, 'ExchangeTime');
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+});
+
+test('What is no screen is done at once', async () => {
+  const page = await road.open(PHONE);
+  await until(page, 'MarketMain');
+  const opened = await outside(page);
+  for (const name of ['Call us', 'Send feedback', 'Rate this application', 'Share this application']) {
+    await strip(page).getByText('More').tap();
+    await page.getByRole('dialog', { name: 'All screens' }).getByText(name).tap();
+  }
+  const [call, mail, store] = await opened();
+  expect([call, store]).toEqual([
+    'tel:1800 000 111',
+    'market://details?id=com.broker.trading&utm_source=android',
+  ]);
+  const subject = new URL(mail!).searchParams.get('subject');
+  expect(subject).toMatch(/ - Android version:8\.1\.0 -App Version:2\.1\.0 - Feedback - User:Guest$/);
+  const shared = await page.evaluate(() => window.phone.calls.find(([service]) => service === 'Share'));
+  expect(shared?.[2]).toMatchObject({ text: expect.stringContaining('id=com.broker.trading&utm_source') });
+});
+
+test('The back key leads back, and from the first screen out of the application', async () => {
+  const page = await road.open(PHONE);
+  await until(page, 'MarketMain');
+  const back = () => page.evaluate(() => window.phone.tell('App', 'backButton', {}));
+  await strip(page).getByText('Watch lists').tap();
+  await until(page, 'WatchList');
+  await back();
+  await until(page, 'MarketMain');
+  await back();
+  await page.getByText('Are you sure you want to exit the application?').waitFor();
+  await button(page, 'Yes').tap();
+  expect(await page.evaluate(() => window.phone.calls.at(-1)?.[1])).toBe('exitApp');
+});
+
+test('A newer version is offered, or insisted on', async () => {
+  const { configuration } = road.broker.world;
+  const before = { ...configuration };
+  configuration['CLRA_ANDROID_APPVERSION'] = '2.1.10';
+  const offered = await road.open(PHONE);
+  await offered.getByText('A newer version of the application is available.').waitFor();
+  await picture(offered, 'update');
+  await button(offered, 'Later').tap();
+  await expect.poll(() => offered.locator('.popup').count()).toBe(0);
+
+  configuration['CLRA_APPVERSION_FORCEMODE'] = '1';
+  const forced = await road.open(PHONE);
+  const opened = await outside(forced);
+  await button(forced, 'Update now').tap();
+  await forced.evaluate(() => window.phone.tell('App', 'backButton', {}));
+  expect(await button(forced, 'Update now').isVisible()).toBe(true);
+  expect(await button(forced, 'Later').count()).toBe(0);
+  expect(await opened()).toHaveLength(1);
+  Object.assign(configuration, before);
+});
+
+test('Whoever closes the page about savings goes on to the fund partner', async () => {
+  const page = await road.logIn({ stored: KNOWN });
+  await until(page, 'MarketMain');
+  await strip(page).getByText('More').tap();
+  await page.getByRole('dialog', { name: 'All screens' }).getByText('Savings').tap();
+  await page.getByText('Let idle money work').waitFor();
+  await picture(page, 'savings');
+  const partner = page.waitForEvent('popup');
+  await button(page, 'Close').last().tap();
+  await (await partner).getByText('asha01@example.com').waitFor();
+  await expect.poll(() => page.locator('.loader, .modal').count()).toBe(0);
+});
+
+test('The quick tour stands once before the market', async () => {
+  const page = await road.open({ stored: { GuestRegister: '1' } });
+  await until(page, 'QuickTour');
+  expect(await strip(page).count()).toBe(0);
+  await button(page, 'Skip Intro').waitFor();
+  for (let slide = 1; slide <= 6; slide++) {
+    await picture(page, `tour-${slide}`);
+    await button(page, 'Next').tap();
+    await expect
+      .poll(() => page.locator('.slides').evaluate((box) => box.scrollLeft / box.clientWidth))
+      .toBe(slide);
+    expect(await page.locator('.dots i').nth(slide).getAttribute('class')).toBe('now');
+  }
+  await picture(page, 'tour-7');
+  await button(page, 'Back').tap();
+  await button(page, 'Skip Intro').waitFor();
+  await button(page, 'Next').tap();
+  await button(page, 'Got It').tap();
+  await until(page, 'Login');
+});
+
+describe('Look', () => {
+  const views: [string, View][] = [
+    ['phone', {}],
+    ['phone-dark', { dark: true }],
+    ['tablet', { width: 1024, height: 768 }],
+    ['tablet-dark', { width: 1024, height: 768, dark: true }],
+  ];
+
+  test.each(views)('%s', async (name, view) => {
+    for (const who of ['guest', 'client'] as const) {
+      const page = who === 'guest' ? await road.open({ ...view, stored: KNOWN }) : await road.logIn(view);
+      await until(page, 'MarketMain');
+      await picture(page, `${name}-${who}`);
+      if (!view.width) {
+        await button(page, 'Menu').tap();
+        await picture(page, `${name}-${who}-menu`);
+        await page.touchscreen.tap(380, 400);
+        await page.getByRole('dialog').first().waitFor({ state: 'hidden' });
+        await strip(page).getByText('More').tap();
+        await picture(page, `${name}-${who}-all`);
+      } else {
+        await page.getByRole('button', { name: 'Tools' }).tap();
+        await picture(page, `${name}-${who}-group`);
+      }
+      const menus = page.getByRole('navigation');
+      for (const text of await menus.getByRole('button').allInnerTexts()) expect(text.trim()).not.toBe('');
+    }
+  });
+});
