@@ -1,0 +1,22 @@
+/**
+ * What may stand in a typed field, for the `filter` of `field`:
+ *
+ *     <input inputmode="decimal" ${field(order, 'SelPrice', { filter: validNumber(2) })}>
+ *
+ * A phone's keyboard offers more than a field can take, and pasted text holds anything. The longest text is
+ * the input's own `maxlength`.
+ */
+type Filter = (text: string, before: string) => string;
+
+/** A number without a sign. Of a pasted "1,500.255" stays "1500.25"; without decimals, "1500". */
+export const validNumber =
+  (decimals = 2): Filter =>
+  (text) => {
+    const [whole = '', ...rest] = text.replace(/[^\d.]/g, '').split('.');
+    return rest.length > 0 && decimals > 0 ? `${whole}.${rest.join('').slice(0, decimals)}` : whole;
+  };
+
+/** Digits alone: mobile numbers, codes, counts. */
+export const noSpecialChar: Filter = (text) => text.replace(/\D/g, '');
+
+export const uppercased: Filter = (text) => text.toUpperCase();

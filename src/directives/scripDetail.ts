@@ -1,0 +1,27 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { fn_Scrip } from '../communicator/scrip';
+import './scripDetail.css';
+
+const CASH = ['1', '3', '15'];
+
+/**
+ * The one header of a scrip, wherever its name stands: symbol and series over exchange and contract. A look-up
+ * also shows the description: `scripDetail(scrip, { description: true })`.
+ */
+export const scripDetail = (scrip: fn_Scrip, { description = false } = {}): TemplateResult =>
+  html`<span class="scrip-name">
+    <strong>${scrip.DisplaySymbol}${series(scrip)}</strong>
+    <small><span class="tag">${scrip.DisplayExchange}</span> ${contract(scrip)}</small>
+    ${description && scrip.SecurityDesc ? html`<small>${scrip.SecurityDesc}</small>` : nothing}
+  </span>`;
+
+const series = ({ Series }: fn_Scrip) =>
+  Series && Series !== 'NA' && Series !== 'XX' ? html`<sup>${Series}</sup>` : nothing;
+
+function contract(scrip: fn_Scrip): string {
+  if (CASH.includes(String(scrip.ScripDet?.MktSegId))) return 'Equity';
+  const { DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument } = scrip;
+  return [DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument]
+    .filter(Boolean)
+    .join(' ');
+}

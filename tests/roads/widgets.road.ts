@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { openRoad } from '../harness';
+
+const road = openRoad();
+
+test.each([false, true])('Shared widgets, dark %s', async (dark) => {
+  const page = await road.open({ path: '/tests/pages/widgets.html', dark });
+  expect(await page.locator('.scrip-name').allInnerTexts()).toEqual([
+    'ABCINDEQ\nNSE Equity',
+    'PRISMGLAS\nBSE Equity',
+    "NIFTY\nFO 26 MAR'26 24800.00 CE",
+    "GOLD\nMCX 26 MAR'26 FUT\nGold 1 kg",
+  ]);
+  const typed = async (label: string, text: string) => {
+    await page.getByLabel(label).pressSequentially(text);
+    return page.getByLabel(label).inputValue();
+  };
+  expect(await typed('Price', '12..3456x')).toBe('12.34');
+  expect(await typed('Code', '4a-1')).toBe('41');
+  expect(await typed('Symbol', 'abc')).toBe('ABC');
+  await road.picture(page, `widgets${dark ? '-dark' : ''}`);
+});
