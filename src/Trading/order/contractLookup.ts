@@ -5,6 +5,7 @@ import type { ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { askForScrip } from '../exchange/scripLookup';
 import { ask } from '../helpers/asking';
+import { contractOf } from './contract';
 import { multiplier } from './estimatedCost';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { exchanges } from './session';
@@ -40,6 +41,11 @@ function whileChosen(order: Order, choices: readonly Choice[]) {
 }
 
 const SYMBOL: readonly Choice[] = ['SelExchange', 'SelInstrument', 'SelSymbol'];
+
+/** While the symbol changes, the contract is none that is shown. */
+export function OnSymbolTyped(this: Order): void {
+  this.SelToken = '';
+}
 
 /** The symbol was left; one that has not changed keeps its contract. */
 export function OnSelSymbolChange(this: Order): void {
@@ -172,6 +178,7 @@ export function fn_FillScripDetails(this: Order, record: string): void {
   this.PriceDenominator = multiplier(fields[22]);
   this.GenNumerator = multiplier(fields[23]);
   this.GenDenominator = multiplier(fields[24]);
+  this.Scrip = contractOf(this);
   this.IsPopulatePrice = true;
   this.FollowContract();
   if (this.hasSecondLeg) this.OnProductTypeChange();

@@ -4,6 +4,7 @@ import { fn_HashTable } from '../../Common/HashTable';
 import { fixed, sameId } from '../../Common/numbers';
 import type { DatePickerOptions } from '../../framework/types';
 import type { FieldSwitches } from '../exchange/ExchangeRules';
+import { countsLots } from '../exchange/lots';
 import { type Entered, type Flag, type OrderDetails, orderDetails } from '../exchange/orderDetails';
 import { ReturnPrecisionForPrice } from '../exchange/orderForm';
 import { fn_Scrip, type ScripId } from '../helpers/scrip';
@@ -242,6 +243,19 @@ export class OrderFields extends ContractFields {
 
   isOn(...segments: readonly number[]): boolean {
     return segments.some((segment) => sameId(segment, this.MarketSegmentId));
+  }
+
+  /** The contract, the side and the product are those of an order or a position. */
+  get isBound(): boolean {
+    return this.changesOrder || this.closesPosition;
+  }
+
+  get countsLots(): boolean {
+    return countsLots(this.MarketSegmentId);
+  }
+
+  get showDetails(): string {
+    return this.OrdEntDetailsVisible ? 'Less feature' : 'Advance feature';
   }
 
   /** Where shares are traded, good-till-date orders have a name and rules of their own. */

@@ -1,2 +1,6 @@
+export { contractOf } from './contract';
+export type { PriceField } from './formEvents';
 export { fn_OrderEntryViewModel } from './model';
+export type { NoteOf } from './notes';
 export type { Passed } from './sending';
+export { NOT_ALLOWED } from './validation';

@@ -59,7 +59,7 @@ export function takeSwitches(this: Order, switches: FieldSwitches | undefined): 
   if (!switches) return;
   this.dcEnableDisableFields = switches;
   const isOn = (name: FieldSwitch) => switches.items[name] === true;
-  const keeps = this.changesOrder || this.closesPosition;
+  const keeps = this.isBound;
   if (!keeps) {
     for (const name of CHOICES) this[name] = isOn(name);
     this.hasCOLEnabled = isOn('hasCOLEnabled');

@@ -89,6 +89,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
   OpenDatePicker = edge('OpenDatePicker()', dates.OpenDatePicker);
 
   // A contract that is chosen by hand
+  OnSymbolTyped = lookup.OnSymbolTyped;
   OnSelSymbolChange = edge('SelSymbol.subscribe()', lookup.OnSelSymbolChange);
   OnSymbolChange = edge('OnSymbolChange()', lookup.OnSymbolChange);
   OnSelSeriesChanges = edge('SelSeries.subscribe()', lookup.OnSelSeriesChanges);

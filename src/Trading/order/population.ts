@@ -3,8 +3,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, leadingInteger, numberOr, sameId } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
 import { isInstitution } from '../exchange/orderForm';
-import { GetScripDescForMW } from '../helpers/descriptions';
-import { fn_Scrip, scripKey } from '../helpers/scrip';
+import { contractOf } from './contract';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { type OrderText, readOrderText } from './orderText';
 import { GetOrderTypeModified } from './orderTypes';
@@ -64,25 +63,7 @@ function takeContract(order: Order, text: OrderText): void {
   order.SPOS = text.SPOSType;
   order.POSType = text.POSType;
   order.LTP = text.LTP;
-  order.Scrip = scripOf(text);
-}
-
-function scripOf(text: OrderText): fn_Scrip {
-  const scrip = Object.assign(new fn_Scrip(), {
-    ExchangeName: text.ExchName ?? '',
-    InstrumentName: text.InstName ?? '',
-    Symbol: text.Symbol ?? '',
-    Series: text.Series ?? '',
-    ExpiryDate: text.ExpDate ?? '',
-    StrikePrice: text.StrikePrice ?? '',
-    OptionType: text.OptionType ?? '',
-    MarketLot: text.MarketLot ?? '',
-    PriceTick: text.PriceTick ?? '',
-    Token: text.TokenNo ?? '',
-    ScripDet: scripKey(text.marketSegment ?? 0, text.TokenNo ?? ''),
-  });
-  scrip.MWSecurityDesc = GetScripDescForMW(scrip);
-  return scrip;
+  order.Scrip = contractOf(order);
 }
 
 function takeTerms(order: Order, text: OrderText): void {
@@ -97,8 +78,8 @@ function takeTerms(order: Order, text: OrderText): void {
   order.SelDay = leadingInteger(text.GTD) ?? '';
   order.IsGTD = order.isOnCash && order.SelValidity === order.gtdValidity;
   const proposes = Global.dConfigMaster['CLRA_QTY_AUTOFILL'] === 'true';
-  if (proposes || order.changesOrder || order.closesPosition) order.SelQty = wholeText(text.quantity);
-  if (order.changesOrder || order.closesPosition) order.sOriginalQty = text.quantity;
+  if (proposes || order.isBound) order.SelQty = wholeText(text.quantity);
+  if (order.isBound) order.sOriginalQty = text.quantity;
   order.IsPopulatePrice = true;
 }
 

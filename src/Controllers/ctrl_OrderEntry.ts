@@ -1,0 +1,59 @@
+import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import type { ModalDialog, ScreenScope, Timer } from '../framework/types';
+import { fn_OrderEntryViewModel } from '../Trading/order';
+import { OrderConfirmation } from '../templates/OrderConfirmation';
+
+export interface OrderEntryScope extends ScreenScope {
+  /** A new one at each visit. */
+  OrderModel: fn_OrderEntryViewModel;
+  modal: ModalDialog;
+  /** The second tap of a double tap on the form must not confirm what nobody has read. */
+  isReadable: boolean;
+  openModal(): void;
+  closeModal(): void;
+  confirm(): void;
+  noCallBackBannedScript(): void;
+  goback(): void;
+}
+
+const READABLE_AFTER_MS = 400;
+
+export function OrderEntryCtrl(scope: OrderEntryScope): void {
+  const back = () => ScenaGlobal.scenaHistory.back() || void ScenaGlobal.State.go('Main.MarketMain');
+
+  let reading: Timer | undefined;
+  scope.openModal = () => {
+    scope.isReadable = false;
+    scope.modal.show();
+    reading?.cancel();
+    reading = scope.after(READABLE_AFTER_MS, () => {
+      scope.isReadable = true;
+    });
+  };
+  scope.closeModal = () => scope.modal.hide();
+  scope.confirm = () => {
+    if (!scope.isReadable || !scope.modal.isShown) return;
+    scope.closeModal();
+    scope.OrderModel.ConfirmOrder();
+  };
+  scope.noCallBackBannedScript = back;
+  // an order that had waited for the login leads back to the market, not to the login
+  scope.goback = () => {
+    if (ScenaGlobal.scenaHistory.previous === 'Main.Login') void ScenaGlobal.State.go('Main.MarketMain');
+    else back();
+  };
+
+  scope.on('ScreenEnter', () => {
+    scope.modal = ScenaGlobal.ModalDialog.create({ template: OrderConfirmation, scope });
+    scope.OrderModel = new fn_OrderEntryViewModel(scope);
+    scope.OrderModel.PopulateOE(ScenaGlobal.SharedObject);
+    ScenaGlobal.SharedObject = null;
+    scope.OrderModel.GetEstimatedCostDetails();
+    Global.MarketStatus?.RequestStatus();
+  });
+  scope.on('ScreenBeforeLeave', () => {
+    scope.modal.remove();
+    scope.OrderModel.DestroyView();
+  });
+}

@@ -1,0 +1,25 @@
+import type { OrderDetailValues } from '../exchange/orderDetails';
+import { GetScripDescForMW } from '../helpers/descriptions';
+import { fn_Scrip, scripKey } from '../helpers/scrip';
+
+/** As scrip records say that a contract has none. */
+const NONE = 'NA';
+
+/** The scrip record of a form's contract, or of an order as it was checked, with its description. */
+export function contractOf(order: Partial<OrderDetailValues>): fn_Scrip {
+  const scrip = new fn_Scrip();
+  scrip.ExchangeName = order.SelExchange ?? '';
+  scrip.InstrumentName = order.SelInstrument ?? '';
+  scrip.Symbol = order.SelSymbol ?? '';
+  scrip.Series = order.SelSeries || NONE;
+  scrip.ExpiryDate = order.SelExpire || NONE;
+  scrip.StrikePrice = String(order.SelStrikePrice || NONE);
+  scrip.OptionType = order.SelOptionType || NONE;
+  scrip.MarketLot = String(order.SelMarketLot ?? '');
+  scrip.PriceTick = String(order.SelPriceTick ?? '');
+  scrip.DecimalLocator = String(order.SelDecimalloc ?? '');
+  scrip.Token = order.SelToken ?? '';
+  scrip.ScripDet = scripKey(order.MarketSegmentId ?? 0, scrip.Token);
+  scrip.MWSecurityDesc = GetScripDescForMW(scrip);
+  return scrip;
+}

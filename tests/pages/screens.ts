@@ -1,0 +1,11 @@
+import '../../src/app';
+import { ScenaGlobal } from '../../src/Common/ScenaGlobal';
+
+declare global {
+  interface Window {
+    openScreen(name: string, parameter?: unknown): Promise<boolean>;
+  }
+}
+
+/** The whole application; screens can be opened as others open them, with what they hand over. */
+window.openScreen = (name, parameter) => ScenaGlobal.State.openWith(name, parameter);

@@ -1,0 +1,241 @@
+import type { Page } from 'playwright-core';
+import { describe, expect, test } from 'vitest';
+import { orders } from '../../practice/services/orders';
+import type { Scrip } from '../../practice/types';
+import { type OrderEntryValues, orderEntryText } from '../../src/Trading/helpers/orderEntryText';
+import { openRoad } from '../harness';
+
+const road = openRoad();
+const SCREENS = '/tests/pages/screens.html';
+const ORDERS = ['121', '421', '521'];
+
+const books = () => orders(road.broker.world);
+const sent = () =>
+  road.broker.received('ProcessCommRequest').filter((call) => ORDERS.includes(call.fields['64'] ?? ''));
+
+function scripOf(wanted: Partial<Scrip>): Scrip {
+  const names = Object.keys(wanted) as (keyof Scrip)[];
+  return road.broker.world.scrips.find((scrip) => names.every((name) => scrip[name] === wanted[name]))!;
+}
+
+const rupees = (scrip: Scrip, price = 0) => (price / scrip.locator).toFixed(scrip.locator > 100 ? 4 : 2);
+
+/** What other screens hand over to order entry. */
+function textOf(scrip: Scrip, more: Partial<OrderEntryValues> = {}): string {
+  const { last, bids, asks } = road.broker.world.quote(scrip);
+  return orderEntryText({
+    BuySell: 'BUY',
+    ExchName: scrip.exchange,
+    InstName: scrip.instrument,
+    Symbol: scrip.symbol,
+    Series: scrip.series || 'NA',
+    ExpDate: scrip.expiry || 'NA',
+    StrikePrice: scrip.strike ? rupees(scrip, scrip.strike) : 'NA',
+    OptionType: scrip.optionType || 'NA',
+    MarketLot: scrip.lot,
+    Qty: '',
+    PriceTick: scrip.tick,
+    SellPrice: rupees(scrip, asks[0]?.price),
+    BuyPrice: rupees(scrip, bids[0]?.price),
+    DecimalLocator: scrip.locator,
+    MktSegID: scrip.segment,
+    TokenNo: scrip.token,
+    PageSource: 1,
+    LTP: rupees(scrip, last),
+    ...more,
+  });
+}
+
+/** Until the screen that leaves has gone: its form is on the page meanwhile. */
+const atRest = (page: Page) =>
+  page.evaluate(async () => {
+    await new Promise((done) => setTimeout(done, 50));
+    await Promise.all(document.getAnimations().map((each) => each.finished.catch(() => {})));
+    await new Promise((done) => setTimeout(done, 50));
+  });
+
+async function open(page: Page, text?: string) {
+  await page.evaluate((order) => window.openScreen('Main.OrderEntry', order), text);
+  await atRest(page);
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+
+async function picture(page: Page, name: string) {
+  await atRest(page);
+  await road.picture(page, name);
+}
+
+const SHARE: Partial<Scrip> = { segment: 1, symbol: 'ABCIND' };
+const KINDS: Record<string, Partial<Scrip>> = {
+  equity: SHARE,
+  future: { segment: 2, instrument: 'FUTSTK', symbol: 'ABCIND' },
+  option: { segment: 2, instrument: 'OPTIDX', symbol: 'NIFTY' },
+  commodity: { segment: 5, instrument: 'FUTCOM' },
+  currency: { segment: 13, instrument: 'FUTCUR' },
+};
+
+/** The client's way from the form to the result; the practice broker's order when the exchange has it. */
+async function place(page: Page) {
+  const orders = books().orders.length;
+  await page.locator('.order-submit .main').tap();
+  await button(page, 'Confirm buy').tap();
+  await page.locator('[data-screen="Main.OrderResult"]').waitFor();
+  await expect.poll(() => books().orders[orders]?.exchangeNumber).toMatch(/\d/);
+  return books().orders[orders]!;
+}
+
+describe('A hand-filled order', () => {
+  test.each<[string, string, string, string, Record<string, string>]>([
+    ['share', 'NSE', 'Shares', 'ABCIND', { 1: '1', 12: '1', 32: 'EQ' }],
+    ['future', 'NSE', 'Stock futures', 'ABCIND', { 1: '2', 12: '250', 43: 'FUTSTK' }],
+    ['option', 'NSE', 'Index options', 'NIFTY', { 1: '2', 12: '75', 35: 'CE' }],
+    ['commodity', 'MCX', 'Commodity futures', 'GOLD', { 1: '5', 12: '1', 43: 'FUTCOM' }],
+    ['currency', 'NSECDS', 'Currency futures', 'USDINR', { 1: '13', 12: '1', 43: 'FUTCUR' }],
+  ])('%s: %s %s', async (_kind, exchange, instrument, symbol, message) => {
+    const page = await road.logIn({ path: SCREENS });
+    await open(page);
+    for (const [label, name] of [
+      ['Exchange', exchange],
+      ['Instrument', instrument],
+    ]) {
+      await page.getByLabel(label!).tap();
+      await page.getByRole('option', { name, exact: true }).tap();
+      await page.getByLabel(`${label}: ${name}`).waitFor();
+      await atRest(page);
+    }
+    await page.getByLabel('Symbol').fill(symbol.toLowerCase());
+    await page.keyboard.press('Enter');
+    await expect.poll(() => page.getByLabel('Price', { exact: true }).inputValue()).not.toBe('0.00');
+    await place(page);
+    expect(sent().map((call) => call.fields)).toMatchObject([{ 31: symbol, 72: '1', ...message }]);
+  });
+});
+
+test('A bracket order takes its stop loss and its target along', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, textOf(scripOf(SHARE)));
+  await button(page, 'Bracket order').tap();
+  const stop = page.getByLabel('Stop-loss price', { exact: true });
+  await expect.poll(() => page.getByText(/^[\d,.]+ to [\d,.]+$/).count()).toBe(3);
+  await stop.fill('2250');
+  await stop.blur();
+  await place(page);
+  expect(sent().map((call) => call.fields)).toMatchObject([{ 64: '421', 368: 'B', 471: '9', 491: '225000' }]);
+});
+
+test('A pending order is changed, and stays the same order', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  const scrip = scripOf(SHARE);
+  books().treat({ fill: 0 });
+  await open(page, textOf(scrip));
+  const order = await place(page);
+  road.broker.forget();
+  await page.evaluate(() => window.openScreen('Main.MarketMain'));
+  await open(
+    page,
+    textOf(scrip, {
+      PageSource: 3,
+      Qty: order.quantity,
+      SellPrice: rupees(scrip, order.price),
+      BuyPrice: rupees(scrip, order.price),
+      OrderType: 'RL',
+      ProductType: 'DELIVERY',
+      Validity: 'DAY',
+      ExchangeOrderNo: order.exchangeNumber,
+      GatewayOrderNo: order.gatewayNumber,
+      ClientOrderNumber: order.clientNumber,
+      OrderTime: order.orderTime,
+    }),
+  );
+  await button(page, 'More quantity').tap();
+  await picture(page, 'order-change');
+  await button(page, 'Change order').tap();
+  await button(page, 'Confirm change').tap();
+  await expect.poll(() => order.quantity).toBe(2);
+  expect(sent()).toHaveLength(1);
+});
+
+test('A double tap sends one order, and confirms nothing unread', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, textOf(scripOf(SHARE)));
+  const submit = (await page.locator('.order-submit .main').first().boundingBox())!;
+  const twice = async () => {
+    const [x, y] = [submit.x + submit.width / 2, submit.y + submit.height / 2];
+    await page.touchscreen.tap(x, y);
+    await page.touchscreen.tap(x, y);
+  };
+  await twice();
+  await page.waitForTimeout(500);
+  expect(sent()).toHaveLength(0);
+  road.broker.behave('ProcessCommRequest', { delay: 300 });
+  await twice();
+  await page.locator('[data-screen="Main.OrderResult"]').waitFor();
+  expect(sent()).toHaveLength(1);
+});
+
+describe('The client knows what is known', () => {
+  test('of an order that was refused', async () => {
+    const page = await road.logIn({ path: SCREENS });
+    books().treat({ refuse: 'Margin is short by Rs. 1,200.00' });
+    await open(page, textOf(scripOf(SHARE)));
+    await page.locator('.order-submit .main').tap();
+    await button(page, 'Confirm buy').tap();
+    await page.getByText('Rejected').waitFor();
+    await page.getByText('Margin is short by Rs. 1,200.00').waitFor();
+  });
+
+  test.each([
+    ['of an order without an answer', { answer: 'cut' }, 'No answer. Check the order book'],
+    ['of an order that met a broken server', { answer: 'error' }, 'No answer. Check the order book'],
+  ] as const)('%s', async (_case, behaviour, text) => {
+    const page = await road.logIn({ path: SCREENS });
+    await open(page, textOf(scripOf(SHARE)));
+    await page.locator('.order-submit .main').tap();
+    road.broker.behave('ProcessCommRequest', behaviour);
+    await button(page, 'Confirm buy').tap();
+    await page.getByText(text).waitFor();
+    await button(page, 'OK').tap();
+    expect(await page.locator('.order-submit .main').isEnabled()).toBe(true);
+    // a browser repeats a request by itself when a used connection breaks: its number keeps it one order
+    expect(new Set(sent().map((call) => call.fields['10'])).size).toBe(1);
+  });
+
+  test('of a lost network: nothing was sent', async () => {
+    const page = await road.logIn({ path: SCREENS, phone: { platform: 'android' } });
+    await open(page, textOf(scripOf(SHARE)));
+    await page.locator('.order-submit .main').tap();
+    await page.evaluate(() => window.phone.tell('Network', 'networkStatusChange', { connected: false }));
+    await page.getByText('There is no connection to the internet.').waitFor();
+    await page.touchscreen.tap(10, 10);
+    await atRest(page);
+    await button(page, 'Confirm buy').tap();
+    await page.getByText('Your order was not sent.').waitFor();
+    expect(sent()).toHaveLength(0);
+  });
+});
+
+/** At phone width, light and dark. */
+test.each([false, true])('How order entry looks, dark: %s', async (dark) => {
+  const mode = dark ? 'dark' : 'light';
+  const page = await road.logIn({ path: SCREENS, dark });
+  for (const [kind, wanted] of Object.entries(KINDS)) {
+    await open(page, textOf(scripOf(wanted)));
+    await expect.poll(() => page.locator('.order-best').textContent()).toMatch(/\d/);
+    await picture(page, `order-${kind}-${mode}`);
+    await page.evaluate(() => window.openScreen('Main.MarketMain'));
+  }
+  await open(page, textOf(scripOf(SHARE)));
+  await button(page, 'Bracket order').tap();
+  const target = page.getByLabel('Target price', { exact: true });
+  await expect.poll(() => target.inputValue()).not.toBe('');
+  await page.getByLabel('Stop-loss price', { exact: true }).fill('2250');
+  await target.scrollIntoViewIfNeeded();
+  await picture(page, `order-bracket-${mode}`);
+  await page.locator('.order-submit .main').tap();
+  await button(page, 'Confirm buy').and(page.locator(':enabled')).waitFor();
+  await picture(page, `order-confirmation-${mode}`);
+  await button(page, 'Confirm buy').tap();
+  await page.locator('.news').first().waitFor();
+  await picture(page, `order-result-${mode}`);
+});
