@@ -2,7 +2,7 @@ import { addIcons } from 'ionicons';
 import { informationCircleOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { formatDate } from '../Common/dates';
-import { decimalNumber, wholeNumber } from '../directives/numberFilter';
+import { validNumber } from '../directives/inputFilters';
 import { dropdown, field } from '../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../Trading/order';
 import { inWords, shownPrice, sideWord } from './orderWords';
@@ -52,10 +52,11 @@ const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: s
     (direction) => order.AddSubQty(member, direction),
     html`<input
       inputmode="numeric"
+      maxlength="8"
       autocomplete="off"
       aria-label=${label}
       ${field(order, member, {
-        filter: wholeNumber(),
+        filter: validNumber(0),
         changed: () => member === 'SelQty' && order.OnQtyChange(),
         left: () => order.SelPriceOnLostFocus(),
       })}
@@ -76,9 +77,10 @@ const price = (order: Order, label: string, member: PriceField, { note, changed,
       (direction) => order.AddSubPrice(member, direction),
       html`<input
         inputmode="decimal"
+        maxlength="12"
         autocomplete="off"
         aria-label=${label}
-        ${field(order, member, { filter: decimalNumber(order.Precision), changed, left })}
+        ${field(order, member, { filter: validNumber(order.Precision), changed, left })}
       />`,
     ),
     note,
@@ -179,7 +181,7 @@ const protection = (order: Order) =>
             inputmode="decimal"
             autocomplete="off"
             aria-label="Protection in per cent"
-            ${field(order, 'SelProdPer', { filter: decimalNumber(2) })}
+            ${field(order, 'SelProdPer', { filter: validNumber(2) })}
           />%</span
         >`,
         'How far from the market it may trade',
