@@ -41,7 +41,17 @@ export function menuLists(records: readonly MenuRecord[]): MenuLists {
   };
 }
 
-const groupOf = (menu: MenuRecord, id: number): MenuGroup => ({ id, menuId: menu.nMenuId, menu, items: [] });
+/** Headings whose icon the server does not name. */
+const ICONS: Record<string, string | undefined> = {
+  'Main.Offers': 'offers-svg',
+  'Main.MessageHub': 'chatboxes-svg',
+};
+
+function groupOf(record: MenuRecord, id: number): MenuGroup {
+  const icon = ICONS[record.sMenuName];
+  const menu = icon ? { ...record, sImgSource: icon } : record;
+  return { id, menuId: record.nMenuId, menu, items: [] };
+}
 
 /**
  * The groups with or without the entry for authorising deliveries: a client whose broker holds a power of

@@ -46,6 +46,7 @@ const ICONS: Record<string, [string, string] | undefined> = {
   eye: [eyeOutline, eye],
   'help-circle': [helpCircleOutline, helpCircle],
   newspaper: [newspaperOutline, newspaper],
+  offers: [pricetagOutline, pricetag],
   pricetag: [pricetagOutline, pricetag],
   pricetags: [pricetagsOutline, pricetags],
   receipt: [receiptOutline, receipt],

@@ -62,8 +62,18 @@ test('The strip leads between the main screens and opens all others', async () =
   await strip(page).getByText('Watch lists').tap();
   await until(page, 'WatchList');
   await strip(page).getByText('More').tap();
-  await page.getByRole('dialog', { name: 'All screens' }).getByText('Market timings').tap();
+  const all = page.getByRole('dialog', { name: 'All screens' });
+  await all.getByText('Market timings').tap();
   await until(page, 'ExchangeTime');
+  await all.waitFor({ state: 'hidden' });
+
+  await strip(page).evaluate((target) => {
+    const touch = (clientY: number) => [new Touch({ identifier: 1, target, clientX: 200, clientY })];
+    target.dispatchEvent(new TouchEvent('touchstart', { touches: touch(820) }));
+    target.dispatchEvent(new TouchEvent('touchend', { changedTouches: touch(700) }));
+  });
+  await all.getByText('Branches').tap();
+  await until(page, 'BranchLocator');
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 });
 
