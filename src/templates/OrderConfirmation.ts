@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { Constants } from '../Common/constants';
 import { formatDate } from '../Common/dates';
 import type { OrderEntryScope } from '../Controllers/ctrl_OrderEntry';
-import { scripName } from '../directives/scripRow';
+import { scripDetail } from '../directives/scripDetail';
 import { barButton, titleBar } from '../framework';
 import { countsLots } from '../Trading/exchange/lots';
 import type { OrderDetailValues } from '../Trading/exchange/orderDetails';
@@ -25,7 +25,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
       <div class="page">
         <section class="card">
           <div class="confirmed-scrip">
-            ${scripName(contractOf(order))}
+            ${scripDetail(contractOf(order))}
             <span class="bs ${side.toLowerCase()}">${side}</span>
           </div>
           ${terms(order).map(([label, value]) => (isNone(value) ? nothing : line(label, value)))}

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OrderEntryScope } from '../Controllers/ctrl_OrderEntry';
-import { scripName } from '../directives/scripRow';
+import { scripDetail } from '../directives/scripDetail';
 import { placeholder, titleBar } from '../framework';
 import { type fn_OrderEntryViewModel, NOT_ALLOWED } from '../Trading/order';
 import { contractChoice, orderFields } from './orderForm';
@@ -36,7 +36,7 @@ const market = (order: Order) => html`<section class="card">
 </section>`;
 
 const scripHeader = (order: Order) => html`<div class="order-header">
-  ${scripName(order.Scrip)}
+  ${scripDetail(order.Scrip)}
   <span class="number">
     <strong>${shownPrice(order.LTPVal || order.LTP) || '–'}</strong>
     <small class=${order.LTPTrend}>${order.NetChangeInRs} ${order.PercNetChange}</small>
