@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeBroker, startBroker } from '../../practice/broker';
+import { reply } from '../../practice/types';
 import { Global } from '../Common/Global';
 import { fn_HashTable } from '../Common/HashTable';
 import { fn_User } from '../Common/User';
@@ -48,9 +49,8 @@ test('Gainers, losers and the most active scrips', async () => {
   );
   Global.pubsub.subscribe('MASRES', (_, { MostActiveData }) => lists.push(['active', MostActiveData]));
   const asked = { SegmentId: 1, NoOfRecords: '5' };
-  marketData.sendTopGainerLoserRequest(
-    Object.assign(new fn_TopGainerRequest(), asked, { BroadcastReqType: '2' }),
-  );
+  const losers = Object.assign(new fn_TopGainerRequest(), asked, { BroadcastReqType: '2' });
+  marketData.sendTopGainerLoserRequest(losers);
   marketData.sendMostActiveRequest(
     Object.assign(new fn_MostActiveRequest(), asked, { BroadcastReqType: '1' }),
   );
@@ -105,4 +105,23 @@ test('Content of the broker, or the news that there is none', async () => {
   expect(await load()).toBe('<p>Us</p>');
   broker.behave('GetAboutUsDetailsApps', { answer: 'malformed' });
   expect(await load()).toBe('failed');
+});
+
+test('A list names its request, and one that does not come ends it', async () => {
+  const answered: unknown[] = [];
+  Global.pubsub.subscribe('TGLRES', (_, { Request }) => answered.push(Request));
+  const ask = () => {
+    const request = Object.assign(new fn_TopGainerRequest(), { SegmentId: 1, unanswered: vi.fn() });
+    marketData.sendTopGainerLoserRequest(request);
+    return request;
+  };
+  const request = ask();
+  await vi.waitFor(() => expect(answered).toEqual([request]));
+  for (const answer of ['error', reply('No such list')] as const) {
+    broker.behave('ProcessCommRequest', { answer, times: 1 });
+    const { unanswered } = ask();
+    await vi.waitFor(() => expect(unanswered).toHaveBeenCalledOnce());
+  }
+  expect(answered).toHaveLength(1);
+  expect(request.unanswered).not.toHaveBeenCalled();
 });

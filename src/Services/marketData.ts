@@ -25,9 +25,9 @@ export const marketData = {
   sendIndexInfoRequest: (request: fn_MoreIndicesInfoRequest) =>
     ask((channel) => channel.HandleMoreIndicesInfoRequest(request)),
   sendTopGainerLoserRequest: (request: fn_TopGainerRequest) =>
-    ask((channel) => channel.HandleTopGainerRequest(request)),
+    ask((channel) => channel.HandleTopGainerRequest(request), request.unanswered),
   sendMostActiveRequest: (request: fn_MostActiveRequest) =>
-    ask((channel) => channel.HandleMostActiveRequest(request)),
+    ask((channel) => channel.HandleMostActiveRequest(request), request.unanswered),
 
   /** The symbol search of a client. */
   loadSymbolLookUpData: (
@@ -71,13 +71,14 @@ function content(method: string, service: 'URL_TESSVALWCF' | 'URL_EQSIPWCF' = 'U
 let channel: Promise<fn_WCFComm> | undefined;
 
 /** The code for market data comes with the first request. */
-async function ask(send: (channel: fn_WCFComm) => void): Promise<void> {
+async function ask(send: (channel: fn_WCFComm) => void, failed?: () => void): Promise<void> {
   channel ??= openChannel();
   try {
     send(await channel);
   } catch (error) {
     channel = undefined;
     logFailure('sendRequest', 'marketItemservice', error);
+    failed?.();
   }
 }
 

@@ -16,11 +16,13 @@ import {
   ProcessMultiTouchLineResponse,
 } from './quotes';
 import { fn_Comm } from './requestHandlers';
-import type { fn_PosConvRequest } from './requests';
+import type { fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest, MoversRequest } from './requests';
 import { ResponseStore } from './responseStore';
 import { type Results, WorkerHelper } from './workerHelper';
 
 const ORDER_ANSWERED = '121';
+const GAINERS_ANSWERED = '161';
+const MOST_ACTIVE_ANSWERED = '162';
 
 /** What moves money or shares: where the client sees whether it has arrived. */
 const ENDS = {
@@ -34,13 +36,17 @@ const ENDS = {
   },
 };
 
-const ANSWERS: Record<string, ((reply: string, texts: ScripTexts) => void) | undefined> = {
+type Answer = (reply: string, texts: ScripTexts, request?: MoversRequest) => void;
+
+const ANSWERS: Record<string, Answer | undefined> = {
   '209': eachOn('MTLRES', ProcessMultiTouchLineResponse),
   '348': eachOn('MTLRES', ProcessLTPMultiTouchLineResponse),
   '222': eachOn('INDEXINFORES', ProcessIndexInfoResponse),
   '128': eachOn('B5RES', ProcessBestFiveResponse),
-  '161': (reply, texts) => WorkerHelper.SendMessageToUI('TGLRES', ProcessTGLResponse(reply, texts)),
-  '162': (reply, texts) => WorkerHelper.SendMessageToUI('MASRES', ProcessMASResponse(reply, texts)),
+  [GAINERS_ANSWERED]: (reply, texts, Request) =>
+    WorkerHelper.SendMessageToUI('TGLRES', Object.assign(ProcessTGLResponse(reply, texts), { Request })),
+  [MOST_ACTIVE_ANSWERED]: (reply, texts, Request) =>
+    WorkerHelper.SendMessageToUI('MASRES', Object.assign(ProcessMASResponse(reply, texts), { Request })),
   '110': (reply) => publishMarketStatus(reply, 'http'),
   '102': () => ResponseStore.SendOnlineResponse(lastLoginNotice()),
   // The same text for two orders is two answers.
@@ -76,6 +82,19 @@ export class fn_WCFComm extends fn_Comm {
     this.SendMessage(this.QCParser.CreateMarketStatusRequest());
   }
 
+  override HandleTopGainerRequest(request: fn_TopGainerRequest): void {
+    void this.askForMovers(request, this.QCParser.CreateTopGainerRequest(request), GAINERS_ANSWERED);
+  }
+
+  override HandleMostActiveRequest(request: fn_MostActiveRequest): void {
+    void this.askForMovers(request, this.QCParser.CreateMostActiveRequest(request), MOST_ACTIVE_ANSWERED);
+  }
+
+  private async askForMovers(request: MoversRequest, text: string, answer: string): Promise<void> {
+    const result = await this.call(text, request);
+    if (!isAnsweredWith(answer, result)) request.unanswered?.();
+  }
+
   async HandleOrderEntryRequest(order: fn_OrderEntryRequest): Promise<void> {
     const isAnswered = await this.sendOnce(
       'order',
@@ -103,7 +122,7 @@ export class fn_WCFComm extends fn_Comm {
     return false;
   }
 
-  private async call(text: string): Promise<ServiceOutcome> {
+  private async call(text: string, request?: MoversRequest): Promise<ServiceOutcome> {
     const { UserId } = Global.User;
     this.unanswered++;
     const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text);
@@ -111,15 +130,19 @@ export class fn_WCFComm extends fn_Comm {
     // What one client asked for is none of the next one's.
     if (result.outcome === 'reply' && UserId === Global.User.UserId)
       guarded('ProcessPacketString', 'WCFCom', undefined, () =>
-        this.ProcessPacketString(result.reply.ResponseString ?? ''),
+        this.ProcessPacketString(result.reply.ResponseString ?? '', request),
       );
     return result;
   }
 
   /** The first answer's code tells what the reply is. */
-  private ProcessPacketString(reply: string): void {
-    ANSWERS[FindValue(reply, 64)]?.(reply, this.texts);
+  private ProcessPacketString(reply: string, request?: MoversRequest): void {
+    ANSWERS[FindValue(reply, 64)]?.(reply, this.texts, request);
   }
+}
+
+function isAnsweredWith(code: string, result: ServiceOutcome): boolean {
+  return result.outcome === 'reply' && FindValue(result.reply.ResponseString ?? '', 64) === code;
 }
 
 function tell(text: string): void {

@@ -1,4 +1,5 @@
 import { Global } from '../Common/Global';
+import type { fn_MostActiveRequest, fn_TopGainerRequest } from './requests';
 import { fn_Scrip, type fn_ScripKey } from './scrip';
 
 /**
@@ -29,6 +30,8 @@ export interface FeedNames {
 /** `MTLRES`: the live quote of one scrip. */
 export class fn_MultiTouchLineResponse {
   Scrip?: QuoteKey;
+  /** It tells `LTP`, `ClosePrice` and `LUT` alone: what else is known of the scrip stays. */
+  IsLastPrice?: true;
   /** Date, a blank and HHMMSS. */
   LUT?: string;
   LTP: Figure = 0;
@@ -163,6 +166,8 @@ export class fn_TopGainerScrip {
 
 /** `TGLRES`: gainers or losers; both stand in `TopGainerData`. */
 export class fn_TopGainerResponse {
+  /** What it answers; a list that the server sent by itself names none. */
+  Request?: fn_TopGainerRequest;
   SegmentId?: string;
   NoOfRecords?: string;
   MarketType?: number;
@@ -184,6 +189,7 @@ export class fn_MostActiveScrip {
 
 /** `MASRES`: the most active scrips. */
 export class fn_MostActiveResponse {
+  Request?: fn_MostActiveRequest;
   SegmentId?: string;
   NoOfRecords?: string;
   MarketType?: number;

@@ -26,7 +26,7 @@ export class fn_BestFiveRequest {
   ByPassRequestStore = true;
 }
 
-class MoversRequest {
+export class MoversRequest {
   SegmentId?: Id;
   /** An index or series that narrows the list. */
   Series?: string;
@@ -37,6 +37,8 @@ class MoversRequest {
   /** Highest and lowest last price of a listed scrip. */
   MaxValue: Id = '9999999999999';
   MinValue: Id = '0';
+  /** Runs when no answer will come. */
+  unanswered?: () => void;
 }
 
 /** `BroadcastReqType`: 1 gainers, 2 losers. */

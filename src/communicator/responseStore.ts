@@ -44,7 +44,10 @@ class ResponseRecords {
     if (known) return known;
     if (!create) return Global.User.QCToken === '' ? undefined : this.touchLines.get(scrip);
     const isWanted = IsScripExistinLTPTouchLineReqList(scrip) || Global.IsGuestUser;
-    return isWanted ? this.lastPrices.add(scrip, new fn_MultiTouchLineResponse()) : undefined;
+    if (!isWanted) return undefined;
+    const record = new fn_MultiTouchLineResponse();
+    record.IsLastPrice = true;
+    return this.lastPrices.add(scrip, record);
   }
 
   RemoveLTPTouchLineResponseObject(scrip: ScripId): void {

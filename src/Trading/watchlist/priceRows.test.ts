@@ -35,9 +35,11 @@ test('Rows are followed while they are live, each scrip once, and never let go b
   expect(askedSince()).toEqual(['1: 1/7', '2: 1/22']);
   rows.show([b, d]);
   expect(askedSince()).toEqual([]);
+  rows.replace([row(1, '7')]);
+  expect(askedSince()).toEqual(['2: 3/22 1/7', '1: 1/7']);
   rows.stop();
   rows.stop();
-  expect(askedSince()).toEqual(['2: 3/22 1/7']);
+  expect(askedSince()).toEqual(['2: 1/7']);
 
   Global.User.QCToken = '';
   rows.start();
@@ -65,4 +67,11 @@ test.each([
   const { NetChangeInRs, PercNetChange, PercChngDataTrend, PercNetChangeRaw } = first;
   expect([NetChangeInRs, PercNetChange, PercChngDataTrend, PercNetChangeRaw]).toEqual(change);
   expect([other.LTP, first.LTP, second.LTP]).toEqual(['0.00', prices.LTP, '0.00']);
+});
+
+test('A last price leaves the offers of a row as they are', () => {
+  const shown = row(1, '22');
+  shown.take(quote(1, '22', { LTP: '100.00', ClosePrice: '99.00', BuyPrice: '99.95', HighPrice: '101.00' }));
+  shown.take(quote(1, '22', { LTP: '100.10', ClosePrice: '99.00', IsLastPrice: true }));
+  expect([shown.LTP, shown.BuyPrice, shown.HighPrice]).toEqual(['100.10', '99.95', '101.00']);
 });

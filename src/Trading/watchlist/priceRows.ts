@@ -32,15 +32,19 @@ export class fn_MWData {
   constructor(public ScripDetail: fn_Scrip) {}
 
   take(quote: fn_MultiTouchLineResponse): void {
-    const { LTP, ClosePrice, PriceFormat } = quote;
-    const change = GetChangeInRs(LTP, ClosePrice, PriceFormat, true);
-    this.LTP = LTP;
-    this.ClosePrice = ClosePrice;
+    this.price(quote.LTP, quote.ClosePrice, quote.PriceFormat);
+    if (quote.IsLastPrice) return;
     this.BuyPrice = quote.BuyPrice;
     this.SellPrice = quote.SellPrice;
     this.OpenPrice = quote.OpenPrice;
     this.HighPrice = quote.HighPrice;
     this.LowPrice = quote.LowPrice;
+  }
+
+  price(last: Figure, close: Figure, decimals: number): void {
+    const change = GetChangeInRs(last, close, decimals, true);
+    this.LTP = last;
+    this.ClosePrice = close;
     this.NetChangeInRs = change[0];
     this.PercNetChange = change[1];
     this.PercChngDataTrend = change[2];
@@ -48,13 +52,29 @@ export class fn_MWData {
   }
 }
 
+/** Starts (1) or ends (2) what brings the prices of some scrips. */
+export type Follow = (operation: number, scrips: ScripId[]) => void;
+
+/** A client's live channel: full quotes, or last prices alone. */
+export const onChannel =
+  (topic: 'MTLREQ' | 'LTLREQ'): Follow =>
+  (operation, scrips) => {
+    if (Global.User.QCToken === '') return;
+    const request = new fn_MultiTouchLineRequest();
+    request.OperationType = operation;
+    request.ScripList = scrips;
+    Global.pubsub.publish(topic, request);
+  };
+
+const followQuotes = onChannel('MTLREQ');
+
 /**
  * The rows of a price list. While it is live it follows exactly the scrips that it shows, and every quote
- * reaches the first row of its scrip. A guest's rows are followed by nobody.
+ * reaches the first row of its scrip. A guest's rows are followed by nobody, unless `ask` serves guests.
  */
-export class PriceRows {
-  private rows: readonly fn_MWData[] = [];
-  private readonly byScrip = new ScripMap<fn_MWData>();
+export class PriceRows<Row extends fn_MWData = fn_MWData> {
+  private rows: readonly Row[] = [];
+  private readonly byScrip = new ScripMap<Row>();
   private readonly followed = new ScripMap<ScripId>();
   private subscription: string | undefined;
 
@@ -62,9 +82,10 @@ export class PriceRows {
     private readonly scope: Pick<ScreenScope, 'refresh'>,
     /** Rows further down keep the prices that they have. */
     private readonly mostFollowed = Number.POSITIVE_INFINITY,
+    private readonly ask: Follow = followQuotes,
   ) {}
 
-  get all(): readonly fn_MWData[] {
+  get all(): readonly Row[] {
     return this.rows;
   }
 
@@ -73,7 +94,7 @@ export class PriceRows {
   }
 
   /** Takes other scrips. Those that it shows already keep their prices: nobody sends them a second time. */
-  fill(scrips: readonly fn_Scrip[]): void {
+  fill(this: PriceRows, scrips: readonly fn_Scrip[]): void {
     const kept = new Set<fn_MWData>();
     const rows = scrips.map((scrip) => {
       const row = this.byScrip.get(scrip.ScripDet);
@@ -85,7 +106,7 @@ export class PriceRows {
   }
 
   /** Takes other rows, or the same ones in another order. */
-  show(rows: readonly fn_MWData[]): void {
+  show(rows: readonly Row[]): void {
     this.rows = rows;
     this.byScrip.clear();
     for (const row of rows) {
@@ -94,6 +115,14 @@ export class PriceRows {
     }
     if (this.subscription) this.follow(this.keys.slice(0, this.mostFollowed));
     this.scope.refresh();
+  }
+
+  /** Takes new rows: all prices are asked for, also those of scrips that it showed before. */
+  replace(rows: readonly Row[]): void {
+    const isLive = this.subscription !== undefined;
+    this.stop();
+    this.show(rows);
+    if (isLive) this.start();
   }
 
   start(): void {
@@ -116,31 +145,19 @@ export class PriceRows {
   }
 
   /** Opens or closes a row's actions; those of all other rows close. */
-  toggle(row?: fn_MWData): void {
+  toggle(row?: Row): void {
     for (const other of this.rows) other.Visible = other === row && !other.Visible;
   }
 
   /** What comes new is asked for before anything is let go: a scrip of both lists stays subscribed. */
   private follow(keys: readonly fn_ScripKey[]): void {
     const wanted = new ScripMap<ScripId>();
-    for (const key of keys) if (!wanted.get(key)) wanted.add(key, copyOf(key));
+    for (const key of keys) if (!wanted.get(key)) wanted.add(key, { ...key });
     const added = wanted.values().filter((key) => !this.followed.get(key));
     const dropped = this.followed.values().filter((key) => !wanted.get(key));
     for (const key of added) this.followed.add(key, key);
     for (const key of dropped) this.followed.delete(key);
-    ask(SUBSCRIBE, added);
-    ask(UNSUBSCRIBE, dropped);
+    if (added.length > 0) this.ask(SUBSCRIBE, added);
+    if (dropped.length > 0) this.ask(UNSUBSCRIBE, dropped);
   }
-}
-
-function copyOf({ IsGlobal, Token, MapMktSegId, MktSegId }: fn_ScripKey): fn_ScripKey {
-  return { IsGlobal, Token, MapMktSegId, MktSegId };
-}
-
-function ask(operation: number, scrips: ScripId[]): void {
-  if (scrips.length === 0 || Global.User.QCToken === '') return;
-  const request = new fn_MultiTouchLineRequest();
-  request.OperationType = operation;
-  request.ScripList = scrips;
-  Global.pubsub.publish('MTLREQ', request);
 }
