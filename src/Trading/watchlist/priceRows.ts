@@ -68,6 +68,25 @@ export const onChannel =
 
 const followQuotes = onChannel('MTLREQ');
 
+/** Follows exactly the scrips that it was last given. */
+export class FollowedScrips {
+  private readonly followed = new ScripMap<ScripId>();
+
+  constructor(private readonly ask: Follow) {}
+
+  /** What comes new is asked for before anything is let go: a scrip of both lists stays subscribed. */
+  follow(keys: readonly fn_ScripKey[]): void {
+    const wanted = new ScripMap<ScripId>();
+    for (const key of keys) if (!wanted.get(key)) wanted.add(key, { ...key });
+    const added = wanted.values().filter((key) => !this.followed.get(key));
+    const dropped = this.followed.values().filter((key) => !wanted.get(key));
+    for (const key of added) this.followed.add(key, key);
+    for (const key of dropped) this.followed.delete(key);
+    if (added.length > 0) this.ask(SUBSCRIBE, added);
+    if (dropped.length > 0) this.ask(UNSUBSCRIBE, dropped);
+  }
+}
+
 /**
  * The rows of a price list. While it is live it follows exactly the scrips that it shows, and every quote
  * reaches the first row of its scrip. A guest's rows are followed by nobody, unless `ask` serves guests.
@@ -75,15 +94,17 @@ const followQuotes = onChannel('MTLREQ');
 export class PriceRows<Row extends fn_MWData = fn_MWData> {
   private rows: readonly Row[] = [];
   private readonly byScrip = new ScripMap<Row>();
-  private readonly followed = new ScripMap<ScripId>();
+  private readonly followed: FollowedScrips;
   private subscription: string | undefined;
 
   constructor(
     private readonly scope: Pick<ScreenScope, 'refresh'>,
     /** Rows further down keep the prices that they have. */
     private readonly mostFollowed = Number.POSITIVE_INFINITY,
-    private readonly ask: Follow = followQuotes,
-  ) {}
+    ask: Follow = followQuotes,
+  ) {
+    this.followed = new FollowedScrips(ask);
+  }
 
   get all(): readonly Row[] {
     return this.rows;
@@ -113,7 +134,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
       const key = row.ScripDetail.ScripDet;
       if (!this.byScrip.get(key)) this.byScrip.add(key, row);
     }
-    if (this.subscription) this.follow(this.keys.slice(0, this.mostFollowed));
+    if (this.subscription) this.followed.follow(this.keys.slice(0, this.mostFollowed));
     this.scope.refresh();
   }
 
@@ -128,13 +149,13 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   start(): void {
     if (this.subscription) return;
     this.subscription = Global.pubsub.subscribe('MTLRES', (_, quote) => this.take(quote));
-    this.follow(this.keys.slice(0, this.mostFollowed));
+    this.followed.follow(this.keys.slice(0, this.mostFollowed));
   }
 
   stop(): void {
     Global.pubsub.unsubscribe(this.subscription);
     this.subscription = undefined;
-    this.follow([]);
+    this.followed.follow([]);
   }
 
   take(quote: fn_MultiTouchLineResponse): void {
@@ -147,17 +168,5 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   /** Opens or closes a row's actions; those of all other rows close. */
   toggle(row?: Row): void {
     for (const other of this.rows) other.Visible = other === row && !other.Visible;
-  }
-
-  /** What comes new is asked for before anything is let go: a scrip of both lists stays subscribed. */
-  private follow(keys: readonly fn_ScripKey[]): void {
-    const wanted = new ScripMap<ScripId>();
-    for (const key of keys) if (!wanted.get(key)) wanted.add(key, { ...key });
-    const added = wanted.values().filter((key) => !this.followed.get(key));
-    const dropped = this.followed.values().filter((key) => !wanted.get(key));
-    for (const key of added) this.followed.add(key, key);
-    for (const key of dropped) this.followed.delete(key);
-    if (added.length > 0) this.ask(SUBSCRIBE, added);
-    if (dropped.length > 0) this.ask(UNSUBSCRIBE, dropped);
   }
 }
