@@ -142,7 +142,10 @@ function askForScrips(list: ProfileEntry): Promise<ServiceResponse | undefined> 
 }
 
 /** Anybody may ask for these. */
-export async function askForIndexMembers(name: string, mappedSegment: string): Promise<ServiceResponse | undefined> {
+export async function askForIndexMembers(
+  name: string,
+  mappedSegment: string,
+): Promise<ServiceResponse | undefined> {
   const request = tagValues([
     [5015, Global.User.SITemplateId],
     [5026, mappedSegment],
