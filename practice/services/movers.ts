@@ -14,13 +14,16 @@ const change = ({ quote }: Listed) => quote.last / quote.close;
 const traded = ({ quote }: Listed) => quote.volume * quote.average;
 const volume = ({ quote }: Listed) => quote.volume;
 
-/** Scrips of the segment, or of the index that the request names, the highest first. */
+const OPTIONS = '3';
+
+/** Scrips of the segment; of its shares only those of the index that the request names. The highest first. */
 function ranked({ fields, world }: Message, by: (listed: Listed) => number): Listed[] {
   const segment = Number(fields['1']);
   const index = world.indices.find(({ name }) => name.toUpperCase() === fields['32']?.toUpperCase());
-  const candidates = index?.members ?? world.scrips.filter((scrip) => !scrip.optionType);
-  return candidates
-    .filter((scrip) => scrip.segment === segment)
+  const isWanted = (scrip: Scrip) =>
+    scrip.segment === segment && Boolean(scrip.optionType) === (fields['38'] === OPTIONS);
+  const members = index?.members.filter(isWanted) ?? [];
+  return (members.length > 0 ? members : world.scrips.filter(isWanted))
     .map((scrip) => ({ scrip, quote: world.quote(scrip) }))
     .sort((a, b) => by(b) - by(a));
 }

@@ -1,0 +1,92 @@
+import { scripRecord } from '../records';
+import { segmentList } from '../scrips';
+import { type Call, type Index, refusal, reply, type Scrip, type ServiceMethods } from '../types';
+
+const TESSVAL = 'TessvalJSONWCF.svc';
+const TRADING = 'TradingJSONWCF.svc';
+
+/** The template of combined markets: two indices, then a third one and two contracts. */
+const STRIP = ['Nifty 50', 'SENSEX', 'Nifty Bank'];
+const CONTRACTS: [segment: number, symbol: string][] = [
+  [5, 'GOLD'],
+  [13, 'USDINR'],
+];
+
+function counts(
+  { members }: Index,
+  { world }: Call,
+): [advances: number, declines: number, unchanged: number] {
+  const quotes = members.map((scrip) => world.quote(scrip));
+  const advances = quotes.filter(({ last, close }) => last > close).length;
+  const declines = quotes.filter(({ last, close }) => last < close).length;
+  return [advances, declines, quotes.length - advances - declines];
+}
+
+const stripIndex = (index: Index, call: Call) => {
+  const { token, mappedSegment, exchange } = index.scrip;
+  return [
+    '1',
+    'Y',
+    index.name,
+    token,
+    mappedSegment,
+    index.name,
+    ...counts(index, call),
+    exchange,
+    token,
+  ].join('$');
+};
+
+const stripScrip = (scrip: Scrip) => `2$N$${scripRecord(scrip)}`;
+
+const indexRecord = ({ name, scrip }: Index) =>
+  [0, name, scrip.token, scrip.mappedSegment, scrip.exchange, scrip.token].join('$');
+
+function strip(call: Call) {
+  const { indices, scrips } = call.world;
+  const found = STRIP.flatMap((name) => indices.find((index) => index.name === name) ?? []);
+  const contracts = CONTRACTS.flatMap(
+    ([segment, symbol]) => scrips.find((scrip) => scrip.segment === segment && scrip.symbol === symbol) ?? [],
+  );
+  return reply([...found.map((index) => stripIndex(index, call)), ...contracts.map(stripScrip)].join('|'));
+}
+
+/** "1=mapped segment$7=name" for each index that is asked for. */
+function movements(call: Call) {
+  const asked = [...call.text.matchAll(/1=(\d+)\$7=([^|]*)/g)];
+  const records = asked.flatMap(([, segment, name]) => {
+    const index = call.world.indices.find((one) => one.name === name);
+    return index ? [name, segment, ...counts(index, call)].join('$') : [];
+  });
+  return reply(records.join('|'));
+}
+
+const allIndices = ({ world }: Call) => reply(world.indices.map(indexRecord).join('|'));
+
+const forClient = (text: string) => (call: Call) =>
+  call.session ? reply(text) : refusal('', { ResponseCode: '109' });
+
+const HOURS: Record<string, string> = {
+  MCX: '09:00|23:30|08:45|23:45',
+  NCDEX: '10:00|17:00|09:45|23:45',
+  NSECDS: '09:00|17:00|17:30|08:45',
+  BSECDS: '09:00|17:00|17:30|08:45',
+};
+const SHARES = '09:15|15:30|15:45|08:59';
+
+const timings = [...new Set(segmentList.map(({ exchange }) => exchange))]
+  .map((exchange) => `${exchange}|${HOURS[exchange] ?? SHARES}`)
+  .join('$');
+
+const NEWS = 'Trading in the new <b>Nifty Bank</b> weekly contracts starts on Monday.|1|New contracts^';
+
+export const methods: ServiceMethods = {
+  [`${TESSVAL}/LoadBlockIndices`]: strip,
+  [`${TESSVAL}/LoadAllIndices`]: allIndices,
+  [`${TESSVAL}/ZorvaLoadAllIndices`]: allIndices,
+  [`${TESSVAL}/GetMarketTimingsDetailsApps`]: () => reply(timings),
+  [`${TRADING}/GetIndicesAdvDecline`]: movements,
+  [`${TRADING}/GetDashbordCard`]: ({ world }) => reply(`${NEWS}${world.now()}`),
+  [`${TRADING}/GetUserFundsSummary`]: forClient('Daily|1,24,310.50$Weekly|86,000.00'),
+  [`${TRADING}/GetUserAlertSummary`]: forClient('5|3|1|1'),
+};
