@@ -1,0 +1,106 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { callService } from '../../Common/service';
+import { escapeMarkup, tagValues } from '../../Common/text';
+import type { ScreenScope } from '../../framework/types';
+
+/** One of the news for a client at the top of the dashboard. */
+export interface InfoCard {
+  title: string;
+  /** May hold plain markup. */
+  data: string;
+}
+
+const CLIENT_KIND = 'R';
+const SUMMARY = -24;
+/** Up to where the broker has sent its news to this device. */
+const LAST_NEWS = 'LastLoggedOutTime';
+
+/** News of the broker, the client's free funds and his triggered alerts, in the order in which they come. */
+export class DashboardCards {
+  InfoData: readonly InfoCard[] = [];
+
+  constructor(private readonly Scope: Pick<ScreenScope, 'refresh'>) {}
+
+  /** Cards of an earlier load that come late belong to nobody. */
+  load(): void {
+    const cards: InfoCard[] = [];
+    this.InfoData = cards;
+    const add = (found: readonly InfoCard[]) => {
+      cards.push(...found);
+      if (found.length > 0) this.Scope.refresh();
+    };
+    void fetchFunds().then(add);
+    void fetchAlerts().then(add);
+    void fetchNews().then(add);
+  }
+
+  clear(): void {
+    this.InfoData = [];
+  }
+}
+
+async function ask(method: string, request: string): Promise<string> {
+  const result = await callService(Global.URL_TRADINGWCF, method, request);
+  return result.outcome === 'reply' && result.reply.ResponseStatus ? (result.reply.ResponseString ?? '') : '';
+}
+
+async function fetchFunds(): Promise<InfoCard[]> {
+  const { UserId, GroupId, UserCode, GroupCode, ManagerVersion, SITemplateId, QCToken } = Global.User;
+  const request = tagValues([
+    [64, SUMMARY],
+    [67, UserId],
+    [396, GroupId],
+    [397, UserCode],
+    [5004, GroupCode],
+    [5016, ManagerVersion],
+    [5015, SITemplateId],
+  ]);
+  const funds = await ask('GetUserFundsSummary', `${request}/${QCToken}`);
+  return funds
+    .split('$')
+    .map((record) => record.split('|').map(escapeMarkup))
+    .filter(([, amount]) => amount)
+    .map(([period, amount]) => ({
+      title: 'FUNDS INFO',
+      data: `You currently have ₹${amount} (<b>${period}</b>) in your account.`,
+    }));
+}
+
+async function fetchAlerts(): Promise<InfoCard[]> {
+  const { UserId, GroupId, SITemplateId, QCToken } = Global.User;
+  const request = tagValues([
+    [64, SUMMARY],
+    [67, UserId],
+    [396, GroupId],
+    [5015, SITemplateId],
+  ]);
+  const [, , , triggered] = (await ask('GetUserAlertSummary', `${request}/${QCToken}`))
+    .split('|')
+    .map(Number);
+  if (!triggered || !(triggered > 0)) return [];
+  return [{ title: 'ALERTS INFO', data: `You currently have ${triggered} Triggered Alerts.` }];
+}
+
+/** The last row is no news: it comes back with the next request. */
+async function fetchNews(): Promise<InfoCard[]> {
+  const { LocalStorage } = ScenaGlobal;
+  const { UserId, GroupId, SITemplateId } = Global.User;
+  const request = tagValues([
+    [397, UserId],
+    [5004, GroupId],
+    [5015, SITemplateId],
+    ['logout', LocalStorage.get(LAST_NEWS)],
+    [1000, CLIENT_KIND],
+  ]);
+  const news = await ask('GetDashbordCard', request);
+  if (news === '') return [];
+  const rows = news.split('^');
+  LocalStorage.set(LAST_NEWS, rows.pop() ?? '');
+  return rows
+    .filter((row) => row !== '')
+    .map((row) => {
+      const [data = '', , title = ''] = row.split('|');
+      return { title, data };
+    });
+}

@@ -1,0 +1,72 @@
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { fn_MultiTouchLineResponse } from '../../communicator/records';
+import { GetScripDescForMW } from '../helpers/descriptions';
+import { fn_Scrip, type Id, scripKey } from '../helpers/scrip';
+import { ConvertFromMappedSegmentIdToNormal, GetExchangeName } from '../helpers/segments';
+import { fn_MWData } from '../watchlist/priceRows';
+
+/** What opens an index. */
+export interface IndexSelection {
+  IndexName: string;
+  Token: Id;
+  /** The mapped id. */
+  SegmentId: Id;
+}
+
+const INDEX_DECIMALS = 2;
+const VOLATILITY_INDEX = 'INDIA VIX';
+
+/** One row of an index list. A list of indices may also hold scrips. */
+export class fn_IndexDetails extends fn_MWData {
+  /** Time of the last value: "05-03-2021 | 09:30:15". */
+  LUT = '';
+  /** How many of the index's members rose, fell and stayed, as the server counts them. */
+  Advances = '';
+  Declines = '';
+  NoChange = '';
+
+  override take(quote: fn_MultiTouchLineResponse): void {
+    super.take(quote);
+    this.LUT = momentText(quote.LUT);
+    if (!this.ScripDetail.isIndex) return;
+    const decimals = this.ScripDetail.Symbol.toUpperCase() === VOLATILITY_INDEX ? 4 : INDEX_DECIMALS;
+    const value = (figure: Id) => (Number(figure) || 0).toFixed(decimals);
+    this.price(value(quote.LTP), value(quote.ClosePrice), decimals);
+  }
+}
+
+/** The servers write a moment as "05032021 093015" or "2021-03-05 093015"; another text stays as it is. */
+function momentText(stamp = ''): string {
+  return stamp
+    .replace(/^(\d{4})-(\d\d)-(\d\d) /, '$3$2$1 ')
+    .replace(/^(\d\d)(\d\d)(\d{4}) /, '$1-$2-$3 ')
+    .replace(/ (\d\d)(\d\d)(\d\d)$/, ' | $1:$2:$3');
+}
+
+/** The scrip record of an index. */
+export function indexScrip({ IndexName, Token, SegmentId }: IndexSelection): fn_Scrip {
+  const mapped = Number(SegmentId);
+  const segment = ConvertFromMappedSegmentIdToNormal(mapped);
+  const scrip = new fn_Scrip();
+  scrip.ScripDet = Object.assign(scripKey(segment, Token), { MapMktSegId: mapped, isIndex: true });
+  scrip.Token = Token;
+  scrip.Symbol = IndexName;
+  scrip.ExchangeName = GetExchangeName(segment);
+  scrip.MarketLot = '1';
+  scrip.PriceTick = '1';
+  scrip.DecimalLocator = '100';
+  scrip.isIndex = true;
+  scrip.MWSecurityDesc = GetScripDescForMW(scrip);
+  return scrip;
+}
+
+/** An index opens its members, any other scrip its quote. */
+export function OnClick({ ScripDetail: scrip }: fn_MWData): void {
+  if (!scrip.isIndex) {
+    void ScenaGlobal.State.openWith('Main.QuoteDetails', scrip);
+    return;
+  }
+  const { Symbol: IndexName, Token, ScripDet } = scrip;
+  const selection: IndexSelection = { IndexName, Token, SegmentId: ScripDet.MapMktSegId };
+  void ScenaGlobal.State.openWith('Main.Index', selection);
+}

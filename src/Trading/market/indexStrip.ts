@@ -1,0 +1,120 @@
+import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
+import { callService } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import type { ScreenScope } from '../../framework/types';
+import { GetScripDescForMW } from '../helpers/descriptions';
+import { type fn_Scrip, scripKey } from '../helpers/scrip';
+import { readScrip, scripTags } from '../helpers/scripText';
+import { PriceRows } from '../watchlist/priceRows';
+import { followLastPrices } from './guestPrices';
+import { fn_IndexDetails, indexScrip } from './indexRow';
+import { ListRequest } from './listRequest';
+import { hasPricesHere } from './segments';
+
+const PRIMARY = 2;
+const MOST_ROWS = 5;
+const COMBINED_MARKETS = 104;
+
+/** The few indices and scrips that the broker puts at the top: two large ones, then up to three more. */
+export class fn_DefaultIndicesModel {
+  /** Above a watch list nobody sees how many members of an index rose. */
+  FromMktWatch = false;
+  readonly Request: ListRequest;
+
+  private readonly rows: PriceRows<fn_IndexDetails>;
+  private isCounting = false;
+
+  constructor(readonly Scope: ScreenScope) {
+    this.Request = new ListRequest(Scope);
+    this.rows = new PriceRows(Scope, MOST_ROWS, followLastPrices);
+  }
+
+  get IDXScripList(): readonly fn_IndexDetails[] {
+    return this.rows.all;
+  }
+
+  get BlockPrimaryScripList(): readonly fn_IndexDetails[] {
+    return this.rows.all.slice(0, PRIMARY);
+  }
+
+  get BlockSecondaryScripList(): readonly fn_IndexDetails[] {
+    return this.rows.all.slice(PRIMARY);
+  }
+
+  Activate(): void {
+    this.rows.start();
+    void this.GetIndicesAdvDecline();
+    void this.FetchIndexInfoData();
+  }
+
+  Deactivate(): void {
+    this.rows.stop();
+  }
+
+  FetchIndexInfoData(): Promise<void> {
+    const { QCToken, SITemplateId, BlockTemplateId } = Global.User;
+    const request = tagValues([
+      [5015, SITemplateId],
+      [397, QCToken === '' ? COMBINED_MARKETS : BlockTemplateId],
+    ]);
+    return this.Request.ask(Global.URL_TESSVALWCF, 'LoadBlockIndices', request, (reply) => {
+      const rows = readRows(reply.ResponseString ?? '');
+      this.rows.replace(rows);
+      // The choices of the ticker: every screen reads the same list.
+      this.Scope['DefaultIndices']?.splice(0, Number.POSITIVE_INFINITY, ...structuredClone(rows));
+      void this.GetIndicesAdvDecline();
+      return true;
+    });
+  }
+
+  /** Counts anew, for clients, how many members of the large indices rose and fell. */
+  async GetIndicesAdvDecline(): Promise<void> {
+    const { QCToken, SITemplateId } = Global.User;
+    if (this.FromMktWatch || this.isCounting || QCToken === '' || this.IDXScripList.length === 0) return;
+    this.isCounting = true;
+    const indices = this.BlockPrimaryScripList.filter((row) => row.ScripDetail.isIndex).map(
+      ({ ScripDetail: { ScripDet, Symbol: name } }) => `1=${ScripDet.MapMktSegId}$7=${name}|`,
+    );
+    const request = `5015=${SITemplateId}|${indices.join('')}/${QCToken}`;
+    const result = await callService(Global.URL_TRADINGWCF, 'GetIndicesAdvDecline', request);
+    this.isCounting = false;
+    if (result.outcome === 'reply' && result.reply.ResponseStatus) this.count(result.reply.ResponseString);
+  }
+
+  private count(text: string): void {
+    for (const record of text.split('|')) {
+      const [name, segment, ...counts] = record.split('$');
+      const row = this.BlockPrimaryScripList.find(
+        ({ ScripDetail }) => ScripDetail.Symbol === name && sameId(ScripDetail.ScripDet.MapMktSegId, segment),
+      );
+      if (row) [row.Advances = '', row.Declines = '', row.NoChange = ''] = counts;
+    }
+    this.Scope.refresh();
+  }
+}
+
+/** Records joined by "|", their fields by "$". What has no "$" is a message of the server. */
+function readRows(text: string): fn_IndexDetails[] {
+  const rows = text
+    .split('|')
+    .filter((record) => record.includes('$'))
+    .map((record) =>
+      record.split('$')[1] === 'Y' ? readIndex(record) : new fn_IndexDetails(listed(record)),
+    );
+  return rows.filter((row) => hasPricesHere(row.ScripDetail.ScripDet.MapMktSegId)).slice(0, MOST_ROWS);
+}
+
+function readIndex(record: string): fn_IndexDetails {
+  const [, , IndexName = '', Token = '', SegmentId = '', , Advances = '', Declines = '', NoChange = ''] =
+    record.split('$');
+  const scrip = indexScrip({ IndexName, Token, SegmentId });
+  return Object.assign(new fn_IndexDetails(scrip), { Advances, Declines, NoChange });
+}
+
+function listed(record: string): fn_Scrip {
+  const tags = scripTags(record);
+  const scrip = readScrip(tags, scripKey(tags.get('1') ?? '', tags.get('7') ?? ''));
+  scrip.MWSecurityDesc = GetScripDescForMW(scrip);
+  return scrip;
+}

@@ -1,0 +1,242 @@
+import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
+import type { ResponseTopic } from '../../Common/pubsub';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { Figure } from '../../communicator/records';
+import type { MoversRequest } from '../../communicator/requests';
+import type { ScreenScope, Timer } from '../../framework/types';
+import { GetScripDescForMW } from '../helpers/descriptions';
+import { type fn_Scrip, type Id, sameScrip } from '../helpers/scrip';
+import { fn_MWData, PriceRows } from '../watchlist/priceRows';
+import { followQuotes } from './guestPrices';
+import type { MarketChoice } from './moversRequest';
+import { isAllowedHere, type ListState } from './segments';
+
+/** 1 gainers or by volume, 2 losers or by value. */
+export type MoversKind = 1 | 2;
+
+/** What opens the full list of a card. */
+export interface TopListSelection {
+  RequestType: MoversKind;
+  MktSegId: Id;
+}
+
+export class fn_Mover extends fn_MWData {
+  Volume: Figure = '';
+  /** Traded today, in the unit of the server. */
+  Val: Figure = '';
+}
+
+/** One row of an answer. */
+interface ListedMover {
+  ScripDetail: fn_Scrip;
+  TradedPrice?: string;
+  PrevClosePrice?: string;
+  PriceFormat?: number;
+  Volume?: Figure;
+  Value?: Figure;
+}
+
+interface MoversAnswer<Request> {
+  Request?: Request;
+  SegmentId?: string;
+}
+
+const ROWS_OF_A_CARD = '3';
+const ALL_ROWS = '-1';
+
+/**
+ * The scrips of a market that move most, asked for again every minute and with live prices in between: three on
+ * a card of the dashboard, all of them on a screen of their own.
+ */
+export abstract class Movers<Request extends MoversRequest, Answer extends MoversAnswer<Request>> {
+  state: ListState = 'loading';
+  RequestType: MoversKind;
+  /** The markets to choose from are those of this login. */
+  IsCFTApplied = false;
+  ddData: { Name: string; Value: MarketChoice }[] = [];
+  SelectedExc: MarketChoice | undefined;
+  SelInstrumentType = '';
+
+  private readonly rows: PriceRows<fn_Mover>;
+  private choices: readonly MarketChoice[] = [];
+  private isActive = false;
+  private polling: Timer | undefined;
+  private asked: Request | undefined;
+  private answers: string | undefined;
+  private answeredAt = 0;
+
+  protected abstract readonly topic: ResponseTopic;
+  /** The screen of the full list. */
+  protected abstract readonly screen: string;
+  protected abstract request(market: MarketChoice, instrument: string): Request;
+  protected abstract send(request: Request): void;
+  protected abstract listOf(answer: Answer): readonly ListedMover[];
+
+  constructor(
+    readonly Scope: ScreenScope,
+    private readonly selection?: TopListSelection,
+  ) {
+    this.RequestType = selection?.RequestType ?? 1;
+    this.rows = new PriceRows(Scope, Number.POSITIVE_INFINITY, followQuotes);
+  }
+
+  get list(): readonly fn_Mover[] {
+    return this.rows.all;
+  }
+
+  get InstrumentType(): string[] {
+    const own = this.choices.filter((choice) => choice.MarketSegmentId === this.SelectedExc?.MarketSegmentId);
+    return [...new Set(own.map(({ InstrName }) => InstrName))];
+  }
+
+  Activate(): void {
+    this.isActive = true;
+    const { C_I_TIMER_PERIOD_IN_MILLISEC: period } = Global.Constants;
+    this.polling ??= this.Scope.every(period, () => this.Refresh());
+    if (Date.now() - this.answeredAt >= period) this.Refresh();
+    if (!this.asked) this.rows.start();
+  }
+
+  Deactivate(): void {
+    this.isActive = false;
+    this.polling?.cancel();
+    this.polling = undefined;
+    this.rows.stop();
+  }
+
+  DestroyView(): void {
+    this.Deactivate();
+    this.end();
+  }
+
+  /** Somebody has logged in or out: markets and list are read anew. */
+  forget(): void {
+    this.IsCFTApplied = false;
+    this.clear();
+  }
+
+  /** Asks again, unless an answer is on its way. */
+  Refresh(): void {
+    if (!this.IsCFTApplied) this.ReinitializeExchange();
+    if (!this.asked) this.ask();
+  }
+
+  /** The markets of this login; the chosen one stays chosen where it is still offered. */
+  private ReinitializeExchange(): void {
+    const { ExchManager } = Global;
+    this.choices =
+      ExchManager?.GetExcInstWithMappedSegmentId() ?? ScenaGlobal.MarketDataService.getExchanges();
+    const markets = new Map<string, MarketChoice>();
+    for (const choice of this.choices)
+      if (!markets.has(choice.ExchangeDesc) && isAllowedHere(choice.MappedMarketSegmentId))
+        markets.set(choice.ExchangeDesc, choice);
+    this.ddData = [...markets].map(([Name, Value]) => ({ Name, Value }));
+    const wanted = this.SelectedExc?.MarketSegmentId ?? this.selection?.MktSegId;
+    const offered = [...markets.values()];
+    this.SelectedExc = offered.find((market) => sameId(market.MarketSegmentId, wanted)) ?? offered[0];
+    this.SelInstrumentType = this.InstrumentType[0] ?? '';
+    this.IsCFTApplied = true;
+  }
+
+  choose(kind: MoversKind): void {
+    if (kind === this.RequestType && this.state !== 'failed') return;
+    this.RequestType = kind;
+    this.askAnew();
+  }
+
+  OnExcChange(): void {
+    this.SelInstrumentType = this.InstrumentType[0] ?? '';
+    this.askAnew();
+  }
+
+  OnInstTypeChange(): void {
+    this.askAnew();
+  }
+
+  /** No list stands under the name of another. */
+  private askAnew(): void {
+    this.clear();
+    this.ask();
+  }
+
+  private clear(): void {
+    this.end();
+    this.answeredAt = 0;
+    this.rows.show([]);
+  }
+
+  private ask(): void {
+    if (!this.SelectedExc) {
+      this.state = 'shown';
+      return;
+    }
+    this.end();
+    this.rows.stop();
+    if (this.list.length === 0) this.state = 'loading';
+    const request = this.request(this.SelectedExc, this.SelInstrumentType);
+    request.BroadcastReqType = this.RequestType;
+    request.NoOfRecords = this.selection ? ALL_ROWS : ROWS_OF_A_CARD;
+    request.unanswered = () => this.answered(request, undefined);
+    this.asked = request;
+    this.answers = Global.pubsub.subscribe(this.topic, (_, answer: Answer) =>
+      this.answered(answer.Request ?? request, answer),
+    );
+    this.send(request);
+  }
+
+  /** An answer to an older request, or to another list's, is none of this one. */
+  private answered(request: Request, answer: Answer | undefined): void {
+    if (request !== this.asked) return;
+    this.end();
+    if (answer) this.show(answer);
+    else if (this.list.length === 0) this.state = 'failed';
+    if (this.isActive) this.rows.start();
+    this.Scope.endRefresh();
+    this.Scope.refresh();
+  }
+
+  private end(): void {
+    Global.pubsub.unsubscribe(this.answers);
+    this.answers = undefined;
+    this.asked = undefined;
+  }
+
+  /** The row that the client has opened stays open. */
+  private show(answer: Answer): void {
+    const isOwn = sameId(answer.SegmentId, this.SelectedExc?.MarketSegmentId);
+    const open = this.list.find((row) => row.Visible)?.ScripDetail.ScripDet;
+    const rows = isOwn ? this.listOf(answer).map(mover) : [];
+    for (const row of rows) row.Visible = open !== undefined && sameScrip(row.ScripDetail.ScripDet, open);
+    this.state = 'shown';
+    this.answeredAt = Date.now();
+    this.rows.show(rows);
+  }
+
+  hideShowButton(row?: fn_Mover): void {
+    this.rows.toggle(row);
+  }
+
+  /** The full list of what the card shows. */
+  showAll(): void {
+    const selection: TopListSelection = {
+      RequestType: this.RequestType,
+      MktSegId: this.SelectedExc?.MarketSegmentId ?? '',
+    };
+    void ScenaGlobal.State.openWith(this.screen, selection);
+  }
+}
+
+function mover({
+  ScripDetail,
+  TradedPrice,
+  PrevClosePrice,
+  PriceFormat,
+  Volume,
+  Value,
+}: ListedMover): fn_Mover {
+  ScripDetail.MWSecurityDesc = GetScripDescForMW(ScripDetail);
+  const row = Object.assign(new fn_Mover(ScripDetail), { Volume: Volume ?? '', Val: Value ?? '' });
+  row.price(TradedPrice ?? '', PrevClosePrice ?? '', PriceFormat ?? 2);
+  return row;
+}

@@ -1,0 +1,19 @@
+import { Global } from '../../Common/Global';
+import type { Id } from '../helpers/scrip';
+import { GetMarketSegmentID, GetSpotFutureSegmentId } from '../helpers/segments';
+
+/** Where a list of the market screens stands. What it shows stays while it is asked for again. */
+export type ListState = 'loading' | 'shown' | 'failed';
+
+/** Rights name the derivatives segments of an exchange; its spot segment goes with them. Mapped ids. */
+const rightsOf = (mappedSegment: Id) => GetSpotFutureSegmentId(String(mappedSegment));
+
+/** Whether the client may see a segment on this kind of device; a guest may. */
+export const isAllowedHere = (mappedSegment: Id): boolean =>
+  Global.CommonMethods.IsAllowedClientFacility(Global.DeviceType, rightsOf(mappedSegment));
+
+/** The same where the client also needs the segment's prices. */
+export const hasPricesHere = (mappedSegment: Id): boolean =>
+  Global.User.QCToken === '' ||
+  (isAllowedHere(mappedSegment) &&
+    Global.CommonMethods.IsMktDataAllowed(GetMarketSegmentID(Number(rightsOf(mappedSegment)))));
