@@ -1,13 +1,11 @@
-import { addIcons } from 'ionicons';
-import { trashOutline } from 'ionicons/icons';
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { Directive, type DirectiveResult, directive } from 'lit-html/directive.js';
+import { inView } from '../framework';
 import type { ScripAction } from '../Trading/helpers/openWithScrip';
 import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Scrip, Id } from '../Trading/helpers/scrip';
+import { scripDetail } from './scripDetail';
 import './scripRow.css';
-
-addIcons({ trashOutline });
 
 /** What a row shows of its scrip; `fn_MWData` is one. */
 export interface ShownScrip {
@@ -25,7 +23,10 @@ export interface ScripRowActions<Row extends ShownScrip> {
   /** A tap on the row. */
   toggle(row: Row): void;
   act(action: ScripAction, row: Row): void;
-  remove?(row: Row): void;
+  /** A row has come into view or left it. */
+  seen?(row: Row, isInView: boolean): void;
+  /** One more button, such as "Delete", with an icon that the list has loaded. */
+  extra?: { label: string; icon: string; run(row: Row): void };
 }
 
 /**
@@ -33,15 +34,19 @@ export interface ScripRowActions<Row extends ShownScrip> {
  *
  *     ${scripRows(scope.MarketModel.ItemsToDisplay, scope.rowActions)}
  *
+ * `details` draws what an open row tells of its scrip besides.
  * A redraw touches only rows that have changed, and rows out of view cost next to nothing.
  */
 export const scripRows = <Row extends ShownScrip>(
   rows: readonly Row[],
   actions: ScripRowActions<Row>,
+  details?: Details<Row>,
 ): TemplateResult =>
   html`<ul class="card scrips">
-    ${rows.map((row) => scripRow(row, actions as ScripRowActions<never>))}
+    ${rows.map((row) => scripRow(row, actions as ScripRowActions<never>, details as Details<never>))}
   </ul>`;
+
+type Details<Row> = (row: Row) => TemplateResult;
 
 class ScripRowDirective extends Directive {
   private row?: ShownScrip;
@@ -54,7 +59,7 @@ class ScripRowDirective extends Directive {
   private isOpen?: boolean;
   private sparkline?: string;
 
-  render(row: ShownScrip, actions: ScripRowActions<never>): unknown {
+  render(row: ShownScrip, actions: ScripRowActions<never>, details?: Details<never>): unknown {
     if (
       row === this.row &&
       row.ScripDetail === this.scrip &&
@@ -76,36 +81,35 @@ class ScripRowDirective extends Directive {
     this.trend = row.PercChngDataTrend;
     this.isOpen = row.Visible;
     this.sparkline = row.Sparkline;
-    return rowTemplate(row, actions as unknown as ScripRowActions<ShownScrip>);
+    return rowTemplate(
+      row,
+      actions as unknown as ScripRowActions<ShownScrip>,
+      details as Details<ShownScrip> | undefined,
+    );
   }
 }
 
-const scripRow: (row: ShownScrip, actions: ScripRowActions<never>) => DirectiveResult =
-  directive(ScripRowDirective);
+const scripRow: (
+  row: ShownScrip,
+  actions: ScripRowActions<never>,
+  details?: Details<never>,
+) => DirectiveResult = directive(ScripRowDirective);
 
-function rowTemplate(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateResult {
+function rowTemplate(
+  row: ShownScrip,
+  actions: ScripRowActions<ShownScrip>,
+  details?: Details<ShownScrip>,
+): TemplateResult {
   const { ScripDetail: scrip, PercChngDataTrend: trend } = row;
-  return html`<li class="scrip">
+  const seen = actions.seen && inView((isInView) => actions.seen!(row, isInView));
+  return html`<li class="scrip" ${seen}>
     <button class="scrip-line" aria-expanded=${row.Visible} @click=${() => actions.toggle(row)}>
-      ${scripName(scrip)}
+      ${scripDetail(scrip)}
       <svg class="sparkline ${trend}" viewBox="0 0 72 28" aria-hidden="true"><path d=${row.Sparkline ?? ''}></path></svg>
       ${Number(row.LTP) === 0 ? noPrice : price(row)}
     </button>
-    ${row.Visible ? band(row, actions) : nothing}
+    ${row.Visible ? [details?.(row), band(row, actions)] : nothing}
   </li>`;
-}
-
-/** Symbol over exchange and contract. */
-export const scripName = (scrip: fn_Scrip): TemplateResult =>
-  html`<span class="scrip-name">
-    <strong>${scrip.DisplaySymbol}</strong>
-    <small><span class="tag">${scrip.DisplayExchange}</span> ${contract(scrip)}</small>
-  </span>`;
-
-function contract(scrip: fn_Scrip): string {
-  const { DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument } = scrip;
-  const parts = [DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument];
-  return parts.filter(Boolean).join(' ') || 'Equity';
 }
 
 /** Nothing has been traded, or nobody follows the scrip. */
@@ -119,15 +123,16 @@ const price = (row: ShownScrip): TemplateResult =>
 
 function band(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateResult {
   const act = (action: ScripAction) => () => actions.act(action, row);
+  const { extra } = actions;
   return html`<div class="actions">
     <button class="buy" @click=${act('BUY')}>Buy</button>
     <button class="sell" @click=${act('SELL')}>Sell</button>
     <button @click=${act('quote')}>Quote</button>
     <button @click=${act('chart')}>Chart</button>
     ${
-      actions.remove
-        ? html`<button aria-label="Delete" @click=${() => actions.remove!(row)}>
-            <ion-icon name="trash-outline"></ion-icon>
+      extra
+        ? html`<button aria-label=${extra.label} @click=${() => extra.run(row)}>
+            <ion-icon name=${extra.icon}></ion-icon>
           </button>`
         : nothing
     }

@@ -90,7 +90,7 @@ export class fn_ListEditing {
 
   private close(): void {
     this.end();
-    this.model.Scope.newSlide(0);
+    this.model.View.newSlide(0);
   }
 
   /** Drops what has not been saved. */

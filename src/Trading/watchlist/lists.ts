@@ -1,3 +1,4 @@
+import { alert, tellNoAnswer } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { fn_GetProfileListCompleted } from '../../Common/login/tradingStart';
 import { sameId } from '../../Common/numbers';
@@ -6,7 +7,7 @@ import { tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import type { fn_Scrip, ScripId } from '../helpers/scrip';
 import { GetExchangeName, GetMappedMarketSegmentId, GetSpotFutureSegmentId } from '../helpers/segments';
-import { HOLDINGS, rememberList } from './scripCache';
+import { HOLDINGS, rememberAddedScrip, rememberList } from './scripCache';
 import { readIndexMembers, readScripList } from './scripTexts';
 
 declare module '../../Common/Global' {
@@ -228,4 +229,41 @@ export function renameList(
 export function removeList({ ProfileId, ProfileName }: ProfileEntry): Promise<boolean | undefined> {
   const fields = tagValues([...clientFields(), [83, ProfileId], [84, ProfileName]]);
   return change('RemoveMarketWatchProfile', `${fields}|`);
+}
+
+/** Adds a scrip to a list and tells the client how it went; true when it is in. */
+export async function addToList(list: ProfileEntry, { MktSegId, Token }: ScripId): Promise<boolean> {
+  const { ProfileId, ProfileName } = list;
+  const request = tagValues([
+    ...clientFields(),
+    [64, UPDATE],
+    [83, ProfileId],
+    [84, ProfileName],
+    [1, MktSegId],
+    [7, Token],
+    [509, 0],
+    [507, 0],
+  ]);
+  const reply = await askTrading('SaveMarketWatchProfileForLookUpApps', request);
+  if (!reply?.ResponseStatus || !reply.ResponseString) {
+    tellNoAnswer();
+    return false;
+  }
+  const [code = '', record = ''] = reply.ResponseString.split('|');
+  const isAdded = code === '0';
+  if (isAdded) rememberAddedScrip(ProfileId, record);
+  alert(ADDED[code]?.(ProfileName) ?? `Unable to add Scrip in watchlist(${ProfileName}).`);
+  return isAdded;
+}
+
+const ADDED: Record<string, ((list: string) => string) | undefined> = {
+  '0': (list) => `New Scrip successfully added to watchlist(${list}).`,
+  '-1': (list) => `Scrip already exist in watchlist(${list}).`,
+  '-3': () => 'Can not add more than 50 scrips.',
+};
+
+/** The lists that the client may add to. */
+export function ownLists(): ProfileEntry[] {
+  const ids = [HOLDINGS, Global.Constants.C_S_SYSTEM_PROFILEID];
+  return Global.User.ProfileList.filter(({ ProfileId }) => !ids.some((id) => sameId(id, ProfileId)));
 }

@@ -2,7 +2,7 @@ import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import type { ProfileEntry } from '../../Common/User';
-import type { ScreenScope, ScrollArea, Timer } from '../../framework/types';
+import type { ScreenScope, Timer } from '../../framework/types';
 import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
 import type { fn_Scrip, ScripId } from '../helpers/scrip';
 import { hideBusy, whileBusy } from './busy';
@@ -18,7 +18,7 @@ import {
   loadScrips,
   systemList,
 } from './lists';
-import { fn_MWData, PriceRows } from './priceRows';
+import { type fn_MWData, PriceRows } from './priceRows';
 import { fn_ProfileEditing } from './profileEditing';
 import { forgetHoldings, forgetList, HOLDINGS, rememberRemovedScrip } from './scripCache';
 import { readDeviceScrips } from './scripTexts';
@@ -30,10 +30,12 @@ const FIRST_ROWS = 20;
 /** A new list has its prices a moment after its rows. */
 const PRICES_COME_MS = 800;
 
-/** What the screen does for the model. */
-export interface WatchListView extends ScreenScope {
+/** What the model asks of the screen. */
+export interface WatchListView {
+  /** 0 shows the list. */
   newSlide(index: number): void;
-  scrollDelegate?: ScrollArea;
+  toTop(): void;
+  toBottom(): void;
 }
 
 /** The watch lists of a client, one at a time and with live prices; a guest has one list, on the device. */
@@ -57,7 +59,10 @@ export class fn_MarketWatchModel {
   private loads = 0;
   private sorting: Timer | undefined;
 
-  constructor(readonly Scope: WatchListView) {
+  constructor(
+    readonly Scope: ScreenScope,
+    readonly View: WatchListView,
+  ) {
     this.prices = new PriceRows(Scope);
   }
 
@@ -110,8 +115,9 @@ export class fn_MarketWatchModel {
       this.chosen = undefined;
       this.showScrips([], 'loading');
     }
+    const list = (this.chosen && listOf(wanted)) ?? this.chosen;
     if (this.isGuest) await this.LoadDeviceList();
-    else if (this.chosen) await this.ReloadProfile(this.chosen);
+    else if (list) await this.ReloadProfile(list);
     else await this.LoadProfileList(wanted);
   }
 
@@ -151,17 +157,20 @@ export class fn_MarketWatchModel {
   /** Another screen may have added a scrip, and a trade may have changed the holdings. */
   private async ReloadProfile(list: ProfileEntry): Promise<void> {
     if (isHoldings(list)) forgetHoldings();
-    const isUnchanged =
-      this.state === 'shown' &&
-      (list.IsIndex || Global.MWScripList.getItem(list.ProfileId)?.ScripCnt === this.MWScripList.length);
-    if (isUnchanged) this.CheckForSorting();
+    const known = Global.MWScripList.getItem(list.ProfileId);
+    const isUnchanged = list.IsIndex || known?.ScripCnt === this.MWScripList.length;
+    if (this.isShown(list) && isUnchanged) this.CheckForSorting();
     else await this.LoadProfileScrips(list);
+  }
+
+  private isShown(list: ProfileEntry): boolean {
+    return this.state === 'shown' && sameId(list.ProfileId, this.shown?.ProfileId);
   }
 
   /** The rows of the list before stay until the new ones come. */
   async LoadProfileScrips(list: ProfileEntry): Promise<void> {
     const load = ++this.loads;
-    const isReload = this.state === 'shown' && sameId(list.ProfileId, this.shown?.ProfileId);
+    const isReload = this.isShown(list);
     this.chosen = list;
     const scrips = await (isReload ? loadScrips(list) : whileBusy(loadScrips(list)));
     if (load !== this.loads || (isReload && !scrips)) return;
@@ -190,7 +199,7 @@ export class fn_MarketWatchModel {
 
   private startAtTop(): void {
     this.shownRows = FIRST_ROWS;
-    this.Scope.scrollDelegate?.toTop(false);
+    this.View.toTop();
   }
 
   /** The stored sort orders the rows once; prices that come later do not. */
@@ -215,17 +224,12 @@ export class fn_MarketWatchModel {
   /** Opens or closes what can be done with a row. */
   hideShowButton(row: fn_MWData): void {
     this.prices.toggle(row);
-    if (row.Visible && row === this.MWScripList.at(-1)) this.Scope.scrollDelegate?.toBottom();
+    if (row.Visible && row === this.MWScripList.at(-1)) this.View.toBottom();
   }
 
   async act(action: ScripAction, row: fn_MWData): Promise<void> {
     const isOpened = await openWithScrip(action, row, this.MWScripList);
     if (isOpened && (action === 'BUY' || action === 'SELL')) row.Visible = false;
-  }
-
-  /** A scrip that has just been added to the list that is shown. */
-  AddScripToMarketWatchList(scrip: fn_Scrip): void {
-    this.prices.show([new fn_MWData(scrip), ...this.MWScripList]);
   }
 
   deleteItem(row: fn_MWData): void {

@@ -1,0 +1,88 @@
+import { addIcons } from 'ionicons';
+import { add } from 'ionicons/icons';
+import { html, type TemplateResult } from 'lit-html';
+import { alert, confirm } from '../Common/alerts';
+import { Global } from '../Common/Global';
+import { sameId } from '../Common/numbers';
+import type { ProfileEntry } from '../Common/User';
+import type { ScreenScope } from '../framework/types';
+import type { fn_Scrip } from '../Trading/helpers/scrip';
+import { whileBusy } from '../Trading/watchlist/busy';
+import { addToDeviceList } from '../Trading/watchlist/deviceList';
+import { addToList, ownLists } from '../Trading/watchlist/lists';
+import './addToWatchList.css';
+
+addIcons({ add });
+
+/** A plus beside a scrip: `${addToWatchList(scope, scope.scrip)}`. */
+export const addToWatchList = (scope: ScreenScope, scrip: fn_Scrip): TemplateResult =>
+  html`<button class="icon" aria-label="Add to a watch list" @click=${() => ShowPopUpForWatchList(scope, scrip)}>
+    <ion-icon name="add"></ion-icon>
+  </button>`;
+
+interface PickerScope extends ScreenScope {
+  ProfileList: ProfileEntry[];
+  SelectedProfile: ProfileEntry | undefined;
+  isAdding: boolean;
+  AddToWatchList(): Promise<void>;
+  closeModal(): void;
+}
+
+/** A client picks one of his lists; a guest has the one on the device. */
+export function ShowPopUpForWatchList(screen: ScreenScope, scrip: fn_Scrip): void {
+  if (Global.User.QCToken !== '') pickList(screen, scrip);
+  else confirm('Do you want to add this scrip in Device Watchlist?', () => AddToDeviceWatchList(scrip));
+}
+
+function AddToDeviceWatchList({ ScripDet: { MktSegId, Token } }: fn_Scrip): void {
+  const isNew = addToDeviceList({ MktSegId, Token });
+  alert(isNew ? 'New Scrip successfully added to watchlist.' : 'Scrip already exist in watchlist.');
+}
+
+function pickList(screen: ScreenScope, scrip: fn_Scrip): void {
+  const ProfileList = ownLists();
+  const preferred = Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
+  const scope = screen.child<PickerScope>({
+    ProfileList,
+    SelectedProfile: ProfileList.find(({ ProfileId }) => sameId(ProfileId, preferred)) ?? ProfileList[0],
+    isAdding: false,
+  });
+  const popup = Global.Popup.show({
+    template: WatchlistPopup,
+    scope,
+    tapOutsideCloses: true,
+    closed: () => scope.end(),
+  });
+  scope.on('ScreenBeforeLeave', popup.close);
+  scope.closeModal = popup.close;
+  scope.AddToWatchList = async () => {
+    const { SelectedProfile: list } = scope;
+    if (!list) return alert('Kindly select profile to add script.');
+    scope.isAdding = true;
+    const isAdded = await whileBusy(addToList(list, scrip.ScripDet));
+    scope.isAdding = false;
+    if (isAdded) popup.close();
+    scope.refresh();
+  };
+}
+
+const WatchlistPopup = (scope: PickerScope): TemplateResult => html`<div class="pick-list">
+  <p>Add to</p>
+  ${scope.ProfileList.map(
+    (list) =>
+      html`<button
+        class="plain"
+        aria-pressed=${list === scope.SelectedProfile}
+        @click=${() => {
+          scope.SelectedProfile = list;
+        }}
+      >
+        ${list.ProfileName}
+      </button>`,
+  )}
+  ${scope.ProfileList.length === 0 ? html`<p class="muted">You have no watch list of your own yet.</p>` : ''}
+  <div class="actions">
+    <button @click=${scope.closeModal}>Cancel</button>
+    <button class="chosen" ?disabled=${scope.isAdding} @click=${scope.AddToWatchList}>Add</button>
+  </div>
+</div>`;
