@@ -3,6 +3,7 @@ import { fn_HashTable } from '../../Common/HashTable';
 import type { ScripId } from '../../communicator/scrip';
 import { sameScrip } from '../helpers/scrip';
 import { scripTags } from '../helpers/scripText';
+import type { fn_MWData } from './priceRows';
 import { HEADER_FIELDS, idOf } from './scripTexts';
 
 /** The scrips of a watch list as the server last sent them, with those that this client has added since. */
@@ -16,10 +17,13 @@ declare module '../../Common/Global' {
   interface GlobalState {
     /** The watch lists of this session that have been loaded, by their id. */
     MWScripList: fn_HashTable<CachedList>;
+    /** The members of each index that this session has opened: mapped segment, "-" and name. */
+    IndexConstituents: fn_HashTable<readonly fn_MWData[]>;
   }
 }
 
 Global.MWScripList = new fn_HashTable();
+Global.IndexConstituents = new fn_HashTable();
 
 /** The client's holdings, which stand among his watch lists. */
 export const HOLDINGS = '300';
@@ -53,6 +57,7 @@ export function forgetList(id: string): void {
 
 export function forgetLists(): void {
   Global.MWScripList.clear();
+  Global.IndexConstituents.clear();
 }
 
 /** A trade has changed them. */

@@ -1,0 +1,322 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { type Holding, holdings, watchLists } from '../../../practice/services/watchlist';
+import type { Scrip } from '../../../practice/types';
+import { encryptSessionToken } from '../../Common/encryption';
+import { Global } from '../../Common/Global';
+import { fn_HashTable } from '../../Common/HashTable';
+import { openDesk } from '../../Common/login/fixture';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ProfileEntry } from '../../Common/User';
+import { addToDeviceList, readDeviceList } from './deviceList';
+import { addToList, listOf } from './lists';
+import { fn_MarketWatchModel } from './marketWatch';
+import { forgetLists } from './scripCache';
+import { keepArranged, keepSort } from './sorting';
+
+const desk = openDesk();
+let model: fn_MarketWatchModel;
+const slides: number[] = [];
+
+beforeEach(() => {
+  forgetLists();
+  Global.AllIndexData = [];
+  watchLists(desk.broker.world).set('ASHA01', [
+    { id: '1', name: 'ENERGY', scrips: scrips('XYZPOWER', 'SURYAENRG', 'ABCIND') },
+    { id: '2', name: 'METALS', scrips: scrips('KAVERISTL', 'PRITHVIMN') },
+  ]);
+  logIn();
+  slides.length = 0;
+  model = new fn_MarketWatchModel(ScenaGlobal.RootScope, {
+    newSlide: (index) => slides.push(index),
+    toTop() {},
+    toBottom() {},
+  });
+});
+
+function scrips(...symbols: string[]): Scrip[] {
+  return symbols.map(
+    (symbol) => desk.broker.world.scrips.find((scrip) => scrip.segment === 1 && scrip.symbol === symbol)!,
+  );
+}
+
+const gold = () => desk.broker.world.scrips.find((scrip) => scrip.segment === 5 && scrip.symbol === 'GOLD')!;
+
+/** A client who sees shares, and no commodities. */
+function logIn(): void {
+  const { token, account } = desk.broker.world.startSession(desk.broker.world.accounts[0]!);
+  const ExchangeAllowed = new fn_HashTable<string>();
+  for (const segment of [1, 2, 3, 4]) ExchangeAllowed.Add(segment, 'ON');
+  Global.ExchManager = { ExchangeAllowed } as never;
+  Object.assign(Global.User, {
+    UserId: account.userId,
+    UserCode: account.userCode,
+    QCToken: token,
+    EncryptedQCToken: encryptSessionToken(token),
+    ExchangeAllowedVal: '1$2$3',
+    MarketWatchPerfDetails: [{ nDefaultProfileId: 1 }],
+  });
+}
+
+const serverList = (id: string) =>
+  watchLists(desk.broker.world)
+    .get('ASHA01')!
+    .find((list) => list.id === id)!;
+const symbolsOf = (list: readonly Scrip[]) => list.map(({ symbol }) => symbol);
+const shown = () => model.MWScripList.map(({ ScripDetail }) => ScripDetail.Symbol);
+const rowOf = (symbol: string) => model.MWScripList.find(({ ScripDetail }) => ScripDetail.Symbol === symbol)!;
+const choose = (id: string) => model.LoadSelectedProfile(listOf(id)!);
+const names = () => Global.User.ProfileList.map(({ ProfileName }) => ProfileName);
+const settled = (check: () => void) => vi.waitFor(check, { timeout: 3000 });
+
+test.each([
+  { wanted: undefined, preferred: 1, opens: 'ENERGY' },
+  { wanted: 300, preferred: 1, opens: 'MY STOCK' },
+  { wanted: undefined, preferred: 77, opens: 'NIFTY 50' },
+  { wanted: undefined, preferred: undefined, opens: 'NIFTY 50' },
+])(
+  'The first list is the one asked for, else the preferred one, else the system’s: $opens',
+  async (start) => {
+    Global.User.MarketWatchPerfDetails = start.preferred
+      ? [{ nDefaultProfileId: start.preferred }]
+      : undefined;
+    await model.Activate(start.wanted);
+    expect(model.SelectedProfile?.ProfileName).toBe(start.opens);
+    expect(model.MWScripList.length).toBeGreaterThan(0);
+    expect(names()).toEqual(['MY STOCK', 'NIFTY 50', 'ENERGY', 'METALS']);
+  },
+);
+
+test('Only the last chosen list is shown; a late one is there when it is chosen again', async () => {
+  await model.Activate();
+  desk.broker.behave('GetProfileScripsForApps', { delay: 60, times: 1 });
+  const late = choose('2');
+  await choose('100');
+  await late;
+  expect(shown()).not.toContain('PRITHVIMN');
+  desk.broker.forget();
+  await choose('2');
+  expect(shown()).toEqual(['KAVERISTL', 'PRITHVIMN']);
+  expect(desk.asked).toEqual([]);
+});
+
+test('A list that does not come can be asked for again; one that is shown stays when it does not come anew', async () => {
+  await model.Activate();
+  desk.broker.behave('GetProfileScripsForApps', { answer: 'error' });
+  await choose('2');
+  expect([model.state, shown(), desk.isLoading]).toEqual(['failed', [], false]);
+  desk.broker.behaveWell();
+  await model.Activate();
+  expect([model.state, shown()]).toEqual(['shown', ['KAVERISTL', 'PRITHVIMN']]);
+
+  forgetLists();
+  desk.broker.behave('GetProfileScripsForApps', { answer: 'none' });
+  model.Deactivate();
+  void model.Activate();
+  expect(shown()).toEqual(['KAVERISTL', 'PRITHVIMN']);
+});
+
+test('A client sees on his return what other screens added, and his holdings as they are', async () => {
+  await model.Activate();
+  model.Deactivate();
+  const [nova] = scrips('NOVASOFT');
+  expect(await addToList(listOf('1')!, { MktSegId: 1, Token: nova!.token })).toBe(true);
+  expect(desk.alerts).toEqual(['New Scrip successfully added to watchlist(ENERGY).']);
+  desk.broker.forget();
+  await model.Activate();
+  expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND', 'NOVASOFT']);
+  expect(desk.asked).toEqual([]);
+
+  await choose('300');
+  expect(desk.broker.received('GetMyHoldingScriptForApps')[0]!.text).toMatch(
+    /^83=300\|84=MY STOCK\|ColProfileId=0\|67=ASHA01\|.*\|EA=COMBINED\$NSE\$NSE\$BSE\$\|5015=HTML5$/,
+  );
+  const held: Holding[] = scrips('ABCIND').map((scrip) => ({ scrip, quantity: 1 }));
+  holdings(desk.broker.world).set('ASHA01', held);
+  await model.Activate();
+  expect(shown()).toEqual(['ABCIND']);
+});
+
+test('The members of an index stand among the lists, and cannot be changed', async () => {
+  await model.Activate();
+  await settled(() => expect(Global.AllIndexData).not.toEqual([]));
+  const index = model.arrProfileData.find((list) => list.ProfileName === 'Nifty Bank')!;
+  await model.LoadSelectedProfile(index);
+  expect(shown()).toContain('OMEGABNK');
+  expect(rowOf('OMEGABNK').ScripDetail).toMatchObject({ ScripDet: { MktSegId: 1 }, DisplayExchange: 'NSE' });
+  model.deleteItem(rowOf('OMEGABNK'));
+  expect(desk.alerts).toEqual(['Cannot remove scrip from system profile.']);
+  expect(desk.broker.received('DeleteMarketWatchProfileScrip')).toEqual([]);
+});
+
+describe('A scrip is deleted', () => {
+  test('here and on the server, each with its own request', async () => {
+    await model.Activate();
+    model.deleteItem(rowOf('XYZPOWER'));
+    model.deleteItem(rowOf('ABCIND'));
+    expect(shown()).toEqual(['SURYAENRG']);
+    await settled(() => expect(symbolsOf(serverList('1').scrips)).toEqual(['SURYAENRG']));
+    expect(desk.broker.received('DeleteMarketWatchProfileScrip')[0]!.text).toMatch(
+      /^67=ASHA01\|397=1001\|5015=HTML5\|64=117\|83=1\|84=ENERGY\|1=1\|7=\d+\|509=\|507=$/,
+    );
+    expect(Global.MWScripList.getItem('1')?.ScripCnt).toBe(1);
+    model.deleteItem(rowOf('SURYAENRG'));
+    expect(desk.alerts).toEqual(['Atleast one scrip is required.']);
+  });
+
+  test('or comes back when the server refuses', async () => {
+    await model.Activate();
+    desk.broker.behave('DeleteMarketWatchProfileScrip', {
+      answer: { ResponseStatus: true, ResponseString: '1', ResponseCode: '' },
+    });
+    model.deleteItem(rowOf('SURYAENRG'));
+    await settled(() => expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']));
+    expect(desk.alerts).toEqual(['Watchlist not updated successfully.']);
+  });
+});
+
+describe('An edited list', () => {
+  beforeEach(async () => {
+    serverList('1').scrips.push(gold());
+    await model.Activate();
+    expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']);
+    model.Editing.TempMWScripListForReordering();
+  });
+
+  test('keeps what is hidden here and what another device has changed', async () => {
+    const list = serverList('1');
+    list.scrips = list.scrips.filter(({ symbol }) => symbol !== 'XYZPOWER').concat(scrips('NOVASOFT'));
+    model.Editing.ReorderItemTempMWScripList(2, 0);
+    model.Editing.tempDeleteMWScripList(rowOf('SURYAENRG'));
+    model.Editing.checkChanges();
+    await settled(() => expect(desk.alerts).toContain('Watchlist updated successfully.'));
+    expect(symbolsOf(list.scrips)).toEqual(['ABCIND', 'GOLD', 'NOVASOFT']);
+    await settled(() => expect(shown()).toEqual(['ABCIND', 'NOVASOFT']));
+    expect(slides).toEqual([0]);
+  });
+
+  test('stays as it was when the server refuses, and can be saved again when no answer came', async () => {
+    desk.broker.behave('SaveMarketWatchProfile', { answer: 'error', times: 1 });
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    await model.Editing.SaveUpdatedprofile();
+    expect([slides, model.Editing.someChanges]).toEqual([[], true]);
+    const refusal = { ResponseStatus: true, ResponseString: '1', ResponseCode: '' };
+    desk.broker.behave('SaveMarketWatchProfile', { answer: refusal, times: 1 });
+    await model.Editing.SaveUpdatedprofile();
+    expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']);
+    expect(desk.alerts.at(-1)).toBe('Watchlist not updated successfully.');
+    expect([slides, model.Editing.someChanges]).toEqual([[0], false]);
+  });
+
+  test('is forgotten when the client leaves the screen, and nothing is saved without a change', async () => {
+    model.Editing.ReorderItemTempMWScripList(1, 1);
+    model.Editing.checkChanges();
+    model.Editing.TempMWScripListForReordering();
+    model.Editing.ReorderItemTempMWScripList(0, 1);
+    model.Deactivate();
+    model.Editing.checkChanges();
+    expect([desk.alerts, desk.broker.received('SaveMarketWatchProfile')]).toEqual([[], []]);
+  });
+});
+
+describe('A client’s lists', () => {
+  beforeEach(() => model.Activate());
+
+  const create = async (name: string) => {
+    model.Profiles.NewProfileName = name;
+    await model.Profiles.AddAndSaveNewProfile();
+    return desk.alerts.at(-1);
+  };
+  const rename = async (list: ProfileEntry, name: string) => {
+    list.ProfileNameDisplay = name;
+    await model.Profiles.RenameProfile(list, true);
+    return desk.alerts.at(-1);
+  };
+
+  test.each([
+    ['  ', 'Please enter a profile name'],
+    ['MY LIST', 'Profile Name contains invalid characters'],
+    ['NINELETTR', 'Profile Name contains invalid characters'],
+    ['ENERGY', 'Profile is already added'],
+    ['metals', 'Profile already exist.'],
+  ])('take no list named %j', async (name, refusal) => {
+    expect(await create(name)).toBe(refusal);
+    expect(desk.broker.received('SaveMarketWatchProfile')).toEqual([]);
+  });
+
+  test('are created, renamed and removed', async () => {
+    expect(await create('banks')).toBe('Watchlist added successfully.');
+    expect(names()).toEqual(['MY STOCK', 'NIFTY 50', 'ENERGY', 'METALS', 'BANKS']);
+    expect(shown()).toContain('XYZPOWER');
+    expect(await rename(listOf('1')!, 'power')).toBe('Profile renamed successfully');
+    expect(desk.broker.received('RenameMarketWatchProfile')[0]!.text).toBe(
+      '67=ASHA01|397=1001|5015=HTML5|64=513|84=ENERGY|83=1|480=POWER',
+    );
+    expect(model.SelectedProfile?.ProfileName).toBe('POWER');
+
+    await create('two');
+    expect(await create('toomany')).toBe('Maximum six profiles allow');
+    model.Profiles.RemoveProfile(listOf('1')!);
+    await settled(() => expect(desk.alerts.at(-1)).toBe('Profile deleted successfully'));
+    await settled(() => expect(model.ShownProfile?.ProfileName).toBe('MY STOCK'));
+    expect(names()).toEqual(['MY STOCK', 'NIFTY 50', 'METALS', 'BANKS', 'TWO']);
+  });
+
+  test('hold one that the server refused, until it is saved or removed', async () => {
+    desk.broker.behave('SaveMarketWatchProfile', { answer: 'error', times: 1 });
+    expect(await create('banks')).toBe('Watchlist not added successfully.');
+    expect(await create('other')).toBe(Global.dMsgMaster['TSVK122']);
+    expect(await rename(listOf('1')!, 'power')).toBe(Global.dMsgMaster['TSVK122']);
+    model.deleteItem(rowOf('ABCIND'));
+    await settled(() => expect(symbolsOf(serverList('1').scrips)).toEqual(['XYZPOWER', 'SURYAENRG']));
+    await model.Profiles.SaveProfile(listOf('-1')!);
+    expect(serverList('3').name).toBe('BANKS');
+    expect(listOf('-1')).toBeUndefined();
+  });
+});
+
+test('Rows follow the stored sort until the client has an order of his own', async () => {
+  keepSort(1, 'DESC');
+  await model.Activate();
+  expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']);
+  model.SortRows(1, 'ASC');
+  expect(shown()).toEqual(['ABCIND', 'SURYAENRG', 'XYZPOWER']);
+  keepArranged(true);
+  await choose('2');
+  expect(shown()).toEqual(['KAVERISTL', 'PRITHVIMN']);
+});
+
+describe('A guest', () => {
+  const keep = (segment: number, token: string) => addToDeviceList({ MktSegId: segment, Token: token });
+
+  beforeEach(async () => {
+    Global.User.QCToken = '';
+    Global.User.UserId = '';
+    const [abc, omega] = scrips('ABCIND', 'OMEGABNK');
+    expect([keep(1, abc!.token), keep(1, omega!.token), keep(5, gold().token)]).toEqual([true, true, true]);
+    expect(addToDeviceList({ MktSegId: '1', Token: Number(abc!.token) })).toBe(false);
+    await model.Activate();
+  });
+
+  test('finds the scrips on the device, and changes them there', async () => {
+    expect(shown()).toEqual(['ABCIND', 'OMEGABNK', 'GOLD']);
+    expect(desk.broker.received('GetDeviceWatchListDetails')[0]!.text).toMatch(
+      /^5015=HTML5\|1=1\$7=\d+\|1=1\$7=\d+\|1=16\$7=\d+\|$/,
+    );
+    model.deleteItem(rowOf('OMEGABNK'));
+    model.Editing.TempMWScripListForReordering();
+    model.Editing.ReorderItemTempMWScripList(0, 1);
+    await model.Editing.SaveUpdatedprofile();
+    expect(shown()).toEqual(['GOLD', 'ABCIND']);
+    expect(readDeviceList().map(({ MktSegId }) => MktSegId)).toEqual([5, 1]);
+    desk.broker.forget();
+    await model.Activate();
+    expect(desk.asked).toEqual([]);
+  });
+
+  test('who logs in sees the client’s lists on the same screen', async () => {
+    model.Deactivate();
+    logIn();
+    await model.Activate();
+    expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']);
+  });
+});
