@@ -27,12 +27,15 @@ export function prepareSessions(): void {
 }
 
 async function loadParts(): Promise<Partial<SessionParts>> {
-  const [{ fn_InitializeTrading, closeChannel }, { TradingGlobal }, scripCache] = await Promise.all([
-    import('./Trading/tradingStart'),
-    import('./Trading/helpers'),
-    import('./Trading/watchlist/scripCache'),
-  ]);
+  const [{ fn_InitializeTrading, closeChannel }, { TradingGlobal }, scripCache, guestPrices] =
+    await Promise.all([
+      import('./Trading/tradingStart'),
+      import('./Trading/helpers'),
+      import('./Trading/watchlist/scripCache'),
+      import('./Trading/market/guestPrices'),
+    ]);
   return {
+    stopGuestPrices: guestPrices.stopGuestPrices,
     startTrading: fn_InitializeTrading,
     closeChannel,
     fetchDepositoryAccounts: (replied, failed) =>

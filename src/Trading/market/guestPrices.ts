@@ -23,27 +23,29 @@ let values: string | undefined;
  * come as live prices do.
  */
 function followForGuest(operation: number, scrips: readonly MarketKey[]): void {
-  for (const key of scrips) {
-    const known = followed.get(key);
-    if (operation !== SUBSCRIBE) {
-      if (known && --known.lists === 0) followed.delete(key);
-    } else if (known) known.lists++;
-    else followed.add(key, { key, lists: 1 });
-  }
   if (operation === SUBSCRIBE) {
+    for (const key of scrips) {
+      const known = followed.get(key);
+      if (known) known.lists++;
+      else followed.add(key, { key, lists: 1 });
+    }
     ask(scrips);
-    values ??= Global.pubsub.subscribe('INDEXINFORES', (_, value) => publishValue(value));
-    polling ??= setInterval(
-      askAgain,
-      intervalOr(Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'], REFRESH_MS),
-    );
+    keepAsking();
+  } else {
+    for (const key of scrips) {
+      const known = followed.get(key);
+      if (known && --known.lists === 0) followed.delete(key);
+    }
+    if (followed.values().length === 0) stopGuestPrices();
   }
 }
 
-function askAgain(): void {
-  const keys = followed.values().map(({ key }) => key);
-  if (keys.length > 0) ask(keys);
-  else stopGuestPrices();
+function keepAsking(): void {
+  values ??= Global.pubsub.subscribe('INDEXINFORES', (_, value) => publishValue(value));
+  polling ??= setInterval(
+    () => ask(followed.values().map(({ key }) => key)),
+    intervalOr(Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'], REFRESH_MS),
+  );
 }
 
 /** A client is about to log in. */

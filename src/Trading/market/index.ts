@@ -1,4 +1,3 @@
 export { fn_MarketMainModel } from './dashboard';
 export { fn_ExchangeTimeModel } from './exchangeTimes';
-export { stopGuestPrices } from './guestPrices';
 export { fn_DefaultIndicesModel } from './indexStrip';

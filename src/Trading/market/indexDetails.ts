@@ -1,5 +1,4 @@
 import { Global } from '../../Common/Global';
-import { fn_HashTable } from '../../Common/HashTable';
 import { numberOr, sameId } from '../../Common/numbers';
 import type { ScreenScope } from '../../framework/types';
 import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
@@ -11,15 +10,6 @@ import { type SortColumn, type SortOrder, sorted } from '../watchlist/sorting';
 import { followQuotes } from './guestPrices';
 import { fn_IndexDetails, type IndexSelection, indexScrip } from './indexRow';
 import type { ListState } from './segments';
-
-declare module '../../Common/Global' {
-  interface GlobalState {
-    /** The members of each index that this session has opened: mapped segment, "-" and name. */
-    IndexConstituents: fn_HashTable<readonly fn_MWData[]>;
-  }
-}
-
-Global.IndexConstituents = new fn_HashTable();
 
 export type Movement = 'advances' | 'declines' | 'unchanged';
 

@@ -1,0 +1,184 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { Global } from '../../Common/Global';
+import { fn_HashTable } from '../../Common/HashTable';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { fn_User } from '../../Common/User';
+import { fn_MostActiveRequest, fn_TopGainerRequest } from '../../communicator/requests';
+import { createRootScope } from '../../framework/scope';
+import type { ScreenScope } from '../../framework/types';
+import { scripKey } from '../helpers/scrip';
+import { DashboardCards } from './cards';
+import { fn_ExchangeTimeModel } from './exchangeTimes';
+import { fn_DefaultIndicesModel } from './indexStrip';
+import { fn_LastVisted } from './lastVisited';
+import { aimRequest } from './moversRequest';
+
+let scope: ScreenScope;
+let stored: Record<string, unknown>;
+/** What the server answers, by method, and what it was asked. */
+let answers: Record<string, string>;
+let asked: Record<string, string>;
+
+beforeEach(() => {
+  scope = createRootScope((_operation, error) => {
+    throw error;
+  });
+  stored = {};
+  answers = {};
+  asked = {};
+  const store = (key: string, value: unknown) => {
+    stored[key] = value;
+  };
+  ScenaGlobal.LocalStorage = {
+    get: (key: string) => String(stored[key] ?? ''),
+    set: store,
+    getObject: (key: string) => structuredClone(stored[key]),
+    setObject: store,
+  } as never;
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
+    const method = address.split('/').pop()!;
+    asked[method] = JSON.parse(body).strRequest;
+    return Response.json({ ResponseStatus: true, ResponseString: answers[method] ?? '' });
+  });
+  Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', GroupId: 'HO', SITemplateId: 'T1' });
+});
+
+const settled = () => new Promise((done) => setTimeout(done, 10));
+
+/** A client of these market segments, who may see the mapped ones on this device. */
+function logIn(markets: number[], mappedHere = 0): void {
+  const ClientfacilityDic = new fn_HashTable<never>();
+  ClientfacilityDic.Add('MOBILE', { nBitValue: '1', nAllowedSegment: mappedHere } as never);
+  Object.assign(Global.User, { QCToken: 'TOKEN', BlockTemplateId: 101, ClientfacilityDic });
+  const ExchangeAllowed = new fn_HashTable();
+  for (const market of markets) ExchangeAllowed.Add(market, 'ON');
+  Global.ExchManager = { ExchangeAllowed } as never;
+}
+
+const index = (name: string, token: string, mapped: number) =>
+  `1$Y$${name}$${token}$${mapped}$${name}$30$18$2$NSE$9`;
+
+describe('The indices at the top', () => {
+  const GOLD = '2$N$1=5$7=411$31=GOLD$43=FUTCOM$33=05Feb2027$34=-1$399=0';
+  const load = async (answer: string) => {
+    answers['LoadBlockIndices'] = answer;
+    const strip = new fn_DefaultIndicesModel(scope);
+    strip.Activate();
+    await settled();
+    strip.Deactivate();
+    return strip;
+  };
+
+  test('are those that a client may see, and the choices of the ticker', async () => {
+    logIn([1, 5], 1 + 16);
+    const choices: unknown[] = ['old'];
+    scope['DefaultIndices'] = choices;
+    const strip = await load([index('SENSEX', '1', 8), index('Nifty 50', '26000', 1), '', GOLD].join('|'));
+    expect(asked['LoadBlockIndices']).toBe('5015=T1|397=101');
+    expect(strip.IDXScripList.map(({ ScripDetail }) => ScripDetail.Symbol)).toEqual(['Nifty 50', 'GOLD']);
+    expect(strip.IDXScripList[1]!.ScripDetail).toMatchObject({
+      ExpiryDate: '05FEB2027',
+      DecimalLocator: '100',
+    });
+    expect(choices).toMatchObject([
+      { ScripDetail: { Symbol: 'Nifty 50' } },
+      { ScripDetail: { Symbol: 'GOLD' } },
+    ]);
+    expect(asked['GetIndicesAdvDecline']).toBe('5015=T1|1=1$7=Nifty 50|');
+  });
+
+  test('are five at the most, and never a message of the server', async () => {
+    ScenaGlobal.MarketDataService = { sendIndexInfoRequest: vi.fn() } as never;
+    const six = Array.from({ length: 6 }, (_, place) => index(`Index ${place}`, String(place), 1));
+    expect((await load(six.join('|'))).IDXScripList).toHaveLength(5);
+    expect(asked['LoadBlockIndices']).toBe('5015=T1|397=104');
+    expect((await load('Service is not available')).IDXScripList).toHaveLength(0);
+  });
+});
+
+test('Last visited scrips: newest first, each once, none that has expired or may not be seen', () => {
+  logIn([1, 2], 3);
+  const today = new Date();
+  const expiry = (days: number) => {
+    const [, month, day, year] = new Date(today.getTime() + days * 86_400_000).toDateString().split(' ');
+    return `${day}${month!.toUpperCase()}${year}`;
+  };
+  const entry = (name: string, segment: number, ExpiryDate = 'NA') => ({
+    ScripDet: scripKey(segment, name.length),
+    Symbol: name,
+    InstrumentName: 'EQUITIES',
+    ExpiryDate,
+  });
+  const [a, hidden, old, now, b] = [
+    entry('A', 1),
+    entry('HID', 3),
+    entry('YESTER', 2, expiry(-1)),
+    entry('TODAY', 2, expiry(0)),
+    entry('BB', 1),
+  ] as const;
+  stored['LastVisited'] = [a, { Symbol: 'broken' }, hidden, old, now, entry('a', 1), b];
+  Global.dConfigMaster['CLRA_LASTVISIT_CNT'] = '3';
+  const card = new fn_LastVisted(scope);
+  card.Activate();
+  card.Deactivate();
+  expect(card.MWScripList.map(({ ScripDetail }) => ScripDetail.Symbol)).toEqual(['BB', 'a', 'TODAY']);
+  expect(stored['LastVisited']).toMatchObject([now, { Symbol: 'a' }, b]);
+});
+
+test('Cards: texts of the server stay texts, and a later load drops an earlier one', async () => {
+  logIn([]);
+  stored['LastLoggedOutTime'] = '41';
+  answers = {
+    GetUserFundsSummary: '<i>Daily|1,000$',
+    GetUserAlertSummary: '4|1|1|2',
+    GetDashbordCard: 'News|x|Title^^42',
+  };
+  const cards = new DashboardCards(scope);
+  cards.load();
+  cards.load();
+  await settled();
+  expect([...cards.InfoData].sort((a, b) => (a.title < b.title ? -1 : 1))).toEqual([
+    { title: 'ALERTS INFO', data: 'You currently have 2 Triggered Alerts.' },
+    { title: 'FUNDS INFO', data: 'You currently have ₹1,000 (<b>&#60;i&#62;Daily</b>) in your account.' },
+    { title: 'Title', data: 'News' },
+  ]);
+  expect(asked['GetDashbordCard']).toBe('397=ASHA01|5004=HO|5015=T1|logout=41|1000=R');
+  expect(stored['LastLoggedOutTime']).toBe('42');
+});
+
+test.each<[number, string, object, object]>([
+  [
+    1,
+    'EQUITIES',
+    { SegmentId: 1, MarketType: '1', Series: 'Nifty 50' },
+    { MarketType: '1', Series: 'Nifty 50' },
+  ],
+  [2, 'OPTIONS', { SegmentId: 2, MarketType: '3', Series: 'Nifty 50' }, { MarketType: 'F' }],
+  [8, 'SPOT', { SegmentId: 8, MarketType: '2', Series: '' }, { MarketType: '2' }],
+  [13, 'OPTCUR', { MarketType: '3', MaxValue: '0' }, { MarketType: 'F', MaxValue: '0' }],
+  [38, 'OPTCUR', { MarketType: 'F', MaxValue: '0' }, { MarketType: 'F', MaxValue: '0' }],
+  [5, 'OPTFUT', { SegmentId: undefined, MarketType: '0' }, { SegmentId: undefined, MarketType: '0' }],
+])('Movers of segment %i, %s', (MarketSegmentId, instrument, gainers, active) => {
+  const market = { ExchangeDesc: '', InstrName: '', MarketSegmentId, MappedMarketSegmentId: 0 };
+  const top = new fn_TopGainerRequest();
+  aimRequest(top, market, instrument, '3');
+  expect(top).toMatchObject(gainers);
+  const most = new fn_MostActiveRequest();
+  aimRequest(most, market, instrument, 'F');
+  expect(most).toMatchObject(active);
+});
+
+test('Opening hours are fetched once, and asked for again when they did not come', async () => {
+  const replies = ['Not now', 'NSE|09:15|15:30|15:45|08:59$MCX|09:00|23:30$'];
+  const loadExchangeTimeDetails = vi.fn((replied) => replied({ ResponseString: replies.shift() }));
+  ScenaGlobal.MarketDataService = { loadExchangeTimeDetails } as never;
+  const open = () => {
+    const model = new fn_ExchangeTimeModel();
+    model.load(() => {});
+    return model.result;
+  };
+  expect(open()).toBeUndefined();
+  expect(open()).toMatchObject([{ ExchName: 'NSE' }, { ExchName: 'MCX', AMOOpen: '' }]);
+  expect(open()).toBe(Global.MTimings);
+  expect(loadExchangeTimeDetails).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,146 @@
+import { addIcons } from 'ionicons';
+import { searchOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { Global } from '../Common/Global';
+import { LAST_ROWS, type MarketMainScope, SLIDES } from '../Controllers/ctrl_MarketMain';
+import { scripRows } from '../directives/scripRow';
+import { barButton, dropdown, endlessList, markup, placeholder, slideBox, titleBar } from '../framework';
+import { FormatNumber, groupDigits } from '../Trading/helpers/prices';
+import type { fn_IndicesModel } from '../Trading/market/indices';
+import type { fn_MWData } from '../Trading/watchlist/priceRows';
+import { indexCard, indexRow } from './indexRows';
+import { emptyList, GAINERS, MOST_ACTIVE, moversCard } from './movers';
+import './MarketMain.css';
+
+addIcons({ searchOutline });
+
+export const MarketMain = (scope: MarketMainScope): TemplateResult => html`
+  ${titleBar('Markets', { start: 'menu', end: barButton('Search', 'search-outline', scope.openLookUp) })}
+  ${slideBox({
+    handle: SLIDES,
+    tabs: ['Overview', 'Market', 'News'],
+    moved: scope.moved,
+    pages: [() => overview(scope), () => market(scope), news],
+  })}
+`;
+
+const SHOWN_HOLDINGS = 3;
+
+const rupees = (amount: number) => `₹${FormatNumber(amount, 2)}`;
+const signed = (amount: number) => `${amount < 0 ? '-' : '+'}${rupees(Math.abs(amount))}`;
+
+const overview = (scope: MarketMainScope) => html`<div class="page">
+  ${cards(scope)} ${strip(scope)} ${Global.User.QCToken === '' ? invitation(scope) : holdings(scope)}
+  ${lastVisited(scope)}
+</div>`;
+
+/** The client's news, side by side. */
+function cards({ MarketModel }: MarketMainScope): unknown {
+  const { InfoData } = MarketModel.Cards;
+  if (InfoData.length === 0) return nothing;
+  return html`<div class="info-cards" role="list">
+    ${InfoData.map(
+      ({ title, data }) =>
+        html`<article class="card" role="listitem"><small class="muted">${title}</small><p>${markup(data)}</p></article>`,
+    )}
+  </div>`;
+}
+
+function strip({ MarketModel }: MarketMainScope): unknown {
+  const model = MarketModel.DefIndiceM;
+  const { BlockPrimaryScripList: primary, BlockSecondaryScripList: secondary } = model;
+  if (primary.length === 0) {
+    if (model.Request.state === 'shown') return nothing;
+    if (model.Request.state === 'failed')
+      return placeholder('failed', 'The indices could not be loaded', {
+        text: 'Try again',
+        run: () => void model.FetchIndexInfoData(),
+      });
+  }
+  const waiting = html`<div class="card index-card"></div>`;
+  return html`<div class="primary">
+      ${primary.length === 0 ? [waiting, waiting] : primary.map(indexCard)}
+    </div>
+    ${secondary.length > 0 ? html`<section class="card">${secondary.map(indexRow)}</section>` : nothing}`;
+}
+
+const invitation = (scope: MarketMainScope) => html`<section class="card invitation">
+  <p>Log in to see your holdings and to trade.</p>
+  <button class="main" @click=${scope.login}>Log in</button>
+</section>`;
+
+function holdings(scope: MarketMainScope): TemplateResult {
+  const model = scope.MarketModel.MyHoldModel;
+  const { CurrentValue, TodaysChange, MWScripList: rows } = model;
+  return html`<section class="card">
+    <div class="head">
+      <h2>My holdings</h2>
+      ${rows.length > 0 ? html`<button class="quiet" @click=${() => model.ViewHolding()}>View all</button>` : nothing}
+    </div>
+    ${
+      rows.length > 0
+        ? html`<div class="plain worth">
+              <small>Current value</small><small class="number">Today</small>
+              <strong>${rupees(CurrentValue)}</strong>
+              <strong class="number ${TodaysChange < 0 ? 'netpricered' : 'netpricegreen'}">${signed(TodaysChange)}</strong>
+            </div>
+            ${scripRows(rows.slice(0, SHOWN_HOLDINGS), scope.holdingActions)}`
+        : emptyList(model.Request.state, 'You hold no shares yet', () => void model.GetMyHoldingScrip())
+    }
+  </section>`;
+}
+
+function lastVisited(scope: MarketMainScope): TemplateResult {
+  const rows: readonly fn_MWData[] = scope.MarketModel.LVModel.MWScripList;
+  return html`<section class="card" data-handle=${LAST_ROWS}>
+    <div class="head"><h2>Last visited</h2></div>
+    ${
+      rows.length > 0
+        ? scripRows(rows, scope.rowActions)
+        : html`<p class="none muted">Scrips that you look up appear here.</p>`
+    }
+  </section>`;
+}
+
+const market = (scope: MarketMainScope) => html`<div class="page">
+    ${moversCard(scope.MarketModel.TPGModel, GAINERS, scope.rowActions)}
+    ${moversCard(scope.MarketModel.MASVModel, MOST_ACTIVE, scope.rowActions)} ${indices(scope)}
+  </div>
+  ${endlessList(scope, {
+    more: () => !scope.MarketModel.IndicesModel.noMoreItemsAvailable,
+    next: () => scope.MarketModel.IndicesModel.LoadMore(),
+    shown: () => scope.MarketModel.IndicesModel.ItemsToDisplay.length,
+  })}`;
+
+function indices({ MarketModel }: MarketMainScope): TemplateResult {
+  const model = MarketModel.IndicesModel;
+  return html`<section class="card">
+    <div class="head">
+      <h2>Indices</h2>
+      ${dropdown(model, 'SelectedExc', {
+        data: model.ddData,
+        changed: () => void model.OnIndicesChange(),
+        label: 'Indices of',
+      })}
+    </div>
+    ${model.IsIndianIndices ? indianIndices(model) : worldIndices(model)}
+  </section>`;
+}
+
+function indianIndices(model: fn_IndicesModel): unknown {
+  if (model.ItemsToDisplay.length > 0) return model.ItemsToDisplay.map(indexRow);
+  return emptyList(model.Request.state, 'No indices', () => void model.GetIndexDetails());
+}
+
+function worldIndices(model: fn_IndicesModel): unknown {
+  const rows = model.GlobalIndicesListFiltered;
+  if (rows.length === 0) return emptyList(model.worldState, 'No values of these indices yet');
+  return rows.map(
+    (row) => html`<div class="plain">
+      <strong>${row.Name}</strong><strong class="number">${groupDigits(row.LTP)}</strong>
+      <small></small><small class="number ${row.LTPTrend}">${row.NetChangeInRs} ${row.PercNetChange}</small>
+    </div>`,
+  );
+}
+
+const news = () => html`<div class="page">${placeholder('empty', 'No news yet')}</div>`;

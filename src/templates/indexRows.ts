@@ -1,0 +1,37 @@
+import { html, type TemplateResult } from 'lit-html';
+import { groupDigits } from '../Trading/helpers/prices';
+import { type fn_IndexDetails, OnClick } from '../Trading/market/indexRow';
+import './indexRows.css';
+
+/** "24,812.35" over "+110.35 (0.42%)"; a dash before the first value has come. */
+export const value = (row: { LTP: string | number }): string =>
+  Number(row.LTP) === 0 ? '–' : groupDigits(String(row.LTP));
+
+export const change = (row: fn_IndexDetails): TemplateResult =>
+  html`<small class=${row.PercChngDataTrend}>${Number(row.LTP) === 0 ? '' : `${row.NetChangeInRs} ${row.PercNetChange}`}</small>`;
+
+/** One index in a list; a tap opens its members, or the quote of a scrip. */
+export const indexRow = (
+  row: fn_IndexDetails,
+): TemplateResult => html`<button class="plain index-row" @click=${() => OnClick(row)}>
+  <span><strong>${row.ScripDetail.Symbol}</strong><small>${row.ScripDetail.ExchangeName}</small></span>
+  <span class="number"><strong>${value(row)}</strong>${change(row)}</span>
+</button>`;
+
+/** A large index with its time, and how many of its members rose, stayed and fell. */
+export const indexCard = (
+  row: fn_IndexDetails,
+): TemplateResult => html`<button class="card index-card" @click=${() => OnClick(row)}>
+  <small class="muted">${row.ScripDetail.Symbol}<time>${row.LUT.split(' | ')[1] ?? ''}</time></small>
+  <strong>${value(row)}</strong>
+  ${change(row)}
+  ${breadth(Number(row.Advances), Number(row.NoChange), Number(row.Declines))}
+</button>`;
+
+/** The shares of members that rose, stayed and fell, side by side. */
+export const breadth = (advances: number, unchanged: number, declines: number): TemplateResult =>
+  html`<span class="breadth" role="img" aria-label="${advances} up, ${unchanged} unchanged, ${declines} down">
+    <i class="up" style="flex-grow:${advances || 0}"></i>
+    <i style="flex-grow:${unchanged || 0}"></i>
+    <i class="down" style="flex-grow:${declines || 0}"></i>
+  </span>`;
