@@ -79,11 +79,10 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   }
 
   protected template(): unknown {
-    const { pages, tabs, swipe } = this.options;
-    const fixed = !(this.swipes ?? swipe ?? true);
+    const { pages, tabs } = this.options;
     return html`${tabs ? this.strip(tabs) : nothing}
       <div
-        class="slides ${fixed ? 'fixed' : ''}"
+        class="slides ${this.isFixed ? 'fixed' : ''}"
         @touchstart=${this.touched}
         @touchend=${this.settle}
         @scroll=${this.settle}
@@ -109,6 +108,10 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
     if (index !== this.at && !(near && (this.swiping || !this.visited.has(index)))) return noChange;
     this.visited.add(index);
     return draw();
+  }
+
+  private get isFixed(): boolean {
+    return !(this.swipes ?? this.options.swipe ?? true);
   }
 
   private get strips(): HTMLElement | null {
@@ -146,6 +149,8 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
     const slides = this.strips;
     if (!slides || slides.clientWidth === 0) return;
     this.swiping = false;
+    // The browser has brought something into view that it took for hidden.
+    if (this.isFixed) return this.position(false);
     const index = Math.round(slides.scrollLeft / slides.clientWidth);
     if (index === this.at) return;
     this.arrive(index);
