@@ -37,7 +37,7 @@ export const moversList = (scope: MoversScope, names: MoversNames): TemplateResu
     <ion-content>
       ${pullToRefresh(scope, () => model.Refresh())}
       <div class="page" data-handle=${ROWS}>
-        <section class="card movers full">${choices(model, names)} ${rows(model, names, scope.rowActions)}</section>
+        <section class="card movers full">${choices(model, names)} ${rows(model, names, scope.rowActions, dayOfMover)}</section>
       </div>
     </ion-content>`;
 };
@@ -68,8 +68,13 @@ function choices(model: MoversModel, { kinds }: MoversNames): TemplateResult {
 /** "NSE CASH" as "NSE cash". */
 const marketName = (description: string) => description.replace(/ .*/, (rest) => rest.toLowerCase());
 
-function rows(model: MoversModel, { kinds }: MoversNames, actions: ScripRowActions<fn_Mover>): unknown {
-  if (model.list.length > 0) return scripRows(model.list, actions, dayOfMover);
+function rows(
+  model: MoversModel,
+  { kinds }: MoversNames,
+  actions: ScripRowActions<fn_Mover>,
+  details?: (row: fn_Mover) => TemplateResult,
+): unknown {
+  if (model.list.length > 0) return scripRows(model.list, actions, details);
   const name = kinds[model.RequestType - 1]!.toLowerCase();
   return html`<div class="movers-none">${emptyList(model.state, `No ${name} here today`, () => model.Refresh())}</div>`;
 }
@@ -84,5 +89,6 @@ export function emptyList(state: ListState, empty: string, retry?: () => void): 
 const dayOfMover = (row: fn_Mover) =>
   html`${dayOf(row)}
     <div class="facts">
-      ${fact('Volume', row.Volume)} ${row.Val === '' ? nothing : fact('Value', row.Val)}
+      ${fact('Close before', row.ClosePrice)} ${fact('Volume', row.Volume)}
+      ${row.Val === '' ? nothing : fact('Value', row.Val)}
     </div>`;

@@ -97,6 +97,6 @@ export class fn_MarketMainModel {
   /** Opens or closes what can be done with a row; no other row of the dashboard stays open. */
   hideShowButton(row: fn_MWData): void {
     for (const list of [this.TPGModel, this.MASVModel, this.LVModel, this.MyHoldModel])
-      (list as { hideShowButton(row: fn_MWData): void }).hideShowButton(row);
+      list.hideShowButton(row);
   }
 }

@@ -4,11 +4,12 @@ import type { ScreenScope } from '../../framework/types';
 import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
 import { GetSpotFutureSegmentId } from '../helpers/segments';
 import { askForIndexMembers, fetchIndexLists, indexLists } from '../watchlist/lists';
-import { FollowedScrips, fn_MWData, onChannel, PriceRows } from '../watchlist/priceRows';
+import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { readIndexMembers } from '../watchlist/scripTexts';
 import { type SortColumn, type SortOrder, sorted } from '../watchlist/sorting';
 import { followQuotes } from './guestPrices';
 import { fn_IndexDetails, type IndexSelection, indexScrip } from './indexRow';
+import { RowsInView } from './rowsInView';
 import type { ListState } from './segments';
 
 export type Movement = 'advances' | 'declines' | 'unchanged';
@@ -20,12 +21,13 @@ export class tr_IndexViewDetailsModel {
   state: ListState = 'loading';
   /** The name of the index that the client has chosen. */
   SelExchange = '';
+  /** What he may change to. */
+  ArrIndex: { Name: string; Value: string }[] = [];
 
   private shown: IndexSelection | undefined;
   private readonly header: PriceRows<fn_IndexDetails>;
   private readonly members: PriceRows;
-  private readonly inView = new Set<fn_MWData>();
-  private readonly followedInView = new FollowedScrips(onChannel('LTLREQ'));
+  private readonly inView = new RowsInView();
 
   constructor(readonly Scope: ScreenScope) {
     this.header = new PriceRows(Scope, 1, followQuotes);
@@ -40,17 +42,13 @@ export class tr_IndexViewDetailsModel {
     return this.members.all;
   }
 
-  /** What the client may change to. */
-  get ArrIndex(): { Name: string; Value: string }[] {
-    return indexLists().map(({ ProfileName }) => ({ Name: ProfileName, Value: ProfileName }));
-  }
-
   /** Runs whenever the screen is entered. Without a selection the first index is shown. */
   async Activate(selection: IndexSelection | undefined): Promise<void> {
     this.header.start();
     this.members.start();
     if (selection) this.open(selection);
     await fetchIndexLists();
+    this.ArrIndex = indexLists().map(({ ProfileName }) => ({ Name: ProfileName, Value: ProfileName }));
     const [first] = this.ArrIndex;
     if (!this.shown && first) {
       this.SelExchange = first.Name;
@@ -63,7 +61,6 @@ export class tr_IndexViewDetailsModel {
     this.header.stop();
     this.members.stop();
     this.inView.clear();
-    this.followedInView.follow([]);
   }
 
   /** The client has chosen another index by its name. */
@@ -85,19 +82,23 @@ export class tr_IndexViewDetailsModel {
     this.shown = selection;
     this.SelExchange = selection.IndexName;
     this.header.show([new fn_IndexDetails(indexScrip(selection))]);
-    this.showMembers([], 'loading');
-    void this.GetIndexConstituents(selection);
+    const known = Global.IndexConstituents.getItem(keyOf(selection));
+    this.showMembers(known ?? [], known ? 'shown' : 'loading');
+    if (!known) void this.GetIndexConstituents();
   }
 
   /** The members belong to the index that they were asked for, whatever is shown when they come. */
-  async GetIndexConstituents(selection = this.shown): Promise<void> {
-    if (!selection) return;
-    const members = Global.IndexConstituents.getItem(keyOf(selection)) ?? (await fetchMembers(selection));
-    if (selection === this.shown) this.showMembers(members ?? [], members ? 'shown' : 'failed');
+  async GetIndexConstituents(): Promise<void> {
+    const { shown } = this;
+    if (!shown) return;
+    this.state = 'loading';
+    const members = await fetchMembers(shown);
+    if (shown === this.shown) this.showMembers(members ?? [], members ? 'shown' : 'failed');
   }
 
   private showMembers(rows: readonly fn_MWData[], state: ListState): void {
     this.state = state;
+    this.inView.move(this.IndicesList, rows);
     this.members.replace(rows);
     this.members.toggle();
   }
@@ -122,24 +123,13 @@ export class tr_IndexViewDetailsModel {
     );
   }
 
-  /** The same places stay in view, with other rows. */
   private reorder(rows: readonly fn_MWData[]): void {
-    const places = this.IndicesList.flatMap((row, place) => (this.inView.has(row) ? place : []));
+    this.inView.move(this.IndicesList, rows);
     this.members.show(rows);
-    this.inView.clear();
-    for (const place of places) this.inView.add(rows[place]!);
-    this.followView();
   }
 
-  /** Rows in view get their last prices besides, which are quicker than full quotes. */
   ViewPortItemChange(row: fn_MWData, isInView: boolean): void {
-    if (isInView) this.inView.add(row);
-    else this.inView.delete(row);
-    this.followView();
-  }
-
-  private followView(): void {
-    this.followedInView.follow([...this.inView].map((row) => row.ScripDetail.ScripDet));
+    this.inView.change(row, isInView);
   }
 
   hideShowButton(row: fn_MWData): void {
@@ -164,7 +154,8 @@ async function fetchMembers(selection: IndexSelection): Promise<readonly fn_MWDa
 
 const changeOf = (row: fn_MWData) => numberOr(row.NetChangeInRs, 0);
 
-function movementOf(row: fn_MWData): Movement {
-  const change = changeOf(row);
-  return change > 0 ? 'advances' : change < 0 ? 'declines' : 'unchanged';
-}
+const MOVEMENTS: Record<string, Movement | undefined> = {
+  netpricegreen: 'advances',
+  netpricered: 'declines',
+};
+const movementOf = (row: fn_MWData): Movement => MOVEMENTS[row.PercChngDataTrend] ?? 'unchanged';

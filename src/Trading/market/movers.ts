@@ -56,6 +56,8 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
   IsCFTApplied = false;
   ddData: { Name: string; Value: MarketChoice }[] = [];
   SelectedExc: MarketChoice | undefined;
+  /** What the chosen market lists. */
+  InstrumentType: string[] = [];
   SelInstrumentType = '';
 
   private readonly rows: PriceRows<fn_Mover>;
@@ -83,11 +85,6 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
 
   get list(): readonly fn_Mover[] {
     return this.rows.all;
-  }
-
-  get InstrumentType(): string[] {
-    const own = this.choices.filter((choice) => choice.MarketSegmentId === this.SelectedExc?.MarketSegmentId);
-    return [...new Set(own.map(({ InstrName }) => InstrName))];
   }
 
   Activate(): void {
@@ -135,8 +132,14 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     const wanted = this.SelectedExc?.MarketSegmentId ?? this.selection?.MktSegId;
     const offered = [...markets.values()];
     this.SelectedExc = offered.find((market) => sameId(market.MarketSegmentId, wanted)) ?? offered[0];
-    this.SelInstrumentType = this.InstrumentType[0] ?? '';
+    this.readInstruments();
     this.IsCFTApplied = true;
+  }
+
+  private readInstruments(): void {
+    const own = this.choices.filter((choice) => choice.MarketSegmentId === this.SelectedExc?.MarketSegmentId);
+    this.InstrumentType = [...new Set(own.map(({ InstrName }) => InstrName))];
+    this.SelInstrumentType = this.InstrumentType[0] ?? '';
   }
 
   choose(kind: MoversKind): void {
@@ -146,7 +149,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
   }
 
   OnExcChange(): void {
-    this.SelInstrumentType = this.InstrumentType[0] ?? '';
+    this.readInstruments();
     this.askAnew();
   }
 
@@ -213,7 +216,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     this.rows.show(rows);
   }
 
-  hideShowButton(row?: fn_Mover): void {
+  hideShowButton(row?: fn_MWData): void {
     this.rows.toggle(row);
   }
 

@@ -166,7 +166,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   }
 
   /** Opens or closes a row's actions; those of all other rows close. */
-  toggle(row?: Row): void {
+  toggle(row?: fn_MWData): void {
     for (const other of this.rows) other.Visible = other === row && !other.Visible;
   }
 }
