@@ -89,6 +89,6 @@ export function emptyList(state: ListState, empty: string, retry?: () => void): 
 const dayOfMover = (row: fn_Mover) =>
   html`${dayOf(row)}
     <div class="facts">
-      ${fact('Close before', row.ClosePrice)} ${fact('Volume', row.Volume)}
+      ${fact('Prev. close', row.ClosePrice)} ${fact('Volume', row.Volume)}
       ${row.Val === '' ? nothing : fact('Value', row.Val)}
     </div>`;
