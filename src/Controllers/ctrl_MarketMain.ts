@@ -4,7 +4,7 @@ import type { fn_OnlineResponse } from '../communicator/records';
 import type { ScripRowActions } from '../directives/scripRow';
 import type { ScreenScope } from '../framework/types';
 import { openWithScrip, type ScripAction } from '../Trading/helpers/openWithScrip';
-import { fn_MarketMainModel } from '../Trading/market';
+import { fn_MarketMainModel } from '../Trading/market/dashboard';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
 
 /** Handles of the screen's slides, and of the last rows of the first one. */
