@@ -104,7 +104,8 @@ export class PubSub {
     return true;
   }
 
-  private deliver(topic: Topic, argument: unknown): void {
+  /** At once: for whoever stands in a task of its own already, as live data does. */
+  deliver(topic: Topic, argument: unknown): void {
     const subscribers = this.topics.get(topic);
     if (!subscribers) return;
     if (subscribers.length === 1) {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { takeFailures } from '../../tests/setup';
 import { Global } from '../Common/Global';
 import { notice } from './notices';
 import { ProcessMultiTouchLineResponse } from './quotes';
@@ -90,6 +91,17 @@ test('A notification passes once', () => {
   send('Order sent', '10:00:01');
   vi.runAllTimers();
   expect(published).toEqual(['OLRES Order  sent', 'OLRES Order sent']);
+});
+
+test('A screen that breaks over one result keeps no other back', () => {
+  const token = Global.pubsub.subscribe('OLRES', (_, { MsgData }) => {
+    if (MsgData === 'first') throw new Error('No such row');
+  });
+  for (const text of ['first', 'second']) ResponseStore.SendOnlineResponse(notice(text));
+  vi.runAllTimers();
+  expect(published).toEqual(['OLRES second']);
+  expect(takeFailures()).toHaveLength(1);
+  Global.pubsub.unsubscribe(token);
 });
 
 test('Tokens as numbers and as texts', () => {

@@ -1,3 +1,4 @@
+import { logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
 import type {
   fn_AppInfoResponse,
@@ -35,7 +36,13 @@ let waiting: Result[] = [];
 function deliver(): void {
   const results = waiting;
   waiting = [];
-  for (const { topic, record } of results) Global.pubsub.publish(topic, record);
+  for (const { topic, record } of results) {
+    try {
+      Global.pubsub.deliver(topic, record);
+    } catch (error) {
+      logFailure(topic, 'WorkerHelper', error);
+    }
+  }
 }
 
 export const WorkerHelper = {
