@@ -65,11 +65,12 @@ export function GuestLoginCtrl(scope: GuestScope): void {
 
   scope.on('ScreenLoaded', ({ to, params }) => {
     const isFromLogin = ScenaGlobal.SharedObject?.fromLogin === true || params['fromLogin'] === true;
+    // A device in use keeps its menu: without it, nothing leads back to the market.
     if (!isFromLogin && Global.User.QCToken === '')
       Object.assign(ScenaGlobal.RootScope, {
         IsLoggedIn: false,
         IsGuestLoggedIn: false,
-        isMenuVisible: false,
+        isMenuVisible: ScenaGlobal.LocalStorage.get('GuestRegister') === '1',
       });
     scope.GuestObj = new fn_GuestLogin(scope, () =>
       ScenaGlobal.ModalDialog.create({ template: OTPAuthentication, scope }),

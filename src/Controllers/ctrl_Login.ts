@@ -1,11 +1,16 @@
 import { Global } from '../Common/Global';
 import { fn_LoginModel } from '../Common/login/LoginModel';
 import { rememberedUserId } from '../Common/login/remembered';
+import { prepareSessionParts } from '../Common/login/sessionParts';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { device } from '../device';
-import type { ScreenScope } from '../framework/types';
+import type { ModalDialog } from '../framework/types';
+import { ExchangeTime, type ExchangeTimeScope } from '../templates/ExchangeTime';
+import { MembershipDetails, type MembershipScope } from '../templates/MembershipDetails';
+import { showExchangeTimes } from './ctrl_ExchangeTime';
+import { showMemberships } from './ctrl_MembershipDetails';
 
-export interface LoginScope extends ScreenScope {
+export interface LoginScope extends ExchangeTimeScope, MembershipScope {
   loginData: fn_LoginModel;
   doLogin(): void;
   /** Gives up the second factor, and with it the login. */
@@ -13,13 +18,17 @@ export interface LoginScope extends ScreenScope {
   callFP(): void;
   PageNavtoGuestAcc(): void;
   openAccount(): void;
+  callMD(): void;
+  callET(): void;
+  closeModal(): void;
 }
 
 /** Ranks above going back by one screen. */
 const FORM_BACK = 110;
 
 export function LoginCtrl(scope: LoginScope): void {
-  const open = (screen: string, params = {}) => void ScenaGlobal.State.go(screen, params);
+  const { RootScope, State } = ScenaGlobal;
+  const open = (screen: string, params = {}) => void State.go(screen, params);
 
   scope.doLogin = () => {
     device.keyboard.close();
@@ -38,6 +47,21 @@ export function LoginCtrl(scope: LoginScope): void {
     open('Main.CreateAccount', { fromLogin: true });
   };
 
+  let dialog: ModalDialog | undefined;
+  const raise = (template: typeof ExchangeTime | typeof MembershipDetails) => {
+    dialog = ScenaGlobal.ModalDialog.create({ template, scope });
+    dialog.show();
+  };
+  scope.callMD = () => {
+    showMemberships(scope);
+    raise(MembershipDetails);
+  };
+  scope.callET = () => {
+    showExchangeTimes(scope);
+    raise(ExchangeTime);
+  };
+  scope.closeModal = () => dialog?.remove();
+
   let releaseBack = () => {};
   scope.on('ScreenEnter', () => {
     const model = new fn_LoginModel(scope);
@@ -49,15 +73,21 @@ export function LoginCtrl(scope: LoginScope): void {
       model.ChangePwdFieldsforAutoLogin();
     }
   });
+  scope.on('ScreenAfterEnter', prepareSessionParts);
   scope.watch(
     () => scope.loginData?.Obj2FA !== undefined,
     (isAsked) => {
       releaseBack();
       releaseBack = isAsked ? ScenaGlobal.BackButton.register(FORM_BACK, scope.backToLogin) : () => {};
+      RootScope['viewMenu'] = !isAsked;
     },
   );
-  scope.on('ScreenBeforeLeave', () => {
+  scope.on('ScreenBeforeLeave', ({ to }) => {
     releaseBack();
+    RootScope['viewMenu'] = true;
     scope.loginData.leave();
+    scope.closeModal();
+    // Whoever gives up the login no longer wants the screen for which he was sent here.
+    if (Global.User.QCToken === '' && to !== 'Main.ForgotPassword') ScenaGlobal.RedirectState = '';
   });
 }

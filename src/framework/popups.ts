@@ -30,6 +30,7 @@ interface Question {
 /** Every message and question that a screen or a model shows. */
 export class PopupWindow implements PopupService {
   open = 0;
+  private readonly messages = new Set<() => void>();
 
   constructor(private readonly settings: PopupSettings) {}
 
@@ -70,9 +71,24 @@ export class PopupWindow implements PopupService {
     return this.raise(options, scope, () => template(scope as never));
   }
 
-  private ask({ text, left, ...options }: Question): OpenPopup {
-    const { root } = this.settings;
-    return this.raise({ ...options, cssClass: 'message' }, root, () => markup(text), left);
+  dropMessages(): void {
+    for (const drop of this.messages) drop();
+  }
+
+  private ask({ text, left, closed, ...options }: Question): OpenPopup {
+    let isDropped = false;
+    const drop = () => {
+      isDropped = true;
+      popup.close();
+    };
+    const end = () => {
+      this.messages.delete(drop);
+      if (!isDropped) closed?.();
+    };
+    const message = { ...options, cssClass: 'message', closed: end };
+    const popup = this.raise(message, this.settings.root, () => markup(text), left);
+    this.messages.add(drop);
+    return popup;
   }
 
   private raise(

@@ -164,6 +164,8 @@ export interface PopupService {
   showConfirmAction(title?: unknown, flag?: unknown, yes?: unknown, no?: unknown): void;
   /** An alert with its title, the device's own where there is one; `closed` runs after OK. */
   showAlertAction(title: string, text: unknown, closed?: () => void): void;
+  /** Whoever they were meant for has gone: alerts and questions close unanswered, and no handler runs. */
+  dropMessages(): void;
   /** A popup whose body is a template on a scope. It ends with that scope. */
   show(options: PopupOptions): OpenPopup;
   readonly open: number;

@@ -25,9 +25,10 @@ export const CreateAccount = (scope: GuestScope) => {
     ${label}
   </button>`;
   return html`
-    ${titleBar('Open Trading Account', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
+    ${titleBar('', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
     <ion-content>
       <form class="page sign-in" @submit=${submitted(scope.CreateAccount)}>
+        <h1>Open Trading Account</h1>
         <div class="choice" role="group" aria-label="Country">${country('1', 'India')}${country('0', 'Other')}</div>
         <label class="named">
           User name

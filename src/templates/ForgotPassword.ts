@@ -13,7 +13,7 @@ addIcons({ search });
 export const ForgotPassword = (scope: ForgotPasswordScope) => {
   const { forgotObj: model } = scope;
   return html`
-    ${titleBar('Forgot Password', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
+    ${titleBar('', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
     <ion-content>
       ${
         model.form === 'loading'
@@ -31,6 +31,7 @@ export const ForgotPassword = (scope: ForgotPasswordScope) => {
 
 const form = (model: fn_UserSettings) => html`
   <form class="page sign-in" @submit=${submitted(() => model.ValidateForgotPwdReq())}>
+    <h1>Forgot Password</h1>
     <div class="choice" role="group" aria-label="What do you need?">
       ${kind(model, 'ResetPassword', 'Reset')} ${model.IsUnlock ? kind(model, 'UnlockAccount', 'Unlock') : nothing}
       ${model.Is2FA ? kind(model, '2FA', '2FA') : nothing}

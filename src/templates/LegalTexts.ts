@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import type { GuestScope } from '../Controllers/ctrl_GuestLogin';
-import { barButton, markup, placeholder } from '../framework';
+import { barButton, markup, placeholder, titleBar } from '../framework';
 import { followLink } from './followLink';
 
 export const ClientPolicy = (scope: GuestScope) => {
@@ -10,11 +10,6 @@ export const ClientPolicy = (scope: GuestScope) => {
 };
 
 export const TermsAndConditions = (scope: GuestScope) => html`
-  <ion-header>
-    <ion-toolbar>
-      <ion-title>Terms and conditions</ion-title>
-      <ion-buttons slot="end">${barButton('Close', 'close', scope.closeModal)}</ion-buttons>
-    </ion-toolbar>
-  </ion-header>
+  ${titleBar('Terms and conditions', { start: 'none', end: barButton('Close', 'close', scope.closeModal) })}
   <ion-content><div class="page">${ClientPolicy(scope)}</div></ion-content>
 `;

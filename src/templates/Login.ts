@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit-html';
 import type { fn_LoginModel } from '../Common/login/LoginModel';
-import { longestPassword } from '../Common/login/passwordPolicy';
 import type { fn_SecondLevelAuthViewModel } from '../Common/login/SecondLevelAuth';
 import type { LoginScope } from '../Controllers/ctrl_Login';
 import { field, titleBar } from '../framework';
@@ -25,6 +24,8 @@ const form = (scope: LoginScope, model: fn_LoginModel) => html`
           autocomplete="username"
           autocapitalize="characters"
           spellcheck="false"
+          enterkeyhint="next"
+          @keydown=${toPassword}
           ${field(model, 'UserId')}
         />
       </label>
@@ -49,10 +50,21 @@ const form = (scope: LoginScope, model: fn_LoginModel) => html`
         }
         <button type="button" class="quiet" @click=${scope.PageNavtoGuestAcc}>Look around as a guest</button>
         <button type="button" class="quiet" @click=${scope.openAccount}>Open an account</button>
+        <button type="button" class="quiet" @click=${scope.callET}>Exchange timings</button>
+        <button type="button" class="quiet" @click=${scope.callMD}>Memberships</button>
       </div>
     </form>
   </ion-content>
 `;
+
+/** Enter in the user id leads on, not to the complaint that there is no password yet. */
+function toPassword(event: KeyboardEvent): void {
+  const input = event.target as HTMLInputElement;
+  const next = input.form?.querySelector<HTMLInputElement>('[type="password"]');
+  if (event.key !== 'Enter' || !next || next.value) return;
+  event.preventDefault();
+  next.focus();
+}
 
 const password = (
   model: fn_LoginModel,
@@ -61,13 +73,14 @@ const password = (
   kind: 'current-password' | 'new-password',
 ) => html`<label class="named">
   ${label}
-  <input class="input" type="password" autocomplete=${kind} maxlength=${longestPassword()} ${field(model, member)} />
+  <input class="input" type="password" autocomplete=${kind} ${field(model, member)} />
 </label>`;
 
 const secondFactor = (scope: LoginScope, model: fn_SecondLevelAuthViewModel) => html`
-  ${titleBar('Second Level Authentication', { start: 'back', back: scope.backToLogin })}
+  ${titleBar('', { start: 'back', back: scope.backToLogin })}
   <ion-content>
     <form class="page sign-in" @submit=${submitted(() => model.AuthenticateClick())}>
+      <h1>Second Level Authentication</h1>
       ${model.ECipherMsg ? html`<p role="status">${model.ECipherMsg}</p>` : nothing}
       <label class="named">
         ${model.SecondLevelCaption}

@@ -1,19 +1,17 @@
 import { html, nothing } from 'lit-html';
 import type { GuestScope } from '../Controllers/ctrl_GuestLogin';
 import { device } from '../device';
-import { barButton, field } from '../framework';
+import { barButton, field, titleBar } from '../framework';
 import { submitted } from './submitted';
 import { takesFocus } from './takesFocus';
 import './signIn.css';
 
 /** Asks a guest for the code that was sent to his number. */
 export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
-  <ion-header>
-    <ion-toolbar>
-      <ion-title>Confirm your number</ion-title>
-      <ion-buttons slot="end">${barButton('Close', 'close', () => model.CloseOTPPopup())}</ion-buttons>
-    </ion-toolbar>
-  </ion-header>
+  ${titleBar('Confirm your number', {
+    start: 'none',
+    end: barButton('Close', 'close', () => model.CloseOTPPopup()),
+  })}
   <ion-content>
     <form class="page sign-in" @submit=${submitted(() => void model.ValidateOTP())}>
       <label class="named">

@@ -114,6 +114,30 @@ test('A known guest signs in with his number alone, and an unknown one is told s
   await until(page, 'MarketMain');
 });
 
+test('Whoever only looks at the guests’ screens finds his way back to the market', async () => {
+  const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await until(page, 'MarketMain');
+  await button(page, 'Menu').tap();
+  await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).tap();
+  await button(page, 'Look around as a guest').tap();
+  await button(page, 'Open an account').tap();
+  await until(page, 'CreateAccount');
+  await button(page, 'Markets').tap();
+  await until(page, 'MarketMain');
+});
+
+test('A client’s first login on a device leaves no guest’s screen behind the market', async () => {
+  const page = await road.open({ phone: { platform: 'android' } });
+  await until(page, 'GuestAccount');
+  await button(page, 'Log in as a client').tap();
+  await page.getByLabel('User id').fill('ASHA01');
+  await page.getByLabel('Password', { exact: true }).fill('practice1');
+  await page.getByLabel('Password', { exact: true }).press('Enter');
+  await until(page, 'MarketMain');
+  await page.evaluate(() => window.phone.tell('App', 'backButton', { canGoBack: false }));
+  await page.getByText('Are you sure you want to exit the application?').waitFor();
+});
+
 test('A trading account is asked for with a complete form only', async () => {
   const page = await road.open();
   await until(page, 'GuestAccount');

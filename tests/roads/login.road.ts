@@ -85,7 +85,9 @@ describe('Second factor', () => {
     await page.getByText(/^Regenerated on/).waitFor();
     expect(await page.getByText(/New cipher in 2\d seconds/).isDisabled()).toBe(true);
     await road.picture(page, 'second-factor');
+    expect(await page.locator('.menu-strip').count()).toBe(0);
     await button(page, 'Back to Login').tap();
+    await page.locator('.menu-strip').waitFor();
     await isFree(page);
   });
 });
@@ -134,7 +136,7 @@ describe('A login that is broken off', () => {
     for (const method of late) road.broker.behave(method, { answer: 'none' });
     await sendLogin(page, 'ASHA01');
     for (const method of late) await road.broker.receives(method);
-    await page.clock.runFor(11_000);
+    await page.clock.runFor(2100);
     await until(page, 'MarketMain');
     expect(await page.locator('.loader').count()).toBe(0);
   });
@@ -166,6 +168,46 @@ test('A login elsewhere ends this session, and says so', async () => {
   await until(first, 'Login');
   await button(first, 'OK').tap();
   expect(sessions()).toEqual(['ASHA01']);
+});
+
+test('Nothing that a client was asked or had open outlives his session', async () => {
+  const page = await logIn('ASHA01');
+  await until(page, 'MarketMain');
+  await button(page, 'Menu').tap();
+  await button(page, 'Log out').tap();
+  await page.getByText('Are you sure you want to logout?').waitFor();
+  const { world } = road.broker;
+  world.endSession([...world.sessions][0]!, 7);
+  await page.getByText('User Forcefully Disconnected.').waitFor();
+  await button(page, 'OK').tap();
+  await isFree(page);
+});
+
+test('A client who gives up the login is not sent later to what he had wanted before', async () => {
+  const page = await road.open({ stored: KNOWN });
+  await until(page, 'MarketMain');
+  await button(page, 'Orders').tap();
+  await until(page, 'Login');
+  await button(page, 'Markets').tap();
+  await sendLogin(page, 'ASHA01');
+  await until(page, 'MarketMain');
+});
+
+test('The login screen tells the hours of the exchanges and the broker’s memberships', async () => {
+  const page = await road.open({ stored: KNOWN });
+  await until(page, 'MarketMain');
+  await button(page, 'Menu').tap();
+  await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).tap();
+  road.broker.behave('GetMarketTimingsDetailsApps', { answer: 'error', times: 1 });
+  await button(page, 'Exchange timings').tap();
+  await button(page, 'Try again').tap();
+  await page.getByText('AMO Open').first().waitFor();
+  await road.picture(page, 'exchange-timings');
+  await button(page, 'Close').tap();
+  await button(page, 'Memberships').tap();
+  await page.getByText('Member id').first().waitFor();
+  await button(page, 'Close').tap();
+  await page.getByLabel('User id').waitFor();
 });
 
 test('An expired password is replaced before the client gets in', async () => {

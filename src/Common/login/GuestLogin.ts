@@ -132,6 +132,7 @@ export class fn_GuestLogin {
       case SIGN_IN:
         if (status === '0') {
           this.enterSession();
+          ScenaGlobal.scenaHistory.nextViewOptions({ historyRoot: true });
           await ScenaGlobal.State.go('Main.MarketMain');
         } else tellOnLogin(SIGN_IN_REFUSALS[status] ?? 'Invalid User ID & Password');
         break;

@@ -8,7 +8,7 @@ import { takeFactorLevels } from './factorLevels';
 import { fn_FillUser, readLoginReply } from './fillUser';
 import { takeLoginTerms } from './loginTerms';
 import { logOff } from './logOff';
-import { loadSessionParts, sessionParts } from './sessionParts';
+import { loadSessionParts, prepareSessionParts, sessionParts } from './sessionParts';
 import { fn_InitializeTradingJS } from './tradingStart';
 
 /** What the client typed, taken once; every request of an attempt is made of it. */
@@ -116,9 +116,8 @@ export class LoginAttempt {
   }
 
   async run(): Promise<Ending> {
-    loadSessionParts().catch(() => {
-      // asked for again, and then missed, when trading starts
-    });
+    // Behind the first request, which all that code would hold up.
+    queueMicrotask(prepareSessionParts);
     let next: Step | Ending = this.typed.newPassword && asksSecondFactor() ? 'factorStatus' : 'login';
     if (next === 'factorStatus') this.user.GroupId = this.typed.groupId;
     while (typeof next === 'string') next = await this.take(this.stages[next]);

@@ -62,11 +62,13 @@ export class fn_LoginModel {
     if (this.isLoginEnabled) return;
     ScenaGlobal.Progress.showLoader();
     const ending = await this.tryLogin(false);
+    // What the client sees stays until the first screen takes its place.
     if (ending.end === 'loggedIn') await ending.firstScreen;
     else if (ending.end !== 'left') {
       ScenaGlobal.Progress.hideLoader();
       this.tell(ending);
     }
+    this.endSecondFactor();
     this.isLoginEnabled = false;
     this.scope?.refresh();
   }
@@ -87,9 +89,7 @@ export class fn_LoginModel {
     }));
     if (!credentials) return { end: 'unanswered' };
     this.attempt = new LoginAttempt(credentials, () => this.showPopup2FA());
-    const ending = await this.attempt.run();
-    this.endSecondFactor();
-    return ending;
+    return this.attempt.run();
   }
 
   /** What forgotten passwords are asked for depends on the broker's kind of PTN. */

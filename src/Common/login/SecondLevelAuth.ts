@@ -2,6 +2,7 @@ import type { ScreenScope } from '../../framework/types';
 import { tellNoAnswer } from '../alerts';
 import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
+import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceResponse } from '../service';
 import { messageText, secretField, tagValues } from '../text';
 
@@ -52,6 +53,7 @@ export class fn_SecondLevelAuthViewModel {
 
   private async Authenticate2FA(): Promise<void> {
     this.isChecking = true;
+    ScenaGlobal.Progress.showLoader();
     const answer = await this.ask('AuthenticateUser', [
       [5031, secretField(this.OTPToken)],
       [5032, Global.User.IsLoginLevel],
@@ -59,6 +61,7 @@ export class fn_SecondLevelAuthViewModel {
     ]);
     this.isChecking = false;
     if (this.closed) return;
+    ScenaGlobal.Progress.hideLoader();
     if (answer) this.Auhenticate2FACompleted(answer);
     else tellNoAnswer();
     this.Scopedata?.refresh();

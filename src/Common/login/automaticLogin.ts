@@ -28,9 +28,10 @@ export function loginAutomatically(): Promise<void> {
     const login = new fn_LoginModel();
     login.UserId = details.userId ?? '';
     login.UserPassword = settings.fillerPassword;
-    logSession('AUTOLOGIN - User : ', login.UserId, details.groupId ?? '');
+    const attempt = login.tryLogin(true);
+    logSession('AUTOLOGIN - User : ', details.userId ?? '', details.groupId ?? '');
     const limit = ScenaGlobal.Timeout(() => login.leave(), LONGEST_WAIT_MS);
-    const ending = await login.tryLogin(true);
+    const ending = await attempt;
     limit.cancel();
     if (ending.end !== 'loggedIn') await land(ending);
   });

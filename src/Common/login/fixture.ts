@@ -74,6 +74,7 @@ function seat(desk: Desk): void {
       show(text);
       yes?.();
     },
+    dropMessages() {},
   } as unknown as PopupService;
   Global.ToastMessage = { showToastMessage: show };
 
@@ -100,6 +101,7 @@ function seat(desk: Desk): void {
         desk.screens.push(options?.reload && name === desk.screen ? `${name} again` : name);
         return true;
       },
+      onChanged: () => () => {},
     },
     scenaHistory: { clearHistory() {}, clearCache() {}, nextViewOptions() {} },
     LocalStorage: {

@@ -57,9 +57,13 @@ test.each(['CODE01', 'CODE02', 'PTN03', 'CIPHER04'])('%s gets in with his second
   const login = model.Login();
   await enterCode(model, 'wrong1');
   await vi.waitFor(() => expect(model.Obj2FA?.OTPMsg).toBe('The code is wrong.'));
+  const go = vi.spyOn(ScenaGlobal.State, 'go').mockImplementation(async () => {
+    expect(model.Obj2FA, 'what he sees until the market opens').toBeDefined();
+    return true;
+  });
   await enterCode(model, userId === 'PTN03' ? '4321' : '123456');
   await login;
-  expect([desk.screen, model.Obj2FA]).toEqual(['Main.MarketMain', undefined]);
+  expect([go.mock.calls[0]![0], model.Obj2FA]).toEqual(['Main.MarketMain', undefined]);
 });
 
 test('An expired password is changed on the same form, and the new one then holds', async () => {

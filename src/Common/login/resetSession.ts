@@ -13,7 +13,7 @@ const SOURCE = 'com_ResetSession';
  * the screen on which it ends.
  */
 export function resetSession(isLogged = true): void {
-  const { RootScope, Progress, scenaHistory } = ScenaGlobal;
+  const { RootScope, Progress, State, scenaHistory } = ScenaGlobal;
   ScenaGlobal.RedirectState = '';
   ScenaGlobal.GuestUserLoginStatus = false;
   Progress.hideLoader();
@@ -39,12 +39,24 @@ export function resetSession(isLogged = true): void {
   end('forgetAlerts');
   Global.isSessionExpired = false;
   ScenaGlobal.SharedObject = null;
+  forgetVisits();
+  // The former client's last screen notes where he was when it is left.
+  const stop = State.onChanged(() => {
+    stop();
+    forgetVisits();
+  });
+  Global.Popup.dropMessages();
   Global.IntropSettingDetails = null;
   Global.pubsub.publish('StopAutoRefresh');
   RootScope['AddendumNotice']?.close();
   end('forgetLists');
   Global.pubsub.publish('userBasedAddRemoveMenu');
   scenaHistory.nextViewOptions({ historyRoot: true });
+}
+
+function forgetVisits(): void {
+  ScenaGlobal.LastVisitedMenu = [];
+  ScenaGlobal.LastVisitedMenuData.clear();
 }
 
 /** One part that breaks keeps none of the others. */

@@ -51,10 +51,13 @@ const until = (screen: string) => vi.waitFor(() => expect(desk.screen).toBe(scre
 
 test('A logout ends as a guest on the login screen, and the next start does not log in by itself', async () => {
   ScenaGlobal.SharedObject = '11=1|1=1';
+  ScenaGlobal.LastVisitedMenu = ['Main.OrderEntry'];
+  ScenaGlobal.LastVisitedMenuData.setItem('Main.OrderEntry', '11=1|1=1');
   Logout();
   await until('Main.Login');
   isGuest();
   expect([isLoggedOff(), ScenaGlobal.SharedObject]).toEqual([true, null]);
+  expect([ScenaGlobal.LastVisitedMenu, ScenaGlobal.LastVisitedMenuData.length]).toEqual([[], 0]);
   expect(desk.alerts).toEqual(['Are you sure you want to logout?', 'You have successfully logout!']);
   expect(desk.broker.received('LogOff')[0]!.text).toMatch(
     /^67=ASHA01\|396=HO\|MID=1\|397=1001\|4=\w{32}\|5018=1\|5015=TESSVALINT\|FAVMOD=0$/,
@@ -65,8 +68,8 @@ test('A logout that the server no longer needs ends the same way; one without an
   desk.broker.behave('LogOff', { answer: 'error', times: 1 });
   Logout();
   await desk.broker.receives('LogOff');
-  await vi.waitFor(() => expect(desk.isLoading).toBe(false));
-  expect([Global.User.UserId, desk.screen]).toEqual(['ASHA01', 'Main.MarketMain']);
+  await vi.waitFor(() => expect(desk.alerts).toContain('No answer from the server. Please try again.'));
+  expect([Global.User.UserId, desk.screen, desk.isLoading]).toEqual(['ASHA01', 'Main.MarketMain', false]);
 
   desk.broker.behave('LogOff', { answer: 'expired' });
   Logout();

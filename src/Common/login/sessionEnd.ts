@@ -1,5 +1,5 @@
 import { device } from '../../device';
-import { alert, confirm } from '../alerts';
+import { alert, confirm, tellNoAnswer } from '../alerts';
 import { Constants } from '../constants';
 import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
@@ -41,12 +41,18 @@ export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void
   if (outcome === 'offline' || outcome === 'failed') {
     isEnding = false;
     ScenaGlobal.Progress.hideLoader();
+    tellNoAnswer();
     return;
   }
   Global.pubsub.publish('SOCKETDISCONNECT');
   if (from === 'menu') markLoggedOff(true);
   clearData(from !== 'notice');
-  ScenaGlobal.Timeout(() => alert('You have successfully logout!'), from === 'notice' ? 500 : 0);
+  tellWhy('You have successfully logout!', from === 'notice' ? 500 : SOCKETS_CLOSE_MS);
+}
+
+/** After the reset, which closes every message to the former client. */
+function tellWhy(message: string, ms = SOCKETS_CLOSE_MS): void {
+  ScenaGlobal.Timeout(() => alert(message), ms);
 }
 
 /** Ends on the login screen, which is built anew also when the client stands on it. */
@@ -109,7 +115,7 @@ function loggedOff(reason: unknown): void {
   if (!message) return;
   Global.isSessionExpired = false;
   diconnectOnLogOff();
-  alert(message);
+  tellWhy(message);
 }
 
 /** A guest has no session: what expires then is an old one's late answer. */

@@ -45,3 +45,8 @@ export async function loadSessionParts(): Promise<void> {
     throw error;
   }
 }
+
+/** While the client types, or the server answers. What cannot be had now is loaded when trading starts. */
+export function prepareSessionParts(): void {
+  loadSessionParts().catch(() => {});
+}

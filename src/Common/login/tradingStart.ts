@@ -11,7 +11,7 @@ import { sessionParts } from './sessionParts';
 const SOURCE = 'com_TradingStart';
 
 /** What can also come later keeps nobody longer from the first screen. */
-const LONGEST_WAIT_MS = 5000;
+const LONGEST_WAIT_MS = 2000;
 
 /**
  * Makes a working session of a login: facilities, profiles, alerts, channel and exchanges, then the first
@@ -28,6 +28,7 @@ export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
   const wanted = screenThatGuestWanted();
   const accounts = resumes || wanted ? undefined : fn_FetchUserDPDetails(user);
 
+  // The first screen starts from the client's rights; those that come later, it takes over as well.
   await Promise.race([facilities, pause(LONGEST_WAIT_MS)]);
   if (Global.User !== user) return;
   ScenaGlobal.LocalStorage.set('GuestRegister', '1');
@@ -38,10 +39,7 @@ export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
   else {
     await pause(10);
     if (Global.AddendumNoticeFlag) Global.pubsub.publish('ADDENDUM', 'A');
-    if (!wanted || !(await openInsteadOfLogin(wanted))) {
-      await Promise.race([accounts, pause(LONGEST_WAIT_MS)]);
-      if (Global.User === user) await fn_OpenPage();
-    }
+    if (!wanted || !(await openInsteadOfLogin(wanted))) await fn_OpenPage(accounts);
   }
 }
 
@@ -86,11 +84,17 @@ function screenThatGuestWanted(): string {
   return ScenaGlobal.RedirectState === 'Main.BigSavings' ? '' : ScenaGlobal.RedirectState;
 }
 
-/** An order that a push message or a recommendation has left goes first. */
-export async function fn_OpenPage(): Promise<void> {
-  await pause(100);
+/**
+ * An order that a push message or a recommendation has left goes first. It may sell shares, which the
+ * depository must know of; the market waits for no accounts. Nothing that a guest has visited lies behind.
+ */
+async function fn_OpenPage(accounts: Promise<void> | undefined): Promise<void> {
+  const { User: user } = Global;
   const waiting = ScenaGlobal.SharedObject;
   const isOrder = typeof waiting === 'string' && waiting.startsWith('11=');
+  if (isOrder) await Promise.race([accounts, pause(LONGEST_WAIT_MS)]);
+  if (Global.User !== user) return;
+  ScenaGlobal.scenaHistory.nextViewOptions({ historyRoot: true });
   await openInsteadOfLogin(isOrder ? 'Main.OrderEntry' : 'Main.MarketMain');
 }
 
@@ -110,7 +114,7 @@ interface DepositoryRow {
 }
 
 /** The account with the lowest priority number; of equals the later one. */
-export function fn_FetchUserDPDetails(user: fn_User): Promise<void> {
+function fn_FetchUserDPDetails(user: fn_User): Promise<void> {
   return new Promise((settle) => {
     const fetch = sessionParts.fetchDepositoryAccounts;
     if (!fetch) return settle();
@@ -118,6 +122,7 @@ export function fn_FetchUserDPDetails(user: fn_User): Promise<void> {
       const rows = reply.ResponseStatus ? tableOf<DepositoryRow>(reply, 'Table1') : [];
       const [first] = rows.reverse().sort((a, b) => Number(a.nPriority) - Number(b.nPriority));
       if (first) user.DPDetails = [depositoryAccount(first)];
+      Global.pubsub.publish('userBasedAddRemoveMenu');
       settle();
     }, settle);
   });

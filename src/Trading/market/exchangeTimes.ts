@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { ServiceResponse } from '../../Common/service';
+import { BrokerList } from '../content/brokerList';
 
 /** When an exchange takes orders; texts of the broker. */
 export interface ExchangeTimes {
@@ -22,32 +22,18 @@ declare module '../../Common/Global' {
 Global.MTimings = [];
 
 /** The opening hours of the exchanges, for every screen that shows them. */
-export class fn_ExchangeTimeModel {
-  /** Nothing until they have come. */
-  result: readonly ExchangeTimes[] | undefined;
-
-  /** `done` runs when they are there, or cannot be had. */
-  load(done: () => void): void {
-    if (Global.MTimings.length > 0) this.result = Global.MTimings;
-    if (this.result) {
-      done();
-      return;
-    }
-    ScenaGlobal.MarketDataService.loadExchangeTimeDetails((reply) => {
-      this._responseTime(reply);
-      done();
-    }, done);
-  }
-
-  _responseTime({ ResponseString }: ServiceResponse): void {
-    const times = (ResponseString ?? '').split('$').filter((record) => record.includes('|'));
-    if (times.length === 0) return;
-    Global.MTimings.splice(0, Number.POSITIVE_INFINITY, ...times.map(readTimes));
-    this.result = Global.MTimings;
+export class fn_ExchangeTimeModel extends BrokerList<ExchangeTimes> {
+  constructor() {
+    super(Global.MTimings, readTimes, (replied, failed) =>
+      ScenaGlobal.MarketDataService.loadExchangeTimeDetails(replied, failed),
+    );
   }
 }
 
-function readTimes(record: string): ExchangeTimes {
-  const [ExchName = '', NOpen = '', NClose = '', AMOOpen = '', AMOClose = ''] = record.split('|');
-  return { ExchName, NOpen, NClose, AMOOpen, AMOClose };
-}
+const readTimes = ([
+  ExchName = '',
+  NOpen = '',
+  NClose = '',
+  AMOOpen = '',
+  AMOClose = '',
+]: string[]): ExchangeTimes => ({ ExchName, NOpen, NClose, AMOOpen, AMOClose });
