@@ -146,6 +146,7 @@ describe('the order request', () => {
       [QUOTE, { SelPrice: '0', IsSpread: '' }],
       { OrderType: 2, Price: 100.5 },
     ],
+    ['a spread of the second kind', [stopLoss, { IsSpread: '2', SelPrice: '-0.50' }], { OrderType: 3 }],
     [
       'cancel on logout, for day orders only',
       [{ SelCOL: true, MarketSegmentId: 2, SelProduct: 'INTRADAY' }],

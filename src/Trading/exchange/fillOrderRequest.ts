@@ -87,8 +87,8 @@ function asNumber(price: Entered): string | number {
 
 function orderTypeOf(orderType: string, price: Entered, details: Details): number {
   const { SelInstrument = '', SelProduct = '', SelMPMFFlag, IsSpread } = details;
-  // scrip records that know no spreads leave the flag empty
-  const isSpread = IsSpread === undefined || IsSpread === '' ? false : IsSpread;
+  // scrip records mark a spread with "1" or "2", and those that know no spreads leave the flag empty
+  const isSpread = IsSpread === true || sameId(IsSpread, 1) || sameId(IsSpread, 2);
   return GetOrderType(orderType, price, SelInstrument, SelProduct, SelMPMFFlag, isSpread);
 }
 
