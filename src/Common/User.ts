@@ -139,4 +139,7 @@ export class fn_User {
   OrderPrefDic?: fn_HashTable<PreferenceRow>;
   MarketWatchPerfDetails?: PreferenceRow[];
   GeneralPrefDetails?: PreferenceRow[];
+  OrderPrefDetails?: PreferenceRow[];
+  ODPrefDetails?: PreferenceRow[];
+  PivotPrefDetails?: PreferenceRow[];
 }

@@ -45,6 +45,8 @@ export const orders = {
   C_S_VALUE_EOSESS: 'EOSESS',
   C_S_VALUE_EOTODY: 'EOTODY',
   C_S_VALUE_EOSTLM: 'EOSTLM',
+  C_S_VALUE_GTT: 'GTT',
+  C_S_VALUE_FOK: 'FillOrKill',
   C_S_ORDER_FOK: 'FillOrKill',
   C_V_ORDER_VALID_TILL_DAY: 1,
   C_V_ORDER_GTD: 2,

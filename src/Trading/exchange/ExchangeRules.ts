@@ -59,6 +59,10 @@ export interface ExchangeRules {
   ArrProductType: string[];
   ArrValidity: string[];
 
+  /** Records of a scrip master that was filled in, and the option types found in it so far. */
+  ArrScripMaster: readonly string[];
+  ArrOptionType: string[];
+
   /** Instrument to market segment id. */
   readonly dcMarketSegementId: fn_HashTable<number>;
   /** Market segment id to decimal locator and to mapped segment id. */

@@ -8,7 +8,7 @@ export { fn_Exchange } from './exchangeChoices';
 export { fn_ExchManager } from './manager';
 export { fn_MarketStatusModel } from './marketStatus';
 export { orderDetails } from './orderDetails';
-export { fn_GetUserPreferencesForApp } from './preferences';
+export { fn_DisplayPreference, fn_GetUserPreferencesForApp } from './preferences';
 export { SetPreferences } from './preferredQuantity';
 export { sendOrder } from './sendOrder';
 

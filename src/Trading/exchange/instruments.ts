@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
+import { AUCTION_INSTRUMENTS } from '../helpers/auctions';
 import { isSwitchedOn, type SegmentSet } from './tradedSegments';
 
 /** What one exchange lists as soon as one of the segments is allowed. */
@@ -24,7 +25,7 @@ function mseCurrency(): string[] {
 }
 
 function auctions(): string[] {
-  return isSwitchedOn('INTEGRATED_MANAGER_B2') ? ['AUCBI', 'AUCSO', 'AUCTBI', 'AUCTSO'] : [];
+  return isSwitchedOn('INTEGRATED_MANAGER_B2') ? [...AUCTION_INSTRUMENTS] : [];
 }
 
 function nselAuctions(): string[] {

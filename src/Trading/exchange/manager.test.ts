@@ -91,6 +91,53 @@ describe('lists of a segment', () => {
   });
 });
 
+test('the broker can take two validities from DGCX', () => {
+  const validities = () => logIn('21').ValidityMaster.getItem(21);
+  expect(validities()).toBe('DAY$IOC$GTD$GTC$GTT$FillOrKill');
+  Global.dConfigMaster['DGCX_CINNOBAR'] = 'OFF';
+  expect(validities()).toBe('DAY$IOC$GTD$GTC');
+});
+
+test('option types come from a scrip master without a question to the server', () => {
+  const manager = logIn('2');
+  const option = (symbol: string, type: string) => `1|${symbol}|${type}||||OPTIDX`;
+  const scrips = [option('NIFTY', 'CE'), option('NIFTY', 'PE'), option('BANKNIFTY', 'CA'), '1|NIFTY|XX'];
+  expect(manager.FillScripMaster('NSE', scrips.join('#'))).toHaveLength(4);
+  const optionTypes = (symbol: string) => manager.GetOptionType('NSE', 2, 'OPTIDX', symbol);
+  expect([optionTypes('NIFTY'), optionTypes('NIFTY'), optionTypes('BANKNIFTY')]).toEqual([
+    ['CE', 'PE'],
+    ['CE', 'PE'],
+    ['CE', 'PE', 'CA'],
+  ]);
+});
+
+describe('a contract in its short description', () => {
+  const JAN_5_2021 = (Date.UTC(2021, 0, 5) - Date.UTC(1980, 0, 1)) / 1000;
+  const reply = {
+    sInstrumentName: 'OPTFUT',
+    nIssuePDate: JAN_5_2021,
+    nIssueMaturityDate: 0,
+    nIssueStartDate: JAN_5_2021,
+    nExerciseEndDate: JAN_5_2021,
+    nOtherLongMargin: -1,
+    nOtherShortMargin: '3',
+    nSpecialCashLongMargin: 9,
+    nPreExpiryMargin: 5,
+  };
+  test.each([
+    [5, 'OPTFUT', { IPDate: 'NA', TenderEndDate: 'NA', ContractEndDate: '', OShortMargin: '3.00 %' }],
+    [5, 'FUTCOM', { IPDate: '5JAN2021', TenderEndDate: '5JAN2021', OLongMargin: 'NA', AppLongMargin: 'NA' }],
+    [5, 'FUTIDX', { ContractEndDate: '' }],
+    [2, 'FUTIDX', { Maturity: '1JAN1980', ContractStartDate: '5JAN2021', ContractEndDate: 'NA' }],
+  ])('on segment %i, %s', (segment, sInstrumentName, shown) => {
+    expect(logIn('5').GetContractInfo({ ...reply, sInstrumentName }, segment)).toMatchObject(shown);
+  });
+
+  test('and a share', () => {
+    expect(logIn('1').GetSecurityInfo({ nExDate: JAN_5_2021 }, 1)).toMatchObject({ ExDate: '5JAN2021' });
+  });
+});
+
 test('exchange choices follow the look-up list and the configuration', () => {
   const manager = logIn('1', '2$11$17');
   const names = () => manager.GetExcInstWithMappedSegmentId().map((choice) => choice.MappedExcInstName);

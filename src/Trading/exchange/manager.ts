@@ -3,6 +3,8 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import type { TagTable } from '../../communicator/fields';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { fn_CheckForNonMinusOne } from '../helpers/percentages';
+import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../helpers/securityInfo';
 import { GetExchangeName, GetExchangeNameDesc } from '../helpers/segments';
 import { createRules } from '../rules';
 import type {
@@ -14,13 +16,20 @@ import type {
 } from './ExchangeRules';
 import { type fn_Exchange, indexChoices, marketChoices, namedSegments } from './exchangeChoices';
 import { fillOrderRequest } from './fillOrderRequest';
+import * as information from './information';
 import { lookUpInstruments, orderInstruments } from './instruments';
 import * as lots from './lots';
 import type { Entered, OrderDetails } from './orderDetails';
 import * as orderForm from './orderForm';
 import * as scripLookup from './scripLookup';
 import { type fn_MktStatus, MarketStatusTable } from './statusTable';
-import { exchangesOf, readSegmentList, type SegmentSet, TRADED_SEGMENTS } from './tradedSegments';
+import {
+  exchangesOf,
+  readSegmentList,
+  type SegmentSet,
+  TRADED_SEGMENTS,
+  validitiesOf,
+} from './tradedSegments';
 
 declare module '../../Common/Global' {
   interface GlobalState {
@@ -75,9 +84,9 @@ export class fn_ExchManager {
     this.InstrumentTypes = lookUpInstruments(visible);
     this.InstrumentMaster = orderInstruments(tradable);
     this.ProductTypeMaster = readProducts(OEProductString);
-    for (const { id, orderTypes, validities } of TRADED_SEGMENTS) {
-      this.OrderTypeMaster.Add(id, orderTypes.join('$'));
-      this.ValidityMaster.Add(id, validities.join('$'));
+    for (const segment of TRADED_SEGMENTS) {
+      this.OrderTypeMaster.Add(segment.id, segment.orderTypes.join('$'));
+      this.ValidityMaster.Add(segment.id, validitiesOf(segment).join('$'));
     }
     for (const exchange of this.ArrExch) this.addRules(exchange);
   }
@@ -223,6 +232,33 @@ export class fn_ExchManager {
   readonly GetStrikePrice = scripLookup.GetStrikePrice;
   readonly FillStrikePrice = scripLookup.FillStrikePrice;
   readonly FetchSPOSStatusForMCXSXEQ = scripLookup.FetchSPOSStatusForMCXSXEQ;
+
+  /** Records joined by "#": with them `GetOptionType` needs no answer of the server. */
+  FillScripMaster(exchange: string, scrips: string): readonly string[] | undefined {
+    return this.ask('FillScripMaster', exchange, (rules) => {
+      rules.ArrScripMaster = scrips === '' ? [] : scrips.split('#');
+      return rules.ArrScripMaster;
+    });
+  }
+
+  GetOptionType(
+    exchange: string,
+    _segmentId: Entered,
+    instrument: string,
+    symbol: string,
+  ): string[] | undefined {
+    return this.ask('GetOptionType', exchange, (rules) => {
+      const found = scripLookup.optionTypesIn(rules.ArrScripMaster, instrument, symbol);
+      rules.ArrOptionType = [...new Set([...rules.ArrOptionType, ...found])];
+      return rules.ArrOptionType;
+    });
+  }
+
+  readonly GetSecurityInfo = information.GetSecurityInfo;
+  readonly GetContractInfo = information.GetContractInfo;
+  readonly fn_CheckForNonMinusOne = fn_CheckForNonMinusOne;
+  readonly GetLifeTimeHighCaption = GetLifeTimeHighCaption;
+  readonly GetLifeTimeLowCaption = GetLifeTimeLowCaption;
 
   /** The segments and instrument classes that market screens offer. */
   GetExcInstWithMappedSegmentId(): fn_Exchange[] {

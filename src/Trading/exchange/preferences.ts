@@ -5,6 +5,8 @@ import type { ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow } from '../../Common/User';
 
+const SOURCE = 'tr_ExchManager';
+
 /** Asks for what the client chose for orders and watch lists. Readers do without until it has come. */
 export function fn_FillUserPreference(): void {
   const { UserCode, SITemplateId, QCToken } = Global.User;
@@ -23,13 +25,31 @@ export function fn_FillUserPreference(): void {
 /** One row for each market segment; the first one also names the watch list to open. */
 export function fn_GetUserPreferencesForApp(reply: ServiceResponse): void {
   if (!reply.ResponseStatus) return;
-  guarded('fn_GetUserPreferencesForApp()', 'tr_ExchManager', undefined, () => {
+  guarded('fn_GetUserPreferencesForApp()', SOURCE, undefined, () => {
     const { Table: rows } = JSON.parse(reply.ResponseString) as { Table: PreferenceRow[] };
     const [first] = rows;
     if (!first) return;
-    const bySegment = new fn_HashTable<PreferenceRow>();
-    for (const row of rows) bySegment.Add(row['sExchangeName'], row);
-    Global.User.OrderPrefDic = bySegment;
+    Global.User.OrderPrefDic = bySegment(rows, 'sExchangeName');
     Global.User.MarketWatchPerfDetails = [{ nDefaultProfileId: first['sDefaultWatchList'] }];
   });
+}
+
+/** The fuller form of the same reply, with a table for each kind of preference. */
+export function fn_DisplayPreference(reply: ServiceResponse): void {
+  guarded('fn_DisplayPreference()', SOURCE, undefined, () => {
+    const { User } = Global;
+    const tables = JSON.parse(reply.ResponseString) as Record<string, PreferenceRow[] | undefined>;
+    if (!reply.ResponseStatus) return;
+    User.GeneralPrefDetails = tables['Table'];
+    User.OrderPrefDetails = tables['Table2'];
+    User.ODPrefDetails = tables['Table3'];
+    User.PivotPrefDetails = tables['Table4'];
+    User.OrderPrefDic = bySegment(tables['Table2'] ?? [], 'nMktSegmentId');
+  });
+}
+
+function bySegment(rows: readonly PreferenceRow[], segment: string): fn_HashTable<PreferenceRow> {
+  const table = new fn_HashTable<PreferenceRow>();
+  for (const row of rows) table.Add(row[segment], row);
+  return table;
 }

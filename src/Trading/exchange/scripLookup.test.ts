@@ -9,7 +9,7 @@ import { Global } from '../../Common/Global';
 import type { ServiceResponse } from '../../Common/service';
 import { settings } from '../../Common/settings';
 import { fn_User } from '../../Common/User';
-import { fn_FillUserPreference } from './preferences';
+import { fn_DisplayPreference, fn_FillUserPreference } from './preferences';
 import { type QuotedContract, SetPreferences } from './preferredQuantity';
 import {
   FetchSPOSStatusForMCXSXEQ,
@@ -72,6 +72,17 @@ test('whoever waits hears of a failure too', async () => {
   takeBack();
   expect(outcome).toBe('failed');
   expect(lastCall()?.text).toBe(`5015=HTML5|4=${Global.User.QCToken}|5026=512|7=15001`);
+});
+
+test('the fuller form of the preferences has a table for each kind', () => {
+  const tables = { Table: [{ nUseThousandSep: 1 }], Table2: [{ nMktSegmentId: 1, sPrefType: 'USER' }] };
+  const reply = { ResponseStatus: false, ResponseString: JSON.stringify(tables) } as ServiceResponse;
+  fn_DisplayPreference(reply);
+  expect(Global.User.OrderPrefDic).toBeUndefined();
+  fn_DisplayPreference({ ...reply, ResponseStatus: true });
+  expect(Global.User.GeneralPrefDetails).toEqual(tables.Table);
+  expect(Global.User.OrderPrefDic?.getItem('1')).toEqual(tables.Table2[0]);
+  Object.assign(Global.User, { GeneralPrefDetails: undefined, OrderPrefDic: undefined });
 });
 
 test('preferences arrive by segment, and propose quantities', async () => {

@@ -24,32 +24,26 @@ export function askForScrip(
   void ask(Global.URL_TRADINGWCF, method, `${request}/${Global.User.QCToken}`, replied, failed);
 }
 
-export function GetSeries(
-  _exchange: string,
-  segmentId: Entered,
-  instrument: string,
-  symbol: string,
-  replied: ReplyHandler,
-  failed?: FailureHandler,
-): void {
-  askForScrip('LoadScripSeries', symbolFields(segmentId, instrument, symbol), replied, failed);
-}
+const askAboutSymbol =
+  (method: string) =>
+  (
+    _exchange: string,
+    segmentId: Entered,
+    instrument: string,
+    symbol: string,
+    replied: ReplyHandler,
+    failed?: FailureHandler,
+  ): void =>
+    askForScrip(method, symbolFields(segmentId, instrument, symbol), replied, failed);
+
+export const GetSeries = askAboutSymbol('LoadScripSeries');
 
 /** As the server lists them, a series that it names twice included. */
 export function FillSeries(reply: ServiceResponse): string[] {
   return records(reply);
 }
 
-export function GetExpiryDatesAndoptionType(
-  _exchange: string,
-  segmentId: Entered,
-  instrument: string,
-  symbol: string,
-  replied: ReplyHandler,
-  failed?: FailureHandler,
-): void {
-  askForScrip('LoadScripExpDateNOptionType', symbolFields(segmentId, instrument, symbol), replied, failed);
-}
+export const GetExpiryDatesAndoptionType = askAboutSymbol('LoadScripExpDateNOptionType');
 
 /** Each expiry date and each option type once, in the server's order. */
 export function FillExpDateNOptionType(reply: ServiceResponse): { ED: string[]; OT: string[] } {
@@ -78,6 +72,14 @@ export function GetStrikePrice(
 
 export function FillStrikePrice(reply: ServiceResponse): string[] {
   return [...new Set(records(reply))];
+}
+
+/** Records of a scrip master hold symbol, option type and instrument in these fields. */
+export function optionTypesIn(scrips: readonly string[], instrument: string, symbol: string): string[] {
+  return scrips
+    .map((scrip) => scrip.split('|'))
+    .filter((fields) => fields[6] === instrument && fields[1] === symbol)
+    .map((fields) => fields[2] ?? '');
 }
 
 /** Whether a share takes part in the pre-open sessions: "special pre-open flag|pre-open type". */

@@ -1,3 +1,4 @@
+import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import type { fn_HashTable } from '../../Common/HashTable';
 import { GetExchangeName } from '../helpers/segments';
@@ -38,6 +39,12 @@ export const TRADED_SEGMENTS: readonly TradedSegment[] = [
   traded(25, 'DAY IOC GTD GTC'),
   traded(33, 'DAY', 'RL'),
 ];
+
+/** DGCX takes two more validities, unless the broker says that it does not. */
+export function validitiesOf({ id, validities }: TradedSegment): readonly string[] {
+  const takesMore = id === Constants.C_V_DGCX_DERIVATIVES && Global.dConfigMaster['DGCX_CINNOBAR'] !== 'OFF';
+  return takesMore ? [...validities, Constants.C_S_VALUE_GTT, Constants.C_S_VALUE_FOK] : validities;
+}
 
 /** Ids of a login list, "1$2$33". */
 export type SegmentSet = ReadonlySet<string>;

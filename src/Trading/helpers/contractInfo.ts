@@ -1,23 +1,45 @@
 import { Constants } from '../../Common/constants';
 import { leadingInteger, numberOr, readNumber } from '../../Common/numbers';
-import { CheckNonBlankNonZero, FormatToPercentage, fn_CheckForNonMinusOne } from './percentages';
+import { type ContractKind, extraMargins, isBare, margins } from './contractMargins';
+import { ConvertToDate } from './dates';
+import { CheckNonBlankNonZero } from './percentages';
 import { divisorOf, GetPriceFormatterWithDLAndMksSegID } from './prices';
-import type { Id } from './scrip';
-import { dayOf, type ServerRecord, textOf } from './securityInfo';
+import { dayOf, LONG_DAY, NONE, type ServerRecord, SHORT_DAY, textOf } from './serverRecord';
 
-const NONE = 'NA';
-const DATE_TIME = 'dd mmm yyyy HH:MM:ss';
-
-/** What decides which terms a contract has. */
-interface Kind {
-  segment: number;
-  instrument: string;
-  isSpotCommodity: boolean;
-  isNselAuctionOrSpot: boolean;
-  isMcxWithoutDelivery: boolean;
+/** In what the two descriptions of a contract differ. */
+export interface ContractView {
+  day: string;
+  moment: string;
+  /** MCX instruments with an issue date and delivery periods. */
+  delivered: readonly string[];
+  /** MCX instruments that end on a date all the same. */
+  ending: readonly string[];
+  /** Members of the reply that hold the other margins on MCX, up to "LongMargin" and "ShortMargin". */
+  otherMcxMargins: string;
+  /** Adds up margins where the reply has no totals. */
+  addsUpMargins: boolean;
 }
 
-function kindOf(record: ServerRecord, segment: number): Kind {
+/** What the panel of the quote shows. */
+const PANEL: ContractView = {
+  day: LONG_DAY,
+  moment: `${LONG_DAY} HH:MM:ss`,
+  delivered: ['FUTCOM', 'OPTFUT', 'OPTCOM'],
+  ending: ['FUTIDX'],
+  otherMcxMargins: 'nSpecialCash',
+  addsUpMargins: true,
+};
+
+export const SHORT_VIEW: ContractView = {
+  day: SHORT_DAY,
+  moment: SHORT_DAY,
+  delivered: ['FUTCOM'],
+  ending: [],
+  otherMcxMargins: 'nOther',
+  addsUpMargins: false,
+};
+
+function kindOf(record: ServerRecord, segment: number, view: ContractView): ContractKind {
   const instrument = textOf(record, 'sInstrumentName');
   return {
     segment,
@@ -26,8 +48,7 @@ function kindOf(record: ServerRecord, segment: number): Kind {
     isNselAuctionOrSpot:
       segment === Constants.C_V_NSEL_SPOT ||
       (segment === Constants.C_V_NSEL_DERIVATIVES && instrument !== 'FUTCOM'),
-    isMcxWithoutDelivery:
-      segment === Constants.C_V_MCX_DERIVATIVES && !['FUTCOM', 'OPTFUT', 'OPTCOM'].includes(instrument),
+    isMcxWithoutDelivery: segment === Constants.C_V_MCX_DERIVATIVES && !view.delivered.includes(instrument),
   };
 }
 
@@ -35,21 +56,19 @@ function kindOf(record: ServerRecord, segment: number): Kind {
  * Adds what the contract panel shows to the reply's own record. Once a record: the strike is replaced in
  * place.
  */
-export function GetContractInfo<T extends ServerRecord>(record: T, segmentId: number) {
-  const kind = kindOf(record, segmentId);
+export function GetContractInfo<T extends ServerRecord>(record: T, segmentId: number, view = PANEL) {
+  const kind = kindOf(record, segmentId, view);
   return Object.assign(record, {
     ...terms(record, kind),
-    ...dates(record, kind),
-    ...extraMargins(record, kind),
-    ...margins(record, kind),
+    ...dates(record, kind, view),
+    ...extraMargins(record, kind, view.otherMcxMargins),
+    ...margins(record, kind, view.addsUpMargins),
     ...neighbours(record),
     ...orderLimits(record, kind),
   });
 }
 
-export type ContractInfo = ReturnType<typeof GetContractInfo>;
-
-function terms(record: ServerRecord, kind: Kind) {
+function terms(record: ServerRecord, kind: ContractKind) {
   const text = (name: string) => textOf(record, name);
   const factor = text('nPriceQuotFactor');
   const unit = text('sPriceQuotUnit');
@@ -93,7 +112,7 @@ function strike(record: ServerRecord, instrument: string): string {
   return (scaled / divisorOf(mapped, record['nDecimalLocator'] ?? undefined)).toFixed(4);
 }
 
-function margin(record: ServerRecord, kind: Kind): string {
+function margin(record: ServerRecord, kind: ContractKind): string {
   const rate = numberOr(record['nMarginMultiplier'], 0);
   switch (kind.isSpotCommodity ? 2 : leadingInteger(record['nMarginTypeIndicator'])) {
     case 1:
@@ -105,38 +124,29 @@ function margin(record: ServerRecord, kind: Kind): string {
   }
 }
 
-const SEGMENTS_WITHOUT_ISSUE_DATE: ReadonlySet<number> = new Set([
-  Constants.C_V_DGCX_DERIVATIVES,
-  Constants.C_V_DGCX_SPOT,
-  Constants.C_V_BFX_DERIVATIVES,
-  Constants.C_V_BFX_SPOT,
-  Constants.C_V_UCX_DERIVATIVES,
-  Constants.C_V_UCX_SPOT,
-]);
-
-function dates(record: ServerRecord, kind: Kind) {
+function dates(record: ServerRecord, kind: ContractKind, view: ContractView) {
   const { segment, instrument, isSpotCommodity, isNselAuctionOrSpot, isMcxWithoutDelivery } = kind;
   const isBseDerivative = segment === Constants.C_V_BSE_DERIVATIVES;
   const isNsel = segment === Constants.C_V_NSEL_DERIVATIVES || segment === Constants.C_V_NSEL_SPOT;
-  const day = (name: string) => dayOf(record, name, NONE);
+  const day = (name: string) => dayOf(record, name, NONE, view.day);
   const hasNoExpiry =
     isNselAuctionOrSpot ||
     isSpotCommodity ||
     segment === Constants.C_V_MSX_FAO ||
     (segment === Constants.C_V_MCX_DERIVATIVES && instrument.startsWith('AUC'));
   const hasNoEnd =
-    isNselAuctionOrSpot || isSpotCommodity || (isMcxWithoutDelivery && instrument !== 'FUTIDX');
+    isNselAuctionOrSpot || isSpotCommodity || (isMcxWithoutDelivery && !view.ending.includes(instrument));
   const periodEnd = (name: string) => {
     if (isSpotCommodity) return ' ';
     return isBseDerivative || isNselAuctionOrSpot || isMcxWithoutDelivery ? NONE : day(name);
   };
   return {
     // a maturity of 0 shows the first day of the server's calendar
-    Maturity: isNsel ? '' : dayOf(record, 'nIssueMaturityDate', '01 JAN 1980'),
-    ExDate: hasNoExpiry ? '' : dayOf(record, 'nExpiryDate', ''),
-    IPDate: issueDay(record, kind),
-    ContractStartDate: isBseDerivative ? NONE : dayOf(record, 'nIssueStartDate', NONE, DATE_TIME),
-    ContractEndDate: hasNoEnd ? '' : dayOf(record, 'nIssueMaturityDate', NONE, DATE_TIME),
+    Maturity: isNsel ? '' : ConvertToDate(numberOr(record['nIssueMaturityDate'], 0), view.day).toUpperCase(),
+    ExDate: hasNoExpiry ? '' : dayOf(record, 'nExpiryDate', '', view.day),
+    IPDate: issueDay(record, kind, view.day),
+    ContractStartDate: isBseDerivative ? NONE : dayOf(record, 'nIssueStartDate', NONE, view.moment),
+    ContractEndDate: hasNoEnd ? '' : dayOf(record, 'nIssueMaturityDate', NONE, view.moment),
     TenderStartDate: isSpotCommodity ? ' ' : isBseDerivative ? NONE : day('nExerciseStartDate'),
     TenderEndDate: periodEnd('nExerciseEndDate'),
     DelStartDate: isSpotCommodity ? ' ' : day('nNoDeliveryStartDate'),
@@ -144,7 +154,7 @@ function dates(record: ServerRecord, kind: Kind) {
   };
 }
 
-function issueDay(record: ServerRecord, kind: Kind): string {
+function issueDay(record: ServerRecord, kind: ContractKind, mask: string): string {
   if (
     kind.isNselAuctionOrSpot ||
     kind.isMcxWithoutDelivery ||
@@ -153,118 +163,7 @@ function issueDay(record: ServerRecord, kind: Kind): string {
   )
     return NONE;
   if (kind.isSpotCommodity) return ' ';
-  return SEGMENTS_WITHOUT_ISSUE_DATE.has(kind.segment) ? NONE : dayOf(record, 'nIssuePDate', NONE);
-}
-
-/** Which member of the reply fills which margin of the panel. */
-const EXTRA_MARGINS = new Map<number, Readonly<Record<string, string>>>([
-  [Constants.C_V_MSX_DERIVATIVES, { OLongMargin: 'nOtherLongMargin', OShortMargin: 'nOtherShortMargin' }],
-  [
-    Constants.C_V_MCX_DERIVATIVES,
-    { OLongMargin: 'nSpecialCashLongMargin', OShortMargin: 'nSpecialCashShortMargin' },
-  ],
-  [
-    Constants.C_V_NCDEX_DERIVATIVES,
-    {
-      ExMargin: 'nExposureMarginAdditional',
-      AddPreMargin: 'nPreExpiryMargin',
-      AddShortMargin: 'nAdditionalShortMargin',
-      SPLGCMargin: 'nSpecialCashLongMargin',
-      AddLongMargin: 'nAdditionalLongMargin',
-      SPSHCMargin: 'nSpecialCashShortMargin',
-    },
-  ],
-]);
-
-function extraMargins(record: ServerRecord, kind: Kind) {
-  const shown = {
-    OLongMargin: NONE,
-    OShortMargin: NONE,
-    ExMargin: NONE,
-    AddPreMargin: NONE,
-    AddShortMargin: NONE,
-    SPLGCMargin: NONE,
-    AddLongMargin: NONE,
-    SPSHCMargin: NONE,
-  };
-  for (const [name, source] of Object.entries(EXTRA_MARGINS.get(kind.segment) ?? {}))
-    shown[name as keyof typeof shown] = givenPercentage(record, source) ?? NONE;
-  return shown;
-}
-
-function givenPercentage(record: ServerRecord, name: string): string | undefined {
-  const value = record[name] ?? undefined;
-  return fn_CheckForNonMinusOne(value) ? FormatToPercentage(value) : undefined;
-}
-
-interface Margins {
-  InLongMargin?: string;
-  InShortMargin?: string;
-  AppLongMargin?: Id;
-  AppShortMargin?: Id;
-}
-
-const SEGMENTS_WITHOUT_MARGINS: ReadonlySet<number> = new Set([
-  ...SEGMENTS_WITHOUT_ISSUE_DATE,
-  Constants.C_V_NMCE_DERIVATIVES,
-  Constants.C_V_BSE_DERIVATIVES,
-]);
-
-const NO_MARGINS: Margins = {
-  InLongMargin: NONE,
-  InShortMargin: NONE,
-  AppLongMargin: NONE,
-  AppShortMargin: NONE,
-};
-
-function margins(record: ServerRecord, kind: Kind): Margins {
-  const { segment, instrument } = kind;
-  const isMcxAuction =
-    segment === Constants.C_V_MCX_DERIVATIVES && ['AUCBI', 'AUCSO', 'AUCTBI', 'AUCTSO'].includes(instrument);
-  if (kind.isNselAuctionOrSpot || isMcxAuction || SEGMENTS_WITHOUT_MARGINS.has(segment)) return NO_MARGINS;
-  if ('Initial Margin Long' in record) {
-    const given = (name: string) => textOf(record, name) || NONE;
-    return {
-      InLongMargin: given('Initial Margin Long'),
-      InShortMargin: given('Initial Margin Short'),
-      AppLongMargin: given('Total Margin Long'),
-      AppShortMargin: given('Total Margin Short'),
-    };
-  }
-  switch (segment) {
-    case Constants.C_V_MCX_DERIVATIVES:
-      return {
-        InLongMargin: givenPercentage(record, 'nPreExpiryMargin'),
-        InShortMargin: givenPercentage(record, 'nAdditionalLongMargin'),
-        AppLongMargin: totalPercentage(record, 'nPreExpiryMargin', 'nSpecialCashLongMargin'),
-        AppShortMargin: totalPercentage(record, 'nAdditionalLongMargin', 'nSpecialCashShortMargin'),
-      };
-    case Constants.C_V_NCDEX_DERIVATIVES: {
-      const common = ['nExposureMarginAdditional', 'nPreExpiryMargin'];
-      return {
-        AppLongMargin: total(record, ...common, 'nSpecialCashLongMargin', 'nAdditionalLongMargin'),
-        AppShortMargin: total(record, ...common, 'nSpecialCashShortMargin', 'nAdditionalShortMargin'),
-      };
-    }
-    default:
-      return NO_MARGINS;
-  }
-}
-
-/** The sum of margins that are all given; one that is not makes the total unknown. */
-function total(record: ServerRecord, ...names: string[]): number | typeof NONE {
-  let sum = 0;
-  for (const name of names) {
-    const part = readNumber(record[name]);
-    if (part === undefined || !fn_CheckForNonMinusOne(part)) return NONE;
-    sum += part;
-  }
-  return sum;
-}
-
-function totalPercentage(record: ServerRecord, ...names: string[]): string {
-  const sum = total(record, ...names);
-  return sum === NONE ? NONE : FormatToPercentage(sum);
+  return isBare(kind.segment) ? NONE : dayOf(record, 'nIssuePDate', NONE, mask);
 }
 
 /** The contracts of the near and the far month, where the reply names both. */
@@ -288,7 +187,7 @@ const SEGMENTS_WITH_LIMITS: ReadonlySet<number> = new Set([
   Constants.C_V_NSE_DERIVATIVES,
 ]);
 
-function orderLimits(record: ServerRecord, kind: Kind) {
+function orderLimits(record: ServerRecord, kind: ContractKind) {
   const given = (name: string) => (SEGMENTS_WITH_LIMITS.has(kind.segment) && textOf(record, name)) || NONE;
   const value = given('nMaxSingleTransactionValue');
   return {

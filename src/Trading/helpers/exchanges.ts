@@ -2,6 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { leadingInteger } from '../../Common/numbers';
+import { AUCTION_INSTRUMENTS } from './auctions';
 
 const CASH = '1';
 const FUTURES = '2';
@@ -69,8 +70,6 @@ const INSTRUMENTS = {
 } as const;
 type Instrument = keyof typeof INSTRUMENTS;
 
-const AUCTIONS: Instrument[] = ['AUCBI', 'AUCSO', 'AUCTBI', 'AUCTSO'];
-
 /** What an exchange offers for trading: instrument id to name. */
 export function GetExchangeInstruments(
   segmentId: number,
@@ -98,9 +97,9 @@ function instrumentsOf(segmentId: number, isOn: (segmentId: number) => boolean):
     case Constants.C_V_MSX_CASH:
       return cashAndDerivatives(Constants.C_V_MSX_CASH, Constants.C_V_MSX_FAO);
     case Constants.C_V_MCX_DERIVATIVES:
-      return ['FUTCOM', ...(switched('INTEGRATED_MANAGER_B2') ? AUCTIONS : [])];
+      return ['FUTCOM', ...(switched('INTEGRATED_MANAGER_B2') ? AUCTION_INSTRUMENTS : [])];
     case Constants.C_V_NSEL_DERIVATIVES:
-      return ['SPTCOM', ...(switched('INTEGRATED_MANAGER_B2') ? AUCTIONS : [])];
+      return ['SPTCOM', ...(switched('INTEGRATED_MANAGER_B2') ? AUCTION_INSTRUMENTS : [])];
     case Constants.C_V_NCDEX_DERIVATIVES:
     case Constants.C_V_NMCE_DERIVATIVES:
       return ['FUTCOM'];

@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest';
 import { GetContractInfo } from './contractInfo';
 import { CheckNonBlankNonZero, FormatToPercentage, fn_CheckForNonMinusOne } from './percentages';
-import {
-  GetLifeTimeHighCaption,
-  GetLifeTimeLowCaption,
-  GetSecurityInfo,
-  type ServerRecord,
-} from './securityInfo';
+import { GetLifeTimeHighCaption, GetLifeTimeLowCaption, GetSecurityInfo } from './securityInfo';
+import type { ServerRecord } from './serverRecord';
 
 const JAN_5_2021 = (Date.UTC(2021, 0, 5, 1) - Date.UTC(1980, 0, 1)) / 1000;
 

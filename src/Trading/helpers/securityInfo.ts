@@ -1,22 +1,9 @@
 import { Constants } from '../../Common/constants';
 import { leadingInteger, numberOr } from '../../Common/numbers';
-import { ConvertToDate } from './dates';
 import { FormatNumber } from './prices';
 import type { Id } from './scrip';
 import { GetExchangeName } from './segments';
-
-/** A record of the trading service: members come as texts or numbers. */
-export type ServerRecord = Record<string, Id | null | undefined>;
-
-export function textOf(record: ServerRecord, name: string): string {
-  return String(record[name] ?? '');
-}
-
-/** 05 JAN 2021, or what stands for none. */
-export function dayOf(record: ServerRecord, name: string, none: string, mask = 'dd mmm yyyy'): string {
-  const seconds = numberOr(record[name], 0);
-  return seconds === 0 ? none : ConvertToDate(seconds, mask).toUpperCase();
-}
+import { dayOf, LONG_DAY, NONE, type ServerRecord, textOf } from './serverRecord';
 
 export interface SecurityInfo {
   SecurityName: string;
@@ -42,7 +29,11 @@ export interface SecurityInfo {
 /**
  * Adds what the security panel shows to the reply's own record. Once a record: `SPOS` is replaced in place.
  */
-export function GetSecurityInfo<T extends ServerRecord>(record: T, segmentId: number): T & SecurityInfo {
+export function GetSecurityInfo<T extends ServerRecord>(
+  record: T,
+  segmentId: number,
+  dateMask = LONG_DAY,
+): T & SecurityInfo {
   const text = (name: string) => textOf(record, name);
   const hundredths = (name: string, unit = '') => {
     const whole = leadingInteger(record[name]);
@@ -50,7 +41,9 @@ export function GetSecurityInfo<T extends ServerRecord>(record: T, segmentId: nu
   };
   const isSpecialSession = text('SPOSTYPE').trim() === '12';
   const closureDay = (name: string) =>
-    GetExchangeName(segmentId) === Constants.C_S_NSEL_EXCHANGE_TEXT ? '' : dayOf(record, name, 'NA');
+    GetExchangeName(segmentId) === Constants.C_S_NSEL_EXCHANGE_TEXT
+      ? ''
+      : dayOf(record, name, NONE, dateMask);
   return Object.assign(record, {
     SecurityName: text('sSecurityDesc'),
     Token: text('nToken'),
@@ -68,7 +61,7 @@ export function GetSecurityInfo<T extends ServerRecord>(record: T, segmentId: nu
     CallAuction: text('nPriceQuotFactor').trim() === '5' || isSpecialSession ? 'YES' : 'No',
     StartDate: closureDay('nBookClosureStartDate'),
     EndDate: closureDay('nBookClosureEndDate'),
-    ExDate: dayOf(record, 'nExDate', 'NA'),
+    ExDate: dayOf(record, 'nExDate', NONE, dateMask),
     Purpose: segmentId === Constants.C_V_MSX_CASH ? '' : text('sRemarks'),
   });
 }

@@ -39,8 +39,6 @@ export const EQUITY_CONTRACTS: ContractKinds = {
 export const NSE_CONTRACTS: ContractKinds = { ...EQUITY_CONTRACTS, FUTIVX: future };
 export const MCX_SCRIPS: ContractKinds = { ...EQUITY_CONTRACTS, OPTFUT: option };
 
-export const AUCTION_INSTRUMENTS: ReadonlySet<string> = new Set(['AUCBI', 'AUCSO', 'AUCTBI', 'AUCTSO']);
-
 export interface Contract {
   instrument: string;
   symbol: string;

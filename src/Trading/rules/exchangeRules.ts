@@ -47,6 +47,8 @@ export class fn_ExchangeRules implements ExchangeRules {
   ArrOrderType: string[] = [];
   ArrProductType: string[] = [];
   ArrValidity: string[] = [];
+  ArrScripMaster: readonly string[] = [];
+  ArrOptionType: string[] = [];
 
   readonly dcMarketSegementId = new fn_HashTable<number>();
   readonly dcDecimalLoc = new fn_HashTable<number>();

@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
-import { AUCTION_INSTRUMENTS, EQUITY_CONTRACTS, MCX_SCRIPS, NSE_CONTRACTS, SHARES } from './contracts';
+import { AUCTION_INSTRUMENTS, isAuction } from '../helpers/auctions';
+import { EQUITY_CONTRACTS, MCX_SCRIPS, NSE_CONTRACTS, SHARES } from './contracts';
 import type { Auctions, Disclosing, ExchangeTable, Switches } from './exchangeTable';
 import { orderProfiles } from './orderProfiles';
 import {
@@ -254,11 +255,10 @@ const MCX: ExchangeTable = {
     OPTFUT: { ...OPTION, hasDiscQty: false },
   },
   otherFields: NO_CONTRACT,
-  ignoresOrderType: (_orderType, instrument) => AUCTION_INSTRUMENTS.has(instrument),
+  ignoresOrderType: (_orderType, instrument) => isAuction(instrument),
   disclosing: {
     withOrderType: () => true,
-    withValidity: (validity, instrument) =>
-      AUCTION_INSTRUMENTS.has(instrument) ? undefined : validity !== 'IOC',
+    withValidity: (validity, instrument) => (isAuction(instrument) ? undefined : validity !== 'IOC'),
   },
   protection: { limited: [16] },
   scrips: MCX_SCRIPS,

@@ -2,15 +2,9 @@ import { Constants } from '../../Common/constants';
 import { daysBetween, MONTHS } from '../../Common/dates';
 import { enteredNumber, leadingInteger, sameId } from '../../Common/numbers';
 import type { OrderDetails } from '../exchange/orderDetails';
+import { isAuction } from '../helpers/auctions';
 import { checkBid, checkBidSide } from './bidChecks';
-import {
-  AUCTION_INSTRUMENTS,
-  checkContractFields,
-  checkSymbolEnd,
-  checkSymbolIsGiven,
-  type Report,
-  told,
-} from './contracts';
+import { checkContractFields, checkSymbolEnd, checkSymbolIsGiven, type Report, told } from './contracts';
 import {
   checkBracketLegs,
   checkLegPrice,
@@ -227,7 +221,7 @@ function checkSmeSeries(order: CheckedOrder, report: Report): void {
 
 function checkAuction(order: CheckedOrder, report: Report, { profile }: Setting): void {
   const { instrument, side } = order;
-  if (!profile.auctions || !AUCTION_INSTRUMENTS.has(instrument)) return;
+  if (!profile.auctions || !isAuction(instrument)) return;
   if (order.orderType === 'SL') report('OrderType', told('TSVK82'));
   if (order.validity !== 'EOS') report('Validity', told('TSVK83'));
   if (instrument === 'AUCBI' && side === 'BUY') report('OrderSideList', told('TSVK84'));

@@ -1,0 +1,13 @@
+import { GetContractInfo as describeContract, SHORT_VIEW } from '../helpers/contractInfo';
+import { GetSecurityInfo as describeSecurity } from '../helpers/securityInfo';
+import { type ServerRecord, SHORT_DAY } from '../helpers/serverRecord';
+
+/** Scrips in their short description. The panels of the quote show the longer one of the trading helpers. */
+
+export function GetSecurityInfo<T extends ServerRecord>(record: T, segmentId: number) {
+  return describeSecurity(record, segmentId, SHORT_DAY);
+}
+
+export function GetContractInfo<T extends ServerRecord>(record: T, segmentId: number) {
+  return describeContract(record, segmentId, SHORT_VIEW);
+}
