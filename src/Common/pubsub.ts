@@ -45,6 +45,7 @@ export type EventTopic =
   | 'EDIS_NP'
   | 'EDIS_OE'
   | 'EDIS_Summary'
+  | 'FlashResponse'
   | 'GETMKTSTATUS'
   | 'NW:SWITCH'
   | 'REGKEYSAVE'

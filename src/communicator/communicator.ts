@@ -1,4 +1,4 @@
-import { guarded } from '../Common/failures';
+import { guarded, guardedAsync } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { intervalOr } from '../Common/numbers';
 import type { RequestTopic } from '../Common/pubsub';
@@ -7,11 +7,12 @@ import { fn_WCFComm, tellNotSent } from './httpChannel';
 import { forgetMarketStatuses } from './marketStatus';
 import type { ScripTexts } from './movers';
 import { type NoticeCode, notice, noticeText } from './notices';
+import type { SocketChannelId } from './pulse';
 import { fn_AppInfoResponse } from './records';
 import type { fn_Comm } from './requestHandlers';
 import { RequestStore } from './requestStore';
 import { ResponseStore } from './responseStore';
-import { fn_SocketCom, type SocketChannelId } from './socketChannel';
+import { fn_SocketCom } from './socketChannel';
 import { WorkerHelper } from './workerHelper';
 
 const REFRESH_MODE = 1;
@@ -42,6 +43,12 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
   SOCKETDISCONNECT: (communicator) => communicator.disconnect(),
 };
 
+/** A socket, or the page that holds both where there are none. */
+interface Connection extends fn_Comm {
+  Deinitilize(): void;
+  onNWSwitch?(online: boolean): void;
+}
+
 /**
  * The live data channel of the application. One login session has the HTTP channel and, when the client may
  * stream, the interactive socket; a second server, where there is one, brings the prices. When no socket
@@ -49,7 +56,7 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
  */
 export class fn_Communicator {
   http: fn_WCFComm | undefined;
-  private readonly sockets = new Map<SocketChannelId, fn_SocketCom>();
+  private readonly connections = new Map<SocketChannelId, Connection>();
   private polling: ReturnType<typeof setInterval> | undefined;
   /** Prices of another client, or of a guest, must not pass for this session's. */
   private hasForeignPrices = true;
@@ -63,21 +70,21 @@ export class fn_Communicator {
     Global.pubsub.subscribe('StopAutoRefresh', () => this.stop());
     Global.pubsub.subscribe('NW:SWITCH', (_, online: boolean) => {
       if (Global.User.QCToken === '') return;
-      for (const socket of this.sockets.values()) socket.onNWSwitch(online);
+      for (const connection of this.connections.values()) connection.onNWSwitch?.(online);
     });
     relayDepositoryResults();
   }
 
-  /** The channel that brings prices now. */
+  /** The channel that brings prices now, or at least counts who follows them. */
   get prices(): fn_Comm | undefined {
     if (Global.User.LoginMode === REFRESH_MODE) return this.http;
-    return this.sockets.get(hasTwoServers() ? 'Broadcast' : 'Interactive');
+    return this.connections.get(priceServer()) ?? this.http;
   }
 
   /** Sets the channels up for the client who has just logged in. */
   LoadCommunicator(): void {
     this.close();
-    this.sockets.clear();
+    this.connections.clear();
     if (this.hasForeignPrices) this.forgetPrices();
     this.hasForeignPrices = false;
     this.http = new fn_WCFComm(this.texts);
@@ -88,7 +95,8 @@ export class fn_Communicator {
       return;
     }
     if (typeof WebSocket === 'undefined') {
-      this.poll('Broadcast');
+      if (Global.isFlashON) this.poll('Broadcast');
+      else void this.openBridge();
       return;
     }
     if (hasTwoServers()) this.connect('Broadcast', User.QC_BROADCAST_IP_ADDRESS, User.QC_BROADCAST_PORT);
@@ -106,7 +114,7 @@ export class fn_Communicator {
   }
 
   disconnect(): void {
-    for (const socket of this.sockets.values()) socket.Deinitilize();
+    for (const connection of this.connections.values()) connection.Deinitilize();
   }
 
   /** Asks for everything once more. */
@@ -117,7 +125,7 @@ export class fn_Communicator {
 
   private stop(): void {
     this.close();
-    this.sockets.clear();
+    this.connections.clear();
     this.http = undefined;
     this.forgetPrices();
     this.hasForeignPrices = true;
@@ -132,17 +140,28 @@ export class fn_Communicator {
     const socket = new fn_SocketCom({
       id,
       address: `${Global.SecurePort.Protocol}://${host}:${port}`,
-      bringsPrices: id === 'Broadcast' || !hasTwoServers(),
+      bringsPrices: id === priceServer(),
       lost: toast,
       gaveUp: () => this.gaveUp(id),
     });
-    this.sockets.set(id, socket);
+    this.connections.set(id, socket);
     socket.SocketConnect();
+  }
+
+  private openBridge(): Promise<void> {
+    const { http } = this;
+    return guardedAsync('InitializeJSComm', 'Communicator', undefined, async () => {
+      const { fn_JSComm } = await import('./frameBridge');
+      if (http !== this.http) return;
+      const bridge = new fn_JSComm({ prices: priceServer(), gaveUp: (id) => this.gaveUp(id) });
+      for (const id of ['Interactive', 'Broadcast'] as const) this.connections.set(id, bridge);
+    });
   }
 
   private gaveUp(id: SocketChannelId): void {
     const channel = hasTwoServers() ? `${id} ` : '';
     ResponseStore.SendOnlineResponse(notice(channel + noticeText('TSVK102')));
+    if (hasTwoServers() && id === 'Interactive') return;
     if (Global.dConfigMaster['AUTOREFRESH_ONOFF_STATUS'] === 'ON') {
       this.poll(id);
     } else {
@@ -156,6 +175,7 @@ export class fn_Communicator {
     toast('TSVK103');
     this.enterRefreshMode(id, 0);
     const poller = new fn_WCFComm(this.texts);
+    clearInterval(this.polling);
     this.polling = setInterval(
       () => {
         if (poller.isWaiting) return;
@@ -183,6 +203,8 @@ export class fn_Communicator {
 function hasTwoServers(): boolean {
   return Global.User.MULTIQC === 'ON';
 }
+
+const priceServer = (): SocketChannelId => (hasTwoServers() ? 'Broadcast' : 'Interactive');
 
 function toast(code: NoticeCode): void {
   Global.ToastMessage.showToastMessage(noticeText(code));

@@ -1,6 +1,7 @@
 import { Global } from '../Common/Global';
 import type { EventTopic } from '../Common/pubsub';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { webAddress } from '../device/addresses';
 
 /** Who waits for the depository's authorisation, by the screen that opened its page. */
 const LISTENERS: Record<string, EventTopic | undefined> = {
@@ -20,6 +21,7 @@ export function relayDepositoryResults(): void {
 }
 
 function isDepository(origin: string): boolean {
-  const address = Global.User.DPDetails?.[0]?.['URL'];
-  return typeof address === 'string' && URL.canParse(address) && new URL(address).origin === origin;
+  const given = Global.User.DPDetails?.[0]?.['URL'];
+  const address = typeof given === 'string' && given !== '' ? webAddress(given) : undefined;
+  return address !== undefined && new URL(address).origin === origin;
 }

@@ -163,55 +163,59 @@ export function ProcessMostActiveResponse(text: string): fn_MostActiveResponse {
 /** Gainers or losers over HTTP (161): each list takes the place of the one before. */
 export function ProcessTGLResponse(reply: string, texts: ScripTexts): fn_TopGainerResponse {
   const record = new fn_TopGainerResponse();
-  guarded('ProcessTopGainerResponse', 'WCFParser', undefined, () => {
-    const [header = '', ...lists] = reply.split('#');
-    const segment = readHead(record, header);
-    for (const list of lists) {
-      record.NoOfRecords = head.read(list).has(36) ? head.value(36) : record.NoOfRecords;
-      eachListed(list, (first) => {
-        if (first) {
-          record.ResponseType = listKind();
-          record.TopGainerData = [];
-        }
-        const listed = new Listed(segment, overHttp, texts);
-        const mover = gainer(listed);
-        mover.Volume = row.value(79);
-        mover.PriceFormat = listed.decimals;
-        record.TopGainerData.push(mover);
-      });
-    }
-  });
+  guarded('ProcessTopGainerResponse', 'WCFParser', undefined, () =>
+    eachListedOverHttp(record, reply, texts, (listed, first) => {
+      if (first) {
+        record.ResponseType = listKind();
+        record.TopGainerData = [];
+      }
+      const mover = gainer(listed);
+      mover.Volume = row.value(79);
+      mover.PriceFormat = listed.decimals;
+      record.TopGainerData.push(mover);
+    }),
+  );
   return record;
 }
 
 /** The most active scrips over HTTP (162). */
 export function ProcessMASResponse(reply: string, texts: ScripTexts): fn_MostActiveResponse {
   const record = new fn_MostActiveResponse();
-  guarded('ProcessMostActiveResponse', 'WCFParser', undefined, () => {
-    const [header = '', ...lists] = reply.split('#');
-    const segment = readHead(record, header);
-    for (const list of lists) {
-      record.NoOfRecords = head.read(list).has(36) ? head.value(36) : record.NoOfRecords;
-      eachListed(list, () => {
-        const listed = new Listed(segment, overHttp, texts);
-        const active = new fn_MostActiveScrip();
-        active.ScripDetail = listed.scrip;
-        active.TradedPrice = listed.price(8);
-        active.PrevClosePrice = listed.price(92);
-        active.MarketIndicator = row.value(87);
-        active.Value = row.value(91);
-        active.Volume = row.value(79);
-        active.PriceFormat = listed.decimals;
-        record.MostActiveData.push(active);
-        record.Mode = active.MarketIndicator === '+' ? '2' : '1';
-      });
-    }
-  });
+  guarded('ProcessMostActiveResponse', 'WCFParser', undefined, () =>
+    eachListedOverHttp(record, reply, texts, (listed) => {
+      const active = new fn_MostActiveScrip();
+      active.ScripDetail = listed.scrip;
+      active.TradedPrice = listed.price(8);
+      active.PrevClosePrice = listed.price(92);
+      active.MarketIndicator = row.value(87);
+      active.Value = row.value(91);
+      active.Volume = row.value(79);
+      active.PriceFormat = listed.decimals;
+      record.MostActiveData.push(active);
+      record.Mode = active.MarketIndicator === '+' ? '2' : '1';
+    }),
+  );
   return record;
 }
 
+type Movers = fn_TopGainerResponse | fn_MostActiveResponse;
+
+function eachListedOverHttp(
+  record: Movers,
+  reply: string,
+  texts: ScripTexts,
+  visit: (listed: Listed, first: boolean) => void,
+): void {
+  const [header = '', ...lists] = reply.split('#');
+  const segment = readHead(record, header);
+  for (const list of lists) {
+    if (head.read(list).has(36)) record.NoOfRecords = head.value(36);
+    eachListed(list, (first) => visit(new Listed(segment, overHttp, texts), first));
+  }
+}
+
 /** The list's segment is the result. */
-function readHead(record: fn_TopGainerResponse | fn_MostActiveResponse, text: string): number {
+function readHead(record: Movers, text: string): number {
   head.read(text);
   record.SegmentId = head.value(1);
   record.MarketType = head.whole(38) || 0;

@@ -1,4 +1,5 @@
 import { Global } from '../Common/Global';
+import type { SocketChannelId } from './pulse';
 import { fn_OnlineResponse } from './records';
 import { GetCurrentTime } from './times';
 
@@ -26,4 +27,10 @@ export function notice(text: string): fn_OnlineResponse {
   record.MsgTime = GetCurrentTime();
   record.OrderSide = 'LOGIN';
   return record;
+}
+
+/** How a connection's end is called; one that never was has another name where there is no second. */
+export function lossText(id: SocketChannelId, wasOpen: boolean): string {
+  if (Global.User.MULTIQC === 'ON') return noticeText(id === 'Interactive' ? 'TSVK100' : 'TSVK101');
+  return wasOpen ? 'Socket disconnected' : noticeText('TSVK99');
 }

@@ -3,16 +3,14 @@ import { Global } from '../Common/Global';
 import { intervalOr, numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { AddHTTPHeader, FrameReader, messagesOf } from './frames';
-import { type NoticeCode, notice, noticeText } from './notices';
+import { lossText, type NoticeCode, notice } from './notices';
 import { fn_QCSocketParser, fn_WFHParser } from './parser';
+import { type SocketChannelId, startPulse } from './pulse';
 import { fn_Comm } from './requestHandlers';
 import { ResponseStore } from './responseStore';
 import { type MessageSource, ProcessPacketString } from './socketMessages';
 
 const RECONNECTION_MS = 5000;
-const HEARTBEAT_MS = 60_000;
-
-export type SocketChannelId = 'Interactive' | 'Broadcast';
 
 export interface SocketOptions {
   id: SocketChannelId;
@@ -111,7 +109,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.showConnected(true);
     this.SendMessage(this.QCParser.CreateLoginRequest());
     if (this.options.bringsPrices) this.SubscribeRequests();
-    this.startPulse();
+    this.pulse = startPulse(this.SocketChannelId, this.QCParser, (text) => this.SendMessage(text));
   }
 
   private received(data: unknown): void {
@@ -123,9 +121,9 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private closed(): void {
     const wasOpen = this.hasBeenOpen && !this.retrying;
     this.release();
-    ResponseStore.SendOnlineResponse(notice(this.lossText(wasOpen)));
+    ResponseStore.SendOnlineResponse(notice(lossText(this.SocketChannelId, wasOpen)));
     if (this.isEnded || this.retrying) return;
-    if (wasOpen) this.replace();
+    if (wasOpen || this.isInteractive) this.replace();
     else this.options.lost(this.loss);
   }
 
@@ -134,21 +132,16 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     return this.hasBeenOpen ? 'TSVK101' : 'TSVK99';
   }
 
-  private lossText(wasOpen: boolean): string {
-    if (Global.User.MULTIQC === 'ON') return noticeText(this.isInteractive ? 'TSVK100' : 'TSVK101');
-    return wasOpen ? 'Socket disconnected' : noticeText('TSVK99');
-  }
-
   /** Finds another way for what the lost connection brought; while the device is offline there is none. */
   private replace(): void {
     if (!ScenaGlobal.isNetworkAvailable) return;
     if (!this.isInteractive) {
       this.retry();
-    } else if (this.hasBeenOpen) {
-      this.Deinitilize();
-      this.options.lost(this.loss);
-      if (this.options.bringsPrices) this.options.gaveUp();
+      return;
     }
+    this.Deinitilize();
+    this.options.lost(this.loss);
+    if (this.hasBeenOpen && this.options.bringsPrices) this.options.gaveUp();
   }
 
   private retry(): void {
@@ -176,22 +169,6 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     clearInterval(this.retrying);
     this.retrying = undefined;
     this.attempts = 0;
-  }
-
-  /** Servers end a session that says nothing. */
-  private startPulse(): void {
-    clearInterval(this.pulse);
-    const { KEEPALIVE_TIMER_VALUE, APP_HEARTBEAT_REQUEST_TIMER_VALUE } = Global.dConfigMaster;
-    const keepAlive = this.isInteractive ? this.QCParser.CreateKeepAliveRequest() : undefined;
-    const ms = numberOr(
-      keepAlive ? KEEPALIVE_TIMER_VALUE : APP_HEARTBEAT_REQUEST_TIMER_VALUE || HEARTBEAT_MS,
-      0,
-    );
-    if (ms <= 0) return;
-    this.pulse = setInterval(
-      () => this.SendMessage(keepAlive ?? this.QCParser.CreateAppHeartBeatRequest()),
-      ms,
-    );
   }
 
   /** A released client delivers nothing more. */

@@ -59,7 +59,13 @@ const { State, ...services } = createFramework(document.body, {
   handOver: () => {},
 });
 State.register({ name: 'List', url: '/list', template: 'List', controller: 'ListCtrl', cached: false });
-Object.assign(Global, services, { SecurePort: { Protocol: 'ws' }, IsGuestUser: false });
+Object.assign(Global, services, {
+  VirtualDirectory: '/',
+  URL_TRADINGWCF: '/TradingJSONWCF.svc/',
+  SecurePort: { Protocol: 'ws' },
+  IsGuestUser: false,
+});
+Object.assign(Global.dConfigMaster, { AUTOREFRESH_ONOFF_STATUS: 'ON', AUTOREFRESH_TIMER_VALUE: '200' });
 
 Global.pubsub.subscribe('MTLRES', (_, quote: fn_MultiTouchLineResponse) => {
   const { Token } = quote.Scrip!;

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { methods } from '../../practice/services/login';
+import { type Kind, subscriptions } from '../../practice/subscriptions';
 import type { Call, Reply } from '../../practice/types';
 import { openRoad } from '../harness';
 
 const road = openRoad();
-const order = '1=1|7=1001|31=ABCIND|32=EQ|11=1|12=10|14=245050|18=901|25=55|72=1|101=24505.00|368=D|399=100';
 
 /** The same login at a broker whose interactive server brings the prices, too. */
 async function withOneServer(call: Call): Promise<Reply> {
@@ -13,7 +13,18 @@ async function withOneServer(call: Call): Promise<Reply> {
   return { ...reply, ResponseString: reply.ResponseString.replace('|5046=ON|', '|5046=OFF|') };
 }
 
-const toasts = (page: Page) => page.locator('.toast').allTextContents();
+/** What the first screen shows of this client. */
+const FIRST_SCREEN = [
+  ['ABCIND', 'DELTACO', 'KAVERISTL'],
+  ['GOLD', 'Nifty 50', 'Nifty Bank', 'SENSEX', 'USDINR'],
+];
+
+const followed = (kind: Kind) =>
+  subscriptions(road.broker.world)
+    .followed(kind)
+    .map(({ symbol }) => symbol)
+    .sort();
+const onTheWire = () => [followed('touchline'), followed('lastPrice')];
 const connections = () => [road.broker.interactive.connections, road.broker.broadcast.connections];
 /** Session tokens with which the sockets have logged on. */
 const logOns = () =>
@@ -21,47 +32,159 @@ const logOns = () =>
     .filter(({ code }) => code === '255' || code === '101')
     .map(({ fields }) => fields['4']);
 
-describe.each([
-  { servers: 'one server', open: [1, 0] },
-  { servers: 'two servers', open: [1, 1] },
-])('With $servers', ({ servers, open }) => {
-  beforeEach(() => {
-    delete road.broker.world.configuration['AUTO_LOGIN_FLAG'];
-    if (servers === 'one server') road.broker.behave('Login', { answer: withOneServer });
+const toasts = (page: Page) => page.locator('.toast').allTextContents();
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+async function logIn(page: Page): Promise<void> {
+  await page.getByLabel('User id').fill('ASHA01');
+  await page.getByLabel('Password', { exact: true }).fill('practice1');
+  await page.getByLabel('Password', { exact: true }).press('Enter');
+}
+
+async function logOut(page: Page): Promise<void> {
+  await button(page, 'Menu').tap();
+  await button(page, 'Log out').tap();
+  await button(page, 'Yes').tap();
+  await button(page, 'OK').tap();
+}
+
+let price = 200_000;
+
+/** A trade reaches the screen, whichever way prices take now. */
+async function showsTrades(page: Page): Promise<void> {
+  const { world } = road.broker;
+  price += 500;
+  world.trade(world.scrips.find(({ symbol }) => symbol === 'ABCIND')!, price, 10);
+  const rupees = (price / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });
+  await page.locator('.scrip:visible', { hasText: 'ABCIND' }).first().getByText(rupees).waitFor();
+}
+
+/** A browser reports each connection that is refused. */
+afterEach(() => {
+  const errors = road.takeErrors();
+  expect(errors.filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
+});
+
+test.each([
+  { servers: 'one server', prices: 'interactive', streaming: [1, 0], polling: [0, 0] },
+  { servers: 'two servers', prices: 'broadcast', streaming: [1, 1], polling: [1, 0] },
+] as const)('A client’s day with $servers', async ({ prices, streaming, polling }) => {
+  const { broker } = road;
+  const { TSVK101, TSVK103 } = broker.world.texts;
+  const hasOneServer = prices === 'interactive';
+  Object.assign(broker.world.configuration, {
+    AUTO_LOGIN_FLAG: 'ON',
+    AUTOREFRESH_TIMER_VALUE: '200',
+    SOCKET_RECONNECTION_TIME_VALUE: '100',
+    SOCKET_RECONNECTION_RETRY_COUNT: '2',
   });
+  if (hasOneServer) broker.behave('Login', { answer: withOneServer });
 
-  test('A session from login to logout', async () => {
-    const page = await road.logIn();
-    await expect.poll(connections).toEqual(open);
-    await expect.poll(logOns).toHaveLength(open[0]! + open[1]!);
+  const page = await road.logIn();
+  const streams = async () => {
+    await expect.poll(connections).toEqual(streaming);
+    await expect.poll(onTheWire).toEqual(FIRST_SCREEN);
+    await showsTrades(page);
+  };
+  const polls = async () => {
+    await expect.poll(connections).toEqual(polling);
+    expect(onTheWire()).toEqual([[], []]);
+    await showsTrades(page);
+  };
+  const losesItsPrices = async () => {
+    broker[prices].refusing = true;
+    broker[prices].cut();
+    await polls();
+    broker[prices].refusing = false;
+  };
+  const startsAnew = async (expire: () => void) => {
+    const [before] = [...broker.world.sessions];
+    broker.forget();
+    expire();
+    await expect.poll(logOns).toHaveLength(streaming[0] + streaming[1]);
+    expect(logOns()).not.toContain(before!.token);
+    await streams();
+  };
 
-    road.broker.push(`64=124|${order}`);
-    await expect.poll(() => toasts(page)).toEqual([expect.stringContaining('ABCIND EQ  BOUGHT')]);
+  await streams();
+  const trade =
+    '1=1|7=1001|31=ABCIND|32=EQ|11=1|12=10|14=245050|18=901|25=55|72=1|101=24505.00|368=D|399=100';
+  broker.push(`64=124|${trade}`);
+  await expect.poll(() => toasts(page)).toEqual([expect.stringContaining('ABCIND EQ  BOUGHT')]);
 
-    road.broker.interactive.cut();
-    const { TSVK100, TSVK101, TSVK103 } = road.broker.world.texts;
-    const told = servers === 'one server' ? [TSVK101, TSVK103] : [TSVK100];
-    await expect.poll(async () => (await toasts(page)).slice(1)).toEqual(told);
+  if (!hasOneServer) {
+    broker.forget();
+    broker.broadcast.cut();
+    await broker.receivesMessage('101');
+    await streams();
+  }
+  await losesItsPrices();
+  expect((await toasts(page)).slice(1)).toEqual(hasOneServer ? [TSVK101, TSVK103] : [TSVK103]);
 
-    await page.getByRole('button', { name: 'Menu', exact: true }).tap();
-    await page.getByRole('button', { name: 'Log out' }).tap();
-    await page.getByRole('button', { name: 'Yes' }).tap();
-    await expect.poll(connections).toEqual([0, 0]);
+  await logOut(page);
+  await expect.poll(connections).toEqual([0, 0]);
+  broker.forget();
+  await page.waitForTimeout(500);
+  expect(broker.received('ProcessCommRequest')).toEqual([]);
+
+  await logIn(page);
+  await streams();
+  await startsAnew(() => broker.push('64=109|451=2'));
+  await losesItsPrices();
+  await startsAnew(() => {
+    for (const session of [...broker.world.sessions]) broker.world.endSession(session);
   });
+  await logOut(page);
+  await expect.poll(connections).toEqual([0, 0]);
+});
 
-  test('A session that takes the place of an expired one', async () => {
-    road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
-    const page = await road.logIn();
-    await expect.poll(connections).toEqual(open);
-    await expect.poll(logOns).toHaveLength(open[0]! + open[1]!);
-    const [before] = logOns();
-    road.broker.forget();
+const withoutWebSocket = (page: Page) =>
+  page.evaluate(() => void Reflect.deleteProperty(window, 'WebSocket'));
 
-    road.broker.push('64=109|451=2');
-    await expect.poll(logOns, { timeout: 10_000 }).toHaveLength(open[0]! + open[1]!);
-    expect(new Set(logOns()).size).toBe(1);
-    expect(logOns()).not.toContain(before);
-    await page.waitForTimeout(300);
-    expect(connections()).toEqual(open);
-  });
+test('A phone without WebSocket polls its prices', async () => {
+  road.broker.world.configuration['AUTOREFRESH_TIMER_VALUE'] = '200';
+  const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await withoutWebSocket(page);
+  await button(page, 'Menu').tap();
+  await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).tap();
+  await logIn(page);
+  await page.locator('.scrip:visible', { hasText: 'ABCIND' }).first().waitFor();
+  await showsTrades(page);
+  expect(connections()).toEqual([0, 0]);
+  expect(await toasts(page)).toEqual([road.broker.world.texts['TSVK103']]);
+  expect(await page.locator('iframe').count()).toBe(0);
+});
+
+test('Any other browser without it streams through the broker’s page, and polls when that gives up', async () => {
+  const { broker } = road;
+  const { world, broadcast } = broker;
+  const scrips = world.scrips.filter(({ segment }) => segment === 1).slice(0, 3);
+  const page = await road.open({ path: '/tests/pages/stream.html' });
+  await page.waitForFunction(() => window.openStream);
+  await withoutWebSocket(page);
+  const { token: QCToken, account } = world.startSession(world.accounts[0]!);
+  await page.evaluate(([user, tokens]) => window.openStream(user, tokens), [
+    { QCToken, UserId: account.userId, MULTIQC: 'ON' },
+    scrips.map(({ token }) => token),
+  ] as const);
+  const showsTrade = async (rupees: number) => {
+    world.trade(scrips[0]!, rupees * 100, 10);
+    const shown = () => page.evaluate(() => window.lookAtStream().lastPrices);
+    await expect.poll(shown).toMatchObject({ [scrips[0]!.token]: `${rupees}.00` });
+  };
+  const streams = async () => {
+    await broker.receivesMessage('206');
+    expect(subscriptions(world).followed('touchline')).toEqual(scrips);
+    broker.forget();
+  };
+  await streams();
+  await showsTrade(1234);
+  expect(broker.received('ProcessCommRequest')).toEqual([]);
+
+  broadcast.cut();
+  await streams();
+  broadcast.refusing = true;
+  broadcast.cut();
+  await broker.receives('ProcessCommRequest');
+  await showsTrade(1235);
 });

@@ -1,0 +1,23 @@
+import { Global } from '../Common/Global';
+import { numberOr } from '../Common/numbers';
+import type { fn_QCParser } from './parser';
+
+export type SocketChannelId = 'Interactive' | 'Broadcast';
+
+const HEARTBEAT_MS = 60_000;
+
+/** Servers end a session that says nothing. What the interactive one hears is written once a connection. */
+export function startPulse(
+  id: SocketChannelId,
+  parser: fn_QCParser,
+  send: (text: string) => void,
+): ReturnType<typeof setInterval> | undefined {
+  const { KEEPALIVE_TIMER_VALUE, APP_HEARTBEAT_REQUEST_TIMER_VALUE } = Global.dConfigMaster;
+  const keepAlive = id === 'Interactive' ? parser.CreateKeepAliveRequest() : undefined;
+  const ms = numberOr(
+    keepAlive ? KEEPALIVE_TIMER_VALUE : APP_HEARTBEAT_REQUEST_TIMER_VALUE || HEARTBEAT_MS,
+    0,
+  );
+  if (ms <= 0) return undefined;
+  return setInterval(() => send(keepAlive ?? parser.CreateAppHeartBeatRequest()), ms);
+}
