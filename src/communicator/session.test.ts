@@ -239,17 +239,48 @@ test('A server that cannot be reached at the login', async () => {
   expect(Global.brodcastSocketConnected).toBe(false);
 });
 
+function switchNetwork(online: boolean): void {
+  ScenaGlobal.isNetworkAvailable = online;
+  Global.pubsub.publish('NW:SWITCH', online);
+}
+
 test('After a loss of the network', async () => {
   logIn(false);
   await until(() => expect(broker.interactive.connections).toBe(1));
-  ScenaGlobal.isNetworkAvailable = false;
-  Global.pubsub.publish('NW:SWITCH', false);
+  switchNetwork(false);
   await until(() => expect(broker.interactive.connections).toBe(0));
   expect(toasts).toEqual([]);
-  ScenaGlobal.isNetworkAvailable = true;
-  Global.pubsub.publish('NW:SWITCH', true);
+  switchNetwork(true);
   await until(() => expect(toasts).toHaveLength(2));
   expect(Global.User.LoginMode).toBe(1);
+});
+
+test('A network that goes while the first connection is made', async () => {
+  vi.stubGlobal(
+    'WebSocket',
+    class {
+      close() {}
+    },
+  );
+  logIn(false);
+  switchNetwork(false);
+  switchNetwork(true);
+  await until(() => expect(toasts).toEqual(['Could not connect to live prices']));
+  vi.stubGlobal('WebSocket', BrowserSocket);
+});
+
+test('What is followed while a session that polls gives way to one that streams', async () => {
+  const [a] = cash() as [string];
+  vi.stubGlobal('WebSocket', undefined);
+  Global.isFlashON = true;
+  logIn(false);
+  expect(Global.User.LoginMode).toBe(1);
+  communicator.close();
+  Global.User.LoginMode = 2;
+  follow(1, a);
+  vi.stubGlobal('WebSocket', BrowserSocket);
+  logIn(false);
+  await until(() => expect(followed()).toEqual([a]));
 });
 
 test('A client who may not stream asks over HTTP', async () => {

@@ -4,9 +4,9 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { tagValues } from '../../Common/text';
 import { ask, type FailureHandler, SOURCE } from './asking';
 import type { Id } from './scrip';
-import { tagValues } from './tagValues';
 
 /**
  * A client without power of attorney authorises every delivery out of the depository account at the

@@ -25,7 +25,7 @@ import * as segments from './segments';
 
 export type { FailureHandler } from './asking';
 export type { PriceChange } from './changes';
-export { type OrderEntryValues, orderEntryText } from './orderEntryText';
+export { type OrderEntryValues, orderEntryText, scripOrderText } from './orderEntryText';
 export { fn_BestFiveRequest, fn_Scrip, fn_ScripKey, sameScrip, scripKey } from './scrip';
 
 /** For operations on whatever a server or a stored list holds: what breaks is logged, the screen goes on. */

@@ -4,9 +4,9 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
+import { tagValues } from '../../Common/text';
 import { ask, type FailureHandler, SOURCE } from './asking';
 import type { Id } from './scrip';
-import { tagValues } from './tagValues';
 
 /** For each combined segment, the exchange segment that the client prefers; -1 for none. */
 export interface InteropSetting {

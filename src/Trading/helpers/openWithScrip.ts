@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { orderEntryText } from './orderEntryText';
+import { scripOrderText } from './orderEntryText';
 import type { fn_Scrip, Id } from './scrip';
 
 /** What a client can do with a scrip of any list. */
@@ -53,51 +53,20 @@ function listed(row: PricedScrip, list: readonly PricedScrip[]): ListedScrip {
 
 async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolean> {
   const { ScripDetail: scrip, LTP, ClosePrice, BuyPrice = LTP, SellPrice = LTP } = row;
-  const { MktSegId, Token } = scrip.ScripDet;
   if (Global.User.QCToken === '') {
     Global.Popup.showConfirmAction();
     return false;
   }
-  if (!Global.CommonMethods.IsLoginAllowed(MktSegId)) {
+  if (!Global.CommonMethods.IsLoginAllowed(scrip.ScripDet.MktSegId)) {
     const refusal = 'You are currently not allowed to place order in this segment';
     Global.Popup.showAlert('Order Error!', refusal);
     return false;
   }
-  const order = orderEntryText({
+  const order = scripOrderText(scrip, {
     BuySell: side,
-    ExchName: scrip.ExchangeName,
-    InstName: scrip.InstrumentName,
-    Symbol: scrip.Symbol,
-    Series: scrip.Series,
-    ExpDate: scrip.ExpiryDate,
-    StrikePrice: scrip.StrikePrice,
-    OptionType: scrip.OptionType,
-    MarketLot: scrip.MarketLot,
-    Qty: '',
-    PriceTick: scrip.PriceTick,
     SellPrice,
     BuyPrice,
-    DecimalLocator: scrip.DecimalLocator,
-    MktSegID: MktSegId,
-    TokenNo: Token,
-    SPOSType: scrip.SPOS,
-    POSType: scrip.POS,
-    Spread: scrip.Spread,
-    FIILimit: scrip.FIILimit,
-    NRILimit: scrip.NRILimit,
-    DiscQty: '',
-    TriggerPrice: '',
-    OrderType: '',
-    ProductType: '',
-    Validity: '',
-    GTD: '',
     PageSource: Global.Constants.C_V_MARKETWATCH_PAGENO,
-    GatewayOrderNo: '',
-    ClientOrderNumber: '',
-    ExchangeOrderNo: '',
-    OrderTime: '',
-    BuyQty: 1,
-    SellQty: 1,
     LTP,
     ClosePrice,
   });

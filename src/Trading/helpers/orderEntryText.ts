@@ -1,8 +1,8 @@
 import { Constants } from '../../Common/constants';
+import { tagValues } from '../../Common/text';
 import { firstInstrument } from './exchangeManager';
-import type { Id } from './scrip';
+import type { fn_Scrip, Id } from './scrip';
 import { GetMappedMarketSegmentId } from './segments';
-import { tagValues } from './tagValues';
 
 /**
  * The text by which any screen opens order entry. The names are the positions of
@@ -183,7 +183,9 @@ function written(values: Partial<OrderEntryValues>, fields: typeof ORDER_FIELDS)
   return tagValues(
     fields.map(([tag, name]) => [
       tag,
-      name === 'MappedMktSegID' ? GetMappedMarketSegmentId(Number(values.MktSegID)) : values[name],
+      name === 'MappedMktSegID'
+        ? GetMappedMarketSegmentId(Number(values.MktSegID))
+        : (values[name] ?? 'undefined'),
     ]),
   );
 }
@@ -191,6 +193,39 @@ function written(values: Partial<OrderEntryValues>, fields: typeof ORDER_FIELDS)
 /** The same text from named values: what new code calls. */
 export function orderEntryText(values: Partial<OrderEntryValues>): string {
   return written(values, ORDER_TEXT_FIELDS);
+}
+
+/** What every caller hands over; the fields behind them only some. */
+const ORDER_VALUES = 32;
+const LEFT_OPEN: Partial<OrderEntryValues> = Object.fromEntries(
+  POSITIONS.slice(0, ORDER_VALUES).map((name) => [name, '']),
+);
+
+/** A new order in a scrip. What `order` does not say is left to order entry. */
+export function scripOrderText(scrip: fn_Scrip, order: Partial<OrderEntryValues>): string {
+  return orderEntryText({
+    ...LEFT_OPEN,
+    ExchName: scrip.ExchangeName,
+    InstName: scrip.InstrumentName,
+    Symbol: scrip.Symbol,
+    Series: scrip.Series,
+    ExpDate: scrip.ExpiryDate,
+    StrikePrice: scrip.StrikePrice,
+    OptionType: scrip.OptionType,
+    MarketLot: scrip.MarketLot,
+    PriceTick: scrip.PriceTick,
+    DecimalLocator: scrip.DecimalLocator,
+    MktSegID: scrip.ScripDet.MktSegId,
+    TokenNo: scrip.ScripDet.Token,
+    SPOSType: scrip.SPOS,
+    POSType: scrip.POS,
+    Spread: scrip.Spread,
+    FIILimit: scrip.FIILimit,
+    NRILimit: scrip.NRILimit,
+    BuyQty: 1,
+    SellQty: 1,
+    ...order,
+  });
 }
 
 function named(values: readonly (Id | undefined)[]): Partial<OrderEntryValues> {
@@ -204,15 +239,15 @@ export function FormOEPopulationString(...values: (Id | undefined)[]): string {
 
 /** The earlier form: 32 positions, then the OFS margin. Its two last values never had a tag. */
 export function FormOEPopulationStringBLK(...values: (Id | undefined)[]): string {
-  const order = { ...named(values.slice(0, 32)), OFSMargin: values[32] } as Partial<OrderEntryValues>;
+  const order = named(values.slice(0, ORDER_VALUES));
+  Object.assign(order, { OFSMargin: values[ORDER_VALUES] });
   return written(order, [...ORDER_FIELDS, [503, 'OFSMargin'], PAGE_SOURCE]);
 }
 
 function blankOrder(side: string): string {
   const { exchange, instrument, segmentId } = firstInstrument();
-  const empty = Object.fromEntries(POSITIONS.slice(0, 32).map((name) => [name, '']));
   return orderEntryText({
-    ...empty,
+    ...LEFT_OPEN,
     BuySell: side,
     ExchName: exchange,
     InstName: instrument,

@@ -1,9 +1,9 @@
 import type { ReplyHandler } from '../../Common/CommonMethods';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
+import { tagValues } from '../../Common/text';
 import { ConvertToRe, ConvertToReWithPrice } from './prices';
 import type { Id } from './scrip';
-import { tagValues } from './tagValues';
 
 /**
  * Raw fields of server replies as scrip records show them. What does not apply to a contract is "NA".

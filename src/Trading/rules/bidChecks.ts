@@ -1,5 +1,5 @@
-import { Global } from '../../Common/Global';
 import { fixed, priceUnits } from '../../Common/numbers';
+import { isInstitution } from '../exchange/orderForm';
 import type { Report } from './contracts';
 import type { CheckedOrder, Setting } from './order';
 
@@ -16,10 +16,6 @@ export function checkBid(order: CheckedOrder, report: Report, { profile }: Setti
   if (order.bid.offersCutOff && order.price === 0)
     report('Price', 'Kindly enter a valid Price or select cut Off option for Market/Cut-Off Order');
   checkPriceBand(order, report);
-}
-
-function isInstitution(): boolean {
-  return Global.User.QuarnCategory === 5 || Boolean(Global.User.NSEEQParticipantID);
 }
 
 function checkPriceBand(order: CheckedOrder, report: Report): void {
