@@ -1,0 +1,63 @@
+import { addIcons } from 'ionicons';
+import { swapVerticalOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { type IndexScope, ROWS, SORT_DRAWER } from '../Controllers/ctrl_Index';
+import { scripRows } from '../directives/scripRow';
+import { barButton, drawer, dropdown, titleBar } from '../framework';
+import type { Movement } from '../Trading/market/indexDetails';
+import type { fn_IndexDetails } from '../Trading/market/indexRow';
+import { dayOf } from './dayOf';
+import { breadth, change, value } from './indexRows';
+import { emptyList } from './movers';
+import { SortBy } from './SortBy';
+import './Index.css';
+
+addIcons({ swapVerticalOutline });
+
+export const Index = (scope: IndexScope): TemplateResult => html`
+  ${titleBar('Index', { end: barButton('Sort', 'swap-vertical-outline', scope.OpenSort) })}
+  <ion-content>
+    <div class="page" data-handle=${ROWS}>
+      ${dropdown(scope.IndexModel, 'SelExchange', {
+        data: scope.IndexModel.ArrIndex,
+        changed: scope.changed,
+        label: 'Index',
+      })}
+      ${scope.IndexModel.index ? header(scope, scope.IndexModel.index) : nothing} ${members(scope)}
+    </div>
+  </ion-content>
+  ${drawer({ handle: SORT_DRAWER, side: 'bottom', title: 'Sort by', content: () => SortBy(scope) })}
+`;
+
+const MOVEMENTS: [Movement, string, string][] = [
+  ['advances', 'Up', 'netpricegreen'],
+  ['unchanged', 'Unchanged', ''],
+  ['declines', 'Down', 'netpricered'],
+];
+
+function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
+  const { counts } = scope.IndexModel;
+  return html`<section class="card index-header">
+    <div class="index-value"><strong>${value(row)}</strong>${change(row)}</div>
+    ${dayOf(row)}
+    ${breadth(counts.advances, counts.unchanged, counts.declines)}
+    <div class="movements">
+      ${MOVEMENTS.map(
+        ([movement, name, trend]) =>
+          html`<button class=${trend} ?disabled=${counts[movement] === 0} @click=${() => scope.showFirst(movement)}>
+            <strong>${counts[movement]}</strong> ${name}
+          </button>`,
+      )}
+    </div>
+  </section>`;
+}
+
+function members(scope: IndexScope): unknown {
+  const { IndicesList, state } = scope.IndexModel;
+  if (IndicesList.length > 0) return scripRows(IndicesList, scope.rowActions, dayOf);
+  return emptyList(
+    state,
+    'This index has no members here',
+    () => void scope.IndexModel.GetIndexConstituents(),
+  );
+}

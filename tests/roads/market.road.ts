@@ -1,0 +1,323 @@
+import type { Locator, Page } from 'playwright-core';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { type Kind, subscriptions } from '../../practice/subscriptions';
+import { openRoad } from '../harness';
+
+/** Prices stand still, but for what a test trades. */
+const road = openRoad();
+
+const KNOWN = { GuestRegister: '1', Walkthrough: '1' };
+
+beforeEach(() => {
+  road.broker.world.configuration['CLRA_MARKETMOVER_REFTIME'] = '60000';
+});
+
+/** The screen that the client sees; kept ones stand beside it. */
+const screen = (page: Page, name: string) =>
+  page.locator(`[data-screen="Main.${name}"] .screen:not([hidden]):not([inert])`);
+const market = (page: Page) => screen(page, 'MarketMain').locator('.slide:not([inert])');
+const tab = (page: Page, name: string) => page.getByRole('tab', { name }).tap();
+const card = (page: Page, title: string) => market(page).locator('section', { hasText: title });
+const symbols = (place: Locator) => place.locator('.scrip-name strong');
+/** Without the series beside them. */
+const names = (place: Locator): Promise<string[]> =>
+  symbols(place).evaluateAll((nodes) =>
+    nodes.map((node) =>
+      Array.from(node.childNodes, (part) => (part.nodeType === 3 ? part.nodeValue : '')).join(''),
+    ),
+  );
+const changes = async (place: Locator) =>
+  (await place.locator('.scrip .number small').allTextContents()).map((text) =>
+    Number.parseFloat(text.split('(')[1]!),
+  );
+/** No number while there are no rows. */
+const highest = async (place: Locator) => (await changes(place)).toSorted((a, b) => b - a)[0] ?? Number.NaN;
+const choose = async (place: Locator, label: string, name: string) => {
+  await place.getByLabel(label).tap();
+  await place.page().getByRole('option', { name, exact: true }).tap();
+};
+
+const scripOf = (segment: number, symbol: string) =>
+  road.broker.world.scrips.find((scrip) => scrip.segment === segment && scrip.symbol === symbol)!;
+
+/** Trades a share at so many percent over yesterday's close. */
+function move(symbol: string, percent: number): void {
+  const { world } = road.broker;
+  const scrip = scripOf(1, symbol);
+  const price = Math.round((world.quote(scrip).close * (1 + percent / 100)) / scrip.tick) * scrip.tick;
+  world.trade(scrip, price, scrip.lot);
+}
+
+const followed = (kind: Kind) =>
+  subscriptions(road.broker.world)
+    .followed(kind)
+    .map(({ symbol }) => symbol)
+    .sort();
+
+describe('Three slides, of which only the shown one costs anything', () => {
+  const INDICES = [
+    'BSE 100',
+    'India VIX',
+    'MCX METAL',
+    'NCDEX AGRI',
+    'Nifty 50',
+    'Nifty Bank',
+    'Nifty IT',
+    'SENSEX',
+  ];
+
+  test('for a client', async () => {
+    const page = await road.logIn();
+    await market(page).getByText('My holdings').waitFor();
+    await expect
+      .poll(() => followed('lastPrice'))
+      .toEqual(['GOLD', 'Nifty 50', 'Nifty Bank', 'SENSEX', 'USDINR']);
+    await expect.poll(() => followed('touchline')).toEqual(['ABCIND', 'DELTACO', 'KAVERISTL']);
+    await tab(page, 'Market');
+    await expect.poll(() => followed('lastPrice')).toEqual(INDICES);
+    await market(page).locator('.movers .scrip').nth(5).waitFor();
+    const movers = await names(market(page).locator('.movers'));
+    await expect.poll(() => followed('touchline')).toEqual([...new Set(movers)].sort());
+    await tab(page, 'News');
+    await expect.poll(() => [...followed('lastPrice'), ...followed('touchline')]).toEqual([]);
+    await market(page).getByText('No news yet').waitFor();
+  });
+
+  test('for a guest', async () => {
+    road.broker.world.configuration['AUTOREFRESH_TIMER_VALUE'] = '300';
+    const page = await road.open({ stored: KNOWN });
+    const asked = async () => {
+      road.broker.forget();
+      const tokens = new Set<string>();
+      await page.waitForTimeout(900);
+      for (const { text } of road.broker.received('ProcessCommRequest'))
+        if (/^64=206|\|64=262|^63/.test(text))
+          for (const [, token] of text.matchAll(/\$7=(\d+)/g)) tokens.add(token!);
+      return tokens.size;
+    };
+    await market(page).locator('.index-card').first().waitFor();
+    await page.waitForTimeout(500);
+    expect(await asked()).toBe(5);
+    await tab(page, 'Market');
+    await market(page).locator('.scrip').nth(5).waitFor();
+    expect(await asked()).toBe(INDICES.length + 6);
+    await tab(page, 'News');
+    expect(await asked()).toBe(0);
+  });
+});
+
+test('An index opens with its members, sorts them and follows them', async () => {
+  const page = await road.logIn();
+  await market(page).locator('.index-card', { hasText: 'SENSEX' }).tap();
+  const index = screen(page, 'Index');
+  await index.getByLabel('Index: SENSEX').waitFor();
+  // the index and its 30 members
+  await expect.poll(() => followed('touchline')).toHaveLength(31);
+  await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
+  expect(followed('lastPrice').length).toBeLessThan(15);
+  await choose(index, 'Index: SENSEX', 'Nifty Bank');
+  await expect.poll(() => symbols(index).count()).toBe(10);
+  move('OMEGABNK', 7.5);
+  await index.locator('.scrip', { hasText: 'OMEGABNK' }).getByText('(7.50%)').waitFor();
+
+  await index.getByRole('button', { name: 'Sort' }).tap();
+  await index.getByRole('button', { name: 'Change', exact: true }).tap();
+  await index.getByRole('button', { name: 'Ascending' }).tap();
+  await index.locator('.sort-by .main').tap();
+  await expect.poll(async () => (await names(index)).at(-1)).toBe('OMEGABNK');
+  const sorted = await changes(index);
+  expect(sorted).toEqual(sorted.toSorted((a, b) => a - b));
+  await index.getByRole('button', { name: /Up$/ }).tap();
+  await expect.poll(async () => (await names(index))[0]).toBe('OMEGABNK');
+
+  await symbols(index).first().tap();
+  await index.getByRole('button', { name: 'Quote' }).tap();
+  await screen(page, 'QuoteDetails').waitFor();
+  await expect.poll(() => [...followed('lastPrice'), ...followed('touchline')]).toEqual([]);
+  await screen(page, 'QuoteDetails').getByRole('button', { name: 'Back' }).tap();
+  await index.getByLabel('Index: Nifty Bank').waitFor();
+  await expect.poll(() => symbols(index).count()).toBe(10);
+});
+
+test('Movers are asked for again and again', async () => {
+  road.broker.world.configuration['CLRA_MARKETMOVER_REFTIME'] = '700';
+  const page = await road.open({ stored: KNOWN });
+  await tab(page, 'Market');
+  const gainers = card(page, 'Top movers');
+  await gainers.locator('.scrip').first().waitFor();
+  for (const [symbol, percent] of [
+    ['HILLCEM', 8],
+    ['NOVASOFT', 9],
+  ] as const) {
+    move(symbol, percent);
+    await expect.poll(async () => (await names(gainers))[0]).toBe(symbol);
+  }
+});
+
+const LAST_VISITED = {
+  ScripDet: { IsGlobal: '0', MktSegId: 1, Token: '', MapMktSegId: 1 },
+  Symbol: 'HILLCEM',
+  Series: 'EQ',
+  InstrumentName: 'EQUITIES',
+  ExchangeName: 'NSE',
+  ExpiryDate: 'NA',
+  StrikePrice: 'NA',
+  OptionType: 'NA',
+  MarketLot: '1',
+  PriceTick: '5',
+  DecimalLocator: '100',
+};
+
+/** Opens a row and orders from it: the form is about this scrip and this side. */
+async function order(page: Page, row: Locator, side: 'Buy' | 'Sell'): Promise<void> {
+  const [symbol] = await names(row);
+  await row.locator('.scrip-line').tap();
+  await row.getByRole('button', { name: side, exact: true }).tap();
+  const form = screen(page, 'OrderEntry');
+  await form.locator('.order-header strong', { hasText: symbol }).first().waitFor();
+  expect(await form.locator('.order-sides [aria-pressed="true"]').textContent()).toContain(side);
+  await expect.poll(() => form.getByLabel('Price', { exact: true }).inputValue()).toMatch(/[1-9]/);
+  await form.getByRole('button', { name: 'Back' }).tap();
+}
+
+test('Every row opens an order for its scrip', async () => {
+  const { token } = scripOf(1, 'HILLCEM');
+  const entry = { ...LAST_VISITED, ScripDet: { ...LAST_VISITED.ScripDet, Token: token } };
+  const page = await road.logIn({ stored: { LastVisited: JSON.stringify([entry]) } });
+  await order(page, card(page, 'My holdings').locator('.scrip').nth(1), 'Sell');
+  await order(page, card(page, 'Last visited').locator('.scrip').first(), 'Buy');
+  await tab(page, 'Market');
+  await order(page, card(page, 'Top movers').locator('.scrip').nth(2), 'Buy');
+  await tab(page, 'Market');
+  await order(page, card(page, 'Most active').locator('.scrip').nth(1), 'Sell');
+  await tab(page, 'Market');
+  await card(page, 'Most active').getByRole('button', { name: 'View all' }).tap();
+  await order(page, screen(page, 'MAS').locator('.scrip').nth(4), 'Buy');
+  await screen(page, 'MAS').getByRole('button', { name: 'Back' }).tap();
+  await market(page).locator('.index-card').first().tap();
+  await order(page, screen(page, 'Index').locator('.scrip').nth(3), 'Sell');
+});
+
+test('A guest sees an index, logs in for an order, and then gets one', async () => {
+  const page = await road.open({ stored: KNOWN });
+  await market(page).locator('.index-card', { hasText: 'Nifty 50' }).tap();
+  const row = screen(page, 'Index').locator('.scrip').nth(2);
+  await row.locator('.scrip-line', { hasText: '%' }).tap();
+  await row.getByRole('button', { name: 'Buy', exact: true }).tap();
+  const { userId, password } = road.broker.world.accounts[0]!;
+  await page.getByLabel('User id').fill(userId);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.getByLabel('Password', { exact: true }).press('Enter');
+  await card(page, 'My holdings').locator('.scrip').first().waitFor();
+  await expect.poll(() => followed('lastPrice')).toContain('Nifty 50');
+  await market(page).locator('.index-card', { hasText: 'Nifty 50' }).tap();
+  await order(page, screen(page, 'Index').locator('.scrip').nth(2), 'Buy');
+});
+
+describe('No list stands under the name of another', () => {
+  test('when answers cross', async () => {
+    const page = await road.logIn();
+    await tab(page, 'Market');
+    const movers = card(page, 'Top movers');
+    const pick = (name: string) => movers.getByRole('button', { name }).tap();
+    await movers.locator('.scrip').nth(2).waitFor();
+    road.broker.behave('ProcessCommRequest', { delay: 600, times: 1 });
+    await pick('Losers');
+    await pick('Gainers');
+    await movers.locator('.scrip').nth(2).waitFor();
+    await page.waitForTimeout(900);
+    expect(await highest(movers)).toBeGreaterThan(0);
+    await pick('Losers');
+    await expect.poll(() => highest(movers)).toBeLessThan(0);
+
+    await tab(page, 'Overview');
+    road.broker.behave('GetIndexConstituentsDetails', { delay: 600, times: 1 });
+    await market(page).locator('.index-card', { hasText: 'SENSEX' }).tap();
+    const index = screen(page, 'Index');
+    await choose(index, 'Index: SENSEX', 'Nifty Bank');
+    await expect.poll(() => symbols(index).count()).toBe(10);
+    await page.waitForTimeout(900);
+    expect(await symbols(index).count()).toBe(10);
+    await choose(index, 'Index: Nifty Bank', 'SENSEX');
+    await expect.poll(() => followed('touchline')).toHaveLength(31);
+  });
+
+  test('when answers are lost', async () => {
+    const page = await road.logIn();
+    await tab(page, 'Market');
+    const movers = card(page, 'Top movers');
+    await movers.locator('.scrip').nth(2).waitFor();
+    road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
+    await movers.getByRole('button', { name: 'Losers' }).tap();
+    await movers.getByText('This could not be loaded').waitFor();
+    await movers.getByRole('button', { name: 'Try again' }).tap();
+    await expect.poll(() => highest(movers)).toBeLessThan(0);
+
+    await tab(page, 'Overview');
+    await market(page).locator('.index-card', { hasText: 'SENSEX' }).tap();
+    const index = screen(page, 'Index');
+    await index.locator('.scrip').first().waitFor();
+    road.broker.behave('GetIndexConstituentsDetails', { answer: 'error', times: 1 });
+    await choose(index, 'Index: SENSEX', 'Nifty Bank');
+    await index.getByRole('button', { name: 'Try again' }).tap();
+    await expect.poll(() => symbols(index).count()).toBe(10);
+  });
+});
+
+describe('Look', () => {
+  /** Once the screen stands still: else the list is scrolled to get at the row. */
+  const openRow = async (place: Locator, position: number) => {
+    await place.locator('.scrip-line').nth(position).waitFor();
+    await place.page().waitForTimeout(300);
+    await place.locator('.scrip-line').nth(position).tap();
+  };
+  const picture = async (page: Page, name: string) => {
+    await page.waitForTimeout(400);
+    await road.picture(page, `market-${name}`);
+  };
+
+  test.each([false, true])('dark: %s', async (dark) => {
+    const mode = dark ? 'dark' : 'light';
+    const guest = await road.open({ stored: KNOWN, dark });
+    await market(guest).getByText('%').nth(4).waitFor();
+    await picture(guest, `guest-${mode}`);
+
+    const page = await road.logIn({ dark });
+    await card(page, 'My holdings').locator('.scrip').nth(2).waitFor();
+    await picture(page, `overview-${mode}`);
+    await tab(page, 'Market');
+    await card(page, 'Top movers').locator('.scrip-line').nth(1).tap();
+    await picture(page, `movers-${mode}`);
+    await card(page, 'Indices').getByLabel('Indices of').scrollIntoViewIfNeeded();
+    await choose(card(page, 'Indices'), 'Indices of', 'Asian');
+    await picture(page, `indices-${mode}`);
+    await tab(page, 'News');
+    await picture(page, `news-${mode}`);
+    await tab(page, 'Market');
+    await card(page, 'Most active').getByRole('button', { name: 'View all' }).tap();
+    await openRow(screen(page, 'MAS'), 2);
+    await picture(page, `list-${mode}`);
+    await screen(page, 'MAS').getByRole('button', { name: 'Back' }).tap();
+    await market(page).locator('.index-card').first().tap();
+    await openRow(screen(page, 'Index'), 1);
+    await picture(page, `index-${mode}`);
+  });
+
+  test.each([
+    ['loading', 'none'],
+    ['failed', 'error'],
+  ] as const)('%s', async (state, answer) => {
+    for (const method of ['LoadBlockIndices', 'ZorvaLoadAllIndices', 'ProcessCommRequest'])
+      road.broker.behave(method, { answer });
+    const page = await road.open({ stored: KNOWN });
+    await page.getByRole('tab').first().waitFor();
+    await picture(page, `overview-${state}`);
+    await tab(page, 'Market');
+    await picture(page, `movers-${state}`);
+    if (state === 'loading') return;
+    road.broker.behaveWell();
+    for (const title of ['Top movers', 'Most active', 'Indices'])
+      await card(page, title).getByRole('button', { name: 'Try again' }).tap();
+    await market(page).locator('.movers .scrip').nth(5).waitFor();
+  });
+});
