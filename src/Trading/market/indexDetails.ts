@@ -1,6 +1,7 @@
 import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
 import type { ScreenScope } from '../../framework/types';
+import { forClients } from '../charts/sparkChart';
 import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
 import { GetSpotFutureSegmentId } from '../helpers/segments';
 import { askForIndexMembers, fetchIndexLists, indexLists } from '../watchlist/lists';
@@ -30,8 +31,8 @@ export class tr_IndexViewDetailsModel {
   private readonly inView = new RowsInView();
 
   constructor(readonly Scope: ScreenScope) {
-    this.header = new PriceRows(Scope, 1, followQuotes);
-    this.members = new PriceRows(Scope, Number.POSITIVE_INFINITY, followQuotes);
+    this.header = new PriceRows<fn_IndexDetails>(Scope, 1, followQuotes, () => []);
+    this.members = new PriceRows(Scope, Number.POSITIVE_INFINITY, followQuotes, forClients);
   }
 
   get index(): fn_IndexDetails | undefined {

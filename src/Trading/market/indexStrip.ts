@@ -27,7 +27,8 @@ export class fn_DefaultIndicesModel {
 
   constructor(readonly Scope: ScreenScope) {
     this.Request = new ListRequest(Scope);
-    this.rows = new PriceRows(Scope, MOST_ROWS, followLastPrices);
+    const charted = (rows: readonly fn_IndexDetails[]) => (this.FromMktWatch ? [] : rows.slice(0, PRIMARY));
+    this.rows = new PriceRows(Scope, MOST_ROWS, followLastPrices, charted);
   }
 
   get IDXScripList(): readonly fn_IndexDetails[] {

@@ -2,6 +2,7 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
+import { forClients } from '../charts/sparkChart';
 import { GetChangeInRs } from '../helpers/changes';
 import { PriceRows } from '../watchlist/priceRows';
 import { followLastPrices } from './guestPrices';
@@ -58,7 +59,7 @@ export class fn_IndicesModel {
 
   constructor(readonly Scope: ScreenScope) {
     this.Request = new ListRequest(Scope);
-    this.rows = new PriceRows(Scope, Number.POSITIVE_INFINITY, followLastPrices);
+    this.rows = new PriceRows(Scope, Number.POSITIVE_INFINITY, followLastPrices, forClients);
   }
 
   get IndicesList(): readonly fn_IndexDetails[] {

@@ -5,6 +5,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { Figure } from '../../communicator/records';
 import type { MoversRequest } from '../../communicator/requests';
 import type { ScreenScope, Timer } from '../../framework/types';
+import { forClients } from '../charts/sparkChart';
 import { GetScripDescForMW } from '../helpers/descriptions';
 import { type fn_Scrip, type Id, sameScrip } from '../helpers/scrip';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -80,7 +81,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     private readonly selection?: TopListSelection,
   ) {
     this.RequestType = selection?.RequestType ?? 1;
-    this.rows = new PriceRows(Scope, Number.POSITIVE_INFINITY, followQuotes);
+    this.rows = new PriceRows(Scope, Number.POSITIVE_INFINITY, followQuotes, forClients);
   }
 
   get list(): readonly fn_Mover[] {

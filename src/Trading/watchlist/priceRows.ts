@@ -4,6 +4,7 @@ import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communic
 import type { ScripId } from '../../communicator/scrip';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
+import { fn_SparkChart, type Sparkline } from '../charts/sparkChart';
 import { GetChangeInRs } from '../helpers/changes';
 import type { fn_Scrip, fn_ScripKey } from '../helpers/scrip';
 
@@ -26,8 +27,8 @@ export class fn_MWData {
   PercChngDataTrend = 'mwgridnochg';
   /** The row shows what can be done with its scrip. */
   Visible = false;
-  /** The day's prices as an SVG path in a box of 72 by 28, once somebody has loaded them. */
-  Sparkline = '';
+  /** The day's prices, in lists that show them. */
+  Chart?: Sparkline;
 
   constructor(public ScripDetail: fn_Scrip) {}
 
@@ -95,6 +96,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   private rows: readonly Row[] = [];
   private readonly byScrip = new ScripMap<Row>();
   private readonly followed: FollowedScrips;
+  private readonly charts: fn_SparkChart;
   private subscription: string | undefined;
 
   constructor(
@@ -102,8 +104,11 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
     /** Rows further down keep the prices that they have. */
     private readonly mostFollowed = Number.POSITIVE_INFINITY,
     ask: Follow = followQuotes,
+    /** Those of its rows that show a line of the day. */
+    private readonly charted: (rows: readonly Row[]) => readonly Row[] = (rows) => rows,
   ) {
     this.followed = new FollowedScrips(ask);
+    this.charts = new fn_SparkChart(scope);
   }
 
   get all(): readonly Row[] {
@@ -134,7 +139,10 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
       const key = row.ScripDetail.ScripDet;
       if (!this.byScrip.get(key)) this.byScrip.add(key, row);
     }
-    if (this.subscription) this.followed.follow(this.keys.slice(0, this.mostFollowed));
+    if (this.subscription) {
+      this.follow();
+      if (this.charted(rows).some(({ Chart }) => !Chart)) this.loadCharts();
+    }
     this.scope.refresh();
   }
 
@@ -149,7 +157,16 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   start(): void {
     if (this.subscription) return;
     this.subscription = Global.pubsub.subscribe('MTLRES', (_, quote) => this.take(quote));
+    this.follow();
+    this.loadCharts();
+  }
+
+  private follow(): void {
     this.followed.follow(this.keys.slice(0, this.mostFollowed));
+  }
+
+  private loadCharts(): void {
+    void this.charts.SendSparkChartRequest(this.charted(this.rows));
   }
 
   stop(): void {

@@ -1,0 +1,117 @@
+import { guarded } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { callService } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import type { ScreenScope } from '../../framework/types';
+import type { fn_Scrip, fn_ScripKey } from '../helpers/scrip';
+
+/** The box in which a line is drawn. */
+const WIDTH = 56;
+const HEIGHT = 28;
+
+const MINUTES = 5;
+
+interface Bar {
+  Date: string;
+  Close?: number | null;
+}
+
+/** The day's prices of a scrip as a small line. */
+export class Sparkline {
+  private text: string | undefined;
+  private drawn = '';
+
+  constructor(readonly ScripDet: fn_ScripKey) {}
+
+  take(text: string): void {
+    this.text = text;
+  }
+
+  /** As an SVG path. A list may have hundreds of lines: each is read only when its row is drawn. */
+  get path(): string {
+    const { text } = this;
+    if (text === undefined) return this.drawn;
+    this.text = undefined;
+    this.drawn = guarded('fn_PopulateSparkChartResponse', 'tr_SparkChart', '', () =>
+      lineOf(JSON.parse(text)),
+    );
+    return this.drawn;
+  }
+}
+
+interface ChartedRow {
+  ScripDetail: fn_Scrip;
+  Chart?: Sparkline;
+}
+
+/** The day's prices of all scrips of one list, asked for at once. A line stays until a newer one has come. */
+export class fn_SparkChart {
+  readonly ArrSparkChart = new Map<string, Sparkline>();
+
+  constructor(readonly Scope: Pick<ScreenScope, 'refresh'>) {}
+
+  async SendSparkChartRequest(rows: readonly ChartedRow[]): Promise<void> {
+    if (rows.length === 0 || !isOffered()) return;
+    let scrips = '';
+    for (const row of rows) {
+      const { ScripDet } = row.ScripDetail;
+      const key = keyOf(ScripDet.MapMktSegId, ScripDet.Token);
+      row.Chart = this.ArrSparkChart.get(key) ?? new Sparkline(ScripDet);
+      this.ArrSparkChart.set(key, row.Chart);
+      scrips += `${ScripDet.MapMktSegId},${ScripDet.Token}$`;
+    }
+    const request = tagValues([
+      [7, scrips],
+      [74, 0],
+      [20, 0],
+      [21, 1],
+      [22, Global.Constants.C_S_CHART_TYPE_INTRADAY],
+      [23, 0],
+      [24, 0],
+      [25, ''],
+      [26, MINUTES],
+      [5015, Global.User.SITemplateId],
+    ]);
+    const result = await callService(Global.URL_TRADINGWCF, 'GetChartMultiTokenDataApps', request);
+    if (result.outcome === 'reply' && result.reply.ResponseStatus) this.fill(result.reply.ResponseString);
+  }
+
+  private fill(text: string): void {
+    for (const record of text.split('$')) {
+      const [segment = '', token = '', bars] = record.split('|');
+      if (bars) this.ArrSparkChart.get(keyOf(segment, token))?.take(bars);
+    }
+    this.Scope.refresh();
+  }
+}
+
+/** Rows of lists whose lines the server has for clients alone. */
+export const forClients = <Row>(rows: readonly Row[]): readonly Row[] =>
+  Global.User.QCToken === '' ? [] : rows;
+
+const keyOf = (segment: string | number, token: string | number): string => `${segment}|${token}`;
+
+function isOffered(): boolean {
+  if (Global.AccordAllowed && Global.User.QCToken === '') return false;
+  return Global.dConfigMaster['ZORVA_SPARKCHART_ENABLE'] === '1';
+}
+
+/** From the first bar to the last, from the lowest close to the highest. A bar without a close breaks the line. */
+function lineOf(bars: readonly Bar[]): string {
+  const times = bars.map(({ Date: time }) => Date.parse(time));
+  const closes = bars.flatMap(({ Close }) => Close ?? []);
+  const [start, end] = [Math.min(...times), Math.max(...times)];
+  const [low, high] = [Math.min(...closes), Math.max(...closes)];
+  const scale = (value: number, from: number, to: number) => (to > from ? (value - from) / (to - from) : 0);
+  let path = '';
+  let isBroken = true;
+  bars.forEach(({ Close: close }, position) => {
+    if (close != null) {
+      const x = WIDTH * scale(times[position]!, start, end);
+      const y = HEIGHT * (1 - scale(close, low, high));
+      path += `${isBroken ? 'M' : 'L'}${x.toFixed(1)} ${y.toFixed(1)}`;
+    }
+    isBroken = close == null;
+  });
+  return path;
+}
