@@ -1,6 +1,6 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { Directive, type DirectiveResult, directive } from 'lit-html/directive.js';
-import { inView } from '../framework';
+import { inView, longList } from '../framework';
 import type { ScripAction } from '../Trading/helpers/openWithScrip';
 import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Scrip, Id } from '../Trading/helpers/scrip';
@@ -15,7 +15,8 @@ export interface ShownScrip {
   PercNetChange: string;
   PercChngDataTrend: string;
   Visible: boolean;
-  Sparkline?: string;
+  /** The day's prices as an SVG path in a box of 56 by 28. */
+  Chart?: { readonly path: string };
 }
 
 /** What the rows of a list do. One record for all redraws: with a new one every row is drawn anew. */
@@ -35,16 +36,18 @@ export interface ScripRowActions<Row extends ShownScrip> {
  *     ${scripRows(scope.MarketModel.ItemsToDisplay, scope.rowActions)}
  *
  * `details` draws what an open row tells of its scrip besides.
- * A redraw touches only rows that have changed, and rows out of view cost next to nothing.
+ * A redraw touches only rows that have changed and are in view or near it.
  */
 export const scripRows = <Row extends ShownScrip>(
   rows: readonly Row[],
   actions: ScripRowActions<Row>,
   details?: Details<Row>,
 ): TemplateResult =>
-  html`<ul class="card scrips">
-    ${rows.map((row) => scripRow(row, actions as ScripRowActions<never>, details as Details<never>))}
-  </ul>`;
+  html`<div class="card scrips" role="list">
+    ${longList(rows, ROW_HEIGHT, (row) => scripRow(row, actions as ScripRowActions<never>, details as Details<never>))}
+  </div>`;
+
+const ROW_HEIGHT = 65;
 
 type Details<Row> = (row: Row) => TemplateResult;
 
@@ -57,7 +60,7 @@ class ScripRowDirective extends Directive {
   private percentage?: string;
   private trend?: string;
   private isOpen?: boolean;
-  private sparkline?: string;
+  private line?: string;
 
   render(row: ShownScrip, actions: ScripRowActions<never>, details?: Details<never>): unknown {
     if (
@@ -68,7 +71,7 @@ class ScripRowDirective extends Directive {
       row.PercNetChange === this.percentage &&
       row.PercChngDataTrend === this.trend &&
       row.Visible === this.isOpen &&
-      row.Sparkline === this.sparkline &&
+      row.Chart?.path === this.line &&
       actions === this.actions
     )
       return noChange;
@@ -80,7 +83,7 @@ class ScripRowDirective extends Directive {
     this.percentage = row.PercNetChange;
     this.trend = row.PercChngDataTrend;
     this.isOpen = row.Visible;
-    this.sparkline = row.Sparkline;
+    this.line = row.Chart?.path;
     return rowTemplate(
       row,
       actions as unknown as ScripRowActions<ShownScrip>,
@@ -102,14 +105,14 @@ function rowTemplate(
 ): TemplateResult {
   const { ScripDetail: scrip, PercChngDataTrend: trend } = row;
   const seen = actions.seen && inView((isInView) => actions.seen!(row, isInView));
-  return html`<li class="scrip" ${seen}>
+  return html`<div class="scrip ${row.Visible ? 'open' : ''}" role="listitem" ${seen}>
     <button class="scrip-line" aria-expanded=${row.Visible} @click=${() => actions.toggle(row)}>
       ${scripDetail(scrip)}
-      <svg class="sparkline ${trend}" viewBox="0 0 72 28" aria-hidden="true"><path d=${row.Sparkline ?? ''}></path></svg>
+      <svg class="sparkline ${trend}" viewBox="0 0 56 28" aria-hidden="true"><path d=${row.Chart?.path ?? ''}></path></svg>
       ${Number(row.LTP) === 0 ? noPrice : price(row)}
     </button>
     ${row.Visible ? [details?.(row), band(row, actions)] : nothing}
-  </li>`;
+  </div>`;
 }
 
 /** Nothing has been traded, or nobody follows the scrip. */

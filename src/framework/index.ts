@@ -41,6 +41,8 @@
  * endlessList    endlessList(scope, { more: () => !model.noMoreItemsAvailable, next: () => model.LoadMore() })
  *                  last in what scrolls; each step ends like pullToRefresh or with `scope.endLoadMore()`;
  *                  add `shown: () => model.ItemsToDisplay.length` where each step shows one more row from memory
+ * longList       <ul>${longList(scope.rows, 65, (row) => html`<li>...</li>`)}</ul>   for hundreds of rows of which
+ *                  only those near the screen are drawn
  * scroll areas   <ul data-handle="scrollScrip">...   ScenaGlobal.Handles.scroll('scrollScrip')?.toTop()
  * field          <input inputmode="decimal" ${field(scope.order, 'SelQty', { changed: scope.onQuantity })}>
  *                  last in its tag; two-way; `changed` and `left` run on what the client does, never on what code sets;
@@ -71,6 +73,7 @@ export { type DropdownOptions, dropdown, type Entry } from './dropdown';
 export { type FieldOptions, field } from './field';
 export { inView, swipe } from './gestures';
 export { type EndlessOptions, endlessList, pullToRefresh } from './lists';
+export { longList } from './longList';
 export { cleanMarkup, markup } from './markup';
 export {
   barButton,

@@ -1,19 +1,25 @@
 import { html } from 'lit-html';
+import { Global } from '../../src/Common/Global';
 import { ScenaGlobal } from '../../src/Common/ScenaGlobal';
+import { fn_Communicator } from '../../src/communicator/communicator';
 import { fn_Scrip } from '../../src/communicator/scrip';
+import { addToWatchList } from '../../src/directives/addToWatchList';
 import { noSpecialChar, uppercased, validNumber } from '../../src/directives/inputFilters';
 import { loginRegister } from '../../src/directives/loginRegister';
+import { marketDepth } from '../../src/directives/marketDepth';
 import { scripDetail } from '../../src/directives/scripDetail';
 import { field, titleBar } from '../../src/framework';
 import { createFramework } from '../../src/framework/framework';
-import type { ScreenScope } from '../../src/framework/types';
+import type { ScreenScope, Template } from '../../src/framework/types';
+import { marketItemservice } from '../../src/Services/marketItemservice';
 import { scripKey, TradingGlobal } from '../../src/Trading/helpers';
 import '../../src/theme/theme.css';
 
-/** Widgets that screens share, by themselves. */
+/** Widgets that screens share, by themselves; on a screen of their own those that act on a scrip. */
+const { ConvertScripDetailStringToObj, FormatScripDisplayName } = TradingGlobal.TradingMethods;
+
 function scrip(segment: number, fields: Partial<fn_Scrip>): fn_Scrip {
-  const record = Object.assign(new fn_Scrip(), fields, { ScripDet: scripKey(segment, 1) });
-  return TradingGlobal.TradingMethods.FormatScripDisplayName(record);
+  return FormatScripDisplayName(Object.assign(new fn_Scrip(), fields, { ScripDet: scripKey(segment, 1) }));
 }
 
 const scrips = [
@@ -31,29 +37,63 @@ const scrips = [
 
 const typed = { price: '', code: '', symbol: '' };
 
-const Widgets = (_scope: ScreenScope) => html`
-  ${titleBar('Widgets')}
-  <ion-content>
-    <div class="page">
-      <section class="card">
-        ${scrips.map((each) => html`<div class="plain">${scripDetail(each, { description: true })}</div>`)}
-      </section>
-      <label class="named">Price<input class="input" ${field(typed, 'price', { filter: validNumber(2) })} /></label>
-      <label class="named">Code<input class="input" ${field(typed, 'code', { filter: noSpecialChar })} /></label>
-      <label class="named">Symbol<input class="input" ${field(typed, 'symbol', { filter: uppercased })} /></label>
-      <section class="card">${loginRegister()}</section>
-    </div>
-  </ion-content>
-`;
+const templates: Record<string, Template<ScreenScope>> = {
+  Widgets: () => html`
+    ${titleBar('Widgets')}
+    <ion-content>
+      <div class="page">
+        <section class="card">
+          ${scrips.map((each) => html`<div class="plain">${scripDetail(each, { description: true })}</div>`)}
+        </section>
+        <label class="named">Price<input class="input" ${field(typed, 'price', { filter: validNumber(2) })} /></label>
+        <label class="named">Code<input class="input" ${field(typed, 'code', { filter: noSpecialChar })} /></label>
+        <label class="named">Symbol<input class="input" ${field(typed, 'symbol', { filter: uppercased })} /></label>
+        <section class="card">${loginRegister()}</section>
+      </div>
+    </ion-content>
+  `,
+  Scrip: (scope) => html`
+    ${titleBar('Scrip')}
+    <ion-content>
+      <div class="page">
+        <div class="card entry">
+          ${scripDetail(scope['scrip'])} ${marketDepth(scope, scope['scrip'])} ${addToWatchList(scope, scope['scrip'])}
+        </div>
+      </div>
+    </ion-content>
+  `,
+};
 
-const { State } = createFramework(document.body, {
-  find: () => ({ controller: async () => () => {}, template: async () => Widgets }),
+const { Popup, ToastMessage, ...services } = createFramework(document.body, {
+  find: ({ name }) => ({ controller: async () => () => {}, template: async () => templates[name]! }),
   failed: (operation, error) => console.error(operation, error),
   popupTitle: () => '',
   loginState: '',
   autoLogin: { isSet: () => false, clear: () => {} },
   handOver: () => {},
 });
-Object.assign(ScenaGlobal, { State });
-State.register({ name: 'Widgets', url: '/widgets', template: '', controller: '', cached: false });
-void State.go('Widgets');
+Object.assign(Global, { Popup, ToastMessage, SecurePort: { Protocol: 'ws' } });
+Object.assign(Global, { URL_TRADINGWCF: '/TradingJSONWCF.svc/' });
+Object.assign(ScenaGlobal, services, { MarketDataService: marketItemservice });
+for (const name of Object.keys(templates))
+  services.State.register({ name, url: `/${name}`, template: name, controller: name, cached: true });
+void services.State.go('Widgets');
+
+window.showScrip = async (record, user) => {
+  services.RootScope['scrip'] = ConvertScripDetailStringToObj(record);
+  if (user) {
+    Object.assign(Global.User, user, { LoginMode: 2, StreamingAllowed: true });
+    new fn_Communicator(TradingGlobal.TradingMethods).LoadCommunicator();
+  } else Global.User.LoginMode = 1;
+  await services.State.go('Scrip');
+  await new Promise<void>((drawn) => services.RootScope.afterDraw(drawn));
+};
+window.leaveScrip = () => services.State.go('Widgets');
+
+declare global {
+  interface Window {
+    /** For a guest, or for the client who is handed in. */
+    showScrip(record: string, user?: object): Promise<void>;
+    leaveScrip(): Promise<boolean>;
+  }
+}

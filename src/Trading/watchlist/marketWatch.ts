@@ -24,8 +24,9 @@ import { forgetHoldings, forgetList, HOLDINGS, rememberRemovedScrip } from './sc
 import { readDeviceScrips } from './scripTexts';
 import { isArranged, readSort, SORTED_BY_SYMBOL, type SortColumn, type SortOrder, sorted } from './sorting';
 
-/** More than a screen holds; the rest comes as the client scrolls. */
+/** More than a screen holds. A long list grows by a few rows with each frame, so that none of them is late. */
 const FIRST_ROWS = 20;
+const ROWS_A_FRAME = 8;
 
 /** A new list has its prices a moment after its rows. */
 const PRICES_COME_MS = 800;
@@ -74,14 +75,11 @@ export class fn_MarketWatchModel {
     return this.prices.all.slice(0, this.shownRows);
   }
 
-  get noMoreItemsAvailable(): boolean {
-    return this.shownRows >= this.prices.all.length;
-  }
-
-  LoadMore(): void {
-    this.shownRows++;
-    this.Scope.endLoadMore();
-  }
+  private readonly LoadMore = (): void => {
+    if (this.shownRows >= this.MWScripList.length) return;
+    this.shownRows += ROWS_A_FRAME;
+    this.Scope.afterDraw(this.LoadMore);
+  };
 
   get isGuest(): boolean {
     return this.session === '';
@@ -195,6 +193,7 @@ export class fn_MarketWatchModel {
   private showScrips(scrips: readonly fn_Scrip[], state: fn_MarketWatchModel['state']): void {
     this.state = state;
     this.prices.fill(scrips);
+    this.Scope.afterDraw(this.LoadMore);
   }
 
   private startAtTop(): void {

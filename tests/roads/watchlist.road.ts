@@ -1,0 +1,218 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { scripRecord } from '../../practice/records';
+import { watchLists } from '../../practice/services/watchlist';
+import { subscriptions } from '../../practice/subscriptions';
+import type { Scrip } from '../../practice/types';
+import { openRoad, type View } from '../harness';
+
+const road = openRoad();
+
+const button = (place: Page | Locator, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: true });
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true });
+const lists = (page: Page) => page.getByRole('navigation', { name: 'Watch lists', exact: true });
+const row = (page: Page, symbol: string) => page.locator('.scrip:visible', { hasText: symbol });
+const names = (page: Page) => page.locator('.slide:not([inert]) .scrip-name:visible strong');
+
+/** Symbols from top to bottom, without the series beside each. */
+const symbols = (page: Page) =>
+  names(page).evaluateAll((all) =>
+    all.map((name) => {
+      const texts = [...name.childNodes].filter((node) => node instanceof Text);
+      return texts.map((text) => text.data).join('');
+    }),
+  );
+
+const shows = (page: Page, expected: string[]) => expect.poll(() => symbols(page)).toEqual(expected);
+
+const scrip = (symbol: string): Scrip =>
+  road.broker.world.scrips.find((each) => each.segment === 1 && each.symbol === symbol)!;
+
+const serverList = (name: string) =>
+  watchLists(road.broker.world)
+    .get('ASHA01')!
+    .find((list) => list.name === name)!;
+const onServer = (name: string) => serverList(name).scrips.map(({ symbol }) => symbol);
+
+async function openWatchList(page: Page): Promise<void> {
+  const screens = page.getByRole('navigation', { name: 'Main screens' });
+  await button(screens, 'Watch lists').click();
+  await page.locator('[data-screen="Main.WatchList"]').waitFor();
+}
+
+async function openList(name: string, view: View = {}): Promise<Page> {
+  const page = await road.logIn(view);
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  await openWatchList(page);
+  await button(lists(page), name).click();
+  await shows(page, onServer(name));
+  return page;
+}
+
+async function answer(page: Page, text: string, button = 'OK'): Promise<void> {
+  const popup = page.getByRole('alertdialog').filter({ hasText: text });
+  await popup.getByRole('button', { name: button }).click();
+  await popup.waitFor({ state: 'detached' });
+}
+
+test('A client makes a list, puts scrips into it, gives it another name and removes it, prices always live', async () => {
+  const page = await openList('ENERGY');
+  const power = scrip('XYZPOWER');
+  road.broker.world.trade(power, 35_000, 10);
+  await row(page, 'XYZPOWER').getByText('350.00').waitFor();
+
+  await button(page, 'All watch lists').click();
+  const drawer = dialog(page, 'Watch lists');
+  await drawer.getByPlaceholder('New watch list').fill('mine');
+  await button(drawer, 'Add').click();
+  await answer(page, 'Watchlist added successfully.');
+  await button(drawer, 'MINE').click();
+  await page.getByText('There are no scrips in this list').waitFor();
+  await road.picture(page, 'watchlist-empty');
+
+  // from a list that is not his own
+  await button(lists(page), 'MY STOCK').click();
+  for (const symbol of ['ABCIND', 'OMEGABNK']) {
+    await row(page, symbol).locator('.scrip-line').click();
+    await button(row(page, symbol), 'Add to a watch list').click();
+    const popup = page.getByRole('dialog').filter({ hasText: 'Add to' });
+    await button(popup, 'MINE').click();
+    await button(popup, 'Add').click();
+    await answer(page, 'New Scrip successfully added to watchlist(MINE).');
+  }
+  await button(lists(page), 'MINE').click();
+  await shows(page, ['ABCIND', 'OMEGABNK']);
+  road.broker.world.trade(scrip('OMEGABNK'), 160_000, 10);
+  await row(page, 'OMEGABNK').getByText('1,600.00').waitFor();
+  const followed = subscriptions(road.broker.world)
+    .followed('touchline')
+    .map(({ symbol }) => symbol);
+  expect(followed).not.toContain('XYZPOWER');
+
+  await button(page, 'All watch lists').click();
+  const entry = drawer.locator('.one-list', { hasText: 'MINE' });
+  await button(entry, 'Rename').click();
+  await drawer.getByLabel('New name').fill('best');
+  await button(drawer, 'Rename').last().click();
+  await answer(page, 'Profile renamed successfully');
+  await button(drawer.locator('.one-list', { hasText: 'BEST' }), 'Remove').click();
+  await answer(page, 'Do you want to delete the profile: BEST', 'Yes');
+  await answer(page, 'Profile deleted successfully');
+  expect(watchLists(road.broker.world).get('ASHA01')).toHaveLength(2);
+  await expect.poll(() => button(lists(page), 'BEST').count()).toBe(0);
+});
+
+test('Deleting, sorting and moving scrips keeps what another device has added meanwhile', async () => {
+  const page = await openList('ENERGY');
+  await row(page, 'SURYAENRG').locator('.scrip-line').click();
+  await button(row(page, 'SURYAENRG'), 'Delete').click();
+  await expect.poll(() => onServer('ENERGY')).not.toContain('SURYAENRG');
+
+  await button(page, 'Sort').click();
+  await button(dialog(page, 'Sort by'), 'Descending').click();
+  await button(dialog(page, 'Sort by'), 'Sort').click();
+  await shows(page, ['YAMUNAGAS', 'XYZPOWER', 'PRITHVIMN', 'PAVANWIND', 'ABCIND']);
+
+  await button(page, 'Edit').click();
+  await page.getByRole('heading').or(page.locator('ion-title:visible')).getByText('Edit ENERGY').waitFor();
+  serverList('ENERGY').scrips.push(scrip('NOVASOFT'));
+  await button(page, 'Move ABCIND').hover();
+  const handle = await button(page, 'Move ABCIND').boundingBox();
+  const top = await button(page, 'Move YAMUNAGAS').boundingBox();
+  await page.mouse.down();
+  await page.mouse.move(handle!.x + 20, handle!.y - 60, { steps: 4 });
+  await page.mouse.move(top!.x + 20, top!.y + 5, { steps: 8 });
+  await page.mouse.up();
+  await shows(page, ['ABCIND', 'YAMUNAGAS', 'XYZPOWER', 'PRITHVIMN', 'PAVANWIND']);
+  await button(page, 'Move YAMUNAGAS').press('ArrowDown');
+  await button(page, 'Delete PRITHVIMN').click();
+  await answer(page, 'Are you Sure to delete scrip?', 'Yes');
+  await button(page, 'Done').click();
+  await answer(page, 'Some changes are made in scrip order.', 'Yes');
+  await answer(page, 'Watchlist updated successfully.');
+  await shows(page, ['ABCIND', 'XYZPOWER', 'YAMUNAGAS', 'PAVANWIND', 'NOVASOFT']);
+  expect(onServer('ENERGY')).toEqual(await symbols(page));
+});
+
+test('A list that does not come says so and can be asked for again', async () => {
+  const page = await openList('ENERGY');
+  road.broker.behave('GetProfileScripsForApps', { answer: 'error', times: 1 });
+  await button(lists(page), 'FNO').click();
+  await page.getByText('This watch list could not be loaded').waitFor();
+  await road.picture(page, 'watchlist-failed');
+  await button(page, 'Try again').click();
+  await row(page, 'GOLD').waitFor();
+});
+
+test('A guest keeps scrips on the device and finds them after a restart', async () => {
+  const page = await road.open({
+    path: '/tests/pages/widgets.html',
+    stored: { GuestRegister: '1', Walkthrough: '1' },
+  });
+  await page.waitForFunction(() => window.showScrip);
+  for (const symbol of ['ABCIND', 'DELTACO']) {
+    await page.evaluate((record) => window.showScrip(record), scripRecord(scrip(symbol)));
+    await button(page, 'Add to a watch list').click();
+    await answer(page, 'Do you want to add this scrip in Device Watchlist?', 'Yes');
+    await answer(page, 'New Scrip successfully added to watchlist.');
+  }
+  for (const start of ['first', 'second']) {
+    await page.goto('/');
+    await openWatchList(page);
+    await shows(page, ['ABCIND', 'DELTACO']);
+    if (start === 'first') await road.picture(page, 'watchlist-guest');
+  }
+  await row(page, 'ABCIND').locator('.scrip-line').click();
+  await button(row(page, 'ABCIND'), 'Buy').click();
+  await page.locator('[data-screen="Main.Login"]').waitFor();
+});
+
+test('The market depth is live while it is open, and let go however it closes', async () => {
+  const { world, interactive } = road.broker;
+  const abc = scrip('ABCIND');
+  const followed = () => subscriptions(world).followed('depth').length;
+  const page = await road.open({ path: '/tests/pages/widgets.html' });
+  await page.waitForFunction(() => window.showScrip);
+  const { token: QCToken, account } = world.startSession(world.accounts[0]!);
+  const user = {
+    QCToken,
+    UserId: account.userId,
+    QC_INTERACTIVE_IP_ADDRESS: '127.0.0.1',
+    QC_INTERACTIVE_PORT: interactive.port,
+  };
+  await page.evaluate(([record, client]) => window.showScrip(record, client), [
+    scripRecord(abc),
+    user,
+  ] as const);
+  await road.broker.receivesMessage('255');
+  await button(page, 'Market depth').click();
+  world.trade(abc, 250_000, 10);
+  await page.getByRole('cell', { name: '2499.95' }).waitFor();
+  await road.picture(page, 'market-depth');
+  expect(followed()).toBe(1);
+  await button(page, 'Close').click();
+  await expect.poll(followed).toBe(0);
+
+  await button(page, 'Market depth').click();
+  await expect.poll(followed).toBe(1);
+  await page.evaluate(() => window.leaveScrip());
+  await expect.poll(followed).toBe(0);
+  expect(await page.getByRole('dialog').count()).toBe(0);
+});
+
+test('The watch list as a client sees it', async () => {
+  for (const dark of [false, true]) {
+    const shade = dark ? '-dark' : '';
+    const page = await openList('FNO', { dark });
+    await page.locator('.scrip-line:visible').nth(1).click();
+    await road.picture(page, `watchlist${shade}`);
+    await button(page, 'All watch lists').click();
+    await page.waitForTimeout(300);
+    await road.picture(page, `watchlist-lists${shade}`);
+    await button(dialog(page, 'Watch lists'), 'Close').click();
+    await button(page, 'Edit').click();
+    await page.waitForTimeout(500);
+    await road.picture(page, `watchlist-edit${shade}`);
+  }
+});
