@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decimalPlaces, enteredNumber, priceUnits, readNumber } from './numbers';
+import { decimalPlaces, enteredNumber, leadingInteger, priceUnits, readNumber } from './numbers';
 
 test('a comma separates thousands and never stands for a decimal point', () => {
   const texts = ['1,500', '12,34,567.50', '1,234,567', '101,5', '1,50', ',500', '10,,000'];
@@ -19,6 +19,11 @@ test('an empty field counts as 0, a text that is no number never does', () => {
     0, 0, 0, 0, 0, 12.5, 7,
   ]);
   expect(['.', '-', 'abc', '1.2.3', Number.NaN].map(enteredNumber)).toEqual(Array(5).fill(Number.NaN));
+});
+
+test('a quantity keeps its thousands', () => {
+  const texts = ['1,500', '12,34,567.50', '12 days', '-7.9', 1500.7, '', 'none'];
+  expect(texts.map(leadingInteger)).toEqual([1500, 1234567, 12, -7, 1500, undefined, undefined]);
 });
 
 test('prices are counted in whole units without the errors of binary fractions', () => {

@@ -51,8 +51,10 @@ export function priceUnits(price: number, locator: number): number {
   return Math.round(Number((price * locator).toPrecision(15)));
 }
 
-/** The whole number at the start of a text, as replies write them ("12 days" is 12). */
+/** The whole number at the start of a text, as replies write them: "12 days" is 12, "1,500.00" is 1500. */
 export function leadingInteger(value: unknown): number | undefined {
+  const number = readNumber(value);
+  if (number !== undefined) return Math.trunc(number);
   const match = /^\s*[+-]?\d+/.exec(String(value ?? ''));
   return match ? Number(match[0]) : undefined;
 }

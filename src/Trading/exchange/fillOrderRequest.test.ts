@@ -109,7 +109,7 @@ describe('the order request', () => {
         MarketSegID: 1,
         TokenNo: '22',
         OrderType: 1,
-        Qty: '100',
+        Qty: 100,
         DiscQty: 0,
         Price: '101.50',
         TriggerPrice: '',
@@ -147,6 +147,7 @@ describe('the order request', () => {
       { OrderType: 2, Price: 100.5 },
     ],
     ['a spread of the second kind', [stopLoss, { IsSpread: '2', SelPrice: '-0.50' }], { OrderType: 3 }],
+    ['numbers as books write them', [{ SelQty: '1,500', SelDiscQty: '1,000' }], { Qty: 1500, DiscQty: 1000 }],
     [
       'cancel on logout, for day orders only',
       [{ SelCOL: true, MarketSegmentId: 2, SelProduct: 'INTRADAY' }],

@@ -66,7 +66,7 @@ function fillScrip(request: fn_OrderEntryRequest, details: Details): void {
 
 function fillTerms(request: fn_OrderEntryRequest, details: Details, marketStatus: string): void {
   const { MarketSegmentId: segment, SelValidity: validity, SelProduct: product } = details;
-  request.Qty = details.SelQty ?? '';
+  request.Qty = readNumber(details.SelQty) ?? details.SelQty ?? '';
   request.Price = details.SelPrice ?? '';
   request.TriggerPrice = asNumber(details.SelTriggerPrice);
   request.ProtPerc = details.SelProdPer ?? '';

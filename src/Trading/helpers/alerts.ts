@@ -1,4 +1,5 @@
 import { Constants } from '../../Common/constants';
+import { numberOr } from '../../Common/numbers';
 import { GetPriceFormatterFromDecimalLocator } from './prices';
 import type { Id } from './scrip';
 
@@ -113,7 +114,7 @@ export function FormAlertCondition(
 ): string {
   const compared = `${GetAlertParamString(parameter1)} ${GetOperatorString(operator)} `;
   if (wholeNumber(parameter2) !== USE_VALUE) return compared + GetAlertParamString(parameter2);
-  const value = Number.parseFloat(useValue);
+  const value = numberOr(useValue, Number.NaN);
   switch (kindOf(wholeNumber(parameter1))) {
     case 'price':
       if (isMseEquityDerivatives(segmentId)) return compared + useValue;
@@ -133,7 +134,7 @@ export function ReturnFromattedUseValue(
   useValue: string,
   decimalLocator: Id,
 ): string {
-  const value = Number.parseFloat(useValue);
+  const value = numberOr(useValue, Number.NaN);
   switch (kindOf(parameter)) {
     case 'price':
       if (isMseEquityDerivatives(segmentId))

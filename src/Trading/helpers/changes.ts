@@ -1,4 +1,5 @@
 import { Constants } from '../../Common/constants';
+import { numberOr } from '../../Common/numbers';
 import type { Id } from './scrip';
 import { ConvertFromMappedSegmentIdToNormal } from './segments';
 
@@ -14,8 +15,14 @@ export function GetChangeInRs(
 ): PriceChange {
   const withPercentage = wantPercentValue !== undefined;
   if (!ltp || !close) return noChange(decimals, withPercentage);
-  const base = Number(close);
-  return describeChange(Number(ltp) - base, base, decimals, withPercentage);
+  const base = priceOf(close);
+  return describeChange(priceOf(ltp) - base, base, decimals, withPercentage);
+}
+
+/** Live prices are plain numbers; other services write "1,500.00". */
+function priceOf(text: Id): number {
+  const price = Number(text);
+  return Number.isNaN(price) ? numberOr(text, price) : price;
 }
 
 /** Profit or loss of a holding against its average buy price. */

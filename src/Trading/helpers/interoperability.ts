@@ -65,7 +65,10 @@ export function GetInteropsSettingsCompleted(reply: ServiceResponse | undefined)
 function settingsIn(reply: ServiceResponse | undefined): InteropSetting[] {
   const text = reply?.ResponseStatus ? reply.ResponseString : '';
   if (!text) return [];
-  return guarded('GetInteropsSettingsCompleted', SOURCE, [], () => JSON.parse(text).Table ?? []);
+  return guarded('GetInteropsSettingsCompleted', SOURCE, [], () => {
+    const { Table: rows } = JSON.parse(text);
+    return Array.isArray(rows) ? rows : [];
+  });
 }
 
 /** Interoperability is on as soon as one segment has a preferred exchange. */

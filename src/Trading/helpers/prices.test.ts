@@ -80,7 +80,12 @@ test.each([
 });
 
 test('only losses stand in brackets', () => {
-  expect([-1234.5, 12, ''].map((value) => FormatNegativeValues(value))).toEqual(['(1234.50)', 12, '']);
+  expect([-1234.5, '-1,234.50', 12, ''].map((value) => FormatNegativeValues(value))).toEqual([
+    '(1234.50)',
+    '(1234.50)',
+    12,
+    '',
+  ]);
 });
 
 test.each([
@@ -115,6 +120,7 @@ test.each([
   ['99.999', '100.00', 2, ['0.00', '(0.00%)', 'mwgridnochg', '0.00']],
   ['0', '100.00', 2, ['-100.00', '(-100.00%)', 'netpricered', '-100.00']],
   ['-', '100.00', 2, ['0.00', '(0.00%)', 'mwgridnochg', '0.00']],
+  ['1,170.00', '1,200.00', 2, ['-30.00', '(-2.50%)', 'netpricered', '-2.50']],
 ])('from %s against %s', (ltp, close, decimals, change) => {
   expect(GetChangeInRs(ltp, close, decimals, true)).toEqual(change);
   expect(GetChangeInRs(ltp, close, decimals)).toEqual(change.slice(0, 3));

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { leadingInteger } from '../../Common/numbers';
+import { leadingInteger, numberOr } from '../../Common/numbers';
 import type { fn_Scrip, Id } from './scrip';
 import { GetMktSegmentsHavingLots } from './segments';
 
@@ -133,7 +133,7 @@ export function groupDigits(price: string): string {
 
 /** Accountants' form of a loss: (1234.50). Everything else comes back as it was. */
 export function FormatNegativeValues<T extends Id>(value: T): T | string {
-  const amount = Number.parseFloat(String(value));
+  const amount = numberOr(value, 0);
   return amount < 0 ? `(${Math.abs(amount).toFixed(2)})` : value;
 }
 

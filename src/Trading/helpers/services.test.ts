@@ -108,6 +108,7 @@ test.each(FAILURES)('settings that do not arrive (%s) let every caller go on wit
 test.each([
   ['{"Table":[]}', 0],
   ['{}', 0],
+  ['{"Table":{}}', 0],
   ['no JSON', 1],
 ])('settings that read %s count as none', async (text, failures) => {
   broker.behave('LoadInteropConfiguration', { answer: reply(text) });

@@ -103,7 +103,7 @@ test('alert parameters and operators outside the tables', () => {
 });
 
 test.each([
-  ['0', '2', '24', '1234.5', 1, 'Last Traded Price > 1234.50'],
+  ['0', '2', '24', '1,234.5', 1, 'Last Traded Price > 1234.50'],
   ['0', '2', '24', '82.5', 13, 'Last Traded Price > 82.5000'],
   ['1', '4', '24', '0.25', 16, 'Bid Price = 0.25'],
   ['1', '4', '24', '0.25', 1024, 'Bid Price = 0.25'],
