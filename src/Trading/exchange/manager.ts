@@ -63,6 +63,7 @@ export class fn_ExchManager {
   readonly ValidityMaster: Lists = new fn_HashTable();
   readonly ProductTypeMaster: Lists;
   readonly ExchInLOT = lots.LOT_SEGMENTS;
+  ArrMarginDD: string[] = [];
 
   private readonly rules = new Map<string, ExchangeRules>();
   private readonly statuses = new MarketStatusTable(
@@ -140,37 +141,40 @@ export class fn_ExchManager {
   }
 
   PopulateValidity(exchange: string, segmentId: string | number): string[] | undefined {
-    return this.ask('PopulateValidity', exchange, (rules) => {
-      const list = this.ValidityMaster.getItem(segmentId);
-      if (list === undefined) rules.ArrValidity = [];
-      else rules.PopulateValidity(list);
-      return rules.ArrValidity;
-    });
+    return this.populate('PopulateValidity', 'ArrValidity', exchange, this.ValidityMaster.getItem(segmentId));
   }
 
   PopulateProductTypes(exchange: string, segmentId: string | number, isBulk = false): string[] | undefined {
-    return this.ask('PopulateProductTypes', exchange, (rules) => {
-      const list = this.ProductTypeMaster.getItem(segmentId);
-      if (list === undefined) rules.ArrProductType = [];
-      else rules.PopulateProductTypes(list);
-      if (!isBulk) return rules.ArrProductType;
-      const { C_S_PRODUCTTYPE_BRACKET_ORDER_TXT: bracket } = Global.Constants;
-      return rules.ArrProductType.filter((product) => product !== bracket);
-    });
+    const list = this.ProductTypeMaster.getItem(segmentId);
+    const products = this.populate('PopulateProductTypes', 'ArrProductType', exchange, list);
+    if (!isBulk) return products;
+    const { C_S_PRODUCTTYPE_BRACKET_ORDER_TXT: bracket } = Global.Constants;
+    return products?.filter((product) => product !== bracket);
   }
 
   PopulateOrderTypes(exchange: string, segmentId: string | number): string[] | undefined {
-    return this.ask('PopulateOrderTypes', exchange, (rules) => {
-      const list = this.OrderTypeMaster.getItem(segmentId);
-      if (list === undefined) rules.ArrOrderType = [];
-      else rules.PopulateOrderTypes(list);
-      return rules.ArrOrderType;
+    const list = this.OrderTypeMaster.getItem(segmentId);
+    return this.populate('PopulateOrderTypes', 'ArrOrderType', exchange, list);
+  }
+
+  /** The rules keep the list: what its reader adds to it stays until the next segment is asked for. */
+  private populate(
+    operation: 'PopulateValidity' | 'PopulateProductTypes' | 'PopulateOrderTypes',
+    list: 'ArrValidity' | 'ArrProductType' | 'ArrOrderType',
+    exchange: string,
+    joined: string | undefined,
+  ): string[] | undefined {
+    return this.ask(operation, exchange, (rules) => {
+      if (joined === undefined) rules[list] = [];
+      else rules[operation](joined);
+      return rules[list];
     });
   }
 
   /** The margins that a bid can be placed with. */
   PopulateMarginDD(): string[] {
-    return [Global.Constants.C_S_FULL_MARGIN, Global.Constants.C_S_FIXED_MARGIN];
+    this.ArrMarginDD = [Global.Constants.C_S_FULL_MARGIN, Global.Constants.C_S_FIXED_MARGIN];
+    return this.ArrMarginDD;
   }
 
   EnableDisable(exchange: string, instrument: string): FieldSwitches | undefined {

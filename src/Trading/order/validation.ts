@@ -7,6 +7,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { messageText } from '../../Common/text';
 import { isInstitution } from '../exchange/orderForm';
 import { CheckForEDISFlag } from '../helpers/edis';
+import { NO_PRICE, NOT_CHECKED } from '../rules/texts';
 import { holdsDeliveries } from './depositorySteps';
 import { detailsOf } from './details';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -23,10 +24,7 @@ interface Refusal {
 /** `isChecked` says whether the order has passed; it then stands in `dcOrderDetails` until it is sent. */
 export function ValidateOrder(this: Order, exchange: string, squareOffAll = false): string | undefined {
   this.isChecked = false;
-  const unchecked: Refusal = {
-    text: 'This order could not be checked and was not sent.',
-    isAlwaysShown: true,
-  };
+  const unchecked: Refusal = { text: NOT_CHECKED, isAlwaysShown: true };
   const refusal = guarded('ValidateOrder()', SOURCE, unchecked, () => {
     completeTerms(this);
     this.dcOrderDetails = detailsOf(this);
@@ -65,7 +63,7 @@ function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Ref
   if (order.isManual && !order.SelToken) return refusal('Symbol', 'Choose a contract first.');
   if (exchanges().ValidateOrder(exchange, order.dcOrderDetails))
     return { text: Validations.GetErrorMessage() };
-  if (!squareOffAll && lacksPrice(order)) return refusal('Price', 'Please enter Limit Price.');
+  if (!squareOffAll && lacksPrice(order)) return refusal('Price', NO_PRICE);
   if (!order.isSegmentAllowed) return shown('Exchange', NOT_ALLOWED);
   if (sellsTooMuch(order))
     return refusal('Quantity', 'Entered quantity is greater than the original quantity');

@@ -17,6 +17,7 @@ import { checkScrip } from './contracts';
 import type { Auctions, ExchangeTable, SpecialPreOpen, Switches } from './exchangeTable';
 import { checkOrder } from './orderChecks';
 import { protectionField } from './protection';
+import { NOT_CHECKED } from './texts';
 
 const NO_STATUS = '-';
 
@@ -135,7 +136,7 @@ export class fn_ExchangeRules implements ExchangeRules {
       checkOrder(details, setting, (field, message) => Validations.AddError(field, message));
       return true;
     });
-    if (!isChecked) Validations.AddError('OrderEntry', 'This order could not be checked and was not sent.');
+    if (!isChecked) Validations.AddError('OrderEntry', NOT_CHECKED);
     return Validations.HasErrors;
   }
 

@@ -11,11 +11,11 @@ import {
   checkLegTerms,
   checkLegTrigger,
   checkLegValidity,
-  NO_PRICE,
   toldOfMarginPlus,
 } from './legChecks';
 import { type CheckedOrder, hasTooManyDecimals, isOffLot, isOffTick, readOrder, type Setting } from './order';
 import { checkProtectionLimit, checkSessionProducts, checkSpecialSession } from './sessionChecks';
+import { NO_PRICE } from './texts';
 
 type OrderCheck = (order: CheckedOrder, report: Report, setting: Setting) => void;
 
