@@ -1,7 +1,7 @@
 import type { Account, Fields, Message, Quote, Scrip, World } from '../types';
 import { contractProblem, orderProblem } from './checks';
 import { changedCover, Leg, legOf, openLegs, openQuantity, priceLegs, readCover, trail } from './covers';
-import { Exchange, STEP } from './exchange';
+import { Exchange, nextStep } from './exchange';
 import {
   acknowledgement,
   type ConversionStatus,
@@ -66,7 +66,9 @@ export class OrderDesk {
     if (!session) return '64=121|5022=Log in to place orders';
     const treatment = this.treatments.shift() ?? {};
     const asked = { fields, account: session.account, sessionToken: session.token, treatment };
-    this.world.after(STEP, () => (fields['22'] === Request.new ? this.place(asked) : this.change(asked)));
+    nextStep(this.world, treatment, () =>
+      fields['22'] === Request.new ? this.place(asked) : this.change(asked),
+    );
     return treatment.isSilent ? undefined : '64=121|5022=Order request sent';
   }
 
@@ -83,7 +85,7 @@ export class OrderDesk {
     if (order.product === 'B' || order.product === 'MP') this.cover(order, fields);
     this.orders.push(order);
     this.note(order);
-    this.world.after(STEP, () => {
+    nextStep(this.world, treatment, () => {
       const reason = treatment.refuse ?? orderProblem(this.world, order);
       if (reason) this.end(order, 'OMS REJECT', reason);
       else if (isAfterMarket(order)) this.accept(order, 'AMO SUBMITTED');
@@ -129,7 +131,7 @@ export class OrderDesk {
     this.tell(account, treatment, acknowledgement(fields, fields['28'] ?? '', error));
     if (error || !order) return;
     order.treatment = { fill: order.treatment.fill, ...treatment };
-    this.world.after(STEP, () => {
+    nextStep(this.world, treatment, () => {
       const request = fields['22'] ?? '';
       const reason =
         treatment.refuse ??
@@ -274,7 +276,7 @@ export class OrderDesk {
     const treatment = this.treatments.shift() ?? {};
     const scrip = this.world.scrip(fields['1'], fields['7']);
     if (session && scrip)
-      this.world.after(STEP, () => this.convertPosition(session.account, scrip, fields, treatment));
+      nextStep(this.world, treatment, () => this.convertPosition(session.account, scrip, fields, treatment));
     return '64=250';
   }
 

@@ -1,9 +1,22 @@
 import { marketState } from '../services/market';
 import type { DepthRow, Quote, Scrip, World } from '../types';
-import { countsLots, isOpen, isStopLoss, type Order, OrderType, pendingQuantity } from './order';
+import {
+  countsLots,
+  isOpen,
+  isStopLoss,
+  type Order,
+  OrderType,
+  pendingQuantity,
+  type Treatment,
+} from './order';
 
 /** Milliseconds between the steps of an order's way. */
-export const STEP = 20;
+const STEP_MS = 20;
+
+export function nextStep(world: World, { isInstant }: Treatment, task: () => void): void {
+  if (isInstant) task();
+  else world.after(STEP_MS, task);
+}
 
 const IMMEDIATE = 4;
 const FILL_OR_KILL = 6;
@@ -32,7 +45,7 @@ export class Exchange {
   enter(order: Order): void {
     const orders = this.open.get(order.scrip) ?? new Set();
     this.open.set(order.scrip, orders.add(order));
-    this.world.after(STEP, () => {
+    nextStep(this.world, order.treatment, () => {
       if (this.canTrade(order)) this.match(order, this.world.quote(order.scrip));
     });
   }

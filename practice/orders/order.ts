@@ -75,6 +75,8 @@ export interface Treatment {
   refusedBy?: 'gateway';
   /** It arrives and is carried out, but no word of it comes back: not over HTTP and not on the socket. */
   isSilent?: boolean;
+  /** All that becomes of it at once happens, and is told, before the trading service has answered the request. */
+  isInstant?: boolean;
   /** How much of it trades at once, whatever the market; the rest never does. 0 keeps it pending. */
   fill?: number | 'all';
 }

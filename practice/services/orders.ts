@@ -8,6 +8,7 @@ import { type Messages, worldPart } from '../types';
  *     desk.treat({ refuse: 'Margin is short by Rs. 1,200.00' });  // the next request; an order ends as OMS REJECT
  *     desk.treat({ refuse: 'Server busy', refusedBy: 'gateway' }); // already in the acknowledgement
  *     desk.treat({ isSilent: true });    // carried out, but the client hears nothing, as when a reply is lost
+ *     desk.treat({ isInstant: true });   // all is told on the socket before the request itself is answered
  *     desk.treat({ fill: 'all' });       // trades at once, whatever the market
  *     desk.treat({ fill: 0 }, 3);        // the next three stay pending for good
  *     desk.treat({ fill: 40 });          // 40 trade at once, the rest never

@@ -1,24 +1,17 @@
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import type { fn_OnlineResponse } from '../communicator/records';
 import type { ScreenScope } from '../framework/types';
+import { OrderNews } from '../Trading/order';
 
 export interface OrderResultScope extends ScreenScope {
   /** What the trading service answered. */
   answer: string;
-  /** What has been heard of the client's orders since, newest first. */
-  news: readonly fn_OnlineResponse[];
+  news: OrderNews;
   goBack(): void;
   transactions(): void;
 }
 
 const MARKET = 'Main.MarketMain';
-const ORDER_NEWS = ['122', '124', '150', '422'];
-const ACKNOWLEDGED = '123';
-
-/** That the gateway has an order is no news; that it does not take one is. */
-const isNews = ({ MsgCode, MsgData }: fn_OnlineResponse) =>
-  ORDER_NEWS.includes(MsgCode) || (MsgCode === ACKNOWLEDGED && MsgData.includes('Error'));
 
 export function OrderResultCtrl(scope: OrderResultScope): void {
   const openInstead = (screen: string) => {
@@ -26,7 +19,6 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     void ScenaGlobal.State.go(screen);
   };
 
-  scope.news = [];
   scope.transactions = () => openInstead('Main.MOrderBook');
   scope.goBack = () => {
     const opener = ScenaGlobal.LastVisitedMenu.pop();
@@ -43,12 +35,10 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
   });
   let token: string;
   scope.on('ScreenEnter', (move) => {
-    scope.answer = String(move.params['answer'] ?? '');
-    token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
-      if (!isNews(record)) return;
-      scope.news = [record, ...scope.news];
-      scope.refresh();
-    });
+    const { answer, news } = move.params;
+    scope.answer = String(answer ?? '');
+    scope.news = news instanceof OrderNews ? news : new OrderNews();
+    token = scope.news.follow(() => scope.refresh());
   });
   scope.on('ScreenBeforeLeave', () => void Global.pubsub.unsubscribe(token));
 }

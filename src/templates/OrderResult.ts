@@ -39,9 +39,9 @@ export const OrderResult = (scope: OrderResultScope): TemplateResult => html`
         See the order book for its status.
       </p>
       ${
-        scope.news.length > 0
+        scope.news.records.length > 0
           ? html`<section class="card" role="status">
-              ${scope.news.map(
+              ${scope.news.records.map(
                 (record) => html`<div class="news">
                   ${status(record)} <small>${record.MsgTime}</small>
                   <p>${record.MsgData.trim()}</p>

@@ -175,9 +175,12 @@ test('A double tap sends one order, and confirms nothing unread', async () => {
 });
 
 describe('The client knows what is known', () => {
-  test('of an order that was refused', async () => {
+  test.each([
+    ['of an order that was refused', false],
+    ['of an order that was refused before its result was on the screen', true],
+  ])('%s', async (_case, isInstant) => {
     const page = await road.logIn({ path: SCREENS });
-    books().treat({ refuse: 'Margin is short by Rs. 1,200.00' });
+    books().treat({ refuse: 'Margin is short by Rs. 1,200.00', isInstant });
     await open(page, textOf(scripOf(SHARE)));
     await page.locator('.order-submit .main').tap();
     await button(page, 'Confirm buy').tap();

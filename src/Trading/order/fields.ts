@@ -9,6 +9,7 @@ import { type Entered, type Flag, type OrderDetails, orderDetails } from '../exc
 import { ReturnPrecisionForPrice } from '../exchange/orderForm';
 import { fn_Scrip, type ScripId } from '../helpers/scrip';
 import { Authorisation } from './depositorySteps';
+import { OrderNews } from './news';
 import type { OrderText } from './orderText';
 import { GetOrderTypeMapped, isAtMarket, type OfferedOrderType, offeredOrderTypes } from './orderTypes';
 
@@ -220,6 +221,7 @@ export class OrderFields extends ContractFields {
   /** An answer is still to come: of the order itself, or of what it needs before. */
   isUnderWay = false;
   isOrderSend = false;
+  readonly news = new OrderNews();
   /** Whether the depository must authorise the order first, and for how many shares. */
   arryEDISFlagData: [needed: boolean, quantity: number] = [false, 0];
 

@@ -6,6 +6,7 @@ import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communic
 import { GetChangeInRs } from '../helpers/changes';
 import { type ScripId, sameScrip, scripKey } from '../helpers/scrip';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import type { OrderNews } from './news';
 
 /** The form follows the quotes of its contract, and of an option's underlying as long as it needs them. */
 
@@ -113,8 +114,12 @@ export function HandleOrderResponse(this: Order, { MsgCode, MsgData }: fn_Online
   if (MsgCode !== '121' || !this.isOrderSend) return;
   this.endSending();
   if (this.squareOffAll) return;
-  if (this.isBOE) this.DestroyView();
+  const isShown = openResult(this.news, MsgData);
+  if (this.isBOE) void isShown.then(() => this.DestroyView());
+}
+
+async function openResult(news: OrderNews, answer: string): Promise<void> {
   if (ScenaGlobal.State.current.name === RESULT) return;
   ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
-  void ScenaGlobal.State.go(RESULT, { answer: MsgData });
+  await ScenaGlobal.State.go(RESULT, { answer, news });
 }

@@ -76,8 +76,12 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   if (!this.isOrderSend) return false;
   this.isUnderWay = true;
   recordAuthorisation(this);
-  if (squareOffAll) this.DestroyView();
-  else ScenaGlobal.Progress.showLoader();
+  if (squareOffAll) {
+    this.DestroyView();
+  } else {
+    this.ArrSubTokens.push(this.news.follow());
+    ScenaGlobal.Progress.showLoader();
+  }
   return true;
 }
 
