@@ -239,6 +239,29 @@ test('A server that cannot be reached at the login', async () => {
   expect(Global.brodcastSocketConnected).toBe(false);
 });
 
+test('A stream that breaks off each time it opens is not made anew without pause, and not for ever', async () => {
+  logIn(true);
+  await until(() => expect(broker.broadcast.connections).toBe(1));
+  broker.forget();
+  const cutting = setInterval(() => broker.broadcast.cut(), 1);
+  await until(() => expect(Global.User.LoginMode).toBe(1));
+  clearInterval(cutting);
+  expect(broker.broadcast.received.filter(({ code }) => code === '101').length).toBeLessThanOrEqual(4);
+  expect(toasts).toEqual(['Prices now refresh at intervals']);
+});
+
+test('A session that ends right after its stream came back', async () => {
+  logIn(true);
+  await until(() => expect(broker.broadcast.connections).toBe(1));
+  broker.forget();
+  broker.broadcast.cut();
+  await broker.receivesMessage('101');
+  broker.push('64=109|451=7', 'all');
+  await until(() => expect(broker.broadcast.connections).toBe(0));
+  await pause(60);
+  expect(broker.broadcast.connections).toBe(0);
+});
+
 function switchNetwork(online: boolean): void {
   ScenaGlobal.isNetworkAvailable = online;
   Global.pubsub.publish('NW:SWITCH', online);

@@ -99,11 +99,11 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   logOff(): void {
     this.isEnded = true;
+    this.stopRetrying();
     this.client?.close();
   }
 
   private opened(): void {
-    this.stopRetrying();
     this.hasBeenOpen = true;
     this.frames.clear();
     this.showConnected(true);
@@ -119,11 +119,10 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   }
 
   private closed(): void {
-    const wasOpen = this.hasBeenOpen && !this.retrying;
     this.release();
-    ResponseStore.SendOnlineResponse(notice(lossText(this.SocketChannelId, wasOpen)));
+    ResponseStore.SendOnlineResponse(notice(lossText(this.SocketChannelId, this.hasBeenOpen)));
     if (this.isEnded || this.retrying) return;
-    if (wasOpen || this.isInteractive) this.replace();
+    if (this.hasBeenOpen || this.isInteractive) this.replace();
     else this.options.lost(this.loss);
   }
 
@@ -144,12 +143,14 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     if (this.hasBeenOpen && this.options.bringsPrices) this.options.gaveUp();
   }
 
+  /** An attempt has succeeded when its connection still stands at the next one's time. */
   private retry(): void {
     if (!ScenaGlobal.isNetworkAvailable) return;
     this.retrying ??= setInterval(
       () => guarded('SocketReconnectTimer', 'SocketCom', undefined, () => this.retry()),
       intervalOr(Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'], RECONNECTION_MS),
     );
+    if (this.isOpen) this.stopRetrying();
     if (this.client) return;
     this.attempts++;
     if (this.attempts <= numberOr(Global.dConfigMaster['SOCKET_RECONNECTION_RETRY_COUNT'], 0)) {
