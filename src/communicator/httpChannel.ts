@@ -109,7 +109,11 @@ export class fn_WCFComm extends fn_Comm {
     void this.sendOnce('conversion', CreatePositionConvRequest(request), () => true);
   }
 
-  /** Never repeated; the client hears of every other end than an answer. */
+  /**
+   * Never repeated here; the client hears of every other end than an answer. Browsers do repeat a request when a
+   * connection that was used before breaks without an answer, and cannot be told not to: the copy carries the
+   * same client order number.
+   */
   private async sendOnce(
     kind: keyof typeof ENDS,
     text: string | undefined,
