@@ -62,6 +62,22 @@ test('the end of a session is announced once, and no success handler hears of it
   Global.pubsub.unsubscribe(token);
 });
 
+test('an answer that comes after the next login does not end that session', async () => {
+  vi.useFakeTimers();
+  const announced = vi.fn();
+  const token = Global.pubsub.subscribe('SESEXPRES', announced);
+  Global.User.QCToken = 'expired';
+  answer = async () => {
+    Global.User = Object.assign(new fn_User(), { QCToken: 'new' });
+    return Response.json({ ResponseStatus: false, ResponseCode: 109 });
+  };
+  expect(await callService(SERVICE, 'ProcessCommRequest', '64=206')).toEqual({ outcome: 'expired' });
+  await vi.runAllTimersAsync();
+  expect(announced).not.toHaveBeenCalled();
+  expect(Global.isSessionExpired).toBe(false);
+  Global.pubsub.unsubscribe(token);
+});
+
 test('every call ends: refused, broken, unreadable, offline or never answered', async () => {
   vi.useFakeTimers();
   const broken: (() => Promise<Response>)[] = [

@@ -65,6 +65,7 @@ function envelope(method: string, requestText: string): Record<string, string> {
 
 async function post(address: string, body: Record<string, string>): Promise<ServiceOutcome> {
   if (isPhone() && !ScenaGlobal.isNetworkAvailable) return { outcome: 'offline' };
+  const { QCToken } = Global.User;
   const abort = new AbortController();
   const timer = setTimeout(() => abort.abort(), TIME_OUT_MS);
   try {
@@ -78,7 +79,8 @@ async function post(address: string, body: Record<string, string>): Promise<Serv
     const reply = (await answer.json()) as ServiceResponse | null;
     if (reply === null || typeof reply !== 'object') return { outcome: 'failed' };
     if (!endsSession(reply)) return { outcome: 'reply', reply: Global.CommonMethods.fn_Decrypt(reply) };
-    announceExpiry();
+    // The next login may have been quicker than this answer.
+    if (Global.User.QCToken === QCToken) announceExpiry();
     return { outcome: 'expired' };
   } catch {
     return { outcome: 'failed' };
