@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { ORDER_ERROR } from '../rules/refusals';
 import type { OrderDetails } from './orderDetails';
 
 /**
@@ -12,6 +13,6 @@ export function sendOrder(details: OrderDetails, unanswered?: () => void): boole
   if (request) request.unanswered = unanswered;
   if (request && Global.pubsub.publish('OEREQ', request)) return true;
   ScenaGlobal.Progress.hideLoader();
-  Global.Popup.showAlert('Order Error!', 'Your order was not sent. Please check it and try again.');
+  Global.Popup.showAlert(ORDER_ERROR, 'Your order was not sent. Please check it and try again.');
   return false;
 }

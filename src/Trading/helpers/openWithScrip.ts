@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
 import { scripOrderText } from './orderEntryText';
 import type { fn_Scrip, Id } from './scrip';
 
@@ -58,8 +59,7 @@ async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolea
     return false;
   }
   if (!Global.CommonMethods.IsLoginAllowed(scrip.ScripDet.MktSegId)) {
-    const refusal = 'You are currently not allowed to place order in this segment';
-    Global.Popup.showAlert('Order Error!', refusal);
+    Global.Popup.showAlert(ORDER_ERROR, NOT_ALLOWED);
     return false;
   }
   const order = scripOrderText(scrip, {

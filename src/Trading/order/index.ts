@@ -1,7 +1,7 @@
+export { NOT_ALLOWED } from '../rules/refusals';
 export { contractOf } from './contract';
 export type { PriceField } from './formEvents';
 export { fn_OrderEntryViewModel } from './model';
 export { OrderNews } from './news';
 export type { NoteOf } from './notes';
 export type { Passed } from './sending';
-export { NOT_ALLOWED } from './validation';

@@ -2,8 +2,8 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, numberOr, priceUnits, sameId } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
 import { MPNotAllowedForLTPMsg } from '../helpers/priceMessages';
+import { ORDER_ERROR } from '../rules/refusals';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import { ORDER_ERROR } from './session';
 
 /** Between which prices the other legs of a margin-plus or bracket order may lie. */
 

@@ -10,8 +10,8 @@ import { GetProductTypeValue } from '../helpers/orderCodes';
 import { MPNotAllowedForUnderlyingLTPMsg, MPNotAllowedMsg } from '../helpers/priceMessages';
 import { GetPriceFormatter } from '../helpers/prices';
 import { scripKey } from '../helpers/scrip';
+import { ORDER_ERROR } from '../rules/refusals';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import { ORDER_ERROR } from './session';
 
 /**
  * Margin-plus orders carry a stop loss, bracket orders a stop loss and a profit order. Whether a contract takes

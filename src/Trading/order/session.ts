@@ -3,7 +3,6 @@ import type { fn_ExchManager } from '../exchange';
 
 /** The name under which the broker's error log knows order entry. */
 export const SOURCE = 'tr_OrderEntry';
-export const ORDER_ERROR = 'Order Error!';
 
 /** Orders are placed in a session: without one there is nobody to ask. */
 export function exchanges(): fn_ExchManager {

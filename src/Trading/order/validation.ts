@@ -7,11 +7,11 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { messageText } from '../../Common/text';
 import { isInstitution } from '../exchange/orderForm';
 import { CheckForEDISFlag } from '../helpers/edis';
-import { NO_PRICE, NOT_CHECKED } from '../rules/texts';
+import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, ORDER_ERROR } from '../rules/refusals';
 import { holdsDeliveries } from './depositorySteps';
 import { detailsOf } from './details';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import { exchanges, ORDER_ERROR, SOURCE } from './session';
+import { exchanges, SOURCE } from './session';
 
 /** Between the form and the confirmation: an order that is refused goes no further. */
 
@@ -70,8 +70,6 @@ function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Ref
   const lowered = loweredBid(order, exchange);
   return lowered && shown('Price', `Entered ${lowered} is less than the original ${lowered}`);
 }
-
-export const NOT_ALLOWED = 'You are currently not allowed to place order in this segment';
 
 /** The price of a margin-plus order is that of its second leg. */
 function lacksPrice(order: Order): boolean {

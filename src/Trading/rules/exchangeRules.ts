@@ -17,7 +17,7 @@ import { checkScrip } from './contracts';
 import type { Auctions, ExchangeTable, SpecialPreOpen, Switches } from './exchangeTable';
 import { checkOrder } from './orderChecks';
 import { protectionField } from './protection';
-import { NOT_CHECKED } from './texts';
+import { NOT_CHECKED } from './refusals';
 
 const NO_STATUS = '-';
 

@@ -13,7 +13,7 @@ import {
 } from '../helpers/priceMessages';
 import { type Report, told } from './contracts';
 import { type CheckedOrder, hasTooManyDecimals, isOffTick, type Setting } from './order';
-import { NO_PRICE } from './texts';
+import { NO_PRICE } from './refusals';
 
 /** The master's texts name the margin-plus product by its first name; clients know the current one. */
 export const toldOfMarginPlus = (code: string): string =>

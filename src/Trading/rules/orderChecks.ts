@@ -14,8 +14,8 @@ import {
   toldOfMarginPlus,
 } from './legChecks';
 import { type CheckedOrder, hasTooManyDecimals, isOffLot, isOffTick, readOrder, type Setting } from './order';
+import { NO_PRICE } from './refusals';
 import { checkProtectionLimit, checkSessionProducts, checkSpecialSession } from './sessionChecks';
-import { NO_PRICE } from './texts';
 
 type OrderCheck = (order: CheckedOrder, report: Report, setting: Setting) => void;
 

@@ -1,0 +1,5 @@
+/** Why an order does not go out, in the same words on every way to it. The broker's message master has the rest. */
+export const ORDER_ERROR = 'Order Error!';
+export const NOT_ALLOWED = 'You are currently not allowed to place order in this segment';
+export const NOT_CHECKED = 'This order could not be checked and was not sent.';
+export const NO_PRICE = 'Please enter Limit Price.';
