@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeBroker, startBroker } from '../../practice/broker';
 import { reply } from '../../practice/types';
+import { takeFailures } from '../../tests/setup';
 import { Global } from '../Common/Global';
 import { fn_HashTable } from '../Common/HashTable';
 import { fn_User } from '../Common/User';
@@ -85,6 +86,12 @@ test('The look-up asks within the client’s segments and always answers', async
   Global.User.ClientfacilityDic = new fn_HashTable();
   Global.User.ClientfacilityDic.Add('MOBILE', { Type: 'MOBILE', nBitValue: '1', nAllowedSegment: '8' });
   expect((await search(symbol))?.split('|').at(-2)).toBe('8');
+
+  const lost = () => Promise.reject(new Error('Failed to fetch the module'));
+  vi.doMock('../Trading/helpers', lost);
+  expect(await search(symbol)).toBeUndefined();
+  expect(takeFailures()).toHaveLength(1);
+  vi.doUnmock('../Trading/helpers');
 
   broker.behave('GetSymbolLookUpApps', { answer: 'error' });
   expect(await search(symbol)).toBeUndefined();

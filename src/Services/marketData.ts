@@ -1,4 +1,4 @@
-import { logFailure } from '../Common/failures';
+import { guardedAsync, logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { callService, type ServiceOutcome, type ServiceResponse } from '../Common/service';
 import type { fn_WCFComm } from '../communicator/httpChannel';
@@ -112,7 +112,8 @@ async function lookUp(
   // These three would end the field or the request.
   const symbol = text.replace(/[/|=]/g, '');
   const request = `5015=${template}|1=${segment}|43=${market}|31=${symbol}|${allowed}32=${requestId}`;
-  callback(await answerText(await callService(Global.URL_TRADINGWCF, method, request)));
+  const result = await callService(Global.URL_TRADINGWCF, method, request);
+  callback(await guardedAsync(method, 'marketItemservice', undefined, () => answerText(result)));
 }
 
 const ZLIB = 0x78;
