@@ -4,6 +4,8 @@ import { reply, type Scrip, type ServiceMethods, type World } from '../types';
 
 const MINUTE = 60_000;
 const OPENING = { hour: 9, minute: 15 };
+const DAY = 24 * 60 * MINUTE;
+/** Trading is open so long. */
 const DAY_MINUTES = 375;
 
 interface Bar {
@@ -19,12 +21,14 @@ function barTime(ms: number): string {
   return `${year}-${two(month)}-${two(day)}T${two(hour)}:${two(minute)}:00`;
 }
 
-/** A walk from the day's first price to the last one, between its lowest and its highest. */
+/** The last day of trading so far: a walk from the day's first price to the last one, between its lowest and its highest. */
 function dayOf(world: World, scrip: Scrip, interval: number): Bar[] {
   const { open, high, low, last } = world.quote(scrip);
   const { year, month, day } = wallClock(world.now());
-  const start = fromWallClock(year, month, day, OPENING.hour, OPENING.minute);
-  const passed = Math.min(DAY_MINUTES, Math.max(interval, (world.now() - start) / MINUTE));
+  const opening = fromWallClock(year, month, day, OPENING.hour, OPENING.minute);
+  const isBefore = world.now() < opening + interval * MINUTE;
+  const start = isBefore ? opening - DAY : opening;
+  const passed = Math.min(DAY_MINUTES, (world.now() - start) / MINUTE);
   const count = Math.max(2, Math.floor(passed / interval));
   const random = seededRandom(seedOf(`${scrip.segment}/${scrip.token}`, count));
   let wander = 0;

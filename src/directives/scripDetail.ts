@@ -21,7 +21,9 @@ const series = ({ Series }: fn_Scrip) =>
 function contract(scrip: fn_Scrip): string {
   if (CASH.includes(String(scrip.ScripDet?.MktSegId))) return 'Equity';
   const { DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument } = scrip;
-  return [DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument]
-    .filter(Boolean)
-    .join(' ');
+  const strike = DisplayStrikePrice.replace(WHOLE, '');
+  return [DisplayExpiryDate, strike, DisplayOptionType, DisplayInstrument].filter(Boolean).join(' ');
 }
+
+/** "24400.00" is read as 24400, and leaves a phone's row the place for "CE". */
+const WHOLE = /\.0+$/;

@@ -108,7 +108,7 @@ function rowTemplate(
   return html`<div class="scrip ${row.Visible ? 'open' : ''}" role="listitem" ${seen}>
     <button class="scrip-line" aria-expanded=${row.Visible} @click=${() => actions.toggle(row)}>
       ${scripDetail(scrip)}
-      <svg class="sparkline ${trend}" viewBox="0 0 56 28" aria-hidden="true"><path d=${row.Chart?.path ?? ''}></path></svg>
+      <svg class="sparkline ${trend}" viewBox="0 0 56 28" preserveAspectRatio="none" aria-hidden="true"><path d=${row.Chart?.path ?? ''}></path></svg>
       ${Number(row.LTP) === 0 ? noPrice : price(row)}
     </button>
     ${row.Visible ? [details?.(row), band(row, actions)] : nothing}

@@ -8,7 +8,7 @@ test.each([false, true])('Shared widgets, dark %s', async (dark) => {
   expect(await page.locator('.scrip-name').allInnerTexts()).toEqual([
     'ABCINDEQ\nNSE Equity',
     'PRISMGLAS\nBSE Equity',
-    "NIFTY\nFO 26 MAR'26 24800.00 CE",
+    "NIFTY\nFO 26 MAR'26 24800 CE",
     "GOLD\nMCX 26 MAR'26 FUT\nGold 1 kg",
   ]);
   const typed = async (label: string, text: string) => {
