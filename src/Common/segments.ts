@@ -61,6 +61,17 @@ for (const name of Object.keys(SEGMENTS) as (keyof typeof SEGMENTS)[]) {
   marketByMappedId.set(mapped, market);
 }
 
+/** Shares, and the bids for new ones. */
+export const SHARE_SEGMENTS: ReadonlySet<number> = new Set([
+  Constants.C_V_NSE_CASH,
+  Constants.C_V_BSE_CASH,
+  Constants.C_V_MSX_CASH,
+  Constants.C_V_DSE_CASH,
+  Constants.C_V_DFM_CASH,
+  Constants.C_V_ADX_CASH,
+  Constants.C_V_OFS_IPO_BONDS,
+]);
+
 /** Segments of three exchanges that clear together: their id is the same in both numberings. */
 const COMBINED: ReadonlySet<number> = new Set([
   Constants.C_V_COMBINED_CASH,

@@ -1,5 +1,6 @@
 import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
+import { SHARE_SEGMENTS } from '../Common/segments';
 import { TagTable } from './fields';
 import {
   GetErrorMessage,
@@ -19,19 +20,9 @@ import { messageTime } from './times';
 
 export type OrderEvent = 'order' | 'trade' | 'stopLossTrigger';
 
-const EQUITIES: ReadonlySet<number> = new Set([
-  Constants.C_V_NSE_CASH,
-  Constants.C_V_BSE_CASH,
-  Constants.C_V_MSX_CASH,
-  Constants.C_V_DSE_CASH,
-  Constants.C_V_DFM_CASH,
-  Constants.C_V_ADX_CASH,
-  Constants.C_V_OFS_IPO_BONDS,
-]);
-
 /** Segments whose orders disclose a quantity; those of `IN_LOTS` disclose lots. */
 const IN_SHARES: ReadonlySet<number> = new Set([
-  ...EQUITIES,
+  ...SHARE_SEGMENTS,
   Constants.C_V_NSE_DERIVATIVES,
   Constants.C_V_BSE_DERIVATIVES,
   Constants.C_V_NSEL_DERIVATIVES,
@@ -92,7 +83,7 @@ class Order {
     this.segment === Constants.C_V_DGCX_DERIVATIVES || this.segment === Constants.C_V_BFX_DERIVATIVES;
   readonly scrip = GetScripDesc({
     segmentId: this.segment,
-    instrument: EQUITIES.has(this.segment) ? 'EQUITIES' : fields.value(43) || 'EQUITIES',
+    instrument: SHARE_SEGMENTS.has(this.segment) ? 'EQUITIES' : fields.value(43) || 'EQUITIES',
     token: fields.value(7),
     symbol: fields.value(31),
     series: fields.has(32) ? fields.value(32) : undefined,

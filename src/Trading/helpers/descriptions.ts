@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { GetPriceFormatterFromDecimalLocator } from './prices';
 import type { fn_Scrip, Id } from './scrip';
-import { GetExchangeColor, GetExchangeName, segmentOf } from './segments';
+import { GetExchangeColor, GetExchangeName, SHARE_SEGMENTS, segmentOf } from './segments';
 
 /** What a description reads. Rows of combined positions have no scrip key, but a segment id of their own. */
 export type ScripFields = Partial<Omit<fn_Scrip, 'ScripDet' | 'InstrumentName'>> & {
@@ -145,14 +145,8 @@ export function FormatScripDescMktInquiry(scrip: fn_Scrip): string {
   const future = `${symbol} ${expiry}`;
   const option = `${future} ${inquiryStrike(scrip, segmentId)}  ${scrip.OptionType}`;
   const derivative = instrument.startsWith('OPT') ? option : future;
+  if (SHARE_SEGMENTS.has(segmentId)) return `${symbol} ${series}`;
   switch (segmentId) {
-    case Constants.C_V_NSE_CASH:
-    case Constants.C_V_BSE_CASH:
-    case Constants.C_V_MSX_CASH:
-    case Constants.C_V_DSE_CASH:
-    case Constants.C_V_DFM_CASH:
-    case Constants.C_V_ADX_CASH:
-    case Constants.C_V_OFS_IPO_BONDS:
     case Constants.C_V_MCX_SPOT:
     case Constants.C_V_NCDEX_SPOT:
     case Constants.C_V_UCX_SPOT:
@@ -231,15 +225,7 @@ const OTHER_DERIVATIVES_SHORT = {
 };
 
 const SHORT_INSTRUMENT_CODES = new Map<number, InstrumentCodes>([
-  ...[
-    Constants.C_V_NSE_CASH,
-    Constants.C_V_BSE_CASH,
-    Constants.C_V_MSX_CASH,
-    Constants.C_V_DSE_CASH,
-    Constants.C_V_DFM_CASH,
-    Constants.C_V_ADX_CASH,
-    Constants.C_V_OFS_IPO_BONDS,
-  ].map((id) => [id, { other: 'E' }] as const),
+  ...[...SHARE_SEGMENTS].map((id) => [id, { other: 'E' }] as const),
   [Constants.C_V_NSE_DERIVATIVES, { ...EQUITY_DERIVATIVES_SHORT, FUTIVX: 'F IVX' }],
   ...[Constants.C_V_BSE_DERIVATIVES, Constants.C_V_MSX_FAO].map(
     (id) => [id, EQUITY_DERIVATIVES_SHORT] as const,

@@ -2,6 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { leadingInteger } from '../../Common/numbers';
+import { isSwitchedOn } from '../exchange/tradedSegments';
 import { AUCTION_INSTRUMENTS } from './auctions';
 
 const CASH = '1';
@@ -84,7 +85,6 @@ export function GetExchangeInstruments(
 }
 
 function instrumentsOf(segmentId: number, isOn: (segmentId: number) => boolean): Instrument[] {
-  const switched = (name: string) => Global.dConfigMaster[name] === 'ON';
   const cashAndDerivatives = (cash: number, derivatives: number): Instrument[] => [
     ...(isOn(cash) ? (['EQUITIES'] as const) : []),
     ...(isOn(derivatives) ? (['FUTURES', 'OPTIONS'] as const) : []),
@@ -97,9 +97,9 @@ function instrumentsOf(segmentId: number, isOn: (segmentId: number) => boolean):
     case Constants.C_V_MSX_CASH:
       return cashAndDerivatives(Constants.C_V_MSX_CASH, Constants.C_V_MSX_FAO);
     case Constants.C_V_MCX_DERIVATIVES:
-      return ['FUTCOM', ...(switched('INTEGRATED_MANAGER_B2') ? AUCTION_INSTRUMENTS : [])];
+      return ['FUTCOM', ...(isSwitchedOn('INTEGRATED_MANAGER_B2') ? AUCTION_INSTRUMENTS : [])];
     case Constants.C_V_NSEL_DERIVATIVES:
-      return ['SPTCOM', ...(switched('INTEGRATED_MANAGER_B2') ? AUCTION_INSTRUMENTS : [])];
+      return ['SPTCOM', ...(isSwitchedOn('INTEGRATED_MANAGER_B2') ? AUCTION_INSTRUMENTS : [])];
     case Constants.C_V_NCDEX_DERIVATIVES:
     case Constants.C_V_NMCE_DERIVATIVES:
       return ['FUTCOM'];
@@ -107,8 +107,8 @@ function instrumentsOf(segmentId: number, isOn: (segmentId: number) => boolean):
       if (!isOn(Constants.C_V_MSX_DERIVATIVES)) return [];
       return [
         'FUTCUR',
-        ...(switched('MCXSX_FUTINT_ACTIVE') ? (['FUTINT'] as const) : []),
-        ...(switched('MCXSX_OPTCUR_ACTIVE') ? (['OPTCUR'] as const) : []),
+        ...(isSwitchedOn('MCXSX_FUTINT_ACTIVE') ? (['FUTINT'] as const) : []),
+        ...(isSwitchedOn('MCXSX_OPTCUR_ACTIVE') ? (['OPTCUR'] as const) : []),
       ];
     case Constants.C_V_NSX_DERIVATIVES:
     case Constants.C_V_BSECDX_DERIVATIVES:
@@ -118,7 +118,7 @@ function instrumentsOf(segmentId: number, isOn: (segmentId: number) => boolean):
     case Constants.C_V_UCX_DERIVATIVES:
       return ['FUTCOM', 'OPTCOM'];
     case Constants.C_V_DGCX_DERIVATIVES:
-      return switched('DGCX_CINNOBAR') ? ['FUTURES', 'OPTIONS'] : ['FUTCOM', 'OPTCOM'];
+      return isSwitchedOn('DGCX_CINNOBAR') ? ['FUTURES', 'OPTIONS'] : ['FUTCOM', 'OPTCOM'];
     case Constants.C_V_BFX_DERIVATIVES:
       return ['FUTURES', 'OPTIONS'];
     case Constants.C_V_DFM_CASH:
