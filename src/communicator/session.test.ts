@@ -206,6 +206,17 @@ describe.each([
     expect(toasts).toEqual([]);
   });
 
+  test('Compressed frames, cut anywhere on their way', async () => {
+    Global.dConfigMaster['CONST_VAL_COMPRESSION_REQUEST'] = 'ON';
+    Object.assign(broker[prices], { compressed: true, framing: 'cut' });
+    logIn(two);
+    follow(1, ...cash());
+    await until(() => expect(on('MTLRES')).toEqual(cash()));
+    for (const scrip of broker.world.scrips) broker.world.trade(scrip, 100_000, 1);
+    await until(() => expect(on('MTLRES')).toEqual([...cash(), ...cash()]));
+    delete Global.dConfigMaster['CONST_VAL_COMPRESSION_REQUEST'];
+  });
+
   test('Depth of a scrip, for its second subscriber at once', async () => {
     const [a] = cash() as [string];
     logIn(two);
