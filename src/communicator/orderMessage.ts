@@ -27,7 +27,7 @@ export function CreateOrderEntryRequest(order: fn_OrderEntryRequest): string | u
     const price = (value: Value) => CalculateFinalPrice(value ?? '', order.DecimalLocator);
 
     const message: string[] = [];
-    const add = (tag: Id, value: Value) => message.push(`${tag}=${value ?? ''}`);
+    const add = (tag: Id, value: Value) => message.push(field(tag, value));
 
     if (isBracket) {
       add(64, 421);
@@ -94,6 +94,12 @@ export function CreateOrderEntryRequest(order: fn_OrderEntryRequest): string | u
     add(5015, Global.User.SITemplateId);
     return message.join('|');
   });
+}
+
+/** Some values come from outside: none may end its field or the message, and so change the order. */
+function field(tag: Id, value: Value = ''): string {
+  if (/[|/]/.test(String(value))) throw new Error(`Field ${tag} cannot carry ${value}`);
+  return `${tag}=${value}`;
 }
 
 /** A margin-plus order is modified by its opposite leg. */

@@ -186,6 +186,8 @@ test.each([
   ['protection', { ProtPerc: 'x' }],
   ['symbol', { Symbol: undefined }],
   ['side', { OrderSide: '' }],
+  ['reference that brings a quantity of its own', { EDISReqRefNo: 'E1|12=1000' }],
+  ['series that would end the message', { Series: 'A/B' }],
 ])('No order is made of an unreadable %s', (_, values) => {
   expect(CreateOrderEntryRequest(order(values as Partial<fn_OrderEntryRequest>))).toBeUndefined();
   expect(takeFailures()).toHaveLength(1);
