@@ -148,7 +148,8 @@ export function GetRequestType(request: string, messageCode: string): string {
   return `${REQUESTS[request] ?? ''}Order ${messageCode === '123' ? 'Ack. ' : 'Resp. '}`;
 }
 
-const STATUSES: Words = {
+/** By code; one of them is shown with a blank before it. */
+export const ORDER_STATUSES: Readonly<Words> = {
   '1': 'CLIENT XMITTED',
   '2': 'GATEWAY XMITTED',
   '3': 'OMS XMITTED',
@@ -169,8 +170,9 @@ const STATUSES: Words = {
   '19': 'AMO CANCELLED',
 };
 
+/** The status with one blank behind it, as the books compare it. */
 export function GetOrderStatus(status: string): string {
-  return `${STATUSES[status] ?? ''} `;
+  return `${ORDER_STATUSES[status] ?? ''} `;
 }
 
 /** An error text out of its whole field; it may hold "=", written as "@^" or plain. */

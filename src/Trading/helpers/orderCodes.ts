@@ -1,32 +1,10 @@
 import { Constants } from '../../Common/constants';
+import { ORDER_STATUSES } from '../../communicator/orderWords';
+
+export { GetOrderStatus } from '../../communicator/orderWords';
 
 /** Orders travel with short codes; screens show, and clients pick, texts. */
-const ORDER_STATUS = new Map([
-  ['1', 'CLIENT XMITTED'],
-  ['2', 'GATEWAY XMITTED'],
-  ['3', 'OMS XMITTED'],
-  ['4', 'EXCHANGE XMITTED'],
-  ['5', 'PENDING'],
-  ['6', 'CANCELLED'],
-  ['7', 'EXECUTED'],
-  ['8', 'ADMIN PENDING'],
-  ['10', 'OMS REJECT'],
-  ['11', ' ORDER ERROR'],
-  ['12', 'FROZEN'],
-  ['13', 'M.PENDING'],
-  ['14', 'A.ACCEPT'],
-  ['15', 'A.REJECT'],
-  ['16', 'A.MODIFY'],
-  ['17', 'A.CANCEL'],
-  ['18', 'AMO SUBMITTED'],
-  ['19', 'AMO CANCELLED'],
-]);
-const statusCodes = new Map([...ORDER_STATUS].map(([code, text]) => [text.trim(), code]));
-
-/** The status with one blank behind it, as the books compare it. */
-export function GetOrderStatus(status: string): string {
-  return `${ORDER_STATUS.get(status) ?? ''} `;
-}
+const statusCodes = new Map(Object.entries(ORDER_STATUSES).map(([code, text]) => [text?.trim(), code]));
 
 export function GetOrderStatusValue(text: string): string {
   return statusCodes.get(text.trim()) ?? '';
