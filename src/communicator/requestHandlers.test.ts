@@ -51,5 +51,6 @@ test('What others follow already is asked for again only where nothing streams',
     Global.User.LoginMode = mode;
     channel.HandleTouchLineRequest(request(1, 3));
   }
-  expect(channel.sent).toEqual([3, 3]);
+  channel.HandleTouchLineRequest(request(1, 5));
+  expect(channel.sent).toEqual([3, 3, 5]);
 });

@@ -93,7 +93,8 @@ function scripsToSend(
 
 /** Without a stream each screen's own request brings its quotes, also when others follow the scrips already. */
 function everyOneWhenPolled(request: ListRequest, scrips: readonly ScripId[]): readonly ScripId[] {
-  return scrips.length === 0 && isPolled() ? request.ScripList : scrips;
+  const wantsQuotes = Number(request.OperationType) === SUBSCRIBE;
+  return isPolled() && (wantsQuotes || scrips.length === 0) ? request.ScripList : scrips;
 }
 
 function broadcastOldDepth(scrip: ScripId): void {
