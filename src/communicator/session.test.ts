@@ -12,7 +12,7 @@ import { fn_User } from '../Common/User';
 import { TradingGlobal } from '../Trading/helpers';
 import { fn_Communicator } from './communicator';
 import { fn_OrderEntryRequest } from './orderRequest';
-import { fn_BestFiveRequest, fn_MultiTouchLineRequest } from './requests';
+import { fn_BestFiveRequest, fn_MultiTouchLineRequest, fn_PosConvRequest } from './requests';
 
 /** As in a browser, a socket that is closed while it connects tells nobody. */
 class BrowserSocket extends Socket {
@@ -204,6 +204,18 @@ describe.each([
     expect(on('OLRES').filter((code) => typeof code === 'string')).toEqual(['122', '124', '123', '109']);
     expect(broker.interactive.connections).toBe(0);
     expect(toasts).toEqual([]);
+  });
+
+  test('A pause is told to the server of the prices, a conversion to the trading service', async () => {
+    logIn(two);
+    await broker.receivesMessage(logOn);
+    Global.pubsub.publish('APPSUSPEND');
+    Global.pubsub.publish('APPRESUME');
+    Global.pubsub.publish('POSCONVREQ', new fn_PosConvRequest());
+    const { fields } = await broker.receives('ProcessCommRequest');
+    expect(fields['64']).toBe('250');
+    const pauses = () => broker[prices].received.filter(({ code }) => code === '106');
+    await until(() => expect(pauses().map((message) => message.fields['230'])).toEqual(['1', '2']));
   });
 
   test('Compressed frames, cut anywhere on their way', async () => {
