@@ -119,10 +119,11 @@ export class fn_WCFComm extends fn_Comm {
     text: string | undefined,
     isAnswer: (reply: string) => boolean,
   ): Promise<boolean> {
+    const { UserId } = Global.User;
     const result = text === undefined ? undefined : await this.call(text);
     if (result?.outcome === 'reply' && isAnswer(result.reply.ResponseString ?? '')) return true;
     const mayHaveArrived = result?.outcome === 'reply' || result?.outcome === 'failed';
-    tell(mayHaveArrived ? ENDS[kind].noAnswer : ENDS[kind].notSent);
+    if (UserId === Global.User.UserId) tell(mayHaveArrived ? ENDS[kind].noAnswer : ENDS[kind].notSent);
     return false;
   }
 

@@ -108,6 +108,13 @@ function followDepth(operation: number, Token: string): void {
   Global.pubsub.publish('B5REQ', request);
 }
 
+const newOrder = (values: Partial<fn_OrderEntryRequest> = {}) =>
+  Object.assign(
+    new fn_OrderEntryRequest(),
+    { OrderSide: 'BUY', MarketSegID: 1, TokenNo: cash()[0], Qty: 1 },
+    values,
+  );
+
 const followed = () =>
   subscriptions(broker.world)
     .followed('touchline')
@@ -340,23 +347,28 @@ test('A client who may not stream asks over HTTP', async () => {
   await until(() => expect(on('MTLRES')).toHaveLength(3));
 });
 
+test('What became of an order is told to nobody but the client who sent it', async () => {
+  logIn(false);
+  broker.behave('ProcessCommRequest', { answer: 'error', delay: 50 });
+  const unanswered = vi.fn();
+  Global.pubsub.publish('OEREQ', newOrder({ unanswered }));
+  await broker.receives('ProcessCommRequest');
+  logIn(false, 'VIKRAM02');
+  await until(() => expect(unanswered).toHaveBeenCalled());
+  expect(alerts).toEqual([]);
+});
+
 test.each([
   ['an answer', {}, []],
   ['a server error', { answer: 'error' }, ['loader hidden', expect.stringContaining('No answer')]],
   ['an expired session', { answer: 'expired' }, ['loader hidden', 'Your order was not sent.']],
 ] as const)('An order that meets %s', async (_, behaviour, told) => {
   logIn(false);
-  const order = Object.assign(new fn_OrderEntryRequest(), {
-    OrderSide: 'BUY',
-    MarketSegID: 1,
-    TokenNo: cash()[0],
-    Qty: 1,
-  });
   broker.behave('ProcessCommRequest', {
     answer: { ResponseStatus: true, ResponseString: '64=121|5022=Order sent', ResponseCode: '' },
     ...behaviour,
   });
-  Global.pubsub.publish('OEREQ', order);
+  Global.pubsub.publish('OEREQ', newOrder());
   await until(() => expect([...alerts, ...on('OLRES').filter((code) => code === '121')]).not.toEqual([]));
   await pause(20);
   expect(alerts).toEqual(told);
