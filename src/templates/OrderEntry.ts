@@ -39,7 +39,7 @@ const scripHeader = (order: Order) => html`<div class="order-header">
   ${scripDetail(order.Scrip)}
   <span class="number">
     <strong>${shownPrice(order.LTPVal || order.LTP) || '–'}</strong>
-    <small class=${order.LTPTrend}>${order.NetChangeInRs} ${order.PercNetChange}</small>
+    <small class=${order.LTPTrend}>${shownPrice(order.NetChangeInRs)} ${order.PercNetChange}</small>
   </span>
 </div>`;
 

@@ -153,7 +153,7 @@ const choices = (order: Order) => html`
     chosen: () => order.OnValidityChange(),
   })}
   ${lastDay(order)}
-  ${choice(order, { label: 'Margin', member: 'SelMargin', values: order.ArrMargin, isOpen: order.hasMargin })}
+  ${order.hasMargin ? choice(order, { label: 'Margin', member: 'SelMargin', values: order.ArrMargin, isOpen: true }) : nothing}
   ${
     order.hasCutOff
       ? tick(order, 'Bid at the cut-off price', 'SelCutOff', { changed: () => order.OnSelCutOffChanges() })
@@ -216,7 +216,7 @@ function secondLeg(order: Order): TemplateResult {
       <h2>Stop loss <span class="muted">· ${closing}</span></h2>
       ${info(order, 'secondLeg', 'this product')}
     </div>
-    ${order.isLegOffered && !order.MPSuccessFailure ? html`<p class="unfit" role="status">These prices do not fit together.</p>` : nothing}
+    ${legProblem(order)}
     ${choice(order, {
       label: 'Order type',
       member: 'SelMPOrderTypeMod',
@@ -242,6 +242,16 @@ function secondLeg(order: Order): TemplateResult {
     }
     ${order.isBracket ? bracket(order) : nothing}
   </section>`;
+}
+
+function legProblem(order: Order): unknown {
+  if (order.isLegUnanswered)
+    return html`<p class="unfit" role="status">
+      No answer about this product.
+      <button type="button" class="quiet" @click=${() => order.fn_CheckForMarginPlus()}>Try again</button>
+    </p>`;
+  const isUnfit = order.isLegOffered && !order.MPSuccessFailure;
+  return isUnfit ? html`<p class="unfit" role="status">These prices do not fit together.</p>` : nothing;
 }
 
 function bracket(order: Order): TemplateResult {

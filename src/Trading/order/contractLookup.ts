@@ -180,12 +180,14 @@ export function fn_FillScripDetails(this: Order, record: string): void {
   this.GenDenominator = multiplier(fields[24]);
   this.Scrip = contractOf(this);
   this.IsPopulatePrice = true;
+  if (this.SelValidity === this.gtdValidity) this.FillGTDDays();
   this.FollowContract();
   if (this.hasSecondLeg) this.OnProductTypeChange();
 }
 
 /** What must be known of a contract before it can be ordered. */
 export function FollowContract(this: Order): void {
+  this.bIsBanned = false;
   this.CreateAndSendMultiTouchLineRequest();
   if (this.isOn(Constants.C_V_OFS_IPO_BONDS)) this.GetOTSCutOffParams();
   if (Global.BannedScriptStatusFlag && /^(FUT|OPT)/.test(this.SelInstrument)) this.BannedScriptRequest();

@@ -69,6 +69,8 @@ export class ContractFields {
   SelSLJumpPrice: Entered = '';
   SelLTPJumpPrice: Entered = '';
   TrailingSLAllowed = false;
+  /** As long as the client leaves them, the prices of a bracket order's legs follow their ranges. */
+  proposed: { trigger?: Entered; profit?: Entered } = {};
   LegIndicator: Entered = '';
   BracketOrderId: Entered = '';
   BOGatewayOrderNo: Entered = '';
@@ -106,6 +108,8 @@ export class ContractFields {
   MPLimitPriceHighRange: Entered = 0;
   ProfitPriceLowRange: Entered = 0;
   ProfitPriceHighRange: Entered = 0;
+  /** The broker has not said what he asks of a second leg. */
+  isLegUnanswered = false;
   /** The broker and the market leave room for a second leg. */
   isLegOffered = false;
   /** Its prices fit as well. */

@@ -1,9 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
+import { setMarketState } from '../../../practice/services/market';
 import { bannedSymbols } from '../../../practice/services/orderEntry';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { DatePickerOptions } from '../../framework/types';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
@@ -68,6 +70,42 @@ describe('A contract chosen by hand', () => {
     form.SelSymbol = symbol;
     form.OnSelSymbolChange();
     await expect.poll(() => form.lookUpNote, { interval: 2 }).toContain(note);
+  });
+});
+
+describe('What was chosen for one contract', () => {
+  async function chooseByHand(form: fn_OrderEntryViewModel, symbol: string) {
+    form.SelSymbol = symbol;
+    form.OnSymbolTyped();
+    form.OnSelSymbolChange();
+    await expect.poll(() => form.SelToken, { interval: 2 }).toBeTruthy();
+  }
+
+  test('is no order till a date on the next instrument', async () => {
+    const form = orders.blank();
+    form.PopulateOE(null);
+    await chooseByHand(form, 'ABCIND');
+    form.SelValidity = 'GTD1';
+    form.OnValidityChange();
+    form.OnInstrumentChange();
+    await chooseByHand(form, 'DELTACO');
+    await expect.poll(() => form.SellPrice, { interval: 2 }).toBeGreaterThan(0);
+    expect(await send(form)).toMatchObject({ 64: '121', 16: '1' });
+  });
+
+  test('follows the expiry: the last day of an order is that of its contract', async () => {
+    const form = orders.blank();
+    form.PopulateOE(null);
+    form.SelExchange = 'MCX';
+    form.OnExchangeChange();
+    await chooseByHand(form, 'GOLD');
+    form.SelValidity = 'GTD';
+    form.OnValidityChange();
+    const first = form.SelDate;
+    form.SelExpire = form.ArrExpire[1]!;
+    form.OnExpireChange();
+    await expect.poll(() => form.SelDate?.getTime(), { interval: 2 }).toBeGreaterThan(first!.getTime());
+    expect(form.datePickerObj?.to).toEqual(form.SelDate);
   });
 });
 
@@ -194,6 +232,17 @@ describe('A second leg', () => {
     await expect.poll(unsubscribed).toBe(2);
   });
 
+  test('Without the broker’s answer the client can ask again', async () => {
+    const form = await orders.open(orders.scrip(SHARE));
+    orders.broker.behave('FetchMarginPlusParams', { answer: 'error', times: 1 });
+    form.SelProduct = 'BRACKET ORDER';
+    form.OnProductTypeChange();
+    await expect.poll(() => form.isLegUnanswered, { interval: 2 }).toBe(true);
+    form.fn_CheckForMarginPlus();
+    await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
+    expect(form.isLegUnanswered).toBe(false);
+  });
+
   test('A recommendation brings its own prices', async () => {
     const text = orders.textOf(orders.scrip(SHARE), { PageSource: Constants.C_V_RECOMMENDATION_PAGE });
     const form = orders.blank();
@@ -230,6 +279,52 @@ describe('Until a date', () => {
     expect([form.SelValidity, form.IsGTD, form.ArrValidity]).toEqual(['DAY', false, ['DAY', 'IOC']]);
     expect(await send(form)).toMatchObject({ 64: '121', 16: '1' });
   });
+});
+
+test.each([
+  ['AUCBI', 'BUY', 'SELL', { 11: '2', 72: '8' }],
+  ['AUCSO', 'SELL', 'BUY', { 11: '1', 72: '9' }],
+] as const)(
+  'Auction %s takes one side, until the end of its session',
+  async (InstName, BuySell, side, message) => {
+    Global.dConfigMaster['INTEGRATED_MANAGER_B2'] = 'ON';
+    const form = await orders.open(orders.scrip({ segment: 5 }), { InstName, BuySell });
+    expect([
+      form.SelOperation,
+      form.hasBuySell,
+      form.hasValidity,
+      form.hasOrderType,
+      form.hasDiscQty,
+    ]).toEqual([side, false, false, false, false]);
+    expect(await send(form)).toMatchObject({ ...message, 43: InstName, 16: '5', 13: '0' });
+  },
+);
+
+test('A closed market is asked about before the order is confirmed', async () => {
+  setMarketState(orders.broker.world, 1, '2');
+  const form = await orders.open(orders.scrip(SHARE));
+  Global.MarketStatus?.RequestStatus();
+  await expect.poll(() => Global.ExchManager?.GetMktStatus(1), { interval: 2 }).toBe('Close');
+  form.SubmitOrder();
+  expect(orders.desk.alerts).toEqual([Global.dMsgMaster['TSVK247']]);
+  expect(orders.confirmations).toBe(1);
+  setMarketState(orders.broker.world, 1, '1');
+});
+
+test('A last price alone is no offer: the form waits for one to fill its price', async () => {
+  const scrip = orders.scrip(SHARE);
+  const form = orders.blank();
+  form.PopulateOE(orders.textOf(scrip, { SellPrice: '', BuyPrice: '' }), false);
+  const quote = {
+    Scrip: { MktSegId: 1, Token: scrip.token },
+    LTP: '2450.00',
+    ClosePrice: '2440.00',
+    PriceFormat: 2,
+  };
+  form.HandleMultiTouchResp({ ...new fn_MultiTouchLineResponse(), ...quote, IsLastPrice: true });
+  expect([form.LTPVal, form.SelPrice]).toEqual(['2450.00', '0.00']);
+  form.HandleMultiTouchResp({ ...new fn_MultiTouchLineResponse(), ...quote, SellPrice: '2450.50' });
+  expect(form.SelPrice).toBe('2450.50');
 });
 
 test('A contract that is banned for new positions is asked about first', async () => {

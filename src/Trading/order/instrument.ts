@@ -60,10 +60,7 @@ export function takeSwitches(this: Order, switches: FieldSwitches | undefined): 
   this.dcEnableDisableFields = switches;
   const isOn = (name: FieldSwitch) => switches.items[name] === true;
   const keeps = this.isBound;
-  if (!keeps) {
-    for (const name of CHOICES) this[name] = isOn(name);
-    this.hasCOLEnabled = isOn('hasCOLEnabled');
-  }
+  if (!keeps) for (const name of CHOICES) this[name] = isOn(name);
   for (const [name, value] of VALUES) {
     if (keeps && !CHANGEABLE.includes(name)) continue;
     if (!isOn(name)) this[value] = undefined;
@@ -72,4 +69,5 @@ export function takeSwitches(this: Order, switches: FieldSwitches | undefined): 
   if (!isOn('hasDay')) this.SelDay = '';
   this.hasDay = isOn('hasDay');
   this.hasCOL = isOn('hasCOL');
+  this.hasCOLEnabled = isOn('hasCOLEnabled') && !this.isFrom(Constants.C_V_ORDERBOOK_PAGENO);
 }

@@ -135,8 +135,8 @@ export function fn_ComputeMPRange(this: Order): void {
   this.isLegOffered = hasRoom(this, band);
   this.MPSuccessFailure = this.isLegOffered;
   if (this.isLegOffered) {
+    this.proposed = { trigger: this.SelMPTriggerPrice, profit: this.SelProfitOrderPrice };
     this.fn_ComputeMPPriceRange();
-    if (this.isBracket && !this.ModifyFlag) proposePrices(this);
     this.takeRecommendedPrices();
   } else {
     refuse(this);
@@ -151,8 +151,11 @@ function refuse(order: Order): void {
 
 function proposePrices(order: Order): void {
   const isBuy = order.SelBuySell === 'BUY';
-  order.SelMPTriggerPrice = isBuy ? order.MPTriggerPriceLowRange : order.MPTriggerPriceHighRange;
-  order.SelProfitOrderPrice = isBuy ? order.ProfitPriceHighRange : order.ProfitPriceLowRange;
+  const trigger = isBuy ? order.MPTriggerPriceLowRange : order.MPTriggerPriceHighRange;
+  const profit = isBuy ? order.ProfitPriceHighRange : order.ProfitPriceLowRange;
+  if (order.SelMPTriggerPrice === order.proposed.trigger) order.SelMPTriggerPrice = trigger;
+  if (order.SelProfitOrderPrice === order.proposed.profit) order.SelProfitOrderPrice = profit;
+  order.proposed = { trigger, profit };
 }
 
 /** The three ranges follow the first leg's price and what was entered for the stop loss. */
@@ -160,15 +163,18 @@ export function fn_ComputeMPPriceRange(this: Order): void {
   const entered = (value: Entered) => enteredNumber(value) || 0;
   const price = entered(this.SelPrice) || this.MPLTP;
   const compute = this.SelBuySell === 'BUY' ? rangesOfBuy : rangesOfSell;
+  const proposes = this.isBracket && !this.ModifyFlag;
+  const isProposed = proposes && this.SelMPTriggerPrice === this.proposed.trigger;
   const leg = {
     price,
     band: { low: this.MPActualLowPr, high: this.MPActualHighPr },
     stopPrice: entered(this.SelMPPrice),
-    trigger: entered(this.SelMPTriggerPrice),
+    trigger: isProposed ? 0 : entered(this.SelMPTriggerPrice),
   };
   const ranges = compute(leg, termsOf(this, price));
   this.takeRanges(ranges.isPossible ? ranges : undefined);
   if (!ranges.isPossible) refuse(this);
+  else if (proposes) proposePrices(this);
 }
 
 export function takeRanges(this: Order, ranges: LegRanges | undefined): void {

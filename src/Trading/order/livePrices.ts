@@ -77,16 +77,18 @@ function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {
   const decimals = quote.PriceFormat;
   order.MPLTP = numberOr(quote.LTP, 0);
   order.MPClosePrice = numberOr(quote.ClosePrice, 0);
-  order.BuyPrice = numberOr(quote.BuyPrice, 0);
-  order.SellPrice = numberOr(quote.SellPrice, 0);
-  order.BuyQty = numberOr(quote.BuyQty, 0);
-  order.SellQty = numberOr(quote.SellQty, 0);
   order.LTPVal = fixed(order.MPLTP, decimals);
   [order.NetChangeInRs, order.PercNetChange, order.LTPTrend] = GetChangeInRs(
     order.MPLTP,
     order.MPClosePrice,
     decimals,
   );
+  // the rest of it comes with the next quote, and so does what waits for it
+  if (quote.IsLastPrice) return;
+  order.BuyPrice = numberOr(quote.BuyPrice, 0);
+  order.SellPrice = numberOr(quote.SellPrice, 0);
+  order.BuyQty = numberOr(quote.BuyQty, 0);
+  order.SellQty = numberOr(quote.SellQty, 0);
   if (quote.DPR) {
     const [low, high] = quote.DPR.split('-');
     order.MPLowPr = numberOr(low, 0);

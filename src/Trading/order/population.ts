@@ -28,7 +28,7 @@ export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): v
     if (this.isSegmentAllowed) {
       takeTerms(this, order);
       if (this.changesOrder) takePendingOrder(this, order);
-      if (this.closesPosition) this.fn_DisableFieldsForModify();
+      if (this.closesPosition) lockPosition(this);
       if (this.isFrom(Constants.C_V_RECOMMENDATION_PAGE)) takeRecommendation(this, order);
       if (this.SelInstrument.startsWith('AUC')) this.SetAuctionFields();
       if (bSendTLReq === undefined) this.FollowContract();
@@ -101,6 +101,11 @@ export function fn_DisableFieldsForModify(this: Order): void {
   this.hasDay = this.SelValidity === this.gtdValidity;
 }
 
+function lockPosition(order: Order): void {
+  order.fn_DisableFieldsForModify();
+  if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT) order.hasValidity = false;
+}
+
 function takePendingOrder(order: Order, text: OrderText): void {
   order.ModifyFlag = true;
   order.ExchangeOrderNo = text.ExchangeOrderNo;
@@ -113,7 +118,6 @@ function takePendingOrder(order: Order, text: OrderText): void {
   if (order.hasDay) order.FillGTDDays();
   if (order.isFrom(Constants.C_V_GTDORDERBOOK_PAGENO)) return;
   order.SelCOL = text.COL === 'ON';
-  order.hasCOLEnabled = false;
   takeProtection(order, text);
   if (order.isOn(Constants.C_V_OFS_IPO_BONDS)) takeBid(order, text);
   if (order.isMarginPlus) takeCoverLeg(order, text);

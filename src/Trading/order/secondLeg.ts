@@ -78,6 +78,7 @@ function takeBracket(order: Order): void {
 export function fn_CheckForMarginPlus(this: Order): void {
   if (!this.hasSecondLeg || this.SelToken === '') return;
   this.releaseUnderlying();
+  this.isLegUnanswered = false;
   this.isLegOffered = false;
   this.takeRanges(undefined);
   this.IsComputeMPRange = false;
@@ -94,12 +95,14 @@ function askAboutLeg(
   replied: (reply: ServiceResponse) => void,
 ): void {
   const isWanted = order.whileLegIsWanted();
-  void ask(Global.URL_TRADINGWCF, method, request, (reply) => {
+  const answered = (reply?: ServiceResponse) => {
     if (!isWanted()) return;
     Global.Validations.RemoveAllErrors();
-    if (reply.ResponseStatus && reply.ResponseString) replied(reply);
+    order.isLegUnanswered = !reply?.ResponseStatus || !reply.ResponseString;
+    if (reply && !order.isLegUnanswered) replied(reply);
     order.ContextCtrl?.refresh();
-  });
+  };
+  void ask(Global.URL_TRADINGWCF, method, request, answered, () => answered());
 }
 
 export function whileLegIsWanted(this: Order): () => boolean {

@@ -29,6 +29,7 @@ export function OnOrderTypesChange(this: Order): void {
   this.hasPrice = true;
   this.HoldForSecondLeg();
   if (isAtMarket(this.SelOrderTypeMod)) this.SetProtPerc();
+  if (this.isBracket) this.fn_ValidateProfitOrderPrice();
 }
 
 export function OnValidityChange(this: Order): void {

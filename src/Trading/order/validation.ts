@@ -45,7 +45,7 @@ export function ValidateOrder(this: Order, exchange: string, squareOffAll = fals
 
 function completeTerms(order: Order): void {
   const isGtd = order.SelValidity === order.gtdValidity;
-  if (isGtd && order.isOnCash && !order.ModifyFlag) order.IsGTD = true;
+  if (!order.ModifyFlag) order.IsGTD = isGtd;
   order.SelDay = isGtd && order.SelDate ? daysBetween(new Date(), order.SelDate) : '';
 }
 
