@@ -78,6 +78,8 @@ async function post(address: string, body: Record<string, string>): Promise<Serv
     if (!answer.ok) return { outcome: 'failed' };
     const reply = (await answer.json()) as ServiceResponse | null;
     if (reply === null || typeof reply !== 'object') return { outcome: 'failed' };
+    // An empty text comes as null from some methods.
+    reply.ResponseString ??= '';
     if (!endsSession(reply)) return { outcome: 'reply', reply: Global.CommonMethods.fn_Decrypt(reply) };
     // The next login may have been quicker than this answer.
     if (Global.User.QCToken === QCToken) announceExpiry();

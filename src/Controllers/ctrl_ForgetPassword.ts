@@ -1,4 +1,5 @@
 import { fn_UserSettings } from '../Common/login/ForgottenPassword';
+import { forgetWish } from '../Common/login/wish';
 import type { ScreenScope } from '../framework/types';
 
 export interface ForgotPasswordScope extends ScreenScope {
@@ -9,5 +10,9 @@ export interface ForgotPasswordScope extends ScreenScope {
 export function ForgetPasswordCtrl(scope: ForgotPasswordScope): void {
   scope.on('ScreenEnter', () => {
     scope.forgotObj = new fn_UserSettings(scope);
+  });
+  scope.on('ScreenBeforeLeave', ({ to }) => {
+    scope.forgotObj.leave();
+    forgetWish(to);
   });
 }

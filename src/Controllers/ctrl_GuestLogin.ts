@@ -77,4 +77,5 @@ export function GuestLoginCtrl(scope: GuestScope): void {
     );
     if (to === 'Main.CreateAccount') void scope.GuestObj.DropDown();
   });
+  scope.on('ScreenBeforeLeave', () => scope.GuestObj.leave());
 }

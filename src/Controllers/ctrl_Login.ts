@@ -2,6 +2,7 @@ import { Global } from '../Common/Global';
 import { fn_LoginModel } from '../Common/login/LoginModel';
 import { rememberedUserId } from '../Common/login/remembered';
 import { prepareSessionParts } from '../Common/login/sessionParts';
+import { forgetWish } from '../Common/login/wish';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { device } from '../device';
 import type { ModalDialog } from '../framework/types';
@@ -87,7 +88,6 @@ export function LoginCtrl(scope: LoginScope): void {
     RootScope['viewMenu'] = true;
     scope.loginData.leave();
     scope.closeModal();
-    // Whoever gives up the login no longer wants the screen for which he was sent here.
-    if (Global.User.QCToken === '' && to !== 'Main.ForgotPassword') ScenaGlobal.RedirectState = '';
+    if (Global.User.QCToken === '') forgetWish(to);
   });
 }

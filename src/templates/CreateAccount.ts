@@ -17,6 +17,8 @@ const NUMBER = { filter: (text: string) => text.replace(/[^\d+]/g, '') };
 export const CreateAccount = (scope: GuestScope) => {
   const { GuestObj: model } = scope;
   const form = model.UserData;
+  const { wrongFields } = model;
+  const isWrong = (member: keyof typeof form) => wrongFields.includes(member);
   const country = (value: string, label: string) => html`<button
     type="button"
     aria-pressed=${model.DefaultCountrys === value}
@@ -41,7 +43,14 @@ export const CreateAccount = (scope: GuestScope) => {
                 </div>
                 <label class="named">
                   PIN code
-                  <input class="input" inputmode="numeric" maxlength="6" ${field(form, 'pin', NUMBER)} />
+                  <input
+                    class="input"
+                    inputmode="numeric"
+                    maxlength="6"
+                    aria-invalid=${isWrong('pin')}
+                    ${field(form, 'pin', NUMBER)}
+                  />
+                  <small>Six digits</small>
                 </label>`
             : html`<label class="named">
                 Country name
@@ -50,21 +59,36 @@ export const CreateAccount = (scope: GuestScope) => {
         }
         <label class="named">
           E-mail
-          <input class="input" type="email" maxlength="50" autocomplete="email" ${field(form, 'email')} />
+          <input
+            class="input"
+            type="email"
+            maxlength="50"
+            autocomplete="email"
+            aria-invalid=${isWrong('email')}
+            ${field(form, 'email')}
+          />
+          <small>This is no e-mail address</small>
         </label>
         <label class="named">
-          Mobile number
-          <input class="input" type="tel" maxlength="20" autocomplete="tel" ${field(form, 'mobile', NUMBER)} />
+          ${model.IsVisible ? 'Mobile number' : 'Mobile number with country code'}
+          <input
+            class="input"
+            type="tel"
+            maxlength="20"
+            autocomplete="tel"
+            aria-invalid=${isWrong('mobile')}
+            ${field(form, 'mobile', NUMBER)}
+          />
+          <small>${model.IsVisible ? 'Ten digits' : 'Between 10 and 19 digits'}</small>
         </label>
-        <label class="tick">
-          <input type="checkbox" ${field(form, 'terms')} />
-          I Agree to the terms & Conditions
-        </label>
-        <button class="main" ?disabled=${model.isSending || !model.isAccountFormComplete}>Submit Form</button>
-        <div class="links">
-          <button type="button" class="quiet" @click=${scope.TermsAndCondition}>Terms and conditions</button>
-          <button type="button" class="quiet" @click=${scope.ClientPolicy}>Privacy policy</button>
+        <div class="tick">
+          <label><input type="checkbox" aria-labelledby="account-terms" ${field(form, 'terms')} /></label>
+          <button type="button" class="quiet said" id="account-terms" @click=${scope.TermsAndCondition}>
+            I Agree to the terms & Conditions
+          </button>
         </div>
+        <button class="main said" ?disabled=${model.isSending || !model.isAccountFormComplete}>Submit Form</button>
+        <button type="button" class="quiet" @click=${scope.ClientPolicy}>Privacy policy</button>
       </form>
     </ion-content>
   `;

@@ -66,7 +66,8 @@ const form = (model: fn_UserSettings) => html`
     }
     ${
       model.ShowOption
-        ? html`<div role="group" aria-label="Options">
+        ? html`<div class="named" role="group" aria-labelledby="recovery-options">
+            <span id="recovery-options">Options</span>
             <label class="tick"><input type="checkbox" ${field(model, 'PwdOptn')} />Password</label>
             <label class="tick"><input type="checkbox" ${field(model, 'PTNOptn')} />PTN</label>
           </div>`

@@ -2,11 +2,12 @@ import { html } from 'lit-html';
 import type { GuestScope } from '../Controllers/ctrl_GuestLogin';
 import { barButton, markup, placeholder, titleBar } from '../framework';
 import { followLink } from './followLink';
+import './signIn.css';
 
 export const ClientPolicy = (scope: GuestScope) => {
   if (scope.legalText === undefined) return placeholder('loading');
   if (scope.legalText === '') return placeholder('failed', 'This text could not be loaded.');
-  return html`<div @click=${followLink}>${markup(scope.legalText, { links: true })}</div>`;
+  return html`<div class="legal" @click=${followLink}>${markup(scope.legalText, { links: true })}</div>`;
 };
 
 export const TermsAndConditions = (scope: GuestScope) => html`

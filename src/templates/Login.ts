@@ -26,7 +26,7 @@ const form = (scope: LoginScope, model: fn_LoginModel) => html`
           spellcheck="false"
           enterkeyhint="next"
           @keydown=${toPassword}
-          ${field(model, 'UserId')}
+          ${field(model, 'UserId', { changed: () => model.userChanged() })}
         />
       </label>
       ${password(model, 'UserPassword', 'Password', 'current-password')}
@@ -44,7 +44,7 @@ const form = (scope: LoginScope, model: fn_LoginModel) => html`
         ${
           model.IsChangePwdMandatory
             ? nothing
-            : html`<button type="button" class="quiet" @click=${() => model.toggleNewPassword()}>
+            : html`<button type="button" class="quiet said" @click=${() => model.toggleNewPassword()}>
                 ${model.ChangeText}
               </button>`
         }
@@ -108,7 +108,7 @@ const secondFactor = (scope: LoginScope, model: fn_SecondLevelAuthViewModel) => 
           : nothing
       }
       ${model.ShowCipherDisclaimer ? html`<p>The terms and conditions of your broker apply to ciphers.</p>` : nothing}
-      <button type="button" class="quiet" @click=${scope.backToLogin}>Back to Login</button>
+      <button type="button" class="quiet said" @click=${scope.backToLogin}>Back to Login</button>
     </form>
   </ion-content>
 `;

@@ -15,7 +15,7 @@ export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
   <ion-content>
     <form class="page sign-in" @submit=${submitted(() => void model.ValidateOTP())}>
       <label class="named">
-        <span role="status">${model.lblOTPMessage}</span>
+        <span role="status" class=${model.isCodeWrong ? 'wrong' : ''}>${model.lblOTPMessage}</span>
         <input
           class="input"
           inputmode="numeric"

@@ -149,10 +149,11 @@ test('A trading account is asked for with a complete form only', async () => {
   await page.getByLabel('Mobile number').fill('9812345678');
   await page.getByLabel('I Agree to the terms & Conditions').check();
   expect(await button(page, 'Submit Form').isDisabled()).toBe(true);
+  await page.getByText('Six digits').waitFor();
   await page.getByLabel('PIN code').fill('560001');
   expect(await page.getByLabel('User name').inputValue()).toBe('ASHA RAO');
   await road.picture(page, 'open-account');
-  await button(page, 'Terms and conditions').tap();
+  await button(page, 'I Agree to the terms & Conditions').tap();
   await page.getByText('Prices are delayed for guests.').waitFor();
   await button(page, 'Close').tap();
   await button(page, 'Submit Form').tap();

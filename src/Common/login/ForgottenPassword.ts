@@ -53,10 +53,17 @@ export class fn_UserSettings {
   form: 'loading' | 'ready' | 'failed' = 'loading';
   /** A request is on its way. */
   isSending = false;
+  private hasLeft = false;
 
   constructor(private readonly FgtScope: ScreenScope) {
     void this.GetForgotPasswordParam();
     if (isOn('2FA_RESETPASSWORD')) void this.fn_GetECipherType();
+  }
+
+  /** What he has sent goes its way to the end; the next screen's loader is not this one's to hide. */
+  leave(): void {
+    this.hasLeft = true;
+    if (this.isSending) ScenaGlobal.Progress.hideLoader();
   }
 
   choose(kind: RecoveryKind): void {
@@ -97,12 +104,12 @@ export class fn_UserSettings {
 
   async GetForgotPasswordParam(): Promise<void> {
     this.form = 'loading';
-    const reply = await ask('GetForgotPasswordParamList');
-    const rows = guarded('CallbackGetForgotPwdParams', SOURCE, undefined, () =>
-      reply?.ResponseStatus ? (JSON.parse(reply.ResponseString).Table as ParameterRow[]) : undefined,
-    );
-    this.form = rows ? 'ready' : 'failed';
-    if (rows) this.build(rows);
+    const reply = await this.ask('GetForgotPasswordParamList');
+    this.form = guarded('CallbackGetForgotPwdParams', SOURCE, 'failed', () => {
+      if (!reply?.ResponseStatus) return 'failed';
+      this.build(JSON.parse(reply.ResponseString).Table as ParameterRow[]);
+      return 'ready';
+    });
     this.FgtScope.refresh();
   }
 
@@ -126,7 +133,7 @@ export class fn_UserSettings {
   }
 
   private async fn_FillSecretQuestions(): Promise<void> {
-    const reply = await ask('CalyrGetSecretQuestions');
+    const reply = await this.ask('CalyrGetSecretQuestions');
     if (!reply?.ResponseStatus || !reply.ResponseString) return;
     this.Questions = reply.ResponseString.split('$').map((row) => {
       const fields = row.split('|');
@@ -138,10 +145,11 @@ export class fn_UserSettings {
 
   /** Only the grid of numbers can be made anew here. */
   private async fn_GetECipherType(): Promise<void> {
-    const reply = await ask('GetCipherType');
+    const answer = await callService(Global.URL_TESSVALWCF, 'GetCipherType');
     this.Is2FA =
-      reply?.ResponseStatus === true &&
-      reply.ResponseString === '3' &&
+      answer.outcome === 'reply' &&
+      answer.reply.ResponseStatus === true &&
+      answer.reply.ResponseString === '3' &&
       isOn('VIVORIR_ECIPHER_STATUS') &&
       isOn('VIVORIR_CIPHERGRID_STATUS');
     this.FgtScope.refresh();
@@ -173,7 +181,7 @@ export class fn_UserSettings {
     this.isSending = true;
     ScenaGlobal.Progress.showLoader();
     if (!this.captcha || (await this.captcha.isRight(refuseCaptcha))) await this.identify();
-    ScenaGlobal.Progress.hideLoader();
+    if (!this.hasLeft) ScenaGlobal.Progress.hideLoader();
     this.isSending = false;
     this.FgtScope.refresh();
   }
@@ -221,18 +229,18 @@ export class fn_UserSettings {
 
   private askFor(method: string, fields: [number, string | number][] = []) {
     const client: [number, string][] = [
-      [67, plainField(this.UserId.toUpperCase())],
-      [396, plainField(this.GroupId.toUpperCase())],
+      [67, plainField(this.UserId.trim().toUpperCase())],
+      [396, plainField(this.GroupId.trim().toUpperCase())],
     ];
-    return ask(method, tagValues([...client, ...fields]));
+    return this.ask(method, tagValues([...client, ...fields]));
   }
-}
 
-async function ask(method: string, request = ''): Promise<ServiceResponse | undefined> {
-  const answer = await callService(Global.URL_TESSVALWCF, method, request);
-  if (answer.outcome === 'reply') return answer.reply;
-  tellNoAnswer();
-  return undefined;
+  private async ask(method: string, request = ''): Promise<ServiceResponse | undefined> {
+    const answer = await callService(Global.URL_TESSVALWCF, method, request);
+    if (answer.outcome === 'reply') return answer.reply;
+    if (this.isSending || !this.hasLeft) tellNoAnswer();
+    return undefined;
+  }
 }
 
 function refuseCaptcha(text: string): void {

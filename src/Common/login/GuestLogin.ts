@@ -50,6 +50,7 @@ export class fn_GuestLogin {
 
   OTPToken = '';
   lblOTPMessage = '';
+  isCodeWrong = false;
   /** Seconds until another code may be asked for. */
   TimerValue = 0;
   readonly PhoneNoCC = Global.dConfigMaster['CLRA_CUSTOMER_CARE'] ?? '';
@@ -58,6 +59,7 @@ export class fn_GuestLogin {
 
   private flag: GuestRequest = SIGN_UP;
   private number = '';
+  private visit = 0;
   private OTPCounter = 0;
   private dialog?: ModalDialog;
   private countdown?: Timer;
@@ -71,11 +73,27 @@ export class fn_GuestLogin {
     return this.DefaultCountrys === INDIA;
   }
 
-  /** Everything that the form for a trading account asks for, in the form in which it can be right. */
+  /** The guest goes elsewhere: what the server still answers counts for nothing. */
+  leave(): void {
+    this.visit++;
+    this.isSending = false;
+    this.CloseOTPPopup();
+  }
+
   get isAccountFormComplete(): boolean {
-    const { name, pin, email, terms } = this.UserData;
-    const isPin = !this.IsVisible || pin === '' || /^\d{6}$/.test(pin);
-    return name.trim() !== '' && isPin && EMAIL.test(email) && this.isNumberComplete && terms;
+    const { name, email, mobile, terms } = this.UserData;
+    const isFilled = [name, email, mobile].every((text) => text.trim() !== '');
+    return isFilled && this.wrongFields.length === 0 && terms;
+  }
+
+  /** What is filled in on the form for a trading account, but cannot be right. */
+  get wrongFields(): (keyof GuestForm)[] {
+    const { pin, email, mobile } = this.UserData;
+    const wrong: (keyof GuestForm)[] = [];
+    if (this.IsVisible && pin !== '' && !/^\d{6}$/.test(pin)) wrong.push('pin');
+    if (email !== '' && !EMAIL.test(email)) wrong.push('email');
+    if (mobile !== '' && !this.isNumberComplete) wrong.push('mobile');
+    return wrong;
   }
 
   /** Ten digits in India; elsewhere 11 to 20 characters with the country's own code. */
@@ -155,6 +173,7 @@ export class fn_GuestLogin {
     this.OTPCounter = 0;
     this.OTPToken = '';
     this.lblOTPMessage = 'Enter OTP sent to your mobile';
+    this.isCodeWrong = false;
     this.dialog?.remove();
     this.dialog = this.makeCodeDialog();
     this.dialog.show();
@@ -169,7 +188,12 @@ export class fn_GuestLogin {
     this.countdown = this.scope.every(1000, () => {
       if (--this.TimerValue <= 0) this.countdown?.cancel();
     });
-    await this.CheckOTP('', SEND_CODE);
+    if (!(await this.CheckOTP('', SEND_CODE))) this.endCountdown();
+  }
+
+  private endCountdown(): void {
+    this.countdown?.cancel();
+    this.TimerValue = 0;
   }
 
   async ValidateOTP(): Promise<void> {
@@ -180,12 +204,13 @@ export class fn_GuestLogin {
   }
 
   CloseOTPPopup(): void {
-    this.countdown?.cancel();
+    this.endCountdown();
     this.dialog?.remove();
     this.dialog = undefined;
   }
 
-  private async CheckOTP(code: string, request: number): Promise<void> {
+  /** False when no answer came. */
+  private async CheckOTP(code: string, request: number): Promise<boolean> {
     const { dialog } = this;
     const reply = await this.ask('OTPValidate', [
       [668, this.number],
@@ -193,14 +218,16 @@ export class fn_GuestLogin {
       [671, request],
     ]);
     // The guest has closed the dialog, or asks for the code of another number.
-    if (!reply || !dialog || dialog !== this.dialog) return;
+    if (!reply || !dialog?.isShown || dialog !== this.dialog) return reply !== undefined;
     const verdict = reply[0] === '1' ? undefined : Number(reply[3]);
+    if (request === CHECK_CODE) this.isCodeWrong = verdict !== 1;
     if (verdict === 1) {
       this.CloseOTPPopup();
       await this.SaveUserData();
     } else if (verdict === 2) this.countWrongCode();
     else if (request === CHECK_CODE) this.lblOTPMessage = 'Invalid OTP';
     this.scope.refresh();
+    return true;
   }
 
   private countWrongCode(): void {
@@ -257,11 +284,13 @@ export class fn_GuestLogin {
   }
 
   private async ask(method: string, fields: [number, string | number][]): Promise<string[] | undefined> {
+    const { visit } = this;
     this.isSending = true;
     this.scope.refresh();
     // The guest login is the one request that the server does not take as part of a session.
     const session = method === 'GuestLogin' ? '' : `/${Global.User.QCToken}`;
     const answer = await callService(Global.URL_TESSVALWCF, method, tagValues(fields) + session);
+    if (visit !== this.visit) return undefined;
     this.isSending = false;
     this.scope.refresh();
     if (answer.outcome === 'reply') return (answer.reply.ResponseString ?? '').split('|');

@@ -126,13 +126,12 @@ export class LoginAttempt {
     return next;
   }
 
-  /** The client has gone elsewhere. False when it is over: he is out already, or logged in wherever he is. */
-  leave(): boolean {
-    if (this.isOver) return false;
+  /** The client has gone elsewhere. Once he is logged in, he is so wherever he is. */
+  leave(): void {
+    if (this.isOver) return;
     this.isOver = true;
     this.dropSession();
     this.leaveNow();
-    return true;
   }
 
   private async take({ ask, next }: Stage<unknown>): Promise<Step | Ending> {

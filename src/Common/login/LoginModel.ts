@@ -28,6 +28,7 @@ export class fn_LoginModel {
   isNewPasswordVisible = false;
   /** The old password has expired: there is no login without a new one. */
   IsChangePwdMandatory = false;
+  private expiredUserId = '';
   /** Takes the place of the form while the client is asked for a second factor. */
   Obj2FA?: fn_SecondLevelAuthViewModel;
   private attempt?: LoginAttempt;
@@ -48,11 +49,20 @@ export class fn_LoginModel {
   ChangePwdFieldsforAutoLogin(): void {
     this.IsChangePwdMandatory = true;
     this.isNewPasswordVisible = true;
+    this.expiredUserId = this.UserId;
+  }
+
+  /** The new password was wanted of somebody else. */
+  userChanged(): void {
+    if (!this.IsChangePwdMandatory || this.UserId === this.expiredUserId) return;
+    this.IsChangePwdMandatory = false;
+    this.toggleNewPassword();
   }
 
   /** Ends an attempt that has not led to a session yet; its late answers count for nothing. */
   leave(): void {
-    if (this.attempt?.leave()) ScenaGlobal.Progress.hideLoader();
+    this.attempt?.leave();
+    if (this.isLoginEnabled) ScenaGlobal.Progress.hideLoader();
     this.endSecondFactor();
     this.UserPassword = this.NewPassword = this.ConfirmPassword = '';
   }

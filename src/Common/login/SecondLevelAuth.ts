@@ -109,7 +109,7 @@ export class fn_SecondLevelAuthViewModel {
       const [, period, counts] = answer.reply.ResponseString.split('|');
       if (counts === '1') this.countDown(leadingInteger(period) ?? 0);
       await this.RegenerateCipherForUser();
-    }
+    } else tellNoAnswer();
     if (!this.countdown) this.RegenerateEnabled = true;
     this.Scopedata?.refresh();
   }
@@ -152,7 +152,9 @@ export class fn_SecondLevelAuthViewModel {
   /** The fields of a successful reply that says something. */
   private async askForCipher(method: string, validityTag: number): Promise<string[] | undefined> {
     const answer = await this.ask(method, [[validityTag, Global.User.CipherValidity ?? 0]]);
-    if (this.closed || !answer?.ResponseStatus || !answer.ResponseString) return undefined;
+    if (this.closed) return undefined;
+    if (!answer) tellNoAnswer();
+    if (!answer?.ResponseStatus || !answer.ResponseString) return undefined;
     Global.User.CipherRespMsg = answer.ResponseString;
     return answer.ResponseString.split('|');
   }

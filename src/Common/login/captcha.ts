@@ -16,7 +16,8 @@ export class Captcha {
 
   async renew(): Promise<void> {
     const answer = await callService(Global.URL_TESSVALWCF, 'GetCaptcha', this.allowedCharacters);
-    if (answer.outcome === 'reply' && answer.reply.ResponseStatus) {
+    if (answer.outcome !== 'reply') tellNoAnswer();
+    else if (answer.reply.ResponseStatus) {
       const [key = '', picture = ''] = answer.reply.ResponseString.split('|');
       this.key = key;
       this.picture = /^[A-Za-z\d+/]+=*$/.test(picture) ? `data:image/jpeg;base64,${picture}` : '';

@@ -75,6 +75,12 @@ test('An expired password is changed on the same form, and the new one then hold
     isNewPasswordVisible: true,
     isLoginEnabled: false,
   });
+  const somebodyElse = Object.assign(new fn_LoginModel(), { UserId: 'EXPIRED05' });
+  somebodyElse.ChangePwdFieldsforAutoLogin();
+  somebodyElse.UserId = 'ASHA01';
+  somebodyElse.userChanged();
+  expect(somebodyElse.isNewPasswordVisible).toBe(false);
+
   model.NewPassword = model.ConfirmPassword = 'changed22';
   await model.Login();
   expect(desk.screen).toBe('Main.MarketMain');
@@ -194,6 +200,15 @@ test('Who leaves while the server thinks is not logged in by its late answer', a
   await login;
   await new Promise((resolve) => setTimeout(resolve, 60));
   expect([Global.User.QCToken, desk.screens]).toEqual(['', ['Main.Login']]);
+});
+
+test('Who goes on before the first screen opens stays where he went', async () => {
+  desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 50 });
+  const login = loginAs('ASHA01').Login();
+  await desk.broker.receives('GetClientFacilityTemplateDetailsForApp');
+  desk.screens.push('Main.MOrderBook');
+  await login;
+  expect(desk.screens).toEqual(['Main.Login', 'Main.MOrderBook']);
 });
 
 test('What is missing, and what breaks the rules for passwords, is told before anything is sent', async () => {

@@ -78,6 +78,15 @@ test('A logout that the server no longer needs ends the same way; one without an
   expect(desk.asked).not.toContain('Login');
 });
 
+test('A session that ends while the answer to its logout is lost does not stay as a dead one', async () => {
+  desk.broker.behave('LogOff', { answer: 'error', delay: 50 });
+  Logout();
+  await desk.broker.receives('LogOff');
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '10' });
+  await until('Main.Login');
+  isGuest();
+});
+
 test('Whoever leaves the application is logged in by the next start', async () => {
   leaveApplication();
   await until('Main.Login');

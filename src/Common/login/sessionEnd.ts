@@ -17,6 +17,8 @@ const SOCKETS_CLOSE_MS = 100;
 
 /** One end is enough: what the server tells of it again, on each socket, changes nothing more. */
 let isEnding = false;
+/** The server has ended the session by itself while it owed the answer to a logout. */
+let hasEnded = false;
 
 /** What the side menu offers. */
 export function Logout(): void {
@@ -36,9 +38,10 @@ export function leaveApplication(): void {
 export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void> {
   if (isEnding) return;
   isEnding = true;
+  hasEnded = false;
   ScenaGlobal.Progress.showLoader();
   const { outcome } = await logOff(Global.User, from === 'notice');
-  if (outcome === 'offline' || outcome === 'failed') {
+  if (!hasEnded && (outcome === 'offline' || outcome === 'failed')) {
     isEnding = false;
     ScenaGlobal.Progress.hideLoader();
     tellNoAnswer();
@@ -99,8 +102,9 @@ const LOG_OFF_MESSAGES: Record<number, string> = {
 };
 
 function loggedOff(reason: unknown): void {
-  if (isEnding || Global.IsGuestUser) return;
   const code = leadingInteger(reason) ?? 0;
+  if (code === Constants.C_V_LOGOUT_ERRORCODE_IDLE || code in LOG_OFF_MESSAGES) hasEnded = true;
+  if (isEnding || Global.IsGuestUser) return;
   const { UserId, GroupId } = Global.User;
   const version = `|ApplicationVersion${ScenaGlobal.ApplicationVersion ?? ''}`;
   logSession('Logout - User : ', UserId, GroupId, ` |Logout Code : ${code} ${version}`);
@@ -120,6 +124,7 @@ function loggedOff(reason: unknown): void {
 
 /** A guest has no session: what expires then is an old one's late answer. */
 function sessionExpired(): void {
+  hasEnded = true;
   if (isEnding) return;
   if (Global.IsGuestUser) {
     Global.isSessionExpired = false;

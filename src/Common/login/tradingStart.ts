@@ -7,8 +7,10 @@ import { tagValues } from '../text';
 import type { ClientFacility, fn_User, ProfileEntry } from '../User';
 import { rememberForAutomaticLogin } from './remembered';
 import { sessionParts } from './sessionParts';
+import { orderWaits, wantedScreen } from './wish';
 
 const SOURCE = 'com_TradingStart';
+const LOGIN = 'Main.Login';
 
 /** What can also come later keeps nobody longer from the first screen. */
 const LONGEST_WAIT_MS = 2000;
@@ -19,13 +21,14 @@ const LONGEST_WAIT_MS = 2000;
  */
 export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
   const user = Global.User;
+  const startedOn = ScenaGlobal.State.current.name;
   const facilities = fn_SetClientFacilityTemplate(user);
   void fn_SetProfileList(user);
   user.LoginMode = 2;
   guarded('InitializeAlertData', SOURCE, undefined, () => sessionParts.loadAlerts?.());
   guarded('fn_InitializeTrading', SOURCE, undefined, () => sessionParts.startTrading?.());
   Global.pubsub.publish('REGKEYSAVE', 'R');
-  const wanted = screenThatGuestWanted();
+  const wanted = wantedScreen();
   const accounts = resumes || wanted ? undefined : fn_FetchUserDPDetails(user);
 
   // The first screen starts from the client's rights; those that come later, it takes over as well.
@@ -33,14 +36,21 @@ export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
   if (Global.User !== user) return;
   ScenaGlobal.LocalStorage.set('GuestRegister', '1');
   rememberForAutomaticLogin(user);
-  sessionParts.forgetLists?.();
+  guarded('forgetLists', SOURCE, undefined, () => sessionParts.forgetLists?.());
   Global.isSessionExpired = false;
-  if (resumes) await reloadScreen();
-  else {
-    await pause(10);
-    if (Global.AddendumNoticeFlag) Global.pubsub.publish('ADDENDUM', 'A');
-    if (!wanted || !(await openInsteadOfLogin(wanted))) await fn_OpenPage(accounts);
+  if (resumes) {
+    await reloadScreen();
+    return;
   }
+  await pause(10);
+  if (Global.AddendumNoticeFlag) Global.pubsub.publish('ADDENDUM', 'A');
+  // It may sell shares, which the depository must know of; the market waits for no accounts.
+  if (orderWaits()) await Promise.race([accounts, pause(LONGEST_WAIT_MS)]);
+  if (Global.User !== user) return;
+  const { State, scenaHistory } = ScenaGlobal;
+  // Whoever was quicker is where he wants to be.
+  if (startedOn === LOGIN && State.current.name !== LOGIN) scenaHistory.clearHistory();
+  else if (!wanted || !(await openInsteadOfLogin(wanted))) await fn_OpenPage();
 }
 
 /** Screens open after the subscribers of what the login has published, which may need a moment. */
@@ -79,23 +89,10 @@ function reloadScreen(): Promise<boolean> {
   return ScenaGlobal.State.go(name, params, { reload: true });
 }
 
-/** The screen for which a guest was sent to log in. */
-function screenThatGuestWanted(): string {
-  return ScenaGlobal.RedirectState === 'Main.BigSavings' ? '' : ScenaGlobal.RedirectState;
-}
-
-/**
- * An order that a push message or a recommendation has left goes first. It may sell shares, which the
- * depository must know of; the market waits for no accounts. Nothing that a guest has visited lies behind.
- */
-async function fn_OpenPage(accounts: Promise<void> | undefined): Promise<void> {
-  const { User: user } = Global;
-  const waiting = ScenaGlobal.SharedObject;
-  const isOrder = typeof waiting === 'string' && waiting.startsWith('11=');
-  if (isOrder) await Promise.race([accounts, pause(LONGEST_WAIT_MS)]);
-  if (Global.User !== user) return;
+/** Nothing that a guest has visited lies behind. */
+function fn_OpenPage(): Promise<boolean> {
   ScenaGlobal.scenaHistory.nextViewOptions({ historyRoot: true });
-  await openInsteadOfLogin(isOrder ? 'Main.OrderEntry' : 'Main.MarketMain');
+  return openInsteadOfLogin(orderWaits() ? 'Main.OrderEntry' : 'Main.MarketMain');
 }
 
 /** No way back leads a client to the login that he has passed. */
@@ -103,7 +100,7 @@ function openInsteadOfLogin(screen: string): Promise<boolean> {
   const { State, Progress } = ScenaGlobal;
   // Before the screen can show a loader of its own.
   Progress.hideAutoLoginLoader();
-  return State.go(screen, {}, { replace: State.current.name === 'Main.Login' });
+  return State.go(screen, {}, { replace: State.current.name === LOGIN });
 }
 
 interface DepositoryRow {
