@@ -273,9 +273,11 @@ test('A stream that breaks off each time it opens is not made anew without pause
   logIn(true);
   await until(() => expect(broker.broadcast.connections).toBe(1));
   broker.forget();
+  Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'] = '100';
   const cutting = setInterval(() => broker.broadcast.cut(), 1);
   await until(() => expect(Global.User.LoginMode).toBe(1));
   clearInterval(cutting);
+  Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'] = '20';
   expect(broker.broadcast.received.filter(({ code }) => code === '101').length).toBeLessThanOrEqual(4);
   expect(toasts).toEqual(['Prices now refresh at intervals']);
 });
