@@ -36,5 +36,10 @@ test('Login', async (context) => {
     await page.context().close();
   }
   const value = times.sort((a, b) => a - b)[LOGINS >> 1]!;
-  report(context, { name: 'From login to the market with prices, 4 times slower', value, unit: 'ms', limit: 1200 });
+  report(context, {
+    name: 'From login to the market with prices, 4 times slower',
+    value,
+    unit: 'ms',
+    limit: 1200,
+  });
 });
