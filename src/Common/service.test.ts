@@ -78,6 +78,11 @@ test('an answer that comes after the next login does not end that session', asyn
   Global.pubsub.unsubscribe(token);
 });
 
+test('a reply without a text has an empty one', async () => {
+  answer = async () => Response.json({ ResponseStatus: true, ResponseString: null });
+  expect(await callService(SERVICE, 'GetOrders')).toMatchObject({ reply: { ResponseString: '' } });
+});
+
 test('every call ends: refused, broken, unreadable, offline or never answered', async () => {
   vi.useFakeTimers();
   const broken: (() => Promise<Response>)[] = [

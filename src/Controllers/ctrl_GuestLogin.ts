@@ -64,13 +64,14 @@ export function GuestLoginCtrl(scope: GuestScope): void {
   };
 
   scope.on('ScreenLoaded', ({ to, params }) => {
-    const isFromLogin = ScenaGlobal.SharedObject?.fromLogin === true || params['fromLogin'] === true;
-    // A device in use keeps its menu: without it, nothing leads back to the market.
+    const { SharedObject, LocalStorage, GuestUserLoginStatus, RootScope } = ScenaGlobal;
+    const isFromLogin = SharedObject?.fromLogin === true || params['fromLogin'] === true;
+    // Whoever has seen the market keeps the menu: nothing else leads back there.
     if (!isFromLogin && Global.User.QCToken === '')
-      Object.assign(ScenaGlobal.RootScope, {
+      Object.assign(RootScope, {
         IsLoggedIn: false,
         IsGuestLoggedIn: false,
-        isMenuVisible: ScenaGlobal.LocalStorage.get('GuestRegister') === '1',
+        isMenuVisible: GuestUserLoginStatus || LocalStorage.get('GuestRegister') === '1',
       });
     scope.GuestObj = new fn_GuestLogin(scope, () =>
       ScenaGlobal.ModalDialog.create({ template: OTPAuthentication, scope }),

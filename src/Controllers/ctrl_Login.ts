@@ -65,6 +65,7 @@ export function LoginCtrl(scope: LoginScope): void {
 
   let releaseBack = () => {};
   scope.on('ScreenEnter', () => {
+    device.display.lockPortrait();
     const model = new fn_LoginModel(scope);
     scope.loginData = model;
     model.UserId = rememberedUserId();

@@ -86,7 +86,8 @@ const secondFactor = (scope: LoginScope, model: fn_SecondLevelAuthViewModel) => 
         ${model.SecondLevelCaption}
         <input
           class="input"
-          autocomplete="one-time-code"
+          type=${model.isSecret ? 'password' : 'text'}
+          autocomplete=${model.isSecret ? 'off' : 'one-time-code'}
           autocapitalize="none"
           maxlength=${model.SecondLevelTokenLength}
           ${takesFocus()}

@@ -112,6 +112,14 @@ test('A known guest signs in with his number alone, and an unknown one is told s
   await page.getByLabel('Mobile number').fill('9812345678');
   await button(page, 'Sign in').tap();
   await until(page, 'MarketMain');
+
+  await button(page, 'Menu').tap();
+  await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).tap();
+  await button(page, 'Look around as a guest').tap();
+  await button(page, 'I have been here before').tap();
+  await until(page, 'GuestLogin');
+  await button(page, 'Markets').tap();
+  await until(page, 'MarketMain');
 });
 
 test('Whoever only looks at the guests’ screens finds his way back to the market', async () => {

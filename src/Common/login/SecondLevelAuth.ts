@@ -28,6 +28,8 @@ export class fn_SecondLevelAuthViewModel {
   readonly RegCipherText = Global.dConfigMaster['GENERATE_CIPHER_CAPTION'] || 'Generate cipher';
   readonly ShowCipherDisclaimer = Global.dConfigMaster['ECIPHER_TERMS_CONDITIONS_FILE_FLAG'] === 'ON';
   readonly SecondLevelTokenLength = tokenLength(CODE_LENGTH);
+  /** A PTN stays the same: nobody else may read it. */
+  readonly isSecret = isPtnClient();
 
   ShowRegenerateCipher =
     Global.User.IsCipherEnabled && Global.User.CipherValidity !== Global.Constants.ECIPHER_VAL_SESSION;
@@ -172,8 +174,11 @@ export class fn_SecondLevelAuthViewModel {
 
 /** A PTN has the length that the broker has set; other codes and PTN fields their own. */
 export function tokenLength(otherwise: number): number {
-  const isPtn = Global.User.AuthVendorId === Global.Constants.C_S_VENDOR_PTN;
-  return (isPtn && leadingInteger(Global.dConfigMaster['PTN_LENGTH'])) || otherwise;
+  return (isPtnClient() && leadingInteger(Global.dConfigMaster['PTN_LENGTH'])) || otherwise;
+}
+
+function isPtnClient(): boolean {
+  return Global.User.AuthVendorId === Global.Constants.C_S_VENDOR_PTN;
 }
 
 export function isCipherClient(): boolean {
