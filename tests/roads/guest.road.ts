@@ -128,6 +128,8 @@ test('Whoever only looks at the guests’ screens finds his way back to the mark
   await button(page, 'Menu').tap();
   await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).tap();
   await button(page, 'Look around as a guest').tap();
+  // The login offers to open an account as well.
+  await until(page, 'GuestAccount');
   await button(page, 'Open an account').tap();
   await until(page, 'CreateAccount');
   await button(page, 'Markets').tap();
