@@ -90,6 +90,21 @@ test('An expired password is changed on the same form, and the new one then hold
   expect(Global.User.UserName).toBe('Leela Joshi');
 });
 
+test('A new password is sent once the second factor is passed, which is not asked for again', async () => {
+  const model = loginAs('CODE02');
+  Object.assign(model, {
+    isNewPasswordVisible: true,
+    NewPassword: 'changed22',
+    ConfirmPassword: 'changed22',
+  });
+  const login = model.Login();
+  await enterCode(model);
+  await login;
+  const asked = ['SetAuthenticationStatus', 'AuthenticateUser', 'Login', 'GetDynamicDateTime'];
+  expect(desk.asked).toEqual([...asked, ...START]);
+  expect(Global.User).toMatchObject({ UserName: 'Arjun Nair', AuthCode: '10006' });
+});
+
 test('A session elsewhere gives way once where the broker wants it, and otherwise stays', async () => {
   await loginAs('ASHA01').Login();
   desk.broker.forget();
