@@ -47,10 +47,14 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
   scope.on('ScreenEnter', () => {
     scope.modal = ScenaGlobal.ModalDialog.create({ template: OrderConfirmation, scope });
     scope.OrderModel = new fn_OrderEntryViewModel(scope);
-    scope.OrderModel.PopulateOE(ScenaGlobal.SharedObject);
+    scope.OrderModel.PopulateOE(ScenaGlobal.SharedObject, false);
     ScenaGlobal.SharedObject = null;
-    scope.OrderModel.GetEstimatedCostDetails();
-    Global.MarketStatus?.RequestStatus();
+    // the form is there at once: what it asks for comes later anyway
+    scope.afterDraw(() => {
+      scope.OrderModel.FollowContract();
+      scope.OrderModel.GetEstimatedCostDetails();
+      Global.MarketStatus?.RequestStatus();
+    });
   });
   scope.on('ScreenBeforeLeave', () => {
     scope.modal.remove();
