@@ -175,7 +175,8 @@ function followWidth(scope: ShellScope): void {
   scope.own(() => width.removeEventListener('change', follow));
 }
 
-function goBack(): void {
+/** What the back key means where a screen has no other use for it. */
+export function goBack(): void {
   if (ScenaGlobal.scenaHistory.back()) return;
   Global.Popup.showConfirm(Global.AppMsgBoxTitle, EXIT_QUESTION, leaveApplication);
 }

@@ -7,6 +7,7 @@ import { fn_DefaultIndicesModel } from '../Trading/market/indexStrip';
 import { fn_MarketWatchModel } from '../Trading/watchlist/marketWatch';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
 import { keepSort, readSort, type SortColumn, type SortOrder } from '../Trading/watchlist/sorting';
+import { goBack } from './ctrl_App';
 
 /** Handles of the screen's slides, its rows and its two drawers. */
 export const SLIDES = 'tabSlideHandleWatchlist';
@@ -45,7 +46,7 @@ export interface WatchListScope extends ScreenScope {
 }
 
 export function WatchListCtrl(scope: WatchListScope): void {
-  const { Handles, State, scenaHistory } = ScenaGlobal;
+  const { Handles, State } = ScenaGlobal;
   const newSlide = (index: number) => Handles.slides(SLIDES)?.slide(index);
   const model = new fn_MarketWatchModel(scope, {
     newSlide,
@@ -101,7 +102,7 @@ export function WatchListCtrl(scope: WatchListScope): void {
     endBack = ScenaGlobal.BackButton.register(SCREEN_BACK, () => {
       if (scope.isEditing) model.Editing.checkChanges();
       else if (model.shouldShowReorder) model.showReorder();
-      else scenaHistory.back();
+      else goBack();
     });
     void model.Activate(wanted);
     if (!model.isGuest) indices.Activate();

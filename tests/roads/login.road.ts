@@ -141,6 +141,19 @@ describe('A login that is broken off', () => {
     expect(await page.locator('.loader').count()).toBe(0);
   });
 
+  test('Who is quicker than the first screen stays where he went, and no way leads back to the login', async () => {
+    road.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 800 });
+    const page = await road.open({ stored: KNOWN, phone: { platform: 'android' } });
+    await sendLogin(page, 'ASHA01');
+    await road.broker.receives('GetClientFacilityTemplateDetailsForApp');
+    await button(page, 'Watch lists').tap();
+    await until(page, 'WatchList');
+    await page.waitForTimeout(1200);
+    await until(page, 'WatchList');
+    await page.evaluate(() => window.phone.tell('App', 'backButton', { canGoBack: false }));
+    await page.getByText('Are you sure you want to exit the application?').waitFor();
+  });
+
   test('The back key leaves the second factor first, then the screen', async () => {
     const page = await logIn('CODE01', { phone: { platform: 'android' } });
     await page.getByLabel('One-time code').waitFor();
