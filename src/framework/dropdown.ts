@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
 import { page } from './page';
-import { placeBeside } from './popover';
+import { openBeside } from './popover';
 import { sameValue } from './scope';
 
 export interface Entry<Value = unknown> {
@@ -23,7 +23,6 @@ interface Bound extends DropdownOptions {
   member: string;
 }
 
-const POPOVER_BACK = 250;
 /** Longer lists scroll inside a panel of a fixed height. */
 const NATURAL_LENGTH = 7;
 
@@ -35,11 +34,11 @@ const chooses = (entry: Entry, value: unknown): boolean =>
 
 class DropdownElement extends DrawnElement<Bound> {
   private text = '';
-  private lower?: () => void;
+  private close?: () => void;
 
   override disconnectedCallback(): void {
     super.disconnectedCallback();
-    this.lower?.();
+    this.close?.();
   }
 
   protected template(): unknown {
@@ -65,33 +64,28 @@ class DropdownElement extends DrawnElement<Bound> {
 
   private readonly open = () => {
     const data = this.options.data;
-    if (!data || data.length === 0 || this.lower) return;
-    const layer = document.createElement('div');
-    layer.className = 'layer clear';
+    if (!data || data.length === 0 || this.close) return;
     const list = document.createElement('div');
     list.className = data.length > NATURAL_LENGTH ? 'choices long' : 'choices';
-    list.setAttribute('role', 'listbox');
+    list.role = 'listbox';
+    list.style.width = `${this.offsetWidth}px`;
     const chosen = this.chosen;
     for (const entry of data) {
       const choice = document.createElement('button');
       choice.type = 'button';
       choice.textContent = entry.Name;
-      choice.setAttribute('role', 'option');
-      choice.setAttribute('aria-selected', String(entry === chosen));
-      choice.addEventListener('click', () => this.choose(entry));
+      choice.role = 'option';
+      choice.ariaSelected = String(entry === chosen);
+      choice.addEventListener('click', () => {
+        this.choose(entry);
+        this.close?.();
+      });
       list.append(choice);
     }
-    layer.append(list);
-    layer.addEventListener('click', () => this.lower?.());
-    const lower = page().layers.raise(layer, POPOVER_BACK, () => this.lower?.());
-    this.lower = () => {
-      this.lower = undefined;
-      lower();
-    };
-    const box = this.getBoundingClientRect();
-    list.style.width = `${box.width}px`;
-    placeBeside(list, box);
-    list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+    this.close = openBeside(this, list, () => {
+      this.close = undefined;
+    });
+    list.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
   };
 
   private choose(entry: Entry): void {

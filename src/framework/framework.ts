@@ -90,7 +90,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   for (const action of ACTIONS)
     host.addEventListener(action, drawing.request, { capture: true, passive: true });
   document.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && layers.open) back.press();
+    if (event.key === 'Escape' && layers.takesBack) back.press();
   });
 
   return {
@@ -101,7 +101,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     Handles,
     Popup,
     ModalDialog: modalDialogs(layers, drawing, failed),
-    Popover: popoverService(layers, drawing, failed),
+    Popover: popoverService(drawing, failed),
     Progress,
     ToastMessage: toasts,
     LocalStorage: new LocalStorage(failed),

@@ -1,8 +1,19 @@
+import { focusOn, leadTo } from './focus';
 import type { BackButtonService } from './types';
+
+/** Longer than a double tap takes. */
+const SETTLES_MS = 300;
+
+interface Layer {
+  element: HTMLElement;
+  /** What had the focus when the layer was raised. */
+  before: Element | null;
+  takesBack: boolean;
+}
 
 /** What stands over the screens: only the topmost layer takes taps and keys, and the back key ends it first. */
 export class Layers {
-  private readonly stack: { element: HTMLElement; before: Element | null }[] = [];
+  private readonly stack: Layer[] = [];
 
   constructor(
     private readonly ground: HTMLElement,
@@ -10,29 +21,35 @@ export class Layers {
     private readonly back: BackButtonService,
   ) {}
 
-  get open(): boolean {
-    return this.stack.length > 0;
+  /** Whether the back key means the topmost one. */
+  get takesBack(): boolean {
+    return this.stack.at(-1)?.takesBack ?? false;
   }
 
-  /** Shows an element on top; the result takes it down again and may be called twice. */
-  raise(element: HTMLElement, priority: number, onBack: () => void): () => void {
-    const layer = { element, before: document.activeElement };
+  /**
+   * Shows an element on top; the result takes it down again and may be called twice. Without `onBack` the
+   * back key means what stands below.
+   */
+  raise(element: HTMLElement, priority: number, onBack?: () => void): () => void {
+    const layer = { element, before: document.activeElement, takesBack: onBack !== undefined };
     this.stack.push(layer);
     this.container.append(element);
     this.settle();
-    element.tabIndex = -1;
-    element.focus({ preventScroll: true });
-    const release = this.back.register(priority, onBack);
+    // The second half of a double tap must not answer a question that the first half has raised.
+    element.classList.add('new');
+    setTimeout(() => element.classList.remove('new'), SETTLES_MS);
+    leadTo(element.role ? element : (element.querySelector<HTMLElement>('[role]') ?? element));
+    const release = onBack && this.back.register(priority, onBack);
     return () => {
       const position = this.stack.indexOf(layer);
       if (position < 0) return;
-      release();
+      release?.();
+      const above = this.stack[position + 1];
+      if (above && element.contains(above.before)) above.before = layer.before;
       this.stack.splice(position, 1);
       element.remove();
       this.settle();
-      if (position === this.stack.length && layer.before instanceof HTMLElement) {
-        layer.before.focus({ preventScroll: true });
-      }
+      if (!above) focusOn(layer.before);
     };
   }
 

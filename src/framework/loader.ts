@@ -16,7 +16,9 @@ export class ShowLoading implements ProgressService {
   constructor(
     private readonly place: HTMLElement,
     private readonly autoLogin: AutoLoginMark,
-  ) {}
+  ) {
+    place.role = 'status';
+  }
 
   showLoader(duration?: number, cssClass?: string): void {
     if (this.autoLogin.isSet()) {
@@ -24,9 +26,7 @@ export class ShowLoading implements ProgressService {
       this.autoLogin.clear();
       return;
     }
-    this.show(
-      html`<div class="loader" role="status" aria-label="Loading"><span class="spinner"></span></div>`,
-    );
+    this.show(html`<div class="loader"><span class="spinner" role="img" aria-label="Loading"></span></div>`);
     this.limit = setTimeout(() => this.hideLoader(), HIDES_ITSELF_MS);
   }
 
@@ -37,7 +37,7 @@ export class ShowLoading implements ProgressService {
   showAutoLoginLoader(_duration?: number, cssClass = 'reconnecting1'): void {
     this.show(
       html`<div class="layer shade">
-        <div class="loader ${cssClass}" role="status"><span class="spinner"></span>Connecting... Please wait.</div>
+        <div class="loader ${cssClass}"><span class="spinner"></span>Connecting... Please wait.</div>
       </div>`,
     );
   }

@@ -32,7 +32,7 @@ export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): 
           if (removed || lower) return;
           view.draw();
           drawing.show(view);
-          lower = layers.raise(element, MODAL_BACK, () => hardwareBackCloses && hide());
+          lower = layers.raise(element, MODAL_BACK, hardwareBackCloses ? hide : undefined);
         },
         hide,
         remove,

@@ -100,6 +100,15 @@ test('The same screen with other parameters is a view of its own; reload builds 
   expect(navigation.current.params).toEqual({ id: '300' });
   await navigation.go('List', { id: '300' }, { ...still, reload: true });
   expect([built.length, ended.length, navigation.history.length]).toEqual([3, 1, 2]);
+  // Also a kept view that is not shown: the old one must not live on beside the new one.
+  await navigation.go('List', {}, { ...still, reload: true });
+  expect([built.length, ended.length]).toEqual([4, 2]);
+  // The same list again, for another scrip.
+  await navigation.openWith('List', 'GOLD', still);
+  expect([built.length, ended.length, root.shared]).toEqual([5, 3, 'List GOLD']);
+  navigation.history.clearCache();
+  await go('List', { id: 'other' });
+  expect(ended).toHaveLength(5);
 });
 
 test('The way back', async () => {

@@ -1,5 +1,7 @@
 import { attempt, type Drawing, type Failed, View } from './drawing';
+import { leadTo } from './focus';
 import { History, type Visit, visit } from './history';
+import { isStill } from './motion';
 import { nodeOf, type ScopeNode } from './scope';
 import type {
   Controller,
@@ -131,7 +133,7 @@ export class Navigation implements StateService {
 
   openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean> {
     this.settings.handOver(name, parameter);
-    return this.go(name, undefined, options);
+    return this.go(name, undefined, { reload: visit(name).key === this.shown?.key, ...options });
   }
 
   /** An element that a template gave a handle: in the current screen first, then in the frame around it. */
@@ -193,7 +195,12 @@ export class Navigation implements StateService {
     const left = this.shown;
     left?.tell('ScreenBeforeLeave', move);
 
-    const known = how.reload ? undefined : this.kept.get(key);
+    let known = this.kept.get(key);
+    if (known && how.reload) {
+      // The one that is shown still has to be left.
+      if (known !== left) this.drop(known, move);
+      known = undefined;
+    }
     const frame = this.frameOf(state);
     const parent = frame?.node ?? root;
     const screen =
@@ -223,11 +230,9 @@ export class Navigation implements StateService {
       else this.unload(left, move);
       this.replace(left, screen, how);
     }
-    for (const [oldest, old] of this.kept) {
+    for (const old of this.kept.values()) {
       if (this.kept.size <= MOST_KEPT) break;
-      this.kept.delete(oldest);
-      this.unload(old, move);
-      old.element.remove();
+      this.drop(old, move);
     }
     // What the handlers changed in the frame around the screen.
     drawing.request();
@@ -235,17 +240,23 @@ export class Navigation implements StateService {
 
   /** The new screen appears over the old one, which then goes. */
   private replace(left: Screen, screen: Screen, how: How): void {
+    const { style } = screen.element;
     const away = () => {
-      screen.element.style.zIndex = '';
+      style.zIndex = style.pointerEvents = '';
       if (left.node.ended) left.element.remove();
       else if (this.shown !== left) left.element.hidden = true;
     };
+    const focused = document.activeElement;
+    if (!focused || focused === document.body || left.element.contains(focused)) leadTo(screen.element);
     left.element.inert = true;
-    if (!how.animate || matchMedia('(prefers-reduced-motion: reduce)').matches) {
+    if (!how.animate || isStill()) {
       away();
       return;
     }
-    screen.element.style.zIndex = '1';
+    left.element.style.zIndex = '';
+    style.zIndex = '1';
+    // The second half of a double tap was meant for the old screen.
+    style.pointerEvents = 'none';
     const start = { opacity: 0, transform: `translateX(${how.back ? '-24px' : '24px'})` };
     const end = { opacity: 1, transform: 'none' };
     screen.element
@@ -254,18 +265,24 @@ export class Navigation implements StateService {
   }
 
   private unload(screen: Screen, move: Move): void {
+    if (screen.node.ended) return;
     screen.tell('ScreenUnloaded', move);
     screen.node.end();
   }
 
+  /** Ends a view that was kept. */
+  private drop(screen: Screen, move: Move): void {
+    this.kept.delete(screen.key);
+    this.unload(screen, move);
+    screen.element.remove();
+  }
+
   private clearCache(): void {
     const { name, params } = this.current;
-    const kept = [...this.kept.values()];
-    this.kept.clear();
-    for (const screen of kept) {
-      if (screen === this.shown) continue;
-      this.unload(screen, new ScreenMove(name, name, params, false));
-      screen.element.remove();
+    for (const screen of [...this.kept.values()]) {
+      // What is shown ends when it is left.
+      if (screen === this.shown) this.kept.delete(screen.key);
+      else this.drop(screen, new ScreenMove(name, name, params, false));
     }
   }
 

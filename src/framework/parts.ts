@@ -31,7 +31,7 @@ export function titleBar(title: unknown, options: TitleBarOptions = {}): Templat
               : nothing
         }
       </ion-buttons>
-      <ion-title>${title}</ion-title>
+      <ion-title role="heading" aria-level="1">${title}</ion-title>
       <ion-buttons slot="end">${options.end ?? nothing}</ion-buttons>
     </ion-toolbar>
     ${options.below ?? nothing}

@@ -1,13 +1,36 @@
 import { type Drawing, type Failed, View } from './drawing';
-import type { Layers } from './layers';
+import { page } from './page';
 import { nodeOf } from './scope';
 import type { Popover, PopoverService } from './types';
 
 const EDGE = 8;
 const POPOVER_BACK = 250;
 
-/** Puts a panel under a box, or above it where there is more room, inside the window. */
-export function placeBeside(panel: HTMLElement, box: DOMRect): void {
+/**
+ * Shows a panel under an element, or above it where there is more room. A tap elsewhere, the back key and a
+ * move to another screen close it, and so does the result.
+ */
+export function openBeside(anchor: Element, panel: HTMLElement, closed: () => void): () => void {
+  const layer = document.createElement('div');
+  layer.className = 'layer clear';
+  layer.append(panel);
+  const close = () => {
+    removeEventListener('resize', place);
+    stay();
+    lower();
+    closed();
+  };
+  const place = () => placeBeside(panel, anchor.getBoundingClientRect());
+  layer.addEventListener('click', (event) => event.target === layer && close());
+  const lower = page().layers.raise(layer, POPOVER_BACK, close);
+  const stay = page().onChanged(close);
+  // The keyboard of the field before goes, or the device is turned.
+  addEventListener('resize', place);
+  place();
+  return close;
+}
+
+function placeBeside(panel: HTMLElement, box: DOMRect): void {
   const { offsetWidth: width, offsetHeight: height } = panel;
   const below = window.innerHeight - box.bottom - EDGE;
   const above = box.top - EDGE;
@@ -17,23 +40,15 @@ export function placeBeside(panel: HTMLElement, box: DOMRect): void {
   panel.style.left = `${Math.max(EDGE, left)}px`;
 }
 
-export function popoverService(layers: Layers, drawing: Drawing, failed: Failed): PopoverService {
+export function popoverService(drawing: Drawing, failed: Failed): PopoverService {
   return {
     create({ template, scope }): Popover {
-      const layer = document.createElement('div');
-      layer.className = 'layer clear';
       const panel = document.createElement('div');
       panel.className = 'popover';
-      panel.setAttribute('role', 'dialog');
-      layer.append(panel);
-      let lower: (() => void) | undefined;
+      panel.role = 'dialog';
       const view = new View(panel, template, scope, failed);
-      const hide = () => {
-        lower?.();
-        lower = undefined;
-        drawing.hide(view);
-      };
-      layer.addEventListener('click', (event) => event.target === layer && hide());
+      let close: (() => void) | undefined;
+      const hide = () => close?.();
       const remove = () => {
         hide();
         disown();
@@ -41,17 +56,19 @@ export function popoverService(layers: Layers, drawing: Drawing, failed: Failed)
       const disown = nodeOf(scope).owned(remove);
       return {
         show(anchor) {
-          if (lower || scope.ended) return;
+          if (close || scope.ended) return;
           view.draw();
           drawing.show(view);
-          lower = layers.raise(layer, POPOVER_BACK, hide);
           const element = anchor instanceof Element ? anchor : (anchor.currentTarget ?? anchor.target);
-          placeBeside(panel, (element as Element).getBoundingClientRect());
+          close = openBeside(element as Element, panel, () => {
+            close = undefined;
+            drawing.hide(view);
+          });
         },
         hide,
         remove,
         get isShown() {
-          return lower !== undefined;
+          return close !== undefined;
         },
       };
     },

@@ -31,6 +31,7 @@ interface Question {
 export class PopupWindow implements PopupService {
   open = 0;
   private readonly messages = new Set<() => void>();
+  private made = 0;
 
   constructor(private readonly settings: PopupSettings) {}
 
@@ -100,6 +101,7 @@ export class PopupWindow implements PopupService {
     const { layers, drawing, failed } = this.settings;
     const layer = document.createElement('div');
     layer.className = 'layer shade';
+    const id = `popup-${++this.made}`;
     const press = (action?: () => void) => () => {
       popup.close();
       action?.();
@@ -108,9 +110,10 @@ export class PopupWindow implements PopupService {
       class="popup ${options.cssClass ?? ''}"
       role=${options.buttons ? 'alertdialog' : 'dialog'}
       aria-modal="true"
+      aria-labelledby="${id}-title ${options.buttons ? id : ''}"
     >
-      ${options.title ? html`<h2>${options.title}</h2>` : nothing}
-      <div class="popup-body">${body()}</div>
+      ${options.title ? html`<h2 id="${id}-title">${options.title}</h2>` : nothing}
+      <div class="popup-body" id=${id}>${body()}</div>
       ${
         options.buttons
           ? html`<div class="popup-buttons">

@@ -1,6 +1,7 @@
 import { noChange } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { type DirectiveResult, directive, type ElementPart } from 'lit-html/directive.js';
+import { howToScroll } from './motion';
 import type { ScrollArea } from './types';
 
 const STOPPED_MS = 150;
@@ -16,7 +17,7 @@ export function scrollArea(element: Element, afterDraw: (task: () => void) => vo
   const scroll = (animate = true, end: (scroller: HTMLElement) => number) =>
     afterDraw(async () => {
       const scroller = await scrollerOf(element);
-      scroller?.scrollTo({ top: end(scroller), behavior: animate ? 'smooth' : 'instant' });
+      scroller?.scrollTo({ top: end(scroller), behavior: howToScroll(animate) });
     });
   return {
     toTop: (animate) => scroll(animate, () => 0),

@@ -1,6 +1,8 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
+import { focusOn } from './focus';
 import { swipe } from './gestures';
+import { howToScroll } from './motion';
 import { page } from './page';
 import type { Drawer, SlideBox } from './types';
 
@@ -25,6 +27,8 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   private swipes: boolean | undefined;
   private readonly visited = new Set<number>();
   private swiping = false;
+  /** On its way to the page that a tab or the program has chosen. */
+  private steered = false;
   private settling = 0;
   private sizes?: ResizeObserver;
 
@@ -123,20 +127,22 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
     if (!slides || slides.clientWidth === 0) return;
     const left = this.at * slides.clientWidth;
     if (Math.abs(slides.scrollLeft - left) > 1) {
-      slides.scrollTo({ left, behavior: animate ? 'smooth' : 'instant' });
+      this.steered = true;
+      slides.scrollTo({ left, behavior: howToScroll(animate) });
     }
     const tab = this.querySelector<HTMLElement>(':scope > .tabs > [aria-selected="true"]');
     const strip = tab?.parentElement;
     if (tab && strip) {
       strip.scrollTo({
         left: tab.offsetLeft - (strip.clientWidth - tab.offsetWidth) / 2,
-        behavior: 'smooth',
+        behavior: howToScroll(true),
       });
     }
   }
 
   private readonly touched = () => {
     this.swiping = true;
+    this.steered = false;
     this.draw();
   };
 
@@ -152,6 +158,9 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
     // The browser has brought something into view that it took for hidden.
     if (this.isFixed) return this.position(false);
     const index = Math.round(slides.scrollLeft / slides.clientWidth);
+    // a busy phone stands still half way
+    if (index !== this.at && this.steered) return this.position(true);
+    this.steered = false;
     if (index === this.at) return;
     this.arrive(index);
     this.position(true);
@@ -203,11 +212,14 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
     if (this.isOpen) return;
     const endBack = page().back.register(DRAWER_BACK, this.close);
     const endMoves = page().onChanged(this.close);
+    const showRest = this.hideRest();
     this.release = () => {
       endBack();
       endMoves();
+      showRest();
     };
     this.moved(true);
+    focusOn(this.querySelector(':scope > .drawer-panel'));
   };
 
   readonly close = (): void => {
@@ -235,14 +247,35 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
       <div
         class="drawer-panel ${side}"
         role="dialog"
+        aria-modal="true"
         aria-label=${title ?? 'Menu'}
+        tabindex="-1"
         ?inert=${!this.isOpen}
+        @keydown=${this.typed}
         ${side === 'left' || side === 'right' ? swipe(side, this.close) : nothing}
       >
         ${title ? html`<div class="drawer-title"><h2>${title}</h2><button class="close" aria-label="Close" @click=${this.close}><ion-icon name="close"></ion-icon></button></div>` : nothing}
         ${this.isOpen ? content() : noChange}
       </div>`;
   }
+
+  /** What the drawer covers takes no keys; the result gives them back, and the focus to where it was. */
+  private hideRest(): () => void {
+    const before = document.activeElement;
+    const rest = Array.from(this.parentElement!.children).filter(
+      (element): element is HTMLElement =>
+        element.localName !== this.localName && !(element as HTMLElement).inert,
+    );
+    for (const element of rest) element.inert = true;
+    return () => {
+      for (const element of rest) element.inert = false;
+      focusOn(before);
+    };
+  }
+
+  private readonly typed = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') this.close();
+  };
 
   private moved(open: boolean): void {
     this.options.moved?.(open);

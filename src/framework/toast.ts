@@ -1,20 +1,28 @@
 import type { ToastService } from './types';
 
 const SHOWN_MS = 5000;
-const LIFTED = 40;
 
 /** Short notices at the bottom of the screen; several stand above each other, none is lost. */
 export class ToastMessage implements ToastService {
-  constructor(private readonly place: HTMLElement) {}
+  constructor(private readonly place: HTMLElement) {
+    place.role = 'status';
+  }
 
   showToastMessage(text: string, ms = SHOWN_MS): void {
     const toast = document.createElement('div');
     toast.className = 'toast';
     toast.textContent = text;
     this.place.append(toast);
-    // The buttons in a footer stay in sight.
-    const footer = document.querySelector<HTMLElement>('.screen:not([hidden], [inert]) > ion-footer');
-    this.place.style.bottom = footer ? `${Math.max(LIFTED, footer.offsetHeight + 8)}px` : '';
+    this.place.style.setProperty('--free', `${window.innerHeight - contentEnd()}px`);
     setTimeout(() => toast.remove(), ms);
   }
+}
+
+/** Where the buttons at the bottom begin: they stay in sight. */
+function contentEnd(): number {
+  const shown =
+    document.querySelector('.layers > .modal:last-child') ??
+    document.querySelector('.screen:not([hidden], [inert])');
+  const footer = shown?.querySelector(':scope > ion-footer');
+  return footer?.getBoundingClientRect().top ?? shown?.getBoundingClientRect().bottom ?? window.innerHeight;
 }

@@ -97,7 +97,10 @@ export interface StateService {
   readonly current: { readonly name: string; readonly params: StateParams };
   /** Going to the current state builds and enters nothing, unless `reload` is set. */
   go(name: string, params?: StateParams, options?: GoOptions): Promise<boolean>;
-  /** Opens a screen with a new parameter in `SharedObject`, dropping what the screen had saved for itself. */
+  /**
+   * Opens a screen with a new parameter in `SharedObject`, dropping what the screen had saved for itself; the
+   * current one is built anew.
+   */
   openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean>;
   has(name: string): boolean;
   /** Accepts a screen before its frame; false for a second state of one name. */
@@ -188,7 +191,7 @@ export interface ModalDialogService {
   create(options: {
     template: Template<never>;
     scope: ScreenScope;
-    /** True unless it is given as false. */
+    /** True unless it is given as false: then the back key means the screen below. */
     hardwareBackCloses?: boolean;
     animation?: 'up' | 'left' | 'right';
   }): ModalDialog;

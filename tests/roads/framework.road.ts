@@ -122,6 +122,7 @@ test('A popup outlives a move and reports its end once; its text cannot act', as
     await Promise.resolve();
   });
   await page.locator('text=Choose a contract').waitFor();
+  await expect.poll(() => page.locator('.layer.new').count()).toBe(0);
   await page.touchscreen.tap(20, 20);
   await page.locator('text=Choose a contract').waitFor({ state: 'detached' });
   expect(await page.evaluate(() => window.answers)).toEqual(['yes', 'alert closed', 'tapped']);
@@ -150,15 +151,71 @@ test('The back key ends what stands on top first, and the newest of equals', asy
     press(() => Popup.open);
     press(() => dialog.isShown);
     firm.show();
+    // Terms that have to be answered leave the way out below them open.
+    press(() => Handles.drawer('menu')!.isOpen);
     press(() => firm.isShown);
     firm.remove();
-    press(() => Handles.drawer('menu')!.isOpen);
     press(() => '');
     screen();
     press(() => '');
     return done;
   });
-  expect(steps).toEqual(['no', '0', 'false', 'true', 'false', 'screen', '', 'shell', '']);
+  expect(steps).toEqual(['no', '0', 'false', 'false', 'screen', 'true', 'screen', '', 'shell', '']);
+});
+
+test('A double tap does not answer the question that it raises', async () => {
+  const ask = () =>
+    page.evaluate(() => {
+      window.answers = [];
+      window.demo.Popup.showConfirm('', 'Cancel the order?', () => window.answers.push('cancelled'));
+    });
+  await ask();
+  const yes = page.getByRole('button', { name: 'Yes' });
+  const { x, y } = (await yes.boundingBox())!;
+  await yes.tap();
+  await ask();
+  await page.touchscreen.tap(x + 20, y + 20);
+  expect(await page.evaluate(() => window.answers)).toEqual([]);
+  await yes.tap();
+  expect(await page.evaluate(() => window.answers)).toEqual(['cancelled']);
+});
+
+test('Who hears the page is led to what is new, and back to where he was', async () => {
+  const focused = () =>
+    page.evaluate(() => {
+      const { ariaLabel, textContent } = document.activeElement!;
+      return (ariaLabel || textContent || '').trim();
+    });
+  await page.getByRole('button', { name: 'Menu' }).tap();
+  expect(await focused()).toBe('Menu');
+  await page.getByRole('dialog', { name: 'Menu' }).press('Escape');
+  expect(await page.evaluate(() => document.activeElement!.localName)).toBe('ion-button');
+  await go('Main.Form');
+  await expect.poll(focused).toBe('Form');
+
+  await page.getByRole('button', { name: /^Product/ }).tap();
+  expect(await focused()).toBe('Intraday');
+  await page.keyboard.press('Escape');
+  expect(await focused()).toBe('Product: Intraday');
+
+  await page.evaluate(() => {
+    const { Popup } = window.demo;
+    Popup.showAlert('', 'The order was refused.');
+    Popup.showConfirm('', 'Try again?');
+  });
+  // The lower one ends first: the way back does not lead into it.
+  await page.getByRole('alertdialog', { name: 'Try again?' }).waitFor();
+  await page.evaluate(() => window.demo.Popup.dropMessages());
+  expect(await focused()).toBe('Product: Intraday');
+});
+
+test('A list of choices does not stay when its screen goes', async () => {
+  await go('Main.Form');
+  await page.getByRole('button', { name: /^Product/ }).tap();
+  await page.getByRole('option', { name: 'Bracket' }).waitFor();
+  await go('Main.List');
+  await expect.poll(() => page.getByRole('option').count()).toBe(0);
+  await page.getByRole('button', { name: 'Menu' }).tap();
 });
 
 const shownRows = () => page.locator('ion-content .plain').count();

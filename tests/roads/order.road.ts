@@ -210,6 +210,7 @@ describe('The client knows what is known', () => {
     await page.locator('.order-submit .main').tap();
     await page.evaluate(() => window.phone.tell('Network', 'networkStatusChange', { connected: false }));
     await page.getByText('There is no connection to the internet.').waitFor();
+    await expect.poll(() => page.locator('.layer.new').count()).toBe(0);
     await page.touchscreen.tap(10, 10);
     await atRest(page);
     await button(page, 'Confirm buy').tap();
