@@ -2,6 +2,7 @@ import { logFailure } from './Common/failures';
 import { Global } from './Common/Global';
 import { openGuestStart } from './Common/login/firstScreen';
 import { rememberUser } from './Common/login/remembered';
+import { resetSession } from './Common/login/resetSession';
 import { watchSession } from './Common/login/sessionEnd';
 import { handInSessionParts, type SessionParts } from './Common/login/sessionParts';
 
@@ -17,6 +18,7 @@ export function prepareSessions(): void {
       await loginAutomatically();
     } catch (error) {
       logFailure('AUTOLOGIN', 'Session', error);
+      if (Global.isSessionExpired) resetSession();
       await openGuestStart();
     }
   });

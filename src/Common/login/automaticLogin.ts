@@ -1,5 +1,5 @@
 import { device } from '../../device';
-import { guardedAsync } from '../failures';
+import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { settings } from '../settings';
@@ -16,25 +16,32 @@ const LONGEST_WAIT_MS = 45_000;
  * Handler of `AUTOLOGIN`: at the start, and when a session has expired, the client of the same day is
  * logged in without his password. Whoever is not, stands where the application starts for guests.
  */
-export function loginAutomatically(): Promise<void> {
-  return guardedAsync('PUBSUB AUTOLOGIN', 'com_Login', undefined, async () => {
-    const details = rememberedForAutomaticLogin();
-    if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isToday(details.lastUpdateTime)) {
-      endExpiredSession();
-      await openGuestStart();
-      return;
-    }
-    showConnecting();
-    const login = new fn_LoginModel();
-    login.UserId = details.userId ?? '';
-    login.UserPassword = settings.fillerPassword;
-    const attempt = login.tryLogin(true);
-    logSession('AUTOLOGIN - User : ', details.userId ?? '', details.groupId ?? '');
-    const limit = ScenaGlobal.Timeout(() => login.leave(), LONGEST_WAIT_MS);
-    const ending = await attempt;
-    limit.cancel();
-    if (ending.end !== 'loggedIn') await land(ending);
-  });
+export async function loginAutomatically(): Promise<void> {
+  try {
+    await logInClientOfToday();
+  } catch (error) {
+    logFailure('PUBSUB AUTOLOGIN', 'com_Login', error);
+    await land({ end: 'unanswered' });
+  }
+}
+
+async function logInClientOfToday(): Promise<void> {
+  const details = rememberedForAutomaticLogin();
+  if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isToday(details.lastUpdateTime)) {
+    endExpiredSession();
+    await openGuestStart();
+    return;
+  }
+  showConnecting();
+  const login = new fn_LoginModel();
+  login.UserId = details.userId ?? '';
+  login.UserPassword = settings.fillerPassword;
+  const limit = ScenaGlobal.Timeout(() => login.leave(), LONGEST_WAIT_MS);
+  const attempt = login.tryLogin(true);
+  logSession('AUTOLOGIN - User : ', details.userId ?? '', details.groupId ?? '');
+  const ending = await attempt;
+  limit.cancel();
+  if (ending.end !== 'loggedIn') await land(ending);
 }
 
 function showConnecting(): void {

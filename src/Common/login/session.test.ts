@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Behaviour, refusal, reply } from '../../../practice/types';
+import { takeFailures } from '../../../tests/setup';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
@@ -155,6 +156,15 @@ test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] 
   isGuest();
   expect([desk.alerts, desk.isLoading]).toEqual([alerts, false]);
   expect(Global.AutoLoginChangePwdFlag).toBe(screen === 'Main.Login');
+});
+
+test('Whatever breaks in an automatic login, nobody stays behind the closed screen', async () => {
+  vi.spyOn(ScenaGlobal, 'Timeout').mockImplementationOnce(() => {
+    throw new Error('No timer');
+  });
+  await loginAutomatically();
+  expect([desk.screen, desk.isLoading]).toEqual(['Main.QuickTour', false]);
+  expect(takeFailures()).toHaveLength(1);
 });
 
 test('The start logs in the client of the same day only, and nobody who logged off', async () => {
