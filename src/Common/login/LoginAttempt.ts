@@ -1,4 +1,4 @@
-import { guardedAsync, logFailure } from '../failures';
+import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceOutcome } from '../service';
@@ -258,8 +258,7 @@ export class LoginAttempt {
     Global.IsGuestUser = false;
     Global.AddendumNoticeFlag = Global.dConfigMaster['ADDENDUM_NOTICE_DISPLAY_FLAG'] === 'ON';
     Global.pubsub.publish('SaveLoginObject');
-    const start = () => fn_InitializeTradingJS(this.resumes);
-    return { end: 'loggedIn', firstScreen: guardedAsync('fn_InitializeTradingJS', SOURCE, undefined, start) };
+    return { end: 'loggedIn', firstScreen: fn_InitializeTradingJS(this.resumes) };
   }
 }
 

@@ -303,3 +303,14 @@ test('A session starts in its order, and neither a broken part nor a lost reply 
   expect(Global.User.BlockTemplateId).toBe(104);
   expect(takeFailures().map((line) => line.operation)).toEqual(['InitializeAlertData', 'tableOf']);
 });
+
+test('Whatever breaks when trading starts, the client gets to the market', async () => {
+  const broken = () => {
+    throw new Error('Broken');
+  };
+  handInSessionParts(async () => ({ fetchDepositoryAccounts: broken, forgetLists: broken }));
+  const goes = vi.spyOn(ScenaGlobal.State, 'go').mockRejectedValueOnce(new Error('No screen'));
+  await loginAs('ASHA01').Login();
+  expect([desk.screen, desk.isLoading, goes.mock.calls.length]).toEqual(['Main.MarketMain', false, 2]);
+  expect(takeFailures()).toHaveLength(3);
+});

@@ -1,4 +1,4 @@
-import { guarded } from '../failures';
+import { guarded, guardedAsync, logFailure } from '../failures';
 import { Global } from '../Global';
 import { fn_HashTable } from '../HashTable';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -20,6 +20,15 @@ const LONGEST_WAIT_MS = 2000;
  * screen. A session that takes the place of an expired one leaves the client where he is.
  */
 export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
+  try {
+    await fn_InitializeTradLayout(resumes);
+  } catch (error) {
+    logFailure('fn_InitializeTradingJS', SOURCE, error);
+    await fn_OpenPage();
+  }
+}
+
+async function fn_InitializeTradLayout(resumes: boolean): Promise<void> {
   const user = Global.User;
   const startedOn = ScenaGlobal.State.current.name;
   const facilities = fn_SetClientFacilityTemplate(user);
@@ -29,7 +38,9 @@ export async function fn_InitializeTradingJS(resumes: boolean): Promise<void> {
   guarded('fn_InitializeTrading', SOURCE, undefined, () => sessionParts.startTrading?.());
   Global.pubsub.publish('REGKEYSAVE', 'R');
   const wanted = wantedScreen();
-  const accounts = resumes || wanted ? undefined : fn_FetchUserDPDetails(user);
+  const fetchAccounts = () => fn_FetchUserDPDetails(user);
+  const accounts =
+    resumes || wanted ? undefined : guardedAsync('fn_FetchUserDPDetails', SOURCE, undefined, fetchAccounts);
 
   // The first screen starts from the client's rights; those that come later, it takes over as well.
   await Promise.race([facilities, pause(LONGEST_WAIT_MS)]);
