@@ -95,7 +95,7 @@ export function touchlineText(scrip: Scrip, quote: Quote): string {
     76: quote.close,
     80: quote.average,
     ...dayFields(scrip, quote),
-    393: ((quote.last - quote.close) / scrip.locator).toFixed(decimals(scrip)),
+    393: rupees(scrip, quote.last - quote.close),
   });
 }
 
@@ -154,7 +154,7 @@ export function percentChange(quote: Quote): string {
 }
 
 function dayFields(scrip: Scrip, quote: Quote) {
-  const price = (value: number) => (value / scrip.locator).toFixed(decimals(scrip));
+  const price = (value: number) => rupees(scrip, value);
   return {
     75: quote.open,
     77: quote.high,
@@ -176,6 +176,7 @@ function depthRow(row: DepthRow): string {
   return `12=${row.quantity}$14=${row.price}$37=${row.orders}`;
 }
 
-function decimals(scrip: Scrip): number {
-  return scrip.locator >= 10_000 ? 4 : 2;
+/** A price of the exchange as clients read it. */
+export function rupees({ locator }: Scrip, price: number): string {
+  return (price / locator).toFixed(locator > 100 ? 4 : 2);
 }

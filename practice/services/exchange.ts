@@ -1,4 +1,4 @@
-import { scripDetails } from '../records';
+import { rupees, scripDetails } from '../records';
 import { segmentIds } from '../scrips';
 import {
   type Call,
@@ -41,7 +41,7 @@ export const orderPreferences = worldPart((): OrderPreference[] =>
 );
 
 /** Contracts of the asked symbol that also match what has been chosen of them so far. */
-function contracts({ fields, world }: Call): Scrip[] {
+export function contracts({ fields, world }: Call): Scrip[] {
   const {
     1: segment,
     43: instrument,
@@ -64,9 +64,7 @@ function contracts({ fields, world }: Call): Scrip[] {
   );
 }
 
-function strikeText({ strike, locator }: Scrip): string {
-  return (strike / locator).toFixed(locator > 100 ? 4 : 2);
-}
+export const strikeText = (scrip: Scrip): string => rupees(scrip, scrip.strike);
 
 const list =
   (field: (scrip: Scrip) => string): ServiceMethod =>

@@ -1,4 +1,6 @@
+import { rupees } from '../records';
 import { type Call, refusal, reply, type Scrip, type ServiceMethods, type World, worldPart } from '../types';
+import { contracts, strikeText } from './exchange';
 
 const TRADING = 'TradingJSONWCF.svc';
 const GATEWAY = 'PGDPJSONWCF.svc';
@@ -44,7 +46,7 @@ function counterparts(world: World, scrip: Scrip): Scrip[] {
 /** One exchange's part of a combined position, in the columns of the net position. */
 function positionRow(world: World, scrip: Scrip, lots: number, product: string): string {
   const quantity = lots * scrip.lot;
-  const price = (world.quote(scrip).last / scrip.locator).toFixed(2);
+  const price = rupees(scrip, world.quote(scrip).last);
   const value = (quantity * Number(price)).toFixed(2);
   const contract = [
     scrip.exchange,
@@ -122,17 +124,6 @@ function holdingToAuthorise({ fields, session, world }: Call) {
   );
 }
 
-/** Contracts of a symbol, nearest first as the exchanges list them. */
-function contractsOf({ fields, world }: Call): Scrip[] {
-  return world.scrips.filter(
-    (scrip) =>
-      scrip.segment === Number(fields['1']) &&
-      scrip.instrument === fields['43'] &&
-      scrip.symbol === fields['31'] &&
-      (fields['33'] === undefined || scrip.expiry.toUpperCase() === fields['33'].toUpperCase()),
-  );
-}
-
 export const methods: ServiceMethods = {
   [`${TRADING}/LoadInteropConfiguration`]: () => reply(JSON.stringify({ Table: settings })),
   [`${TRADING}/GetBulkOrderEntryScripCalyrApp`]: combinedRows,
@@ -140,10 +131,10 @@ export const methods: ServiceMethods = {
   [`${TRADING}/UpdateEDISDPHolding`]: authorise,
   [`${TRADING}/LoadScripExpDateNOptionTypeForApp`]: (call) =>
     reply(
-      unique(contractsOf(call).map(({ expiry, optionType }) => `${expiry}|${optionType || 'XX'}`)).join('#'),
+      unique(contracts(call).map(({ expiry, optionType }) => `${expiry}|${optionType || 'XX'}`)).join('#'),
     ),
   [`${TRADING}/LoadScripStrikePriceForApp`]: (call) =>
-    reply(unique(contractsOf(call).map(({ strike, locator }) => (strike / locator).toFixed(2))).join('#')),
+    reply(unique(contracts(call).map(strikeText)).join('#')),
   [`${GATEWAY}/getDPDetailsForEDIS`]: ({ text, world }) =>
     world.accounts.some(({ userId }) => userId === text.split('|')[0])
       ? reply(JSON.stringify({ Table1: depositories }))

@@ -1,4 +1,5 @@
-import { type Call, refusal, reply, type Scrip, type ServiceMethods, worldPart } from '../types';
+import { rupees } from '../records';
+import { type Call, refusal, reply, type ServiceMethods, worldPart } from '../types';
 
 const TRADING = 'TradingJSONWCF.svc';
 
@@ -11,9 +12,6 @@ const DAY_BAND = 0.2;
 const BY_CLOSE = 0;
 const LIMIT_PRICE = 1;
 const PRODUCT_MASKS: Record<string, number | undefined> = { MP: 4, B: 8192 };
-
-const decimals = ({ locator }: Scrip) => (locator > 100 ? 4 : 2);
-const rupees = (scrip: Scrip, price: number) => (price / scrip.locator).toFixed(decimals(scrip));
 
 function marginPlus({ fields, world }: Call) {
   const scrip = world.scrip(fields['1'], fields['7']);

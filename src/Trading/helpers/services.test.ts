@@ -140,14 +140,19 @@ test('a combined position is split into the scrips of its exchanges', async () =
   );
 });
 
-test('expiry dates and strikes of a symbol', async () => {
-  const expiries = await outcome((replied) => t.GetExpiryDatesAndoptionType(2, 'OPTIDX', 'NIFTY', replied));
+test.each([
+  [2, 'OPTIDX', 'NIFTY', /^\d+\.00(#\d+\.00)+$/],
+  [13, 'OPTCUR', 'USDINR', /^\d+\.\d{4}(#\d+\.\d{4})+$/],
+])('expiry dates and strikes on segment %i: %s %s', async (segment, instrument, symbol, prices) => {
+  const expiries = await outcome((replied) =>
+    t.GetExpiryDatesAndoptionType(segment, instrument, symbol, replied),
+  );
   const [expiry = '', type] = (expiries as ServiceResponse).ResponseString.split('#')[0]!.split('|');
   expect([expiry, type]).toEqual([expect.stringMatching(/^\d\d\w{3}2026$/), 'CE']);
   const strikes = await outcome((replied) =>
-    t.GetStrikePriceForSymbol(2, 'OPTIDX', 'NIFTY', expiry, replied),
+    t.GetStrikePriceForSymbol(segment, instrument, symbol, expiry, replied),
   );
-  expect((strikes as ServiceResponse).ResponseString).toMatch(/^\d+\.00(#\d+\.00)+$/);
+  expect((strikes as ServiceResponse).ResponseString).toMatch(prices);
 });
 
 async function account(): Promise<DepositoryAccount> {
