@@ -45,7 +45,8 @@ const OFFLINE = 'No internet connection. Please ensure there is internet for the
 async function start(): Promise<void> {
   await openDevice();
   ScenaGlobal.IsUATBuild = settings.testBuild;
-  ScenaGlobal.isNetworkAvailable = device.network.online !== false;
+  // What a browser says of its network is a guess.
+  ScenaGlobal.isNetworkAvailable = device.platform === 'browser' || device.network.online !== false;
   Global.isFlashON = true;
   Global.LogManager = new fn_LogManager();
   if (!ScenaGlobal.IsUATBuild) {
@@ -152,8 +153,8 @@ async function openFirstScreen(): Promise<void> {
   ]);
   applyConfiguration();
   CreateStates();
+  appNotification.initialize();
   await insist('first screen', () => (check ? CheckUDID(check) : checkForAutoLogin()));
-  await appNotification.initialize();
   if (!isKnownHere) return;
   await facts;
   const reply = await menuItemService.getUdId();

@@ -16,13 +16,15 @@ export interface PhoneSettings {
   platform: 'android' | 'ios';
   /** What services answer, by 'Service.method'. */
   answers?: Record<string, unknown>;
+  /** What services tell as soon as somebody listens, by 'Service.event': a tap that started the application. */
+  waiting?: Record<string, unknown>;
 }
 
 /**
  * Stands in the place of the native side of a phone. The application finds its plug-ins there and runs its
  * own code for phones. Runs in the page before anything else, so it stands by itself.
  */
-export function playPhone({ platform, answers = {} }: PhoneSettings): void {
+export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSettings): void {
   const services: Record<string, string> = {
     App: 'getInfo exitApp',
     Device: 'getInfo getId',
@@ -81,6 +83,8 @@ export function playPhone({ platform, answers = {} }: PhoneSettings): void {
         callback?: (data: unknown) => void,
       ) {
         if (callback) listeners.push({ service, event: eventName, callback });
+        const told = waiting[`${service}.${eventName}`];
+        if (told) setTimeout(() => callback?.(told), 0);
         return String(listeners.length);
       },
     },

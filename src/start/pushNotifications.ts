@@ -1,4 +1,4 @@
-import { alert } from '../Common/alerts';
+import { alert, tellNoAnswer } from '../Common/alerts';
 import { guardedAsync, logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
@@ -30,34 +30,51 @@ interface Recommendation {
 }
 
 const SOURCE = 'app';
+const LOGIN = 'Main.Login';
 /** Any of these would add a field to an order text or cut a request. */
 const SEPARATORS = /[|=$#/]/;
 
-/** Set once the device takes messages. */
-let push: Push | undefined;
+/** An older one whose scrip arrives late opens nothing any more. */
+let lastTapped: Recommendation | undefined;
 
 export const appNotification = {
-  /** After the first screen, so that a message that started the application finds its way. */
-  async initialize(): Promise<void> {
+  /** The client may first be asked whether he wants messages; changes of topics wait for his answer. */
+  initialize(): void {
     if (!device.push) return;
-    try {
-      await device.push.start({
-        registered,
-        received,
-        acted: ({ callbackData }) => notificationCallback(callbackData),
-        failed: (error) => alert(`notify error: ${error}`),
-      });
-    } catch (error) {
-      console.warn('This device takes no messages:', error);
-      return;
-    }
-    push = device.push;
-    Global.pubsub.subscribe(
-      'TopicSubscription',
-      (_topic, request: TopicRequest) => void changeTopic(request),
-    );
+    const started = start(device.push);
+    Global.pubsub.subscribe('TopicSubscription', async (_topic, request: TopicRequest) => {
+      const push = await started;
+      if (push) await changeTopic(push, request);
+    });
   },
 };
+
+async function start(push: Push): Promise<Push | undefined> {
+  try {
+    await push.start({
+      registered,
+      received: (message) => void firstScreen().then(() => received(message)),
+      acted: ({ callbackData }) => void firstScreen().then(() => notificationCallback(callbackData)),
+      failed: (error) => alert(`notify error: ${error}`),
+    });
+    return push;
+  } catch (error) {
+    console.warn('This device takes no messages:', error);
+    return undefined;
+  }
+}
+
+/** The tap on a message may have started the application, and an automatic login may be on its way. */
+function firstScreen(): Promise<void> {
+  const { State } = ScenaGlobal;
+  if (State.current.name) return Promise.resolve();
+  return new Promise((resolve) => {
+    const stop = State.onChanged(() => {
+      stop();
+      resolve();
+    });
+  });
+}
 
 function registered(id: string): void {
   ScenaGlobal.UserPushNotificationRegId = id;
@@ -94,9 +111,9 @@ export function GetSubscribeTopicListCallBack(reply: ServiceResponse): void {
   }
 }
 
-async function changeTopic({ strTopic, unsubscribe }: TopicRequest): Promise<void> {
+async function changeTopic(push: Push, { strTopic, unsubscribe }: TopicRequest): Promise<void> {
   try {
-    await (unsubscribe ? push?.leave(strTopic) : push?.join(strTopic));
+    await (unsubscribe ? push.leave(strTopic) : push.join(strTopic));
   } catch (error) {
     alert(`Push topic subscription error reg ${(error as Error).message}`);
   }
@@ -152,8 +169,24 @@ function readRecommendation({ action, scrip, recoId, price }: TappedAction): Rec
 }
 
 /** Fetches the scrip and opens order entry for it; a guest logs in first. */
-async function openOrder({ side, segment, token, id, price }: Recommendation): Promise<void> {
-  const [result, { ConvertScripDetailStringToObj }, { orderEntryText }] = await Promise.all([
+async function openOrder(recommendation: Recommendation): Promise<void> {
+  lastTapped = recommendation;
+  const { Progress, State } = ScenaGlobal;
+  // the login has a loader of its own, which is not ours to hide
+  const isBusy = State.current.name === LOGIN;
+  if (!isBusy) Progress.showLoader();
+  const order = await orderOf(recommendation).finally(() => isBusy || Progress.hideLoader());
+  if (!order || recommendation !== lastTapped) return;
+  const isGuest = Global.User.QCToken === '';
+  if (isGuest) ScenaGlobal.RedirectState = '';
+  // The login goes on undisturbed, and opens what waits for it.
+  if (State.current.name === LOGIN) ScenaGlobal.SharedObject = order;
+  else await State.openWith(isGuest ? LOGIN : 'Main.OrderEntry', order, { reload: true });
+}
+
+/** What opens order entry; nothing for a contract that has expired. */
+async function orderOf({ side, segment, token, id, price }: Recommendation): Promise<string | undefined> {
+  const [result, { ConvertScripDetailStringToObj }, { scripOrderText }] = await Promise.all([
     callService(
       Global.URL_TRADINGWCF,
       'LoadScripDetailsForApp',
@@ -162,51 +195,24 @@ async function openOrder({ side, segment, token, id, price }: Recommendation): P
     import('../Trading/helpers/scripText'),
     import('../Trading/helpers/orderEntryText'),
   ]);
-  if (result.outcome !== 'reply' || result.reply.ResponseStatus !== true) return;
-  const record = (result.reply.ResponseString ?? '').split('|').find((text) => text !== '');
-  const scrip = record && ConvertScripDetailStringToObj(record);
-  if (!scrip) return;
+  if (result.outcome !== 'reply') {
+    tellNoAnswer();
+    return undefined;
+  }
+  const { ResponseStatus, ResponseString } = result.reply;
+  const record = ResponseStatus === true && ResponseString?.split('|').find((text) => text !== '');
+  const scrip = record ? ConvertScripDetailStringToObj(record) : undefined;
+  if (!scrip) return undefined;
   const { C_V_RECOMMENDATION_PAGE, C_V_TAG_RECOID, C_V_TAG_RECOPRICE } = Global.Constants;
-  let order = orderEntryText({
+  let order = scripOrderText(scrip, {
     BuySell: side,
-    ExchName: scrip.ExchangeName,
-    InstName: scrip.InstrumentName,
-    Symbol: scrip.Symbol,
-    Series: scrip.Series,
-    ExpDate: scrip.ExpiryDate,
-    StrikePrice: scrip.StrikePrice,
-    OptionType: scrip.OptionType,
-    MarketLot: scrip.MarketLot,
-    Qty: '',
-    PriceTick: scrip.PriceTick,
     SellPrice: 0,
     BuyPrice: 0,
-    DecimalLocator: scrip.DecimalLocator,
-    MktSegID: scrip.ScripDet.MktSegId,
-    TokenNo: scrip.ScripDet.Token,
-    SPOSType: scrip.SPOS,
-    POSType: scrip.POS,
-    Spread: scrip.Spread,
-    FIILimit: scrip.FIILimit,
-    NRILimit: scrip.NRILimit,
-    DiscQty: '',
-    TriggerPrice: '',
-    OrderType: '',
-    ProductType: '',
-    Validity: '',
-    GTD: '',
     PageSource: C_V_RECOMMENDATION_PAGE,
-    GatewayOrderNo: '',
-    ClientOrderNumber: '',
-    ExchangeOrderNo: '',
-    OrderTime: '',
-    BuyQty: 1,
-    SellQty: 1,
     LTP: 0,
     ClosePrice: 0,
   });
   if (id !== undefined) order += `|${C_V_TAG_RECOID}=${id}`;
   if (price !== undefined) order += `|${C_V_TAG_RECOPRICE}=${price}`;
-  const isLoggedIn = Global.User.QCToken !== '';
-  void ScenaGlobal.State.openWith(isLoggedIn ? 'Main.OrderEntry' : 'Main.Login', order);
+  return order;
 }

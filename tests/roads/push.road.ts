@@ -1,0 +1,158 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { openRoad } from '../harness';
+
+const road = openRoad();
+
+const KNOWN = { GuestRegister: '1', Walkthrough: '1' };
+
+/** What the phone tells when a button of a message is tapped. */
+const tapOf = (callbackData: object) => ({
+  actionId: 'yes',
+  notification: { data: { callbackData: JSON.stringify(callbackData) } },
+});
+
+const tap = (page: Page, callbackData: object) =>
+  page.evaluate(
+    (event) => window.phone.tell('PushNotifications', 'pushNotificationActionPerformed', event),
+    tapOf(callbackData),
+  );
+
+const register = (page: Page) =>
+  page.evaluate(() => window.phone.tell('PushNotifications', 'registration', { value: 'apns' }));
+
+/** Topics joined and left, in their order. */
+const topics = (page: Page) =>
+  page.evaluate(() =>
+    window.phone.calls
+      .filter(([service, method]) => service === 'FCM' && method !== 'getToken')
+      .map(([, method, options]) => `${method} ${(options as { topic: string }).topic}`),
+  );
+
+const shown = (page: Page, name: string) =>
+  page.locator(`[data-screen="Main.${name}"] .screen:not([inert])`).first().waitFor();
+
+const share = (symbol: string) =>
+  road.broker.world.scrips.find((scrip) => scrip.segment === 1 && scrip.symbol === symbol)!;
+
+async function fillLogin(page: Page): Promise<void> {
+  await page.getByLabel('User id').fill('ASHA01');
+  await page.getByLabel('Password', { exact: true }).fill('practice1');
+}
+
+const submitLogin = (page: Page) =>
+  page
+    .locator('form', { has: page.getByLabel('User id') })
+    .getByRole('button', { name: 'Log in' })
+    .tap();
+
+/** The form holds what the message recommends, and nothing of an earlier one. */
+async function showsOrder(page: Page, symbol: string, side: 'Buy' | 'Sell', price: string): Promise<void> {
+  await shown(page, 'OrderEntry');
+  const form = page.locator('.screen:not([inert])', { has: page.locator('.order-submit') });
+  await form.getByText(symbol).first().waitFor();
+  await form.locator('.order-submit .main', { hasText: side }).waitFor();
+  await expect.poll(() => form.getByLabel('Price', { exact: true }).inputValue()).toBe(price);
+}
+
+afterEach(() => {
+  delete road.broker.world.configuration['AUTO_LOGIN_FLAG'];
+});
+
+test('A device gets the messages of its kind of user, also one that nobody knows yet', async () => {
+  const page = await road.open({ phone: { platform: 'android' } });
+  await shown(page, 'GuestAccount');
+  await expect.poll(() => topics(page)).toEqual(['subscribeTo guest']);
+
+  const known = await road.open({ phone: { platform: 'ios' }, stored: KNOWN });
+  await shown(known, 'MarketMain');
+  await expect.poll(() => topics(known)).toEqual(['unsubscribeFrom registered', 'subscribeTo guest']);
+  await register(known);
+  const key = await road.broker.receives('SetMobileRegKeyForApp');
+  expect(key.text).toBe('397=|5004=|5006=A|31=PHONE-1|32=fcm-token|33=2');
+  await expect
+    .poll(async () => (await topics(known)).slice(2))
+    .toEqual(['subscribeTo broker_notices', 'subscribeTo research', 'subscribeTo ios_updates']);
+});
+
+test('A guest who taps "buy" logs in first, then the order stands ready and goes out as recommended', async () => {
+  const page = await road.open({ phone: { platform: 'ios' }, stored: KNOWN });
+  await shown(page, 'MarketMain');
+  const { token } = share('ABCIND');
+  await tap(page, { action: 'BUY', scrip: `1$${token}|12=9999`, recoId: '7', price: '100' });
+  await tap(page, { action: 'buy', scrip: `1$${token}` });
+  await tap(page, { action: 'BUY', scrip: `1$${token}`, recoId: '7', price: '2301.5' });
+  await shown(page, 'Login');
+  expect(road.broker.received('LoadScripDetailsForApp').map((call) => call.text)).toEqual([
+    `5015=TESSVALINT|1=1$7=${token}|`,
+  ]);
+  expect(road.takeErrors()).toHaveLength(2);
+
+  await fillLogin(page);
+  await submitLogin(page);
+  await showsOrder(page, 'ABCIND', 'Buy', '2301.50');
+  await road.picture(page, 'push-order');
+  await page.locator('.order-submit .main').tap();
+  await page.getByRole('button', { name: 'Confirm buy' }).tap();
+  await shown(page, 'OrderResult');
+  const sent = road.broker.received('ProcessCommRequest').map(({ fields }) => fields);
+  expect(sent.find((fields) => fields['64'] === '121')).toMatchObject({
+    31: 'ABCIND',
+    14: '230150',
+    495: '7',
+  });
+});
+
+test('The last tapped message is the order that a client sees', async () => {
+  const page = await road.logIn({ phone: { platform: 'android' } });
+  await shown(page, 'MarketMain');
+  const [first, second] = [share('ABCIND'), share('DELTACO')];
+  await tap(page, { action: 'BUY', scrip: `1$${first.token}`, recoId: '7', price: '2301.5' });
+  await showsOrder(page, first.symbol, 'Buy', '2301.50');
+
+  // The scrip of an older tap comes after that of a newer one.
+  road.broker.behave('LoadScripDetailsForApp', { delay: 400, times: 1 });
+  await tap(page, { action: 'BUY', scrip: `1$${first.token}`, recoId: '8', price: '2000' });
+  await tap(page, { action: 'SELL', scrip: `1$${second.token}`, recoId: '9', price: '500' });
+  await showsOrder(page, second.symbol, 'Sell', '500.00');
+  await page.waitForTimeout(500);
+  await showsOrder(page, second.symbol, 'Sell', '500.00');
+});
+
+/** The session has its token then, and is none yet. */
+function slowLogin(): void {
+  road.broker.behave('GetDynamicDateTime', { delay: 600 });
+  road.broker.behave('LoadScripDetailsForApp', { delay: 300 });
+}
+
+test('A tap that starts the application waits for the automatic login', async () => {
+  road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  const page = await road.logIn({ phone: { platform: 'android' } });
+  await shown(page, 'MarketMain');
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+
+  slowLogin();
+  const { token } = share('ABCIND');
+  const event = tapOf({ action: 'SELL', scrip: `1$${token}`, recoId: '7', price: '2400' });
+  const waiting = { 'PushNotifications.pushNotificationActionPerformed': event };
+  const started = await road.open({ phone: { platform: 'android', waiting }, stored });
+  await showsOrder(started, 'ABCIND', 'Sell', '2400.00');
+  await started.waitForTimeout(300);
+  await showsOrder(started, 'ABCIND', 'Sell', '2400.00');
+  expect(await started.locator('.loader').count()).toBe(0);
+});
+
+test('A tap during a login leaves the login alone', async () => {
+  const page = await road.open({ phone: { platform: 'android' }, stored: KNOWN });
+  await shown(page, 'MarketMain');
+  const { token } = share('ABCIND');
+  await tap(page, { action: 'BUY', scrip: `1$${token}` });
+  await shown(page, 'Login');
+  await fillLogin(page);
+  slowLogin();
+  await submitLogin(page);
+  await road.broker.receives('GetDynamicDateTime');
+  await tap(page, { action: 'SELL', scrip: `1$${token}`, recoId: '7', price: '2400' });
+  await showsOrder(page, 'ABCIND', 'Sell', '2400.00');
+  expect(road.broker.received('LogOff')).toEqual([]);
+});
