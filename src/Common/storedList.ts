@@ -23,8 +23,10 @@ export function fill(
   master: Record<string, string | undefined>,
   entries: readonly KeyValue[] | null | undefined,
 ): void {
-  for (const { Key, Value } of entries ?? []) master[Key] = Value;
+  for (const entry of entries ?? []) if (entry) master[entry.Key] = entry.Value;
 }
+
+const isRecord = (entry: unknown): boolean => typeof entry === 'object' && entry !== null;
 
 /**
  * A list of the server that the device keeps together with the server's version of it, so that the next
@@ -46,7 +48,7 @@ export class StoredList<T> {
   /** The kept list, however old. */
   get last(): T[] | undefined {
     const list = ScenaGlobal.LocalStorage.getObject<unknown>(this.key, null);
-    return Array.isArray(list) && list.length > 0 ? list : undefined;
+    return Array.isArray(list) && list.length > 0 && list.every(isRecord) ? list : undefined;
   }
 
   /** What is not `usable` is fetched again at the next start. */

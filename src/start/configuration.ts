@@ -47,7 +47,7 @@ export function applyConfiguration(): void {
 /** The client's own choice of the ticker, or the broker's at the first start. */
 function loadPreferences(ticker: string): void {
   const stored = ScenaGlobal.LocalStorage.getObject('Preferences', Global.PreferencesDetails);
-  if (Array.isArray(stored) && stored.length > 0) Global.PreferencesDetails = stored;
+  if (Array.isArray(stored) && stored[0]) Global.PreferencesDetails = stored;
   else {
     Global.PreferencesDetails.push({ Name: 'Preferences', Value: ticker });
     ScenaGlobal.LocalStorage.setObject('Preferences', Global.PreferencesDetails);

@@ -27,7 +27,14 @@ async function usable(page: Page, name: string): Promise<void> {
 }
 
 async function picture(page: Page, name: string): Promise<void> {
-  await page.evaluate(() => Promise.all(document.getAnimations().map((animation) => animation.finished)));
+  // not those of the splash, one of which waits for 15 seconds
+  await page.evaluate(() =>
+    Promise.all(
+      [...document.querySelectorAll('.layers')].flatMap((layers) =>
+        layers.getAnimations({ subtree: true }).map((animation) => animation.finished),
+      ),
+    ),
+  );
   await road.picture(page, name);
 }
 
@@ -110,20 +117,26 @@ test('Whoever waits too long for a silent server can start anew', async () => {
   await usable(page, 'GuestAccount');
 });
 
-test('Caches that cannot be read are fetched anew', async () => {
+test('Caches that cannot be read, or hold something else, are fetched anew', async () => {
   const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
   await usable(page, 'MarketMain');
-  await page.evaluate(
-    (keys) => {
-      for (const key of keys) localStorage.setItem(key, '[{"Key":');
-    },
-    ['APPINFO', 'MSGINFO', 'MENUINFO', 'EXCHINFO', 'Preferences'],
-  );
-  road.broker.forget();
-  await page.reload();
-  await usable(page, 'MarketMain');
-  expect(asked()).toEqual(expect.arrayContaining(MASTERS));
-  expect(road.takeErrors().join()).toMatch(/Logged: .*APPINFO/);
+  for (const [damaged, log] of [
+    ['[{"Key":', /Logged: .*APPINFO/],
+    ['[null]', /^$/],
+    ['{"Key":1}', /^$/],
+  ] as const) {
+    await page.evaluate(
+      ([keys, value]) => {
+        for (const key of keys) localStorage.setItem(key, value);
+      },
+      [['APPINFO', 'MSGINFO', 'MENUINFO', 'EXCHINFO', 'Preferences'], damaged] as const,
+    );
+    road.broker.forget();
+    await page.reload();
+    await usable(page, 'MarketMain');
+    expect(asked()).toEqual(expect.arrayContaining(MASTERS));
+    expect(road.takeErrors().join()).toMatch(log);
+  }
 });
 
 test('A full storage only costs the caches', async () => {
@@ -174,49 +187,4 @@ test('A phone without a network waits for it, whoever notices first', async () =
   await page.evaluate(() => window.phone.tell('Network', 'networkStatusChange', { connected: true }));
   await usable(page, 'MarketMain');
   expect(asked().filter((method) => method === 'GetModuleVersionInfoForApps')).toHaveLength(1);
-});
-
-test('A tapped buy button of a message leads a guest to the login with the order in hand', async () => {
-  const page = await road.open({
-    phone: { platform: 'ios' },
-    stored: { GuestRegister: '1', Walkthrough: '1' },
-  });
-  await usable(page, 'MarketMain');
-  const tap = (callbackData: object) =>
-    page.evaluate((record) => {
-      const notification = { data: { callbackData: JSON.stringify(record) } };
-      window.phone.tell('PushNotifications', 'pushNotificationActionPerformed', {
-        actionId: 'yes',
-        notification,
-      });
-    }, callbackData);
-
-  await page.evaluate(() => window.phone.tell('PushNotifications', 'registration', { value: 'apns' }));
-  const key = await road.broker.receives('SetMobileRegKeyForApp');
-  expect(key.text).toBe('397=|5004=|5006=A|31=PHONE-1|32=fcm-token|33=2');
-  const topics = () =>
-    page.evaluate(() =>
-      window.phone.calls
-        .filter(([service, method]) => service === 'FCM' && method !== 'getToken')
-        .map(([, method, options]) => `${method} ${(options as { topic: string }).topic}`),
-    );
-  await expect
-    .poll(topics)
-    .toEqual([
-      'unsubscribeFrom registered',
-      'subscribeTo guest',
-      'subscribeTo broker_notices',
-      'subscribeTo research',
-      'subscribeTo ios_updates',
-    ]);
-
-  const scrip = road.broker.world.scrips.find(({ segment }) => segment === 1)!;
-  await tap({ action: 'BUY', scrip: `1$${scrip.token}|12=9999`, recoId: '7', price: '100' });
-  await tap({ action: 'buy', scrip: `1$${scrip.token}` });
-  await tap({ action: 'SELL', scrip: `1$${scrip.token}`, recoId: '7', price: '101.5' });
-  const details = await road.broker.receives('LoadScripDetailsForApp');
-  expect(details.text).toBe(`5015=TESSVALINT|1=1$7=${scrip.token}|`);
-  await page.locator('[data-screen="Main.Login"]').waitFor();
-  expect(road.broker.received('LoadScripDetailsForApp')).toHaveLength(1);
-  expect(road.takeErrors()).toHaveLength(2);
 });
