@@ -60,6 +60,7 @@ function terms(order: Order): [label: string, value: unknown][] {
     ['Protection', !isNone(order.SelProdPer) && `${order.SelProdPer} %`],
     ['Product', inWords(order.SelProduct ?? '')],
     ['Validity', inWords(order.SelValidity ?? '')],
+    ['Market', order.MarketStatus === 'AMO' && 'Closed: an after-market order'],
     ['Valid until', !isNone(order.SelDay) && dayFromNow(Number(order.SelDay))],
     ['Disclosed', !isNone(order.SelDiscQty) && shownQuantity(order.SelDiscQty, lots)],
     ['Cancelled on logout', order.SelCOL === true && 'Yes'],

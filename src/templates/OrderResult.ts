@@ -22,8 +22,11 @@ const STATUSES: Readonly<Record<string, readonly [word: string, look: string] | 
   18: ['After-market order', ''],
 };
 
+/** Of the gateway's own messages only refusals come here. */
+const EVENTS: typeof STATUSES = { 123: ['Rejected', 'bad'], 124: ['Traded', 'done'] };
+
 function status({ MsgCode, SubMsgCategory }: fn_OnlineResponse): unknown {
-  const [word, look] = MsgCode === '124' ? ['Traded', 'done'] : (STATUSES[SubMsgCategory] ?? []);
+  const [word, look] = EVENTS[MsgCode] ?? STATUSES[SubMsgCategory] ?? [];
   return word ? html`<span class="chip ${look}">${word}</span>` : nothing;
 }
 

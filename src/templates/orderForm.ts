@@ -17,7 +17,7 @@ type Order = fn_OrderEntryViewModel;
  * off is not there; what belongs to an order that is changed stands as text.
  */
 export const orderFields = (order: Order): TemplateResult => html`
-  <section class="card">${quantity(order)}${mainPrice(order)}${triggerPrice(order)}${choices(order)}</section>
+  <section class="card order-fields">${quantity(order)}${mainPrice(order)}${triggerPrice(order)}${choices(order)}</section>
   ${order.hasSecondLeg ? secondLeg(order) : nothing}
   ${details(order)}
 `;
@@ -211,7 +211,7 @@ const range = (low: unknown, high: unknown) =>
 function secondLeg(order: Order): TemplateResult {
   const left = () => order.SelMPTriggerPriceOnLostFocus();
   const closing = sideWord(order.SelBuySell === 'BUY' ? 'SELL' : 'BUY');
-  return html`<section class="card">
+  return html`<section class="card order-fields">
     <div class="head">
       <h2>Stop loss <span class="muted">· ${closing}</span></h2>
       ${info(order, 'secondLeg', 'this product')}
@@ -220,7 +220,7 @@ function secondLeg(order: Order): TemplateResult {
     ${choice(order, {
       label: 'Order type',
       member: 'SelMPOrderTypeMod',
-      values: order.OrderTypesData.map(({ Value }) => Value),
+      values: order.OrderTypesData.filter(({ Desc }) => Desc !== 'CA').map(({ Value }) => Value),
       isOpen: order.hasMPOrderType,
       chosen: () => order.OnMPOrderType(),
     })}
@@ -290,7 +290,7 @@ function bracket(order: Order): TemplateResult {
 function details(order: Order): unknown {
   const isCancelled = order.hasCOL && order.hasCOLEnabled;
   if (!order.hasDiscQty && !isCancelled) return nothing;
-  return html`<section class="card">
+  return html`<section class="card order-fields">
     <button
       type="button"
       class="quiet"
@@ -324,7 +324,7 @@ export function contractChoice(order: Order): TemplateResult {
     const data = values.map((Value) => ({ Name: nameOf(Value), Value }));
     return row(label, dropdown(order, member, { data, changed, label }));
   };
-  return html`<section class="card">
+  return html`<section class="card order-fields">
     ${chooser('Exchange', 'SelExchange', order.ArrExchange, () => order.OnExchangeChange())}
     ${chooser('Instrument', 'SelInstrument', order.ArrInstruments, () => order.OnInstrumentChange())}
     ${row(

@@ -1,9 +1,12 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
+import { rupees } from '../../practice/records';
+import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
-import { type OrderEntryValues, orderEntryText } from '../../src/Trading/helpers/orderEntryText';
+import type { OrderEntryValues } from '../../src/Trading/helpers/orderEntryText';
 import { openRoad } from '../harness';
+import { findScrip, orderText } from '../orders';
 
 const road = openRoad();
 const SCREENS = '/tests/pages/screens.html';
@@ -13,38 +16,9 @@ const books = () => orders(road.broker.world);
 const sent = () =>
   road.broker.received('ProcessCommRequest').filter((call) => ORDERS.includes(call.fields['64'] ?? ''));
 
-function scripOf(wanted: Partial<Scrip>): Scrip {
-  const names = Object.keys(wanted) as (keyof Scrip)[];
-  return road.broker.world.scrips.find((scrip) => names.every((name) => scrip[name] === wanted[name]))!;
-}
+const scripOf = (wanted: Partial<Scrip>) => findScrip(road.broker.world, wanted);
 
-const rupees = (scrip: Scrip, price = 0) => (price / scrip.locator).toFixed(scrip.locator > 100 ? 4 : 2);
-
-/** What other screens hand over to order entry. */
-function textOf(scrip: Scrip, more: Partial<OrderEntryValues> = {}): string {
-  const { last, bids, asks } = road.broker.world.quote(scrip);
-  return orderEntryText({
-    BuySell: 'BUY',
-    ExchName: scrip.exchange,
-    InstName: scrip.instrument,
-    Symbol: scrip.symbol,
-    Series: scrip.series || 'NA',
-    ExpDate: scrip.expiry || 'NA',
-    StrikePrice: scrip.strike ? rupees(scrip, scrip.strike) : 'NA',
-    OptionType: scrip.optionType || 'NA',
-    MarketLot: scrip.lot,
-    Qty: '',
-    PriceTick: scrip.tick,
-    SellPrice: rupees(scrip, asks[0]?.price),
-    BuyPrice: rupees(scrip, bids[0]?.price),
-    DecimalLocator: scrip.locator,
-    MktSegID: scrip.segment,
-    TokenNo: scrip.token,
-    PageSource: 1,
-    LTP: rupees(scrip, last),
-    ...more,
-  });
-}
+const textOf = (scrip: Scrip, more?: Partial<OrderEntryValues>) => orderText(road.broker.world, scrip, more);
 
 /** Until the screen that leaves has gone: its form is on the page meanwhile. */
 const atRest = (page: Page) =>
@@ -84,6 +58,19 @@ async function place(page: Page) {
   await expect.poll(() => books().orders[orders]?.exchangeNumber).toMatch(/\d/);
   return books().orders[orders]!;
 }
+
+test('A buy from the watch list', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await page.evaluate(() => window.openScreen('Main.WatchList'));
+  const watchList = page.locator('[data-screen="Main.WatchList"] .screen:not([inert])');
+  await watchList.getByRole('button', { name: 'ABCIND' }).first().tap();
+  await button(page, 'Buy').tap();
+  await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+  await atRest(page);
+  const order = await place(page);
+  expect(order.scrip.symbol).toBe('ABCIND');
+  expect(sent()).toHaveLength(1);
+});
 
 describe('A hand-filled order', () => {
   test.each<[string, string, string, string, Record<string, string>]>([
@@ -154,6 +141,21 @@ test('A pending order is changed, and stays the same order', async () => {
   await button(page, 'Confirm change').tap();
   await expect.poll(() => order.quantity).toBe(2);
   expect(sent()).toHaveLength(1);
+});
+
+test('After the market has closed, an order waits for the next session, and says so', async () => {
+  const { world } = road.broker;
+  setMarketState(world, 1, '2');
+  const page = await road.logIn({ path: SCREENS });
+  // the markets tell how they stand a second after the log-on
+  await page.waitForTimeout(1500);
+  await open(page, textOf(scripOf(SHARE)));
+  await page.locator('.order-submit .main').tap();
+  await page.getByText('Closed: an after-market order').waitFor();
+  await button(page, 'Confirm buy').tap();
+  await page.locator('.news').getByText('After-market order').waitFor();
+  expect(books().orders.at(-1)).toMatchObject({ product: 'AD', status: 'AMO SUBMITTED' });
+  setMarketState(world, 1, '1');
 });
 
 test('A double tap sends one order, and confirms nothing unread', async () => {

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect } from 'vitest';
 import { orders as booksOf } from '../../../practice/services/orders';
 import type { Fields, Scrip } from '../../../practice/types';
+import { findScrip, orderText } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { type Desk, openDesk } from '../../Common/login/fixture';
 import { fn_LoginModel } from '../../Common/login/LoginModel';
 import { handInSessionParts } from '../../Common/login/sessionParts';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
+import type { OrderEntryValues } from '../helpers/orderEntryText';
 import { fn_InitializeTrading } from '../tradingStart';
 import { fn_OrderEntryViewModel } from './model';
 
@@ -30,10 +31,7 @@ export class OrderDesk {
   }
 
   scrip(wanted: Partial<Scrip>): Scrip {
-    const names = Object.keys(wanted) as (keyof Scrip)[];
-    const scrip = this.broker.world.scrips.find((each) => names.every((name) => each[name] === wanted[name]));
-    if (!scrip) throw new Error(`No scrip ${JSON.stringify(wanted)}`);
-    return scrip;
+    return findScrip(this.broker.world, wanted);
   }
 
   /** A form as the watch list opens it, with its first quote. */
@@ -46,29 +44,7 @@ export class OrderDesk {
 
   /** The text with which the watch list opens order entry. */
   textOf(scrip: Scrip, more: Partial<OrderEntryValues> = {}): string {
-    const { last, bids, asks } = this.broker.world.quote(scrip);
-    const rupees = (price = 0) => (price / scrip.locator).toFixed(scrip.locator > 100 ? 4 : 2);
-    return orderEntryText({
-      BuySell: 'BUY',
-      ExchName: scrip.exchange,
-      InstName: scrip.instrument,
-      Symbol: scrip.symbol,
-      Series: scrip.series || 'NA',
-      ExpDate: scrip.expiry || 'NA',
-      StrikePrice: scrip.strike ? rupees(scrip.strike) : 'NA',
-      OptionType: scrip.optionType || 'NA',
-      MarketLot: scrip.lot,
-      Qty: '',
-      PriceTick: scrip.tick,
-      SellPrice: rupees(asks[0]?.price),
-      BuyPrice: rupees(bids[0]?.price),
-      DecimalLocator: scrip.locator,
-      MktSegID: scrip.segment,
-      TokenNo: scrip.token,
-      PageSource: Global.Constants.C_V_MARKETWATCH_PAGENO,
-      LTP: rupees(last),
-      ...more,
-    });
+    return orderText(this.broker.world, scrip, more);
   }
 
   blank(): fn_OrderEntryViewModel {
