@@ -44,10 +44,14 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     else back();
   };
 
-  scope.on('ScreenEnter', () => {
+  scope.on('ScreenEnter', ({ from, to }) => {
+    const { LastVisitedMenuData: kept, SharedObject } = ScenaGlobal;
+    // a session that is renewed beneath the form builds it anew
+    const order = SharedObject ?? (from === to ? kept.getItem(to) : null);
+    kept.setItem(to, order);
     scope.modal = ScenaGlobal.ModalDialog.create({ template: OrderConfirmation, scope });
     scope.OrderModel = new fn_OrderEntryViewModel(scope);
-    scope.OrderModel.PopulateOE(ScenaGlobal.SharedObject, false);
+    scope.OrderModel.PopulateOE(order, false);
     ScenaGlobal.SharedObject = null;
     // the form is there at once: what it asks for comes later anyway
     scope.afterDraw(() => {

@@ -1,4 +1,5 @@
 import { Global } from '../Common/Global';
+import { orderWaits } from '../Common/login/wish';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ScreenScope } from '../framework/types';
 import { OrderNews } from '../Trading/order';
@@ -28,7 +29,9 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     if (!ScenaGlobal.scenaHistory.back(2)) openInstead(MARKET);
   };
   scope.on('ScreenChangeStart', (move) => {
-    const isOver = move.to === 'Main.OrderEntry' || (move.back && move.to === 'Main.Login');
+    // a new order, of a message that was tapped, is no way back
+    const isOver =
+      (move.to === 'Main.OrderEntry' && !orderWaits()) || (move.back && move.to === 'Main.Login');
     if (!isOver) return;
     move.cancel();
     openInstead(MARKET);

@@ -1,6 +1,7 @@
 import { alert, tellNoAnswer } from '../Common/alerts';
 import { guardedAsync, logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
+import { askForSession } from '../Common/login/sessionEnd';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService, type ServiceResponse } from '../Common/service';
@@ -53,8 +54,8 @@ async function start(push: Push): Promise<Push | undefined> {
   try {
     await push.start({
       registered,
-      received: (message) => void firstScreen().then(() => received(message)),
-      acted: ({ callbackData }) => void firstScreen().then(() => notificationCallback(callbackData)),
+      received: (message) => void standing().then(() => received(message)),
+      acted: ({ callbackData }) => void standing().then(() => notificationCallback(callbackData)),
       failed: (error) => alert(`notify error: ${error}`),
     });
     return push;
@@ -64,10 +65,14 @@ async function start(push: Push): Promise<Push | undefined> {
   }
 }
 
-/** The tap on a message may have started the application, and an automatic login may be on its way. */
-function firstScreen(): Promise<void> {
+/**
+ * The tap on a message may have started the application, and a login may be on its way by itself: a client
+ * stands somewhere when the first screen is there, or the one that follows the end of his session.
+ */
+function standing(): Promise<void> {
   const { State } = ScenaGlobal;
-  if (State.current.name) return Promise.resolve();
+  const hasExpired = Global.isSessionExpired && !Global.IsGuestUser;
+  if (State.current.name && !hasExpired) return Promise.resolve();
   return new Promise((resolve) => {
     const stop = State.onChanged(() => {
       stop();
@@ -145,7 +150,7 @@ export function notificationCallback(callbackData: unknown): void {
     const recommendation = readRecommendation(tapped);
     ScenaGlobal.researchcallid = recommendation.id;
     ScenaGlobal.researchcall_Price = recommendation.price;
-    void guardedAsync('fnScripInfoCallback', SOURCE, undefined, () => openOrder(recommendation));
+    void openOrder(recommendation);
   } catch (error) {
     if (error instanceof UnsafeAction) logFailure('notificationCallback', SOURCE, error);
     else alert(`Error notificationCallback 2 ${(error as Error).message}`);
@@ -172,11 +177,17 @@ function readRecommendation({ action, scrip, recoId, price }: TappedAction): Rec
 async function openOrder(recommendation: Recommendation): Promise<void> {
   lastTapped = recommendation;
   const { Progress, State } = ScenaGlobal;
-  // the login has a loader of its own, which is not ours to hide
-  const isBusy = State.current.name === LOGIN;
-  if (!isBusy) Progress.showLoader();
-  const order = await orderOf(recommendation).finally(() => isBusy || Progress.hideLoader());
+  // a login has a loader of its own, which is not ours to hide
+  const isLoggingIn = State.current.name === LOGIN;
+  if (!isLoggingIn) Progress.showLoader();
+  // The message may have woken the application after days.
+  const session = Global.User.QCToken === '' ? undefined : askForSession();
+  const order = await guardedAsync('fnScripInfoCallback', SOURCE, undefined, () => orderOf(recommendation));
+  await session;
+  if (!isLoggingIn && !Global.isSessionExpired) Progress.hideLoader();
+  await standing();
   if (!order || recommendation !== lastTapped) return;
+
   const isGuest = Global.User.QCToken === '';
   if (isGuest) ScenaGlobal.RedirectState = '';
   // The login goes on undisturbed, and opens what waits for it.

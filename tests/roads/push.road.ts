@@ -117,6 +117,12 @@ test('The last tapped message is the order that a client sees', async () => {
   await showsOrder(page, second.symbol, 'Sell', '500.00');
   await page.waitForTimeout(500);
   await showsOrder(page, second.symbol, 'Sell', '500.00');
+
+  await page.locator('.order-submit .main').last().tap();
+  await page.getByRole('button', { name: 'Confirm sell' }).tap();
+  await shown(page, 'OrderResult');
+  await tap(page, { action: 'BUY', scrip: `1$${first.token}`, recoId: '7', price: '2301.5' });
+  await showsOrder(page, first.symbol, 'Buy', '2301.50');
 });
 
 /** The session has its token then, and is none yet. */
@@ -155,4 +161,31 @@ test('A tap during a login leaves the login alone', async () => {
   await tap(page, { action: 'SELL', scrip: `1$${token}`, recoId: '7', price: '2400' });
   await showsOrder(page, 'ABCIND', 'Sell', '2400.00');
   expect(road.broker.received('LogOff')).toEqual([]);
+});
+
+test.each([
+  { how: 'logs in again', flag: 'OFF' },
+  { how: 'is logged in again by himself', flag: 'ON' },
+])('A client whose session has ended meanwhile $how, and finds the order', async ({ flag }) => {
+  const { world } = road.broker;
+  world.configuration['AUTO_LOGIN_FLAG'] = flag;
+  const page = await road.logIn({ phone: { platform: 'android' } });
+  await shown(page, 'MarketMain');
+  for (const session of [...world.sessions]) world.endSession(session);
+  await tap(page, { action: 'BUY', scrip: `1$${share('ABCIND').token}`, recoId: '7', price: '2301.5' });
+  if (flag === 'OFF') {
+    await shown(page, 'Login');
+    await fillLogin(page);
+    await submitLogin(page);
+  }
+  await showsOrder(page, 'ABCIND', 'Buy', '2301.50');
+
+  if (flag === 'OFF') return;
+  // Once more, while he reads the form.
+  road.broker.push('64=109|451=2');
+  road.broker.forget();
+  await road.broker.receives('Login');
+  await showsOrder(page, 'ABCIND', 'Buy', '2301.50');
+  await page.waitForTimeout(500);
+  await showsOrder(page, 'ABCIND', 'Buy', '2301.50');
 });

@@ -4,7 +4,7 @@ import { Constants } from '../constants';
 import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
 import { ScenaGlobal } from '../ScenaGlobal';
-import { callService } from '../service';
+import { callService, type ServiceOutcome } from '../service';
 import { tagValues } from '../text';
 import { logSession } from './auditLog';
 import { logOff } from './logOff';
@@ -153,7 +153,7 @@ function diconnectOnLogOff(): void {
 }
 
 /** Asks the server whether it still knows the session: if not, the call itself announces the end. */
-async function checkSession(reason: unknown): Promise<void> {
+export function askForSession(): Promise<ServiceOutcome> {
   const { UserId, GroupId, UserCode, GroupCode, SITemplateId, QCToken } = Global.User;
   const fields = tagValues([
     [67, UserId],
@@ -162,7 +162,11 @@ async function checkSession(reason: unknown): Promise<void> {
     [5004, GroupCode],
     [5015, SITemplateId],
   ]);
-  const answer = await callService(Global.URL_TESSVALWCF, 'CheckSession', `${fields}/${QCToken}`);
+  return callService(Global.URL_TESSVALWCF, 'CheckSession', `${fields}/${QCToken}`);
+}
+
+async function checkSession(reason: unknown): Promise<void> {
+  const answer = await askForSession();
   if (answer.outcome === 'reply' && reason !== 'ReconnectComplete')
     Global.pubsub.publish('CheckSessionComplete');
 }
