@@ -7,14 +7,14 @@ import { barButton, titleBar } from '../framework';
 import { countsLots } from '../Trading/exchange/lots';
 import type { OrderDetailValues } from '../Trading/exchange/orderDetails';
 import { contractOf } from '../Trading/order';
-import { inWords, isNone, shownPrice, shownQuantity, sideWord } from './orderWords';
+import { changesStopLoss, inWords, isNone, shownPrice, shownQuantity, sideOf } from './orderWords';
 import './OrderConfirmation.css';
 import './orderFooter.css';
 
 /** Shows the order that was checked, which is the one that is sent: the form may say something else by now. */
 export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel.dcOrderDetails.items;
-  const side = sideWord(order.SelOperation);
+  const side = sideOf(order);
   const isChange = order.ModifyFlag === true;
   const cost = scope.OrderModel.EstimatedCost;
   return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
@@ -55,7 +55,7 @@ function terms(order: Order): [label: string, value: unknown][] {
   const lots = countsLots(order.MarketSegmentId);
   return [
     ['Quantity', shownQuantity(order.SelQty, lots)],
-    ['Price', isCutOff(order) ? 'Cut-off price' : price(order.SelPrice) || 'At market'],
+    ['Price', !changesStopLoss(order) && firstLegPrice(order, price)],
     ['Trigger price', isStopLoss && price(order.SelTriggerPrice)],
     ['Protection', !isNone(order.SelProdPer) && `${order.SelProdPer} %`],
     ['Product', inWords(order.SelProduct ?? '')],
@@ -68,7 +68,10 @@ function terms(order: Order): [label: string, value: unknown][] {
   ];
 }
 
-const isCutOff = (order: Order) => order.ChkCutOff === true && order.hasCutOff === true;
+function firstLegPrice(order: Order, price: (amount: unknown) => unknown): unknown {
+  const isAtCutOff = order.ChkCutOff === true && order.hasCutOff === true;
+  return isAtCutOff ? 'Cut-off price' : price(order.SelPrice) || 'At market';
+}
 
 function legs(order: Order, price: (amount: unknown) => unknown): [label: string, value: unknown][] {
   const isBracket = order.SelProduct === Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;

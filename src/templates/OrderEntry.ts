@@ -4,7 +4,7 @@ import { scripDetail } from '../directives/scripDetail';
 import { placeholder, titleBar } from '../framework';
 import { type fn_OrderEntryViewModel, NOT_ALLOWED } from '../Trading/order';
 import { contractChoice, orderFields } from './orderForm';
-import { isNone, shownPrice, shownQuantity, sideWord } from './orderWords';
+import { isNone, shownPrice, shownQuantity, sideOf, sideWord } from './orderWords';
 import './OrderEntry.css';
 import './orderFooter.css';
 
@@ -63,7 +63,7 @@ const offer = (price: number, quantity: number, order: Order) =>
     : html`${shownPrice(price.toFixed(order.Precision))} <span class="muted">× ${shownPrice(quantity)}</span>`;
 
 function submit(order: Order): TemplateResult {
-  const side = sideWord(order.SelOperation);
+  const side = sideOf(order);
   const label = order.changesOrder
     ? 'Change order'
     : `${side} ${shownQuantity(order.SelQty, order.countsLots)} ${order.SelSymbol}`;

@@ -1,5 +1,6 @@
 import { Constants } from '../Common/constants';
 import { sameId } from '../Common/numbers';
+import type { OrderDetailValues } from '../Trading/exchange/orderDetails';
 import { groupDigits } from '../Trading/helpers/prices';
 
 /** Orders in the words of a client. The broker may rename products: a name that is not here is shown as it is. */
@@ -50,6 +51,17 @@ export function inWords(name: string): string {
   // short names are abbreviations: MTF, IOC
   return /^[A-Z]{5,}( [A-Z]+)*$/.test(name) ? name.charAt(0) + name.slice(1).toLowerCase() : name;
 }
+
+type Sided = Pick<Partial<OrderDetailValues>, 'SelOperation' | 'SelProduct' | 'ModifyFlag'>;
+
+/** Of a margin-plus order its stop loss can be changed, which is written with the side of the first leg. */
+export const changesStopLoss = ({ SelProduct, ModifyFlag }: Sided): boolean =>
+  ModifyFlag === true && SelProduct === Constants.C_S_PRODUCTTYPE_MP_TEXT;
+
+export const sideOf = (order: Sided): 'Buy' | 'Sell' => {
+  const isSell = order.SelOperation === 'SELL';
+  return isSell === changesStopLoss(order) ? 'Buy' : 'Sell';
+};
 
 export const sideWord = (side: string | undefined): 'Buy' | 'Sell' => (side === 'SELL' ? 'Sell' : 'Buy');
 

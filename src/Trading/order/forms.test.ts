@@ -110,6 +110,12 @@ describe('What was chosen for one contract', () => {
 });
 
 describe('A pending order that is changed', () => {
+  const PRODUCTS: Record<string, string | undefined> = {
+    D: 'DELIVERY',
+    MP: 'MARGINPLUS',
+    B: 'BRACKET ORDER',
+  };
+
   /** As the order book hands it over. */
   function bookText(order: Order, more: object = {}) {
     const { scrip, cover } = order;
@@ -118,6 +124,7 @@ describe('A pending order that is changed', () => {
       BuySell: order.side === 'B' ? 'BUY' : 'SELL',
       PageSource: Constants.C_V_ORDERBOOK_PAGENO,
       Qty: order.quantity,
+      ProductType: PRODUCTS[order.product],
       SellPrice: rupees(order.price),
       BuyPrice: rupees(order.price),
       DiscQty: order.disclosed,
@@ -155,7 +162,7 @@ describe('A pending order that is changed', () => {
     const order = orders.books.orders.at(-1)!;
 
     const form = orders.blank();
-    form.PopulateOE(bookText(order, { ProductType: 'DELIVERY' }));
+    form.PopulateOE(bookText(order));
     await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
     expect([form.SelPrice, form.SelQty, form.hasBuySell, form.hasProductType]).toEqual([
       '2400.00',
@@ -166,6 +173,48 @@ describe('A pending order that is changed', () => {
     form.SelQty = '7';
     expect(await send(form)).toMatchObject({ 22: '2', 18: order.exchangeNumber, 28: order.gatewayNumber });
     await expect.poll(() => order.quantity, { interval: 5 }).toBe(7);
+  });
+
+  test('is the stop loss of a margin-plus order: its prices keep their distance from the first leg', async () => {
+    const first = await orders.open(orders.scrip(SHARE));
+    first.SelProduct = 'MARGINPLUS';
+    first.OnProductTypeChange();
+    await expect.poll(() => first.MPSuccessFailure, { interval: 2 }).toBe(true);
+    first.SelMPTriggerPrice = first.MPTriggerPriceLowRange;
+    first.SelMPPrice = first.MPLimitPriceLowRange;
+    orders.books.treat({ fill: 'all' });
+    await send(first);
+    await expect.poll(() => orders.books.orders[1]?.status, { interval: 5 }).toBe('PENDING');
+    const stopLoss = orders.books.orders[1]!;
+
+    const form = orders.blank();
+    form.PopulateOE(bookText(stopLoss));
+    await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
+    expect(form.SelMPTriggerPrice).toBe(first.SelMPTriggerPrice);
+    form.AddSubPrice('SelMPTriggerPrice', 1);
+    const trigger = stopLoss.trigger + 5;
+    expect(await send(form)).toMatchObject({ 11: '2', 15: String(trigger), 22: '2' });
+    await expect.poll(() => stopLoss.trigger, { interval: 5 }).toBe(trigger);
+  });
+
+  test('can stay longer than it was meant to, and not end sooner', async () => {
+    orders.books.treat({ fill: 0 }, 2);
+    const first = await orders.open(orders.scrip(SHARE));
+    first.SelValidity = 'GTD1';
+    first.OnValidityChange();
+    await send(first);
+    await pending().toBe('PENDING');
+    const order = orders.books.orders.at(-1)!;
+
+    const form = orders.blank();
+    const PageSource = Constants.C_V_GTDORDERBOOK_PAGENO;
+    form.PopulateOE(bookText(order, { PageSource, Validity: 'GTD1', GTD: order.days }));
+    expect(form.datePickerObj?.from).toEqual(form.SelDate);
+    const later = new Date(form.SelDate!);
+    later.setDate(later.getDate() + 2);
+    form.SelDate = later;
+    expect(await send(form)).toMatchObject({ 64: '521', 22: '2', 21: String(order.days + 2) });
+    await expect.poll(() => order.days, { interval: 5 }).toBe(9);
   });
 
   test('of a bracket tells which of its legs are meant', async () => {
@@ -180,7 +229,7 @@ describe('A pending order that is changed', () => {
     const order = orders.books.orders.at(-1)!;
 
     const form = orders.blank();
-    form.PopulateOE(bookText(order, { ProductType: 'BRACKET ORDER' }));
+    form.PopulateOE(bookText(order));
     await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
     expect([form.SelMPPrice, form.SelProfitOrderPrice, form.hasQty, form.hasMPPrice]).toEqual([
       first.SelMPPrice,

@@ -152,8 +152,10 @@ function takeCoverLeg(order: Order, text: OrderText): void {
   order.hasMPPrice = true;
   order.hasQty = order.hasDiscQty = order.hasValidity = order.hasOrderType = false;
   order.SelDiscQty = 0;
-  order.SelOperation = order.SelBuySell === 'BUY' ? 'SELL' : 'BUY';
   order.LegIndicator = text.LegIndicator;
+  // the book tells the side of the stop loss; its prices lie around those of the first leg
+  order.SelOperation = order.SelBuySell = text.BuySell === 'BUY' ? 'SELL' : 'BUY';
+  order.fn_CheckForMarginPlus();
 }
 
 const STOP_LOSS_TYPES = [3, 4];
