@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
 import { setMarketState } from '../../../practice/services/market';
 import { bannedSymbols } from '../../../practice/services/orderEntry';
+import { reply } from '../../../practice/types';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -358,6 +359,23 @@ test('A closed market is asked about before the order is confirmed', async () =>
   expect(orders.desk.alerts).toEqual([Global.dMsgMaster['TSVK247']]);
   expect(orders.confirmations).toBe(1);
   setMarketState(orders.broker.world, 1, '1');
+});
+
+test.each([
+  ['which sessions a share takes part in', reply('0|1'), { SPOS: '0', POS: '1' }],
+  ['but may stay silent', 'cut', { SPOS: undefined, POS: undefined }],
+] as const)('Before MSE opens, the broker is asked %s', async (_case, answer, types) => {
+  setMarketState(orders.broker.world, 15, '0');
+  const form = await orders.open(orders.scrip({ segment: 15 }));
+  Global.MarketStatus?.RequestStatus();
+  await expect.poll(() => Global.ExchManager?.sMCXSXEQStatus, { interval: 2 }).toBe('Pre Open');
+  orders.broker.behave('GetSPOSStatusForMCXSXEQ', { answer });
+  const passes = form.SubmitOrder();
+  expect([form.isUnderWay, form.SubmitOrder()]).toEqual([true, false]);
+  expect(await passes).toBe(true);
+  expect(form.dcOrderDetails.items).toMatchObject(types);
+  expect([form.isUnderWay, orders.confirmations]).toEqual([false, 1]);
+  setMarketState(orders.broker.world, 15, '1');
 });
 
 test('A last price alone is no offer: the form waits for one to fill its price', async () => {
