@@ -31,6 +31,8 @@ export async function askToRetry(title: string, text: () => string): Promise<voi
       leaves = true;
       device.life.exit();
     };
+    // This dialog says it as well.
+    ScenaGlobal.NetWorkCheck.closeNotice();
     const dialog = Global.Popup.show({
       title,
       template: () => html`${text()}`,

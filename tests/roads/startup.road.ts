@@ -188,3 +188,17 @@ test('A phone without a network waits for it, whoever notices first', async () =
   await usable(page, 'MarketMain');
   expect(asked().filter((method) => method === 'GetModuleVersionInfoForApps')).toHaveLength(1);
 });
+
+test('A phone that loses its network during the start goes on when it is back', async () => {
+  road.broker.behave('LoadMessageMasterForApps', { answer: 'cut', delay: 300 });
+  const page = await road.open({ phone: { platform: 'android' }, stored: { GuestRegister: '1' } });
+  const network = (connected: boolean) =>
+    page.evaluate((data) => window.phone.tell('Network', 'networkStatusChange', data), { connected });
+  await road.broker.receives('LoadMessageMasterForApps');
+  await network(false);
+  await page.getByText('Still missing: messages.').waitFor();
+  expect(await page.locator('.popup').count()).toBe(1);
+  road.broker.behaveWell();
+  await network(true);
+  await usable(page, 'QuickTour');
+});
