@@ -5,7 +5,7 @@ import { formatDate } from '../Common/dates';
 import { validNumber } from '../directives/inputFilters';
 import { dropdown, field } from '../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../Trading/order';
-import { inWords, shownPrice, sideWord } from './orderWords';
+import { changesStopLoss, inWords, shownPrice, sideWord } from './orderWords';
 import './orderForm.css';
 
 addIcons({ informationCircleOutline });
@@ -130,13 +130,17 @@ function choice(order: Order, { label, member, values, isOpen, chosen }: Choice)
 }
 
 const choices = (order: Order) => html`
-  ${choice(order, {
-    label: 'Order type',
-    member: 'SelOrderTypeMod',
-    values: order.tempproductype.map(({ Value }) => Value),
-    isOpen: order.hasOrderType,
-    chosen: () => order.OnOrderTypesChange(),
-  })}
+  ${
+    changesStopLoss(order)
+      ? nothing
+      : choice(order, {
+          label: 'Order type',
+          member: 'SelOrderTypeMod',
+          values: order.tempproductype.map(({ Value }) => Value),
+          isOpen: order.hasOrderType,
+          chosen: () => order.OnOrderTypesChange(),
+        })
+  }
   ${protection(order)}
   ${choice(order, {
     label: 'Product',
