@@ -14,9 +14,11 @@ export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): 
       element.setAttribute('role', 'dialog');
       element.setAttribute('aria-modal', 'true');
       const view = new View(element, template, scope, failed);
+      const { over } = nodeOf(scope).home;
       let lower: (() => void) | undefined;
       let removed = false;
       const hide = () => {
+        over.delete(hide);
         drawing.hide(view);
         lower?.();
         lower = undefined;
@@ -32,6 +34,7 @@ export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): 
           if (removed || lower) return;
           view.draw();
           drawing.show(view);
+          over.add(hide);
           lower = layers.raise(element, MODAL_BACK, hardwareBackCloses ? hide : undefined);
         },
         hide,

@@ -226,7 +226,7 @@ export class Navigation implements StateService {
     screen.tell('ScreenAfterEnter', move);
     if (left) {
       drawing.hide(left.view);
-      if (this.kept.get(left.key) === left) left.node.asleep = true;
+      if (this.kept.get(left.key) === left) left.node.sleep();
       else this.unload(left, move);
       this.replace(left, screen, how);
     }

@@ -20,17 +20,13 @@ export function titleBar(title: unknown, options: TitleBarOptions = {}): Templat
   const { history } = page();
   const start = options.start ?? (history.hasBackLink ? 'back' : 'menu');
   const menu = start === 'menu' && sideMenu();
+  const way =
+    start === 'back'
+      ? barButton('Back', backIcon, options.back ?? (() => history.back()))
+      : menu && barButton('Menu', 'menu', () => menu.toggle());
   return html`<ion-header>
     <ion-toolbar>
-      <ion-buttons slot="start">
-        ${
-          start === 'back'
-            ? barButton('Back', backIcon, options.back ?? (() => history.back()))
-            : menu
-              ? barButton('Menu', 'menu', () => menu.toggle())
-              : nothing
-        }
-      </ion-buttons>
+      ${way ? html`<ion-buttons slot="start">${way}</ion-buttons>` : nothing}
       <ion-title role="heading" aria-level="1">${title}</ion-title>
       <ion-buttons slot="end">${options.end ?? nothing}</ion-buttons>
     </ion-toolbar>

@@ -99,6 +99,7 @@ export class PopupWindow implements PopupService {
     left?: () => void,
   ): OpenPopup {
     const { layers, drawing, failed } = this.settings;
+    const { over } = nodeOf(scope).home;
     const layer = document.createElement('div');
     layer.className = 'layer shade';
     const id = `popup-${++this.made}`;
@@ -140,6 +141,7 @@ export class PopupWindow implements PopupService {
         lower = undefined;
         this.open--;
         disown();
+        over.delete(popup.close);
         drawing.hide(view);
         settle();
         options.closed?.();
@@ -153,6 +155,7 @@ export class PopupWindow implements PopupService {
     let lower: (() => void) | undefined = layers.raise(layer, POPUP_BACK, leave);
     this.open++;
     disown = nodeOf(scope).owned(popup.close);
+    over.add(popup.close);
     return popup;
   }
 }

@@ -34,6 +34,20 @@ test('Reads go through to the parent, a write stays on its scope', () => {
   expect(widget.IsLoggedIn).toBe(false);
 });
 
+test('A watch whose value is not there yet neither breaks its screen nor stays silent later', () => {
+  const seen: unknown[] = [];
+  root.watch(
+    () => root.model.price,
+    (price) => seen.push(price),
+    true,
+  );
+  expect(failures).toHaveLength(1);
+  root.model = { price: 5 };
+  root.refresh();
+  frame();
+  expect([seen, failures.length]).toEqual([[5], 1]);
+});
+
 test('Watches run once a frame, see what other watches changed, and look as deep as they are told', () => {
   const seen: string[] = [];
   root.quantity = 1;

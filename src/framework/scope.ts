@@ -48,6 +48,8 @@ export class ScopeNode {
   asleep = false;
   ended = false;
 
+  /** Each closes a dialog or popup that stands over this screen. */
+  readonly over = new Set<() => void>();
   private place?: HTMLElement;
   private readonly children = new Set<ScopeNode>();
   private readonly endings = new Set<() => void>();
@@ -110,6 +112,12 @@ export class ScopeNode {
   outlet(): HTMLElement {
     if (!this.place) {
       this.place = document.createElement('div');
+  /** The screen is kept for later, without what stands over it. */
+  sleep(): void {
+    for (const close of [...this.over]) close();
+    this.asleep = true;
+  }
+
       this.place.className = 'screens';
     }
     return this.place;
@@ -133,17 +141,21 @@ export class ScopeNode {
     return ran;
   }
 
-  private look(watch: Watch): boolean {
-    let value: unknown;
+  private valueOf(watch: Watch): unknown {
     try {
-      value = watch.read();
+      const value = watch.read();
       watch.broken = false;
     } catch (error) {
       if (!watch.broken) this.failed('watch', error);
       watch.broken = true;
-      return false;
+      return undefined;
+      return value;
     }
-    if (sameValue(value, watch.value, watch.depth)) return false;
+  }
+
+  private look(watch: Watch): boolean {
+    const value = this.valueOf(watch);
+    if (watch.broken || sameValue(value, watch.value, watch.depth)) return false;
     const before = watch.value;
     watch.value = snapshot(value, watch.depth);
     this.run('watch', () => watch.changed(value as never, before as never));
@@ -168,10 +180,11 @@ export class ScopeNode {
   }
 
   private watch(read: () => unknown, changed: Watch['changed'], now = false, depth = 0): () => void {
-    const value = read();
-    const watch = { read, changed, depth, value: snapshot(value, depth), broken: false };
+    const watch: Watch = { read, changed, depth, value: undefined, broken: false };
+    const value = this.valueOf(watch);
+    watch.value = snapshot(value, depth);
     this.watches.add(watch);
-    if (now) this.run('watch', () => changed(value as never, undefined as never));
+    if (now && !watch.broken) this.run('watch', () => changed(value as never, undefined as never));
     return () => void this.watches.delete(watch);
   }
 

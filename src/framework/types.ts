@@ -169,7 +169,7 @@ export interface PopupService {
   showAlertAction(title: string, text: unknown, closed?: () => void): void;
   /** Whoever they were meant for has gone: alerts and questions close unanswered, and no handler runs. */
   dropMessages(): void;
-  /** A popup whose body is a template on a scope. It ends with that scope. */
+  /** A popup whose body is a template on a scope. It ends with that scope, and when its screen is left. */
   show(options: PopupOptions): OpenPopup;
   readonly open: number;
 }
@@ -186,7 +186,10 @@ export interface PopupOptions {
   cssClass?: string;
 }
 
-/** `ScenaGlobal.ModalDialog`: made ahead from a template, then shown, hidden and removed. */
+/**
+ * `ScenaGlobal.ModalDialog`: made ahead from a template, then shown, hidden and removed. It hides when its
+ * screen is left.
+ */
 export interface ModalDialogService {
   create(options: {
     template: Template<never>;

@@ -103,7 +103,7 @@ const SLIDES = [
     </div>`,
   ),
   slide(
-    'Orders and positions, live',
+    'Orders and positions',
     'See at once what has been traded, and change or cancel what has not.',
     html`<div class="card">
       ${order('buy', 'ABCIND', 'Delivery · 10 at 2,450.50', html`<span class="chip done">Executed</span>`)}

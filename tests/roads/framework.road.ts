@@ -209,12 +209,26 @@ test('Who hears the page is led to what is new, and back to where he was', async
   expect(await focused()).toBe('Product: Intraday');
 });
 
-test('A list of choices does not stay when its screen goes', async () => {
+test('What a screen has open goes with it, also when the screen is kept; messages stay', async () => {
+  await page.evaluate(() => {
+    const { ModalDialog, Popup, Popover, scopes, html } = window.demo;
+    const scope = scopes.list!;
+    const template = () => html`<h2>Sort by</h2>`;
+    Popover.create({ scope, template }).show(document.querySelector('ion-title')!);
+    ModalDialog.create({ scope, template }).show();
+    Popup.show({ scope, template });
+    Popup.showAlert('', 'Your order was traded.');
+  });
+  const open = () => page.locator('.layer').count();
+  expect(await open()).toBe(4);
   await go('Main.Form');
+  await expect.poll(open).toBe(1);
+  await page.getByRole('button', { name: 'OK' }).tap();
+
   await page.getByRole('button', { name: /^Product/ }).tap();
   await page.getByRole('option', { name: 'Bracket' }).waitFor();
   await go('Main.List');
-  await expect.poll(() => page.getByRole('option').count()).toBe(0);
+  await expect.poll(open).toBe(0);
   await page.getByRole('button', { name: 'Menu' }).tap();
 });
 

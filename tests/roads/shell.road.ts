@@ -165,6 +165,32 @@ test('The quick tour stands once before the market', async () => {
   await until(page, 'Login');
 });
 
+test('On the smallest phone with large letters everything stays in its place', async () => {
+  const small = { width: 320, height: 568 };
+  const enlarge = (page: Page) => page.addStyleTag({ content: 'html { text-size-adjust: 130% !important }' });
+  const page = await road.open({ ...small, stored: KNOWN });
+  await until(page, 'MarketMain');
+  const labels = strip(page).locator('span');
+  const heights = () => labels.evaluateAll((all) => [...new Set(all.map((label) => label.clientHeight))]);
+  const [line] = await heights();
+  await enlarge(page);
+  await expect.poll(async () => (await heights())[0]).toBeGreaterThan(line!);
+  expect(await heights()).toHaveLength(1);
+  expect(
+    await strip(page).evaluate((all) => all.lastElementChild!.getBoundingClientRect().right),
+  ).toBeLessThanOrEqual(small.width);
+
+  const tour = await road.open({ ...small, stored: { GuestRegister: '1' } });
+  await until(tour, 'QuickTour');
+  await enlarge(tour);
+  const slides = tour.locator('.slide');
+  for (let slide = 0; slide < 7; slide++) {
+    if (slide > 0) await button(tour, 'Next').tap();
+    const width = () => slides.nth(slide).evaluate((box) => box.scrollWidth);
+    await expect.poll(width).toBe(small.width);
+  }
+});
+
 describe('Look', () => {
   const views: [string, View][] = [
     ['phone', {}],
