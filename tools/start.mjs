@@ -1,4 +1,5 @@
 #!/usr/bin/env node
+import { networkInterfaces } from 'node:os';
 import { parseArgs } from 'node:util';
 import { installPackages, root } from './install.mjs';
 
@@ -29,15 +30,17 @@ const { startBroker } = await loadBroker(folder);
 const site = `${folder}/site`;
 const host = options.host ?? '127.0.0.1';
 const broker = await startOnFreePort(options.port ? Number(options.port) : undefined);
-let address = broker.address;
+// A phone cannot reach this machine as 127.0.0.1.
+const reachable = (url) => (host === '0.0.0.0' ? url.replace(/localhost|127\.0\.0\.1/, ownAddress()) : url);
+let address = reachable(broker.address);
 let server;
 if (options.dev) {
   const { createServer } = await import('vite');
-  process.env.VITE_BASE_URL = `${broker.address}/`;
+  process.env.VITE_BASE_URL = `${address}/`;
   process.env.VITE_RSA_PUBLIC_KEY = broker.publicKey;
   server = await createServer({ root, server: { host, port: 5173 } });
   await server.listen();
-  address = server.resolvedUrls.local[0];
+  address = reachable(server.resolvedUrls.local[0]);
 } else {
   await buildSite(site, broker.publicKey);
 }
@@ -56,6 +59,11 @@ for (const signal of ['SIGINT', 'SIGTERM'])
     await Promise.all([server?.close(), broker.stop()]);
     process.exit(0);
   });
+
+function ownAddress() {
+  const addresses = Object.values(networkInterfaces()).flat();
+  return addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? '127.0.0.1';
+}
 
 async function startOnFreePort(wanted) {
   for (let port = wanted ?? 8100; ; port++) {
