@@ -14,7 +14,6 @@ export interface BuildSettings {
   mutualFundMemberName: string;
   mutualFundMemberPassword: string;
   mutualFundDistributorCode: string;
-  analyticsIds: string[];
   /** Field name and the two values by which a notice is accepted or rejected. */
   noticeStatus: { tag: string; accepted: string; rejected: string };
 }
@@ -31,7 +30,6 @@ export const settings: BuildSettings = {
   mutualFundMemberName: built['VITE_MF_MEMBER_NAME'] ?? '',
   mutualFundMemberPassword: built['VITE_MF_MEMBER_PASSWORD'] ?? '',
   mutualFundDistributorCode: built['VITE_MF_DISTRIBUTOR_CODE'] ?? '',
-  analyticsIds: (built['VITE_ANALYTICS_IDS'] ?? '').split(',').filter(Boolean),
   noticeStatus: {
     tag: built['VITE_NOTICE_STATUS_TAG'] ?? 'NoticeStatus',
     accepted: built['VITE_NOTICE_ACCEPTED'] ?? 'A',
