@@ -1,20 +1,21 @@
 import { LocalNotifications } from '@capacitor/local-notifications';
 import { type PushNotificationSchema, PushNotifications } from '@capacitor/push-notifications';
 import { FCM } from '@capacitor-community/fcm';
-import type { Push } from './types';
+import type { Push, PushMessage } from './types';
 
 const OPENED = 'tap';
 
-/** iOS shows the buttons of a message's category; on Android they come with the message. */
+/** iOS shows the buttons of a message's category. */
 const BUTTONS = [
   { id: 'buycall', actions: [{ id: 'yes', title: 'buy', foreground: true }] },
   { id: 'sellcall', actions: [{ id: 'yes', title: 'sell', foreground: true }] },
 ];
 
 export function phonePush(platform: 'Android' | 'iOS'): Push {
-  const message = ({ title, body, data }: PushNotificationSchema) => ({
+  const message = ({ title, body, data }: PushNotificationSchema): PushMessage => ({
     title: title ?? data?.title,
     message: body ?? data?.message,
+    callbackData: data?.callbackData,
   });
   return {
     async start(events) {
@@ -33,7 +34,7 @@ export function phonePush(platform: 'Android' | 'iOS'): Push {
         ),
         PushNotifications.addListener('pushNotificationActionPerformed', ({ actionId, notification }) => {
           if (actionId === OPENED) events.received(message(notification));
-          else events.acted(notification.data ?? {});
+          else events.acted(message(notification));
         }),
       ]);
       await PushNotifications.register();

@@ -82,11 +82,18 @@ export interface Speech {
   listen(options: { language: string; prompt: string; most: number }): Promise<string[]>;
 }
 
+export interface PushMessage {
+  title?: string;
+  message?: string;
+  /** What the buttons of a message hand over: the broker's own record, or its JSON text. */
+  callbackData?: unknown;
+}
+
 export interface PushEvents {
   registered(id: string): void;
-  received(message: { title?: string; message?: string }): void;
-  /** A button of a message was tapped; `callbackData` is the broker's own record, or its JSON text. */
-  acted(payload: { callbackData?: unknown }): void;
+  received(message: PushMessage): void;
+  /** A button of a message was tapped. Android has none. */
+  acted(message: PushMessage): void;
   failed(error: unknown): void;
 }
 

@@ -1,12 +1,13 @@
 import { alert, tellNoAnswer } from '../Common/alerts';
-import { guardedAsync, logFailure } from '../Common/failures';
+import { guarded, guardedAsync, logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { askForSession } from '../Common/login/sessionEnd';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService, type ServiceResponse } from '../Common/service';
-import { device, type Push } from '../device';
+import { device, type Push, type PushMessage } from '../device';
 import { markup } from '../framework/markup';
+import type { PopupOptions } from '../framework/types';
 
 /** What `TopicSubscription` carries: the one way to join or leave a topic of messages. */
 export interface TopicRequest {
@@ -124,43 +125,59 @@ async function changeTopic(push: Push, { strTopic, unsubscribe }: TopicRequest):
   }
 }
 
-function received({ title = '', message }: { title?: string; message?: string }): void {
+/** Android shows the buttons of no message: there the popup has them. */
+function received({ title = '', message, callbackData }: PushMessage): void {
   if (message === undefined || message === null) return;
-  if (Global.User.QCToken === '') {
+  const order = callbackData
+    ? guarded('received', SOURCE, undefined, () => readRecommendation(callbackData))
+    : undefined;
+  const isClient = Global.User.QCToken !== '';
+  if (!isClient && !order) {
     Global.Popup.showAlert(title, message);
     return;
   }
+  const buttons: PopupOptions['buttons'] = [{ text: 'Ok' }];
+  if (isClient)
+    buttons.push({
+      text: 'Go to Notification.',
+      action: () => void ScenaGlobal.State.go('Main.Notification'),
+    });
+  if (order)
+    buttons.push({
+      text: order.side === Global.Constants.C_S_ORDER_BUY_TEXT ? 'Buy' : 'Sell',
+      action: () => follow(order),
+    });
   Global.Popup.show({
     title,
     template: () => markup(message) as never,
     scope: ScenaGlobal.RootScope,
-    buttons: [
-      { text: 'Ok' },
-      { text: 'Go to Notification.', action: () => void ScenaGlobal.State.go('Main.Notification') },
-    ],
+    buttons,
   });
 }
 
 /** A buy or sell button of a message was tapped. */
 export function notificationCallback(callbackData: unknown): void {
   try {
-    const tapped = (
-      typeof callbackData === 'string' ? JSON.parse(callbackData) : callbackData
-    ) as TappedAction;
-    const recommendation = readRecommendation(tapped);
-    ScenaGlobal.researchcallid = recommendation.id;
-    ScenaGlobal.researchcall_Price = recommendation.price;
-    void openOrder(recommendation);
+    follow(readRecommendation(callbackData));
   } catch (error) {
     if (error instanceof UnsafeAction) logFailure('notificationCallback', SOURCE, error);
     else alert(`Error notificationCallback 2 ${(error as Error).message}`);
   }
 }
 
+function follow(recommendation: Recommendation): void {
+  ScenaGlobal.researchcallid = recommendation.id;
+  ScenaGlobal.researchcall_Price = recommendation.price;
+  void openOrder(recommendation);
+}
+
 /** An order must never come from a payload that says something else than it seems to. */
 class UnsafeAction extends Error {}
 
-function readRecommendation({ action, scrip, recoId, price }: TappedAction): Recommendation {
+function readRecommendation(callbackData: unknown): Recommendation {
+  const { action, scrip, recoId, price } = (
+    typeof callbackData === 'string' ? JSON.parse(callbackData) : callbackData
+  ) as TappedAction;
   const { C_S_ORDER_BUY_TEXT, C_S_ORDER_SELL_TEXT } = Global.Constants;
   const [segment = '', token = '', ...more] = String(scrip).split('$');
   const id = recoId === undefined || recoId === null ? undefined : String(recoId);

@@ -104,7 +104,7 @@ test('A guest who taps "buy" logs in first, then the order stands ready and goes
 });
 
 test('The last tapped message is the order that a client sees', async () => {
-  const page = await road.logIn({ phone: { platform: 'android' } });
+  const page = await road.logIn({ phone: { platform: 'ios' } });
   await shown(page, 'MarketMain');
   const [first, second] = [share('ABCIND'), share('DELTACO')];
   await tap(page, { action: 'BUY', scrip: `1$${first.token}`, recoId: '7', price: '2301.5' });
@@ -133,7 +133,7 @@ function slowLogin(): void {
 
 test('A tap that starts the application waits for the automatic login', async () => {
   road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
-  const page = await road.logIn({ phone: { platform: 'android' } });
+  const page = await road.logIn({ phone: { platform: 'ios' } });
   await shown(page, 'MarketMain');
   const stored = await page.evaluate(() => ({ ...localStorage }));
 
@@ -141,7 +141,7 @@ test('A tap that starts the application waits for the automatic login', async ()
   const { token } = share('ABCIND');
   const event = tapOf({ action: 'SELL', scrip: `1$${token}`, recoId: '7', price: '2400' });
   const waiting = { 'PushNotifications.pushNotificationActionPerformed': event };
-  const started = await road.open({ phone: { platform: 'android', waiting }, stored });
+  const started = await road.open({ phone: { platform: 'ios', waiting }, stored });
   await showsOrder(started, 'ABCIND', 'Sell', '2400.00');
   await started.waitForTimeout(300);
   await showsOrder(started, 'ABCIND', 'Sell', '2400.00');
@@ -149,7 +149,7 @@ test('A tap that starts the application waits for the automatic login', async ()
 });
 
 test('A tap during a login leaves the login alone', async () => {
-  const page = await road.open({ phone: { platform: 'android' }, stored: KNOWN });
+  const page = await road.open({ phone: { platform: 'ios' }, stored: KNOWN });
   await shown(page, 'MarketMain');
   const { token } = share('ABCIND');
   await tap(page, { action: 'BUY', scrip: `1$${token}` });
@@ -169,7 +169,7 @@ test.each([
 ])('A client whose session has ended meanwhile $how, and finds the order', async ({ flag }) => {
   const { world } = road.broker;
   world.configuration['AUTO_LOGIN_FLAG'] = flag;
-  const page = await road.logIn({ phone: { platform: 'android' } });
+  const page = await road.logIn({ phone: { platform: 'ios' } });
   await shown(page, 'MarketMain');
   for (const session of [...world.sessions]) world.endSession(session);
   await tap(page, { action: 'BUY', scrip: `1$${share('ABCIND').token}`, recoId: '7', price: '2301.5' });
@@ -188,4 +188,45 @@ test.each([
   await showsOrder(page, 'ABCIND', 'Buy', '2301.50');
   await page.waitForTimeout(500);
   await showsOrder(page, 'ABCIND', 'Buy', '2301.50');
+});
+
+test('Android shows no buttons in a message: the opened one has them', async () => {
+  const { token } = share('ABCIND');
+  const data = {
+    title: 'Research',
+    message: 'Buy <b>ABCIND</b> above 2,450<img src=x onerror="alert(1)">',
+    callbackData: JSON.stringify({ action: 'BUY', scrip: `1$${token}`, recoId: '7', price: '2450' }),
+  };
+  const waiting = {
+    'PushNotifications.pushNotificationActionPerformed': { actionId: 'tap', notification: { data } },
+  };
+  const page = await road.open({ phone: { platform: 'android', waiting }, stored: KNOWN });
+  await page.getByRole('button', { name: 'Buy' }).tap();
+  await shown(page, 'Login');
+  await fillLogin(page);
+  await submitLogin(page);
+  await showsOrder(page, 'ABCIND', 'Buy', '2450.00');
+
+  data.callbackData = '{"action":"BUY","scrip":"1$22|12=5"}';
+  await page.evaluate(
+    (notification) => {
+      window.phone.tell('PushNotifications', 'pushNotificationReceived', notification);
+    },
+    { data },
+  );
+  await page.getByText('above 2,450').waitFor();
+  expect(await page.locator('.popup button').allInnerTexts()).toEqual(['Ok', 'Go to Notification.']);
+  expect(road.takeErrors()).toEqual([expect.stringContaining('A tapped message holds')]);
+
+  await page.getByRole('button', { name: 'Ok', exact: true }).tap();
+  data.callbackData = JSON.stringify({ action: 'SELL', scrip: `1$${token}` });
+  await page.evaluate(
+    (notification) => {
+      window.phone.tell('PushNotifications', 'pushNotificationReceived', notification);
+    },
+    { data },
+  );
+  await page.getByRole('button', { name: 'Sell', exact: true }).last().waitFor();
+  await page.waitForTimeout(300);
+  await road.picture(page, 'push-message');
 });
