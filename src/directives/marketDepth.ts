@@ -25,7 +25,7 @@ export function ShowPopUpForMarketDepth(screen: ScreenScope, ScripObj: fn_Scrip)
   const subscription = Global.pubsub.subscribe('B5RES', (_, depth: fn_BestFiveResponse) => {
     if (!depth.Scrip || !sameScrip(depth.Scrip.ScripDet, ScripObj.ScripDet)) return;
     scope.depth = depth;
-    scope.refresh();
+    scope.refreshSoon();
   });
   // however the popup closes, and whoever ends the screen
   scope.own(() => {

@@ -17,11 +17,16 @@ export interface Drawable {
   draw(): void;
 }
 
+/** As often as anybody can read a figure that changes all the time. */
+const READABLE_MS = 100;
+
 /** The one redraw of everything that is on the screen: at most once a frame, whoever asks and how often. */
 export class Drawing {
   private readonly shown = new Set<Drawable>();
   private afterwards: (() => void)[] = [];
   private due = false;
+  private drawnAt = Number.NEGATIVE_INFINITY;
+  private soon: ReturnType<typeof setTimeout> | undefined;
 
   /** `watches` looks for changed values and says whether a handler ran. */
   constructor(
@@ -34,6 +39,13 @@ export class Drawing {
     this.due = true;
     if (typeof requestAnimationFrame === 'function') requestAnimationFrame(this.draw);
     else setTimeout(this.draw, 16);
+  };
+
+  readonly requestSoon = (): void => {
+    if (this.due || this.soon !== undefined) return;
+    const wait = this.drawnAt + READABLE_MS - performance.now();
+    if (wait > 0) this.soon = setTimeout(this.request, wait);
+    else this.request();
   };
 
   show(view: Drawable): void {
@@ -51,6 +63,9 @@ export class Drawing {
 
   private readonly draw = (): void => {
     this.due = false;
+    this.drawnAt = performance.now();
+    clearTimeout(this.soon);
+    this.soon = undefined;
     // A watch may change what another one reads; two that change each other's value are cut off.
     for (let round = 0; round < 10 && this.watches(); round++);
     for (const view of this.shown) view.draw();

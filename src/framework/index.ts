@@ -18,8 +18,8 @@
  * What stands in `src/theme/parts.css` (cards, rows, chips, buttons, fields) needs no style sheet of its own.
  *
  * Redrawing. The screen is redrawn after every tap, every input, every screen event and every timer of a
- * scope. After anything else (a reply, a live price) ask for it with `scope.refresh()`: at most one redraw a
- * frame, however often it is asked for.
+ * scope. After anything else ask for it: with `scope.refresh()` after a reply, which redraws at most once a
+ * frame, however often it is asked for; with `scope.refreshSoon()` after a live price, at most ten times a second.
  *
  * Life of a screen. The controller runs once for each built view, then come the events ScreenLoaded,
  * ScreenBeforeEnter and ScreenEnter, and only then the template is drawn for the first time: what those

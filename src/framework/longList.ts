@@ -1,70 +1,90 @@
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
 import { scrollerOf } from './scrolling';
 
 const STRETCH = 5;
 
-/** How far beyond the screen rows are drawn, so that a quick scroll does not outrun them. */
-const AHEAD = '60%';
+/** How far beyond the screen rows stand ready, so that a quick scroll does not outrun them. */
+const READY = '30%';
+/** How far beyond it they are redrawn with the rest: none comes into view with what it showed before. */
+const LIVE = '10%';
 
 interface Stretch {
   rows: number;
   rowHeight: number;
   draw: () => unknown;
-  /** Near from the start: the first screen needs no observer. */
+  /** Of the first screen, which needs no observer. */
   isFirst: boolean;
 }
 
-const observers = new WeakMap<Element, IntersectionObserver>();
+type Mark = 'isReady' | 'isLive';
 
-function observerOf(scroller: Element): IntersectionObserver {
-  let observer = observers.get(scroller);
-  if (!observer) {
-    const tell = (entries: IntersectionObserverEntry[]) => {
-      for (const { target, isIntersecting } of entries) (target as StretchElement).move(isIntersecting);
-    };
-    observer = new IntersectionObserver(tell, { root: scroller, rootMargin: `${AHEAD} 0px` });
-    observers.set(scroller, observer);
+const observers = new WeakMap<Element, IntersectionObserver[]>();
+
+function observersOf(scroller: Element): IntersectionObserver[] {
+  let both = observers.get(scroller);
+  if (!both) {
+    const watch = (mark: Mark, ahead: string) =>
+      new IntersectionObserver(
+        (entries) => {
+          for (const { target, isIntersecting, boundingClientRect } of entries)
+            (target as StretchElement).move(mark, isIntersecting, boundingClientRect.height);
+        },
+        { root: scroller, rootMargin: `${ahead} 0px` },
+      );
+    both = [watch('isReady', READY), watch('isLive', LIVE)];
+    observers.set(scroller, both);
   }
-  return observer;
+  return both;
 }
 
-/** Some rows of a list. While they are far from the screen only their height stands in the page. */
+/** Some rows of a list. Far from the screen only their height stands in the page. */
 class StretchElement extends DrawnElement<Stretch> {
-  private isNear: boolean | undefined;
+  private isReady: boolean | undefined;
+  private isLive: boolean | undefined;
   /** As measured when its rows were last drawn. */
   private rowHeight = 0;
-  private observer?: IntersectionObserver;
+  private observers: IntersectionObserver[] = [];
+
+  override set view(options: Stretch) {
+    this.isReady ??= options.isFirst;
+    this.isLive ??= options.isFirst;
+    const isAway = !this.isLive && options.rows === this.options?.rows;
+    if (isAway) this.options = options;
+    else super.view = options;
+  }
 
   override connectedCallback(): void {
     super.connectedCallback();
     void scrollerOf(this).then((scroller) => {
       if (!this.isConnected) return;
-      if (!scroller) return this.move(true);
-      this.observer = observerOf(scroller);
-      this.observer.observe(this);
+      if (scroller) this.observers = observersOf(scroller);
+      else this.isReady = this.isLive = true;
+      for (const observer of this.observers) observer.observe(this);
+      this.draw();
     });
   }
 
   override disconnectedCallback(): void {
     super.disconnectedCallback();
-    this.observer?.unobserve(this);
+    for (const observer of this.observers) observer.unobserve(this);
   }
 
-  move(isNear: boolean): void {
-    const height = this.offsetHeight;
+  move(mark: Mark, isThere: boolean, height: number): void {
     // a screen that is kept out of sight says nothing about its rows
-    if (isNear === this.isNear || height === 0) return;
-    if (!isNear) this.rowHeight = height / this.options.rows;
-    this.isNear = isNear;
-    this.draw();
+    if (isThere === this[mark] || height === 0) return;
+    if (this.isReady) this.rowHeight = height / this.options.rows;
+    this[mark] = isThere;
+    if (isThere || mark === 'isReady') this.draw();
   }
 
   protected template(): unknown {
-    const { rows, rowHeight, draw, isFirst } = this.options;
-    this.isNear ??= isFirst;
-    this.style.height = this.isNear ? '' : `${rows * (this.rowHeight || rowHeight)}px`;
-    return this.isNear ? draw() : nothing;
+    const { rows, rowHeight, draw } = this.options;
+    const { style, isReady } = this;
+    style.height = isReady ? '' : `${rows * (this.rowHeight || rowHeight)}px`;
+    // what was drawn once is there again at once
+    style.contentVisibility = isReady ? '' : 'hidden';
+    return isReady ? draw() : this.firstChild ? noChange : nothing;
   }
 }
 

@@ -20,6 +20,7 @@ interface Watch {
 type Own = Pick<
   ScreenScope,
   | 'refresh'
+  | 'refreshSoon'
   | 'on'
   | 'watch'
   | 'after'
@@ -47,9 +48,9 @@ export class ScopeNode {
   /** A kept screen that is not shown: no watch runs, and moves do not concern it. */
   asleep = false;
   ended = false;
-
   /** Each closes a dialog or popup that stands over this screen. */
   readonly over = new Set<() => void>();
+
   private place?: HTMLElement;
   private readonly children = new Set<ScopeNode>();
   private readonly endings = new Set<() => void>();
@@ -69,6 +70,9 @@ export class ScopeNode {
     const own: Own = {
       refresh: () => {
         if (!this.ended) this.drawing.request();
+      },
+      refreshSoon: () => {
+        if (!this.ended) this.drawing.requestSoon();
       },
       on: (event, handler) => this.on(event, handler),
       watch: (read, changed, now, depth) => this.watch(read, changed as Watch['changed'], now, depth),
@@ -108,16 +112,16 @@ export class ScopeNode {
     return () => void this.endings.delete(end);
   }
 
-  /** Where the screens of this frame appear. */
-  outlet(): HTMLElement {
-    if (!this.place) {
-      this.place = document.createElement('div');
   /** The screen is kept for later, without what stands over it. */
   sleep(): void {
     for (const close of [...this.over]) close();
     this.asleep = true;
   }
 
+  /** Where the screens of this frame appear. */
+  outlet(): HTMLElement {
+    if (!this.place) {
+      this.place = document.createElement('div');
       this.place.className = 'screens';
     }
     return this.place;
@@ -145,11 +149,11 @@ export class ScopeNode {
     try {
       const value = watch.read();
       watch.broken = false;
+      return value;
     } catch (error) {
       if (!watch.broken) this.failed('watch', error);
       watch.broken = true;
       return undefined;
-      return value;
     }
   }
 

@@ -39,6 +39,8 @@ export interface Timer {
 export interface ScreenScope {
   /** Redraws what is on the screen, at most once a frame; does nothing when the screen has gone. */
   refresh(): void;
+  /** The same for what changes all the time, live prices above all: at most ten times a second. */
+  refreshSoon(): void;
   /** Handlers end with the scope; the result ends one earlier. */
   on(event: ScreenEvent, handler: (move: Move) => void): () => void;
   /**

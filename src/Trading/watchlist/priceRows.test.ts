@@ -25,7 +25,7 @@ beforeEach(() => {
 
 test('Rows are followed while they are live, each scrip once, and never let go before others are asked for', () => {
   const refresh = vi.fn();
-  const rows = new PriceRows({ refresh }, 3);
+  const rows = new PriceRows({ refresh, refreshSoon: refresh }, 3);
   const [a, b, c, d] = [row(1, '22'), row(3, '22'), row(1, '22'), row(1, '7')] as const;
   rows.show([a, b, c, d]);
   expect(askedSince()).toEqual([]);
@@ -58,7 +58,7 @@ test.each([
   { LTP: '9999.95', ClosePrice: '10000.00', change: ['-0.05', '(-0.00%)', 'netpricered', '-0.00'] },
 ])('A quote of $LTP after $ClosePrice reaches the first row of its scrip', ({ change, ...prices }) => {
   const refresh = vi.fn();
-  const rows = new PriceRows({ refresh });
+  const rows = new PriceRows({ refresh, refreshSoon: refresh });
   const [other, first, second] = [row(3, '22'), row(1, '22'), row(1, '22')] as const;
   rows.show([other, first, second]);
   refresh.mockClear();

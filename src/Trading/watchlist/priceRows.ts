@@ -100,7 +100,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   private subscription: string | undefined;
 
   constructor(
-    private readonly scope: Pick<ScreenScope, 'refresh'>,
+    private readonly scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>,
     /** Rows further down keep the prices that they have. */
     private readonly mostFollowed = Number.POSITIVE_INFINITY,
     ask: Follow = followQuotes,
@@ -179,7 +179,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
     const row = quote.Scrip && this.byScrip.get(quote.Scrip);
     if (!row) return;
     row.take(quote);
-    this.scope.refresh();
+    this.scope.refreshSoon();
   }
 
   /** Opens or closes a row's actions; those of all other rows close. */
