@@ -44,6 +44,13 @@ export function openRoad(options: BrokerOptions = {}): Road {
   return road;
 }
 
+async function atRest(): Promise<void> {
+  const pause = (ms: number) => new Promise((end) => setTimeout(end, ms));
+  await pause(50);
+  const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
+  await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), pause(1000)]);
+}
+
 export class Road {
   broker!: PracticeBroker;
   private browser!: Browser;
@@ -109,10 +116,11 @@ export class Road {
     return page;
   }
 
-  /** A PNG in tests/output. */
+  /** A PNG in tests/output, taken when nothing moves any more. */
   async picture(page: Page, name: string): Promise<void> {
     const folder = `${root}tests/output`;
     mkdirSync(folder, { recursive: true });
+    await page.evaluate(atRest);
     await page.screenshot({ path: `${folder}/${name}.png` });
   }
 

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type fn_BestFiveResponse, fn_BestFiveRow } from '../communicator/records';
+import { groupDigits } from '../Trading/helpers/prices';
 import './depthTable.css';
 
 const EMPTY: readonly fn_BestFiveRow[] = [0, 1, 2, 3, 4].map((level) => new fn_BestFiveRow(level));
@@ -10,28 +11,28 @@ export function depthTable(depth: fn_BestFiveResponse | undefined, showsOrders: 
   const most = Math.max(...rows.flatMap((row) => [Number(row.sBidQty) || 0, Number(row.sAskQty) || 0]));
   const bar = (quantity: string) => `--share:${most > 0 ? (Number(quantity) || 0) / most : 0}`;
   const orders = (count: unknown) => (showsOrders ? html`<td class="muted">${count}</td>` : '');
-  const heading = (text: string) => (showsOrders ? html`<th>${text}</th>` : '');
+  const heading = showsOrders ? html`<th aria-label="Orders">No.</th>` : '';
   return html`<table class="depth">
     <thead>
-      <tr>${heading('Orders')}<th>Qty</th><th>Bid</th><th>Offer</th><th>Qty</th>${heading('Orders')}</tr>
+      <tr>${heading}<th>Qty</th><th>Bid</th><th>Offer</th><th>Qty</th>${heading}</tr>
     </thead>
     <tbody>
       ${rows.map(
         (row) => html`<tr>
           ${orders(row.sBuyers || '-')}
-          <td class="bid" style=${bar(row.sBidQty)}>${row.sBidQty || '-'}</td>
-          <td class="netpricegreen">${row.sBid || '-'}</td>
-          <td class="netpricered">${row.sAsk || '-'}</td>
-          <td class="offer" style=${bar(row.sAskQty)}>${row.sAskQty || '-'}</td>
+          <td class="bid" style=${bar(row.sBidQty)}>${groupDigits(row.sBidQty || '-')}</td>
+          <td class="netpricegreen">${groupDigits(row.sBid || '-')}</td>
+          <td class="netpricered">${groupDigits(row.sAsk || '-')}</td>
+          <td class="offer" style=${bar(row.sAskQty)}>${groupDigits(row.sAskQty || '-')}</td>
           ${orders(row.sSellers || '-')}
         </tr>`,
       )}
     </tbody>
     <tfoot>
       <tr>
-        <th colspan=${showsOrders ? 2 : 1}>${depth?.TotBuyQty || 0}</th>
+        <th colspan=${showsOrders ? 2 : 1}>${groupDigits(String(depth?.TotBuyQty || 0))}</th>
         <td colspan="2" class="muted">Total</td>
-        <th colspan=${showsOrders ? 2 : 1}>${depth?.TotSellQty || 0}</th>
+        <th colspan=${showsOrders ? 2 : 1}>${groupDigits(String(depth?.TotSellQty || 0))}</th>
       </tr>
     </tfoot>
   </table>`;

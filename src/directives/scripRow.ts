@@ -5,6 +5,7 @@ import type { ScripAction } from '../Trading/helpers/openWithScrip';
 import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Scrip, Id } from '../Trading/helpers/scrip';
 import { scripDetail } from './scripDetail';
+import { sparkline } from './sparkline';
 import './scripRow.css';
 
 /** What a row shows of its scrip; `fn_MWData` is one. */
@@ -33,7 +34,7 @@ export interface ScripRowActions<Row extends ShownScrip> {
 /**
  * The rows of a price list in a card of their own, each with its actions while it is open:
  *
- *     ${scripRows(scope.MarketModel.ItemsToDisplay, scope.rowActions)}
+ *     ${scripRows(scope.MarketModel.MWScripList, scope.rowActions)}
  *
  * `details` draws what an open row tells of its scrip besides.
  * A redraw touches only rows that have changed and are in view or near it.
@@ -103,12 +104,12 @@ function rowTemplate(
   actions: ScripRowActions<ShownScrip>,
   details?: Details<ShownScrip>,
 ): TemplateResult {
-  const { ScripDetail: scrip, PercChngDataTrend: trend } = row;
+  const { ScripDetail: scrip } = row;
   const seen = actions.seen && inView((isInView) => actions.seen!(row, isInView));
   return html`<div class="scrip ${row.Visible ? 'open' : ''}" role="listitem" ${seen}>
     <button class="scrip-line" aria-expanded=${row.Visible} @click=${() => actions.toggle(row)}>
       ${scripDetail(scrip)}
-      <svg class="sparkline ${trend}" viewBox="0 0 56 28" preserveAspectRatio="none" aria-hidden="true"><path d=${row.Chart?.path ?? ''}></path></svg>
+      ${sparkline(row)}
       ${Number(row.LTP) === 0 ? noPrice : price(row)}
     </button>
     ${row.Visible ? [details?.(row), band(row, actions)] : nothing}
@@ -121,7 +122,7 @@ const noPrice = html`<span class="number muted">–</span>`;
 const price = (row: ShownScrip): TemplateResult =>
   html`<span class="number">
     <strong>${groupDigits(String(row.LTP))}</strong>
-    <small class=${row.PercChngDataTrend}>${row.NetChangeInRs} ${row.PercNetChange}</small>
+    <small class=${row.PercChngDataTrend}>${groupDigits(row.NetChangeInRs)} ${row.PercNetChange}</small>
   </span>`;
 
 function band(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateResult {

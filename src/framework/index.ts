@@ -51,6 +51,7 @@
  *                  entries are { Name, Value }; the selection is set first, `changed` runs one task later
  * inView         <li ${inView((shown) => scope.ViewPortItemChange({ enable: shown, item: row.key }))}>
  * scrollStopped  <ul ${scrollStopped(scope.model.ViewPortSubUnsubscribeRequest)}>
+ * chosen         <button aria-pressed=${is} ${chosen(is)}>   keeps the chosen entry of a sideways strip in sight
  * swipe          <div ${swipe('up', scope.swipeAction)}>
  * markup         <p>${markup(scope.news.body)}</p>   the one way to show markup from outside; it is cleaned
  * placeholder    placeholder('loading') | placeholder('empty', 'No holdings yet')
@@ -83,6 +84,6 @@ export {
   type TitleBarOptions,
   titleBar,
 } from './parts';
-export { scrollStopped } from './scrolling';
+export { chosen, scrollStopped } from './scrolling';
 export { type DrawerOptions, drawer, type SlideBoxOptions, slideBox } from './sliding';
 export type * from './types';

@@ -1,6 +1,6 @@
 import { noChange } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
-import { type DirectiveResult, directive, type ElementPart } from 'lit-html/directive.js';
+import { Directive, type DirectiveResult, directive, type ElementPart } from 'lit-html/directive.js';
 import { howToScroll } from './motion';
 import type { ScrollArea } from './types';
 
@@ -24,6 +24,35 @@ export function scrollArea(element: Element, afterDraw: (task: () => void) => vo
     toBottom: (animate) => scroll(animate, (scroller) => scroller.scrollHeight),
   };
 }
+
+/** Brings an entry to the middle of the strip that it stands in. */
+export function toMiddle(entry: Element): void {
+  const strip = entry.parentElement;
+  if (!strip) return;
+  const [inner, outer] = [entry.getBoundingClientRect(), strip.getBoundingClientRect()];
+  const left = inner.left + inner.width / 2 - (outer.left + outer.width / 2);
+  strip.scrollBy({ left, behavior: howToScroll(true) });
+}
+
+class ChosenDirective extends Directive {
+  private isChosen = false;
+
+  render(_isChosen: boolean): unknown {
+    return noChange;
+  }
+
+  override update({ element }: ElementPart, [isChosen]: [boolean]): unknown {
+    // it has its place only when the whole template has been drawn
+    if (isChosen && !this.isChosen) requestAnimationFrame(() => toMiddle(element));
+    this.isChosen = isChosen;
+    return noChange;
+  }
+}
+
+const show = directive(ChosenDirective);
+
+/** Keeps the chosen entry of a strip in sight: `<button aria-pressed=${is} ${chosen(is)}>`. */
+export const chosen = (isChosen: boolean): DirectiveResult => show(isChosen);
 
 class ScrollStoppedDirective extends AsyncDirective {
   private element?: Element;

@@ -4,6 +4,7 @@ import { focusOn } from './focus';
 import { swipe } from './gestures';
 import { howToScroll } from './motion';
 import { page } from './page';
+import { toMiddle } from './scrolling';
 import type { Drawer, SlideBox } from './types';
 
 export interface SlideBoxOptions {
@@ -130,14 +131,8 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
       this.steered = true;
       slides.scrollTo({ left, behavior: howToScroll(animate) });
     }
-    const tab = this.querySelector<HTMLElement>(':scope > .tabs > [aria-selected="true"]');
-    const strip = tab?.parentElement;
-    if (tab && strip) {
-      strip.scrollTo({
-        left: tab.offsetLeft - (strip.clientWidth - tab.offsetWidth) / 2,
-        behavior: howToScroll(true),
-      });
-    }
+    const tab = this.querySelector(':scope > .tabs > [aria-selected="true"]');
+    if (tab) toMiddle(tab);
   }
 
   private readonly touched = () => {

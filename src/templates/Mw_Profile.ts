@@ -1,12 +1,13 @@
 import { addIcons } from 'ionicons';
 import { checkmark, close, pencilOutline, saveOutline, trashOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { sameId } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ProfileEntry } from '../Common/User';
 import { LISTS_DRAWER, type WatchListScope } from '../Controllers/ctrl_WatchList';
 import { field } from '../framework';
+import { sameList } from '../Trading/watchlist/lists';
 import { isUnsaved } from '../Trading/watchlist/profileEditing';
+import { takesFocus } from './takesFocus';
 
 addIcons({ checkmark, close, pencilOutline, saveOutline, trashOutline });
 
@@ -52,7 +53,7 @@ function entry(scope: WatchListScope, list: ProfileEntry): TemplateResult {
   return html`<div class="one-list">
     <button
       class="plain"
-      aria-pressed=${sameId(list.ProfileId, SelectedProfile?.ProfileId)}
+      aria-pressed=${sameList(list, SelectedProfile)}
       ?disabled=${isUnsaved(list)}
       @click=${choose}
     >
@@ -76,6 +77,7 @@ function renaming(scope: WatchListScope, list: ProfileEntry): TemplateResult {
       maxlength=${MOST_LETTERS}
       autocapitalize="characters"
       enterkeyhint="done"
+      ${takesFocus()}
       ${field(list, 'ProfileNameDisplay')}
     />
     ${button('Keep the old name', 'close', () => Profiles.RenameProfile(list, false))}

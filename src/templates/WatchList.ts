@@ -8,13 +8,15 @@ import {
   trashOutline,
 } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { sameId } from '../Common/numbers';
+import type { ProfileEntry } from '../Common/User';
 import { LISTS_DRAWER, ROWS, SLIDES, SORT_DRAWER, type WatchListScope } from '../Controllers/ctrl_WatchList';
 import { movableRows } from '../directives/movableRows';
 import { scripRows } from '../directives/scripRow';
-import { barButton, drawer, placeholder, slideBox, titleBar } from '../framework';
+import { barButton, chosen, drawer, placeholder, slideBox, titleBar } from '../framework';
 import type { fn_IndexDetails } from '../Trading/market/indexRow';
 import { OnClick } from '../Trading/market/indexRow';
+import { sameList } from '../Trading/watchlist/lists';
+import { isUnsaved } from '../Trading/watchlist/profileEditing';
 import { value } from './indexRows';
 import { Mw_Profile } from './Mw_Profile';
 import { SortBy } from './SortBy';
@@ -67,8 +69,11 @@ const strip = (scope: WatchListScope) =>
 const glance = (row: fn_IndexDetails) => html`<button @click=${() => OnClick(row)}>
   <small>${row.ScripDetail.Symbol}</small>
   <strong>${value(row)}</strong>
-  <small class=${row.PercChngDataTrend}>${Number(row.LTP) === 0 ? '' : row.PercNetChange}</small>
+  <small class=${row.PercChngDataTrend}>${percentage(row)}</small>
 </button>`;
+
+const percentage = ({ LTP, PercNetChangeRaw: change }: fn_IndexDetails) =>
+  Number(LTP) === 0 ? '' : `${Number(change) > 0 ? '+' : ''}${change}%`;
 
 const guestNotice = (scope: WatchListScope) => html`<p class="guest-notice muted">
   This list is kept on your device. Log in to see live prices.
@@ -77,20 +82,23 @@ const guestNotice = (scope: WatchListScope) => html`<p class="guest-notice muted
 
 /** The client's own lists, and the one of an index while it is shown. */
 function lists(scope: WatchListScope): TemplateResult {
-  const { SelectedProfile: chosen, arrProfileData } = scope.MarketModel;
-  const isChosen = (id: string) => sameId(id, chosen?.ProfileId);
-  const shown = arrProfileData.filter(({ IsIndex, ProfileId }) => !IsIndex || isChosen(ProfileId));
-  return html`<nav class="pills" aria-label="Watch lists">
-    <button aria-label="All watch lists" @click=${scope.showProfile}><ion-icon name="list-outline"></ion-icon></button>
-    ${shown.map(
+  const { SelectedProfile, arrProfileData } = scope.MarketModel;
+  const isChosen = (list: ProfileEntry) => sameList(list, SelectedProfile);
+  const shown = arrProfileData.filter((list) => !isUnsaved(list) && (!list.IsIndex || isChosen(list)));
+  return html`<nav class="own-lists" aria-label="Watch lists">
+    <button class="icon" aria-label="All watch lists" @click=${scope.showProfile}>
+      <ion-icon name="list-outline"></ion-icon>
+    </button>
+    <div class="pills">${shown.map(
       (profile) =>
         html`<button
-          aria-pressed=${isChosen(profile.ProfileId)}
+          aria-pressed=${isChosen(profile)}
+          ${chosen(isChosen(profile))}
           @click=${() => scope.MarketModel.LoadSelectedProfile(profile)}
         >
           ${profile.ProfileName}
         </button>`,
-    )}
+    )}</div>
   </nav>`;
 }
 
@@ -98,7 +106,7 @@ function rows(scope: WatchListScope): unknown {
   const model = scope.MarketModel;
   if (model.shouldShowReorder)
     return movableRows(model.MWScripList, { moved: (from, to) => model.ReorderItem(from, to) });
-  if (model.MWScripList.length > 0) return scripRows(model.ItemsToDisplay, scope.rowActions());
+  if (model.MWScripList.length > 0) return scripRows(model.MWScripList, scope.rowActions());
   const retry = () => void model.Activate();
   if (model.state === 'failed')
     return placeholder('failed', 'This watch list could not be loaded', { text: 'Try again', run: retry });

@@ -37,7 +37,12 @@ test('A long watch list scrolls while quotes arrive', async (context) => {
   const late = frames.filter((frame) => frame > LATE_MS).length;
   const name = `${SCRIPS} scrips, ${PER_SECOND} quotes a second, scrolling`;
   report(context, { name: `${name}: longest frame`, value: Math.max(...frames), unit: 'ms' });
-  report(context, { name: `${name}: late frames`, value: (late / frames.length) * 100, unit: '%', limit: 50 });
+  report(context, {
+    name: `${name}: late frames`,
+    value: (late / frames.length) * 100,
+    unit: '%',
+    limit: 50,
+  });
 });
 
 /** Trades that go round all scrips, at their pace also when a timer comes late. */

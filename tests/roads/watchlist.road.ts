@@ -188,7 +188,7 @@ test('The market depth is live while it is open, and let go however it closes', 
   await road.broker.receivesMessage('255');
   await button(page, 'Market depth').click();
   world.trade(abc, 250_000, 10);
-  await page.getByRole('cell', { name: '2499.95' }).waitFor();
+  await page.getByRole('cell', { name: '2,499.95' }).waitFor();
   await road.picture(page, 'market-depth');
   expect(followed()).toBe(1);
   await button(page, 'Close').click();
@@ -208,7 +208,6 @@ test('The watch list as a client sees it', async () => {
     await page.locator('.scrip-line:visible').nth(1).click();
     await road.picture(page, `watchlist${shade}`);
     await button(page, 'All watch lists').click();
-    await page.waitForTimeout(300);
     await road.picture(page, `watchlist-lists${shade}`);
     await button(dialog(page, 'Watch lists'), 'Close').click();
     await button(page, 'Edit').click();

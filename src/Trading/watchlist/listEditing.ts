@@ -3,7 +3,7 @@ import type { ProfileEntry } from '../../Common/User';
 import { type ScripId, sameScrip } from '../helpers/scrip';
 import { whileBusy } from './busy';
 import { readDeviceList, writeDeviceList } from './deviceList';
-import { fetchScrips, saveList } from './lists';
+import { fetchScrips, sameList, saveList } from './lists';
 import type { fn_MarketWatchModel } from './marketWatch';
 import type { fn_MWData } from './priceRows';
 import { forgetList } from './scripCache';
@@ -68,24 +68,25 @@ export class fn_ListEditing {
 
   async SaveUpdatedprofile(): Promise<void> {
     if (this.isSaving) return;
-    const { model, TempMWScripListNew: rows } = this;
+    const { model, before, TempMWScripListNew: rows } = this;
     const { ShownProfile: list } = model;
     this.isSaving = true;
-    const edit = { before: this.before.map(idOfRow), after: rows.map(idOfRow) };
+    const edit = { before: before.map(idOfRow), after: rows.map(idOfRow) };
     const isSaved = await whileBusy(list ? save(list, edit) : saveOnDevice(edit));
     this.isSaving = false;
     // the client can try again
     if (isSaved === undefined) return tellNoAnswer();
     if (isSaved) {
       keepArranged(true);
-      model.showRows(rows);
+      if (list) forgetList(list.ProfileId);
     }
-    this.close();
     alert(isSaved ? 'Watchlist updated successfully.' : 'Watchlist not updated successfully.');
-    if (isSaved && list) {
-      forgetList(list.ProfileId);
-      await model.LoadProfileScrips(list);
+    // the client may have left meanwhile, and chosen another list
+    if (this.before === before) {
+      if (isSaved) model.showRows(rows);
+      this.close();
     }
+    if (isSaved && sameList(list, model.SelectedProfile)) await model.LoadProfileScrips(list!);
   }
 
   private close(): void {

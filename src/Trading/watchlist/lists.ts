@@ -100,6 +100,10 @@ export function listOf(id: unknown): ProfileEntry | undefined {
   return Global.User.ProfileList.find(({ ProfileId }) => sameId(ProfileId, id));
 }
 
+/** An index's list may have the number of a client's own. */
+export const sameList = (one: ProfileEntry | undefined, other: ProfileEntry | undefined): boolean =>
+  one?.IsIndex === other?.IsIndex && sameId(one?.ProfileId, other?.ProfileId);
+
 /** What a client sees who has chosen nothing else. */
 export function systemList(): ProfileEntry {
   const id = Global.Constants.C_S_SYSTEM_PROFILEID;

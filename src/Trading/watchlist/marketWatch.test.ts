@@ -148,6 +148,20 @@ test('The members of an index stand among the lists, and cannot be changed', asy
   expect(desk.broker.received('DeleteMarketWatchProfileScrip')).toEqual([]);
 });
 
+test('An index and a list of the client may have the same number', async () => {
+  watchLists(desk.broker.world)
+    .get('ASHA01')!
+    .push({ id: '10001', name: 'OWN', scrips: scrips('NOVASOFT', 'ABCIND') });
+  await model.Activate();
+  await settled(() => expect(Global.AllIndexData).not.toEqual([]));
+  const index = Global.AllIndexData.find(({ ProfileId }) => ProfileId === '10001')!;
+  await model.LoadSelectedProfile(index);
+  expect(model.SelectedProfile).toBe(index);
+  expect(shown()).toContain('OMEGABNK');
+  await choose('10001');
+  expect(shown()).toEqual(['NOVASOFT', 'ABCIND']);
+});
+
 describe('A scrip is deleted', () => {
   test('here and on the server, each with its own request', async () => {
     await model.Activate();
@@ -205,6 +219,20 @@ describe('An edited list', () => {
     expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']);
     expect(desk.alerts.at(-1)).toBe('Watchlist not updated successfully.');
     expect([slides, model.Editing.someChanges]).toEqual([[0], false]);
+  });
+
+  test('leaves the client alone who has gone to another list before it was saved', async () => {
+    desk.broker.behave('SaveMarketWatchProfile', { delay: 60, times: 1 });
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    const saving = model.Editing.SaveUpdatedprofile();
+    model.Deactivate();
+    await model.Activate();
+    await choose('2');
+    await saving;
+    expect(symbolsOf(serverList('1').scrips)).toEqual(['SURYAENRG', 'ABCIND', 'XYZPOWER', 'GOLD']);
+    expect([shown(), slides]).toEqual([['KAVERISTL', 'PRITHVIMN'], []]);
+    await choose('1');
+    expect(shown()).toEqual(['SURYAENRG', 'ABCIND', 'XYZPOWER']);
   });
 
   test('is forgotten when the client leaves the screen, and nothing is saved without a change', async () => {

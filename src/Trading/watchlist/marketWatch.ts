@@ -16,6 +16,7 @@ import {
   isReadOnly,
   listOf,
   loadScrips,
+  sameList,
   systemList,
 } from './lists';
 import { type fn_MWData, PriceRows } from './priceRows';
@@ -23,10 +24,6 @@ import { fn_ProfileEditing } from './profileEditing';
 import { forgetHoldings, forgetList, HOLDINGS, rememberRemovedScrip } from './scripCache';
 import { readDeviceScrips } from './scripTexts';
 import { isArranged, readSort, SORTED_BY_SYMBOL, type SortColumn, type SortOrder, sorted } from './sorting';
-
-/** More than a screen holds. A long list grows by a few rows with each frame, so that none of them is late. */
-const FIRST_ROWS = 20;
-const ROWS_A_FRAME = 8;
 
 /** A new list has its prices a moment after its rows. */
 const PRICES_COME_MS = 800;
@@ -49,7 +46,6 @@ export class fn_MarketWatchModel {
   readonly Editing = new fn_ListEditing(this);
 
   private readonly prices: PriceRows;
-  private shownRows = FIRST_ROWS;
   /** What the client has chosen; its rows may still be on their way. */
   private chosen: ProfileEntry | undefined;
   /** What the rows are of. */
@@ -70,16 +66,6 @@ export class fn_MarketWatchModel {
   get MWScripList(): readonly fn_MWData[] {
     return this.prices.all;
   }
-
-  get ItemsToDisplay(): readonly fn_MWData[] {
-    return this.prices.all.slice(0, this.shownRows);
-  }
-
-  private readonly LoadMore = (): void => {
-    if (this.shownRows >= this.MWScripList.length) return;
-    this.shownRows += ROWS_A_FRAME;
-    this.Scope.afterDraw(this.LoadMore);
-  };
 
   get isGuest(): boolean {
     return this.session === '';
@@ -148,7 +134,7 @@ export class fn_MarketWatchModel {
   /** Shows a list that the client has chosen. His holdings are fetched anew each time. */
   async LoadSelectedProfile(list: ProfileEntry): Promise<void> {
     if (isHoldings(list)) forgetHoldings();
-    else if (sameId(list.ProfileId, this.chosen?.ProfileId) && this.state !== 'failed') return;
+    else if (sameList(list, this.chosen) && this.state !== 'failed') return;
     await this.LoadProfileScrips(list);
   }
 
@@ -162,7 +148,7 @@ export class fn_MarketWatchModel {
   }
 
   private isShown(list: ProfileEntry): boolean {
-    return this.state === 'shown' && sameId(list.ProfileId, this.shown?.ProfileId);
+    return this.state === 'shown' && sameList(list, this.shown);
   }
 
   /** The rows of the list before stay until the new ones come. */
@@ -173,7 +159,7 @@ export class fn_MarketWatchModel {
     const scrips = await (isReload ? loadScrips(list) : whileBusy(loadScrips(list)));
     if (load !== this.loads || (isReload && !scrips)) return;
     this.shown = list;
-    if (!isReload) this.startAtTop();
+    if (!isReload) this.View.toTop();
     this.showScrips(scrips ?? [], scrips ? 'shown' : 'failed');
     this.CheckForSorting();
   }
@@ -193,12 +179,6 @@ export class fn_MarketWatchModel {
   private showScrips(scrips: readonly fn_Scrip[], state: fn_MarketWatchModel['state']): void {
     this.state = state;
     this.prices.fill(scrips);
-    this.Scope.afterDraw(this.LoadMore);
-  }
-
-  private startAtTop(): void {
-    this.shownRows = FIRST_ROWS;
-    this.View.toTop();
   }
 
   /** The stored sort orders the rows once; prices that come later do not. */
@@ -248,7 +228,7 @@ export class fn_MarketWatchModel {
     if (await deleteScrip(list, scrip)) return;
     alert('Watchlist not updated successfully.');
     forgetList(list.ProfileId);
-    if (sameId(list.ProfileId, this.chosen?.ProfileId)) await this.LoadProfileScrips(list);
+    if (sameList(list, this.chosen)) await this.LoadProfileScrips(list);
   }
 
   showReorder(): void {
@@ -265,5 +245,5 @@ const isHoldings = ({ ProfileId }: ProfileEntry) => sameId(ProfileId, HOLDINGS);
 
 /** The lists may have been fetched again since, and renamed. */
 function asItIsNow(list: ProfileEntry | undefined): ProfileEntry | undefined {
-  return list && (listOf(list.ProfileId) ?? list);
+  return list?.IsIndex ? list : list && (listOf(list.ProfileId) ?? list);
 }

@@ -4,7 +4,7 @@ import { readNumber, sameId } from '../../Common/numbers';
 import { messageText } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import { whileBusy } from './busy';
-import { fetchLists, isSystemList, listOf, removeList, renameList, saveList } from './lists';
+import { fetchLists, isSystemList, listOf, removeList, renameList, sameList, saveList } from './lists';
 import type { fn_MarketWatchModel } from './marketWatch';
 import { forgetList } from './scripCache';
 
@@ -103,8 +103,7 @@ export class fn_ProfileEditing {
     this.drop(list);
     this.tell('Profile deleted successfully');
     const [first] = Global.User.ProfileList;
-    if (first && sameId(list.ProfileId, this.model.SelectedProfile?.ProfileId))
-      await this.model.LoadProfileScrips(first);
+    if (first && sameList(list, this.model.SelectedProfile)) await this.model.LoadProfileScrips(first);
   }
 
   private drop({ ProfileId }: ProfileEntry): void {
