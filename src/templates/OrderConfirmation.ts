@@ -16,7 +16,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel.dcOrderDetails.items;
   const side = sideOf(order);
   const isChange = order.ModifyFlag === true;
-  const cost = scope.OrderModel.EstimatedCost;
+  const cost = scope.OrderModel.CheckedCost;
   return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
     start: 'none',
     end: barButton('Close', 'close', scope.closeModal),

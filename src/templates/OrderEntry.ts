@@ -72,7 +72,7 @@ function submit(order: Order): TemplateResult {
     <span><small>Estimated cost</small><strong>${isNone(cost) ? '–' : `₹${shownPrice(cost)}`}</strong></span>
     <button
       class="main ${side.toLowerCase()}"
-      ?disabled=${!order.EnbDisSubmit || order.isUnderWay}
+      ?disabled=${!order.canBeSubmitted}
       @click=${() => order.SubmitOrder()}
     >
       ${order.isUnderWay ? 'Sending …' : label}

@@ -208,8 +208,10 @@ const tick = (
     <input type="checkbox" ${field(order, member, { changed })} />
   </label>`;
 
-const range = (low: unknown, high: unknown) =>
-  Number(high) ? `${shownPrice(low)} to ${shownPrice(high)}` : nothing;
+function range(order: Order, low: unknown, high: unknown): unknown {
+  if (order.lacksLegTerms && order.EnbDisSubmit && !order.isLegUnanswered) return 'Asking the broker …';
+  return Number(high) ? `${shownPrice(low)} to ${shownPrice(high)}` : nothing;
+}
 
 /** The leg that closes what the order opens. */
 function secondLeg(order: Order): TemplateResult {
@@ -231,7 +233,7 @@ function secondLeg(order: Order): TemplateResult {
     ${
       order.hasMPTriggerPrice
         ? price(order, 'Trigger price', 'SelMPTriggerPrice', {
-            note: range(order.MPTriggerPriceLowRange, order.MPTriggerPriceHighRange),
+            note: range(order, order.MPTriggerPriceLowRange, order.MPTriggerPriceHighRange),
             left,
           })
         : nothing
@@ -239,7 +241,7 @@ function secondLeg(order: Order): TemplateResult {
     ${
       order.hasMPPrice
         ? price(order, 'Stop-loss price', 'SelMPPrice', {
-            note: range(order.MPLimitPriceLowRange, order.MPLimitPriceHighRange),
+            note: range(order, order.MPLimitPriceLowRange, order.MPLimitPriceHighRange),
             left,
           })
         : nothing
@@ -264,7 +266,7 @@ function bracket(order: Order): TemplateResult {
     ${
       order.hasProfitOrderPrice
         ? price(order, 'Target price', 'SelProfitOrderPrice', {
-            note: range(order.ProfitPriceLowRange, order.ProfitPriceHighRange),
+            note: range(order, order.ProfitPriceLowRange, order.ProfitPriceHighRange),
             left: left('SelProfitOrderPrice'),
           })
         : nothing

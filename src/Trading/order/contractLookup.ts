@@ -7,6 +7,7 @@ import { askForScrip } from '../exchange/scripLookup';
 import { ask } from '../helpers/asking';
 import { contractOf } from './contract';
 import { multiplier } from './estimatedCost';
+import { ContractTerms } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { exchanges } from './session';
 
@@ -42,9 +43,9 @@ function whileChosen(order: Order, choices: readonly Choice[]) {
 
 const SYMBOL: readonly Choice[] = ['SelExchange', 'SelInstrument', 'SelSymbol'];
 
-/** While the symbol changes, the contract is none that is shown. */
+/** While the symbol changes there is no contract. */
 export function OnSymbolTyped(this: Order): void {
-  this.SelToken = '';
+  this.fn_ResetFields();
 }
 
 /** The symbol was left; one that has not changed keeps its contract. */
@@ -98,12 +99,12 @@ export function _SetExpDateOptionType(this: Order, reply: ServiceResponse): void
 }
 
 export function OnSelSeriesChanges(this: Order): void {
-  this.SelToken = '';
+  this.fn_ResetFields(ContractTerms);
   askForContract(this, 'LoadScripDetailsForEQ', [[32, 'SelSeries']]);
 }
 
 export function OnExpireChange(this: Order): void {
-  this.SelToken = '';
+  this.fn_ResetFields(ContractTerms);
   if (!this.dcEnableDisableFields.items.hasOptionType) {
     askForContract(this, 'LoadScripDetailsForFutures', [[33, 'SelExpire']]);
     return;
@@ -130,7 +131,7 @@ export function _SetStrikePrice(this: Order, reply: ServiceResponse): void {
 
 /** Another strike price or option type. */
 export function OnOptionChange(this: Order): void {
-  this.SelToken = '';
+  this.fn_ResetFields(ContractTerms);
   if (this.SelStrikePrice === '' || this.SelOptionType === '') return;
   askForContract(this, 'LoadScripDetailsForOptions', [
     [33, 'SelExpire'],
@@ -220,7 +221,6 @@ export function fn_GetOTSCutOffParams(this: Order, reply: ServiceResponse): void
 
 export function OnSelCutOffChanges(this: Order): void {
   if (this.SelCutOff) this.SelPrice = '';
-  this.hasPrice = !this.SelCutOff;
 }
 
 /** Exchanges stop new positions in some derivatives for a time. */

@@ -72,7 +72,7 @@ export function detailsOf(order: Order): OrderDetails {
     MPOrderType: order.SelMPOrderType,
     MPPrice: entered(order.SelMPPrice),
     MPTriggerPrice: entered(order.SelMPTriggerPrice),
-    SelCOL: order.SelCOL,
+    SelCOL: order.SelCOL && order.hasCOL,
     TrailingSL: order.SelTrailingSL,
     SLJumpPrice: order.SelTrailingSL ? order.SelSLJumpPrice : undefined,
     LTPJumpPrice: order.SelTrailingSL ? order.SelLTPJumpPrice : undefined,

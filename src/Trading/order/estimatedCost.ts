@@ -1,16 +1,23 @@
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr } from '../../Common/numbers';
 import { countsLots } from '../exchange/lots';
+import type { OrderDetailValues } from '../exchange/orderDetails';
 import { askForScrip } from '../exchange/scripLookup';
 import type { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
-/** What the order is worth; an order at market by its last price. Text that spells no number counts as 0. */
-export function estimatedCost(order: OrderFields): string {
+/**
+ * What an order is worth, as it stands on the form or as it was checked; one at market by its last price. Text
+ * that spells no number counts as 0.
+ */
+export function estimatedCost(
+  order: OrderFields,
+  { SelQty, SelPrice }: Partial<Pick<OrderDetailValues, 'SelQty' | 'SelPrice'>>,
+): string {
   const number = (value: unknown) => enteredNumber(value) || 0;
-  const quantity = number(order.SelQty);
+  const quantity = number(SelQty);
   const lot = number(order.SelMarketLot);
-  const limit = number(order.SelPrice);
+  const limit = number(SelPrice);
   const priced = number(order.PriceNumerator) / number(order.PriceDenominator);
   const general = number(order.GenNumerator) / number(order.GenDenominator);
   const c = Constants;

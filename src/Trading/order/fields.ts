@@ -11,18 +11,16 @@ import { fn_Scrip, type ScripId } from '../helpers/scrip';
 import { Authorisation } from './depositorySteps';
 import { OrderNews } from './news';
 import type { OrderText } from './orderText';
-import { GetOrderTypeMapped, isAtMarket, type OfferedOrderType, offeredOrderTypes } from './orderTypes';
+import {
+  GetOrderTypeMapped,
+  isAtMarket,
+  needsPrice,
+  type OfferedOrderType,
+  offeredOrderTypes,
+} from './orderTypes';
 
-/** What a change of exchange, instrument or symbol takes back. */
-export class ContractFields {
-  SelSeries = '';
-  ArrSeries: readonly string[] = [];
-  SelExpire = '';
-  ArrExpire: readonly string[] = [];
-  SelStrikePrice: Entered = '';
-  ArrStrikePrice: readonly string[] = [];
-  SelOptionType = '';
-  ArrOptionType: readonly string[] = [];
+/** What belongs to one contract: none of it may go into an order for the next, its prices least of all. */
+export class ContractTerms {
   SelToken: Entered = '';
   /** In units of 1 / locator. */
   SelPriceTick: Entered = '';
@@ -32,10 +30,10 @@ export class ContractFields {
   NRILimit: Entered = '';
   SPOS: Entered = '';
   POSType: Entered = '';
-  /** What the look-up of a contract that is chosen by hand has to tell. */
-  lookUpNote = '';
 
   SelQty: Entered = '';
+  /** The client has entered a quantity: quotes no longer fill one in. */
+  isQtyEntered = false;
   SelDiscQty: Entered = '';
   SelTriggerPrice: Entered = '';
   /** Market protection, in per cent. */
@@ -133,6 +131,20 @@ export class ContractFields {
   EDISReqRes = new Authorisation();
 }
 
+/** What a change of exchange, instrument or symbol takes back. */
+export class ContractFields extends ContractTerms {
+  SelSeries = '';
+  ArrSeries: readonly string[] = [];
+  SelExpire = '';
+  ArrExpire: readonly string[] = [];
+  SelStrikePrice: Entered = '';
+  ArrStrikePrice: readonly string[] = [];
+  SelOptionType = '';
+  ArrOptionType: readonly string[] = [];
+  /** What the look-up of a contract that is chosen by hand has to tell. */
+  lookUpNote = '';
+}
+
 /** The state of one order. Handlers of the form, quotes and replies change it; the form shows it. */
 export class OrderFields extends ContractFields {
   /** Number of the page that opened the form; "MANUAL" where the client chooses the contract here. */
@@ -189,9 +201,6 @@ export class OrderFields extends ContractFields {
   hasValidity = true;
   hasQty = true;
   hasDiscQty = true;
-  hasTriggerPrice = true;
-  hasDay = true;
-  hasProdPer = false;
   hasCOL = false;
   hasCOLEnabled = false;
   hasMargin = false;
@@ -203,6 +212,7 @@ export class OrderFields extends ContractFields {
   hasSLJumpPrice = false;
   hasLTPJumpPrice = false;
   private takesPrice = true;
+  private takesProtection = false;
   dcEnableDisableFields = new fn_HashTable<boolean>() as FieldSwitches;
 
   LTP: Entered = 0;
@@ -290,6 +300,15 @@ export class OrderFields extends ContractFields {
     return this.isMarginPlus || this.isBracket;
   }
 
+  /** Before the broker has said what he asks of a second leg, no check can pass. */
+  get lacksLegTerms(): boolean {
+    return this.hasSecondLeg && !this.isLegOffered;
+  }
+
+  get canBeSubmitted(): boolean {
+    return this.EnbDisSubmit && !this.isUnderWay && !this.lacksLegTerms;
+  }
+
   get SelOrderTypes(): string {
     return GetOrderTypeMapped(this.SelOrderTypeMod);
   }
@@ -313,12 +332,18 @@ export class OrderFields extends ContractFields {
     return ReturnPrecisionForPrice(this.MarketSegmentId, String(this.SelDecimalloc).length - 1);
   }
 
+  /** The bid takes the price that comes out in the end. */
+  get isAtCutOff(): boolean {
+    return this.SelCutOff && this.hasCutOff;
+  }
+
   /**
    * An order at market has no price, whatever was typed before and whatever the market does: a price would
    * make a limit order of it.
    */
   get firstLegPrice(): Entered {
-    return isAtMarket(this.SelOrderTypeMod) ? fixed(0, this.Precision) : this.limitPrice;
+    if (isAtMarket(this.SelOrderTypeMod)) return fixed(0, this.Precision);
+    return this.isAtCutOff ? '' : this.limitPrice;
   }
 
   /** The price of a margin-plus order is that of its second leg. */
@@ -331,7 +356,7 @@ export class OrderFields extends ContractFields {
   }
 
   get isLimitOrder(): boolean {
-    return !this.isMarginPlus && !isAtMarket(this.SelOrderTypeMod);
+    return !this.isMarginPlus && !isAtMarket(this.SelOrderTypeMod) && !this.isAtCutOff;
   }
 
   get hasPrice(): boolean {
@@ -340,5 +365,22 @@ export class OrderFields extends ContractFields {
 
   set hasPrice(takesPrice: boolean) {
     this.takesPrice = takesPrice;
+  }
+
+  get hasTriggerPrice(): boolean {
+    return this.SelOrderTypes === 'SL' && !this.hasSecondLeg;
+  }
+
+  get hasDay(): boolean {
+    return this.SelValidity === this.gtdValidity;
+  }
+
+  /** How far from the market an order without a price of its own may trade. */
+  get hasProdPer(): boolean {
+    return this.takesProtection && !this.isMarginPlus && !needsPrice(this.SelOrderTypeMod);
+  }
+
+  set hasProdPer(takesProtection: boolean) {
+    this.takesProtection = takesProtection;
   }
 }

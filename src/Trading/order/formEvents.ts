@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr, readNumber } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
-import { ContractFields } from './fields';
+import { ContractFields, type ContractTerms } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { exchanges } from './session';
 
@@ -13,6 +13,8 @@ export function OnOperationChange(this: Order, side: string): void {
   this.SelBuySell = side;
   if (!isNew) return;
   this.IsPopulatePrice = true;
+  // the legs lie on the other side of the price now
+  this.proposed = { trigger: this.SelMPTriggerPrice, profit: this.SelProfitOrderPrice };
   this.fn_CheckForMarginPlus();
   if (!this.changesOrder) {
     this.takeBestPrice();
@@ -23,15 +25,15 @@ export function OnOperationChange(this: Order, side: string): void {
 
 /** A buy starts at the best offer, a sell at the best bid. */
 export function takeBestPrice(this: Order): void {
-  this.SelPrice = this.SelOperation === 'BUY' ? this.SellPrice : this.BuyPrice;
+  this.SelPrice = fixed(this.SelOperation === 'BUY' ? this.SellPrice : this.BuyPrice, this.Precision);
 }
 
 /** Forms of a book and of a holding keep what they were opened with. */
-export function fn_ResetFields(this: Order): void {
+export function fn_ResetFields(this: Order, Fields: typeof ContractTerms = ContractFields): void {
   if (this.changesOrder || this.isFrom(Constants.C_V_STOCKVIEW_PAGENO)) return;
   this.releasePrices();
   this.releaseUnderlying();
-  Object.assign(this, new ContractFields());
+  Object.assign(this, new Fields());
 }
 
 export function OnExchangeChange(this: Order): void {
@@ -50,9 +52,15 @@ export function OnInstrumentChange(this: Order): void {
   this.SelProduct = this.ArrProductTypes[0] ?? '';
   this.SelMargin = this.ArrMargin[0] ?? '';
   this.SelOrderTypeMod = 'LIMIT';
+  // a form that another screen opens goes on with the terms that it brings
+  if (!this.isManual) return;
+  this.OnOrderTypesChange();
+  this.OnValidityChange();
+  this.OnProductTypeChange();
 }
 
 export function OnQtyChange(this: Order): void {
+  this.isQtyEntered = true;
   const { SelExchange, SelInstrument, SelValidity, SelOrderTypes, MarketSegmentId, SelQty } = this;
   const manager = exchanges();
   if (manager.GetDiscQtyFillValue(MarketSegmentId, SelValidity, SelOrderTypes, this.dcOrderDetails))
@@ -103,8 +111,12 @@ function formatted(price: Entered, decimals: number): Entered {
   return number === undefined ? price : fixed(number, decimals);
 }
 
-export function FormatPriceFields(this: Order): void {
+export function takeOneAtLeast(this: Order): void {
   if (enteredNumber(this.SelQty) === 0) this.SelQty = '1';
+}
+
+export function FormatPriceFields(this: Order): void {
+  this.takeOneAtLeast();
   if (this.isLimitOrder) this.SelPrice = formatted(this.SelPrice, this.Precision);
   this.SelTriggerPrice = formatted(this.SelTriggerPrice ?? '', this.Precision);
 }

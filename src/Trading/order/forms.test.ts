@@ -108,6 +108,25 @@ describe('What was chosen for one contract', () => {
     await expect.poll(() => form.SelDate?.getTime(), { interval: 2 }).toBeGreaterThan(first!.getTime());
     expect(form.datePickerObj?.to).toEqual(form.SelDate);
   });
+
+  test('is no price for the next strike', async () => {
+    const form = orders.blank();
+    form.PopulateOE(null);
+    form.SelInstrument = 'OPTIDX';
+    form.OnInstrumentChange();
+    await chooseByHand(form, 'NIFTY');
+    await expect.poll(() => Number(form.SelPrice), { interval: 2 }).toBeGreaterThan(0);
+    orders.broker.behave('ProcessCommRequest', { delay: 100 });
+    const [strike, token] = [form.ArrStrikePrice.at(-1)!, form.SelToken];
+    form.SelStrikePrice = strike;
+    form.OnOptionChange();
+    await expect.poll(() => form.SelToken, { interval: 2 }).toBeTruthy();
+    expect(form.SelToken).not.toBe(token);
+    expect([form.SelPrice, form.BuyPrice, form.LTPVal, form.SubmitOrder()]).toEqual(['', 0, '', false]);
+    expect(orders.desk.alerts).toEqual([expect.stringContaining('Please enter Limit Price.')]);
+    await expect.poll(() => Number(form.SelPrice), { interval: 2 }).toBeGreaterThan(0);
+    expect(Number(form.SelPrice)).toBe(form.SellPrice);
+  });
 });
 
 describe('A pending order that is changed', () => {
@@ -174,6 +193,21 @@ describe('A pending order that is changed', () => {
     form.SelQty = '7';
     expect(await send(form)).toMatchObject({ 22: '2', 18: order.exchangeNumber, 28: order.gatewayNumber });
     await expect.poll(() => order.quantity, { interval: 5 }).toBe(7);
+  });
+
+  test.each([
+    ['RL', 0, 'MARKET', '2'],
+    ['RL MKT', 250000, 'MARKET', '2'],
+    ['SL', 0, 'SL MKT', '4'],
+    ['SL MKT', 250000, 'SL MKT', '4'],
+  ])('stays at market: %s at %d', async (OrderType, price, shown, code) => {
+    const scrip = orders.scrip(SHARE);
+    const form = orders.blank();
+    const order = { scrip, side: 'B', quantity: 3, product: 'D', price, trigger: 250000 } as Order;
+    form.PopulateOE(bookText(order, { OrderType, GatewayOrderNo: 5 }));
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    expect([form.SelOrderTypeMod, form.hasPrice]).toEqual([shown, false]);
+    expect(await send(form)).toMatchObject({ 22: '2', 28: '5', 72: code });
   });
 
   test('is the stop loss of a margin-plus order: its prices keep their distance from the first leg', async () => {
@@ -376,6 +410,27 @@ test.each([
   expect(form.dcOrderDetails.items).toMatchObject(types);
   expect([form.isUnderWay, orders.confirmations]).toEqual([false, 1]);
   setMarketState(orders.broker.world, 15, '1');
+});
+
+test('A bid at the cut-off price names none, whatever the market does', async () => {
+  const form = await orders.open(orders.scrip({ segment: 33, symbol: 'GOPALFERT' }));
+  await expect.poll(() => form.hasCutOff, { interval: 2 }).toBe(true);
+  form.SelCutOff = true;
+  form.OnSelCutOffChanges();
+  form.IsPopulatePrice = true;
+  form.CreateAndSendMultiTouchLineRequest();
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  expect([form.hasPrice, form.SelPrice]).toEqual([false, '']);
+  expect(await send(form)).toMatchObject({ 1: '33', 14: '0' });
+});
+
+test('A quote leaves a quantity alone that is being entered', async () => {
+  const form = orders.blank();
+  form.PopulateOE(orders.textOf(orders.scrip(SHARE)));
+  form.SelQty = '';
+  form.OnQtyChange();
+  await expect.poll(() => form.BuyPrice, { interval: 2 }).toBeGreaterThan(0);
+  expect(form.SelQty).toBe('');
 });
 
 test('A last price alone is no offer: the form waits for one to fill its price', async () => {

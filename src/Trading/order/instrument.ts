@@ -49,10 +49,9 @@ const VALUES = [
   ['hasQty', 'SelQty'],
   ['hasPrice', 'SelPrice'],
   ['hasDiscQty', 'SelDiscQty'],
-  ['hasTriggerPrice', 'SelTriggerPrice'],
   ['hasProdPer', 'SelProdPer'],
 ] as const;
-const CHANGEABLE: readonly FieldSwitch[] = ['hasPrice', 'hasDiscQty', 'hasTriggerPrice'];
+const CHANGEABLE: readonly FieldSwitch[] = ['hasPrice', 'hasDiscQty'];
 
 /** An order that is changed or closed keeps what its exchange does not let go of. */
 export function takeSwitches(this: Order, switches: FieldSwitches | undefined): void {
@@ -66,8 +65,6 @@ export function takeSwitches(this: Order, switches: FieldSwitches | undefined): 
     if (!isOn(name)) this[value] = undefined;
     this[name] = isOn(name);
   }
-  if (!isOn('hasDay')) this.SelDay = '';
-  this.hasDay = isOn('hasDay');
   this.hasCOL = isOn('hasCOL');
   this.hasCOLEnabled = isOn('hasCOLEnabled') && !this.isFrom(Constants.C_V_ORDERBOOK_PAGENO);
 }

@@ -69,6 +69,14 @@ test('A new bracket order starts at the ends of its ranges, a changed one keeps 
   expect(prices(leg('bracket', 'BUY', changed))).toEqual(['96.00', '102.00']);
 });
 
+test('What the client has entered for the legs stays, until they change their sides', () => {
+  const order = leg('bracket', 'BUY', { SelMPTriggerPrice: '96.00', SelProfitOrderPrice: '101.00' });
+  expect([order.SelMPTriggerPrice, order.SelProfitOrderPrice]).toEqual(['96.00', '101.00']);
+  order.OnOperationChange('SELL');
+  order.fn_ComputeMPRange();
+  expect([order.SelMPTriggerPrice, order.SelProfitOrderPrice]).toEqual(['105.00', '97.00']);
+});
+
 test('A price without room for its legs is refused until it is corrected', () => {
   const order = leg('bracket', 'BUY', { SelPrice: '111' });
   expect(ranges(order)).toEqual(['0 to 0', '0 to 0', '0 to 0']);
@@ -87,6 +95,7 @@ test('A stop loss at the very end of its range can be corrected', () => {
   order.SelMPPrice = '98.00';
   order.fn_ValidateTrigPrMarginPlus();
   expect(ranges(order)[1]).toBe('99.00 to 99.95');
+  expect(order.canBeSubmitted).toBe(true);
 });
 
 test('Without room between the last price and the band there is no second leg', () => {

@@ -135,7 +135,6 @@ export function fn_ComputeMPRange(this: Order): void {
   this.isLegOffered = hasRoom(this, band);
   this.MPSuccessFailure = this.isLegOffered;
   if (this.isLegOffered) {
-    this.proposed = { trigger: this.SelMPTriggerPrice, profit: this.SelProfitOrderPrice };
     this.fn_ComputeMPPriceRange();
     this.takeRecommendedPrices();
   } else {
@@ -149,12 +148,14 @@ function refuse(order: Order): void {
   Global.Validations.AddError('OrderEntry', message);
 }
 
+const isOpen = (price: Entered, proposed: Entered) => price === proposed || enteredNumber(price) === 0;
+
 function proposePrices(order: Order): void {
   const isBuy = order.SelBuySell === 'BUY';
   const trigger = isBuy ? order.MPTriggerPriceLowRange : order.MPTriggerPriceHighRange;
   const profit = isBuy ? order.ProfitPriceHighRange : order.ProfitPriceLowRange;
-  if (order.SelMPTriggerPrice === order.proposed.trigger) order.SelMPTriggerPrice = trigger;
-  if (order.SelProfitOrderPrice === order.proposed.profit) order.SelProfitOrderPrice = profit;
+  if (isOpen(order.SelMPTriggerPrice, order.proposed.trigger)) order.SelMPTriggerPrice = trigger;
+  if (isOpen(order.SelProfitOrderPrice, order.proposed.profit)) order.SelProfitOrderPrice = profit;
   order.proposed = { trigger, profit };
 }
 
@@ -164,7 +165,7 @@ export function fn_ComputeMPPriceRange(this: Order): void {
   const price = entered(this.SelPrice) || this.MPLTP;
   const compute = this.SelBuySell === 'BUY' ? rangesOfBuy : rangesOfSell;
   const proposes = this.isBracket && !this.ModifyFlag;
-  const isProposed = proposes && this.SelMPTriggerPrice === this.proposed.trigger;
+  const isProposed = proposes && isOpen(this.SelMPTriggerPrice, this.proposed.trigger);
   const leg = {
     price,
     band: { low: this.MPActualLowPr, high: this.MPActualHighPr },
@@ -197,6 +198,7 @@ export function fn_ValidateTrigPrMarginPlus(this: Order): void {
   const isOutside = this.SelMPTriggerPrice !== undefined && (trigger < low || trigger > high);
   if (this.MPSuccessFailure && isOutside) return;
   this.fn_ComputeMPPriceRange();
+  if (this.MPSuccessFailure) this.EnbDisSubmit = true;
 }
 
 export function fn_ValidateProfitOrderPrice(this: Order): void {

@@ -97,7 +97,8 @@ function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {
   if (order.IsPopulatePrice && order.isLimitOrder && !order.changesOrder) {
     order.IsPopulatePrice = false;
     order.takeBestPrice();
-    order.FormatPriceFields();
+    // what the client is typing stays as it is
+    if (!order.isQtyEntered) order.takeOneAtLeast();
   }
   if (order.isfirstTime) {
     order.isfirstTime = false;

@@ -76,6 +76,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
   ViewOrdEntDetails = events.ViewOrdEntDetails;
   fn_ResetFields = edge('ResetFields()', events.fn_ResetFields);
   takeBestPrice = events.takeBestPrice;
+  takeOneAtLeast = events.takeOneAtLeast;
 
   OnOrderTypesChange = edge('SelOrderTypes.subscribe()', terms.OnOrderTypesChange);
   OnValidityChange = edge('SelValidity.subscribe()', terms.OnValidityChange);
@@ -147,7 +148,11 @@ export class fn_OrderEntryViewModel extends OrderFields {
   endSending = sending.endSending;
 
   get EstimatedCost(): string {
-    return estimatedCost(this);
+    return estimatedCost(this, this);
+  }
+
+  get CheckedCost(): string {
+    return estimatedCost(this, this.dcOrderDetails.items);
   }
 
   ShowNote(subject: NoteOf): void {

@@ -172,6 +172,17 @@ describe('An order at market stays one', () => {
       },
       '2',
     ],
+    [
+      'after a look at products with a second leg',
+      'MARKET',
+      (form) => {
+        for (const product of ['MARGINPLUS', 'BRACKET ORDER', 'DELIVERY']) {
+          form.SelProduct = product;
+          form.OnProductTypeChange();
+        }
+      },
+      '2',
+    ],
     ['after a price was typed', 'MARKET', (form) => Object.assign(form, { SelPrice: '2000.00' }), '2'],
     ['after the price was left', 'MARKET', (form) => form.SelPriceOnLostFocus(), '2'],
   ])('%s', async (_case, type, change, code) => {
@@ -198,12 +209,59 @@ describe('An order at market stays one', () => {
   });
 });
 
+describe('Only what the form shows is sent', () => {
+  test('A limit order has no protection, whatever was chosen before', async () => {
+    const form = await choose(orders.scrip(GOLD), { type: 'MARKET' });
+    form.SelOrderTypeMod = 'LIMIT';
+    form.OnOrderTypesChange();
+    expect(offered(form)).toBe(`price disclosed ${BASIC}`);
+    expect(await send(form)).toMatchObject({ 72: '1', 486: '0' });
+  });
+
+  test('An order that ends at once is not cancelled on logout', async () => {
+    const form = await choose(orders.scrip(DOLLAR), {});
+    form.SelCOL = true;
+    form.SelValidity = 'IOC';
+    form.OnValidityChange();
+    form.SubmitOrder();
+    expect(form.dcOrderDetails.items.SelCOL).toBe(false);
+  });
+
+  test('What a bracket order did not have comes back with another product', async () => {
+    const form = await choose(orders.scrip(SHARE), { type: 'SL LMT', validity: 'IOC' });
+    for (const product of ['BRACKET ORDER', 'DELIVERY']) {
+      form.SelProduct = product;
+      form.OnProductTypeChange();
+    }
+    expect(offered(form)).toBe(`price disclosed ${BASIC}`);
+  });
+
+  test.each([SHARE, BSE_SHARE, FUTURE, OPTION, GOLD, DOLLAR])(
+    'A contract chosen by hand offers what it offers from a watch list: %o',
+    async (wanted) => {
+      const scrip = orders.scrip(wanted);
+      const form = await choose(scrip, { type: 'SL LMT' });
+      form.SelOrderTypeMod = 'LIMIT';
+      form.OnOrderTypesChange();
+      const byHand = orders.blank();
+      byHand.PopulateOE(null);
+      byHand.SelExchange = scrip.exchange;
+      byHand.OnExchangeChange();
+      byHand.SelInstrument = scrip.instrument;
+      byHand.OnInstrumentChange();
+      expect(offered(byHand)).toBe(offered(form));
+      expect(byHand.ArrValidity).toEqual(form.ArrValidity);
+    },
+  );
+});
+
 describe('One tap, one order', () => {
   test('What was confirmed is sent once, as it was confirmed', async () => {
     const form = await choose(orders.scrip(SHARE), {});
     form.SelQty = '3';
     expect(form.SubmitOrder()).toBe(true);
     form.SelQty = '300';
+    expect(Number(form.CheckedCost)).toBeCloseTo(3 * Number(form.SelPrice));
     expect([form.ConfirmOrder(), form.ConfirmOrder()]).toEqual([true, false]);
     expect(form.SubmitOrder()).toBe(false);
     expect(orders.desk.isLoading).toBe(true);

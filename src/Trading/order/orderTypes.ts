@@ -17,7 +17,11 @@ const SHOWN: Readonly<Record<string, string | undefined>> = {
 export const GetOrderTypeMapped = (shown: string): string => CODES[shown] ?? shown;
 export const GetOrderTypeModified = (code: string): string => SHOWN[code] ?? code;
 
+const AT_MARKET: Readonly<Record<string, string | undefined>> = { LIMIT: 'MARKET', 'SL LMT': 'SL MKT' };
+export const atMarket = (shown: string): string => AT_MARKET[shown] ?? shown;
+
 export const isAtMarket = (shown: string): boolean => shown === 'MARKET' || shown === 'SL MKT';
+export const needsPrice = (shown: string): boolean => shown === 'LIMIT' || shown === 'SL LMT';
 
 export interface OfferedOrderType {
   Name: string;

@@ -6,7 +6,7 @@ import { isInstitution } from '../exchange/orderForm';
 import { contractOf } from './contract';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { type OrderText, readOrderText } from './orderText';
-import { GetOrderTypeModified } from './orderTypes';
+import { atMarket, GetOrderTypeModified } from './orderTypes';
 import { exchanges } from './session';
 
 /** Every screen opens order entry with a text; what kind of order the form becomes depends on the screen. */
@@ -69,7 +69,7 @@ function takeContract(order: Order, text: OrderText): void {
 function takeTerms(order: Order, text: OrderText): void {
   const price = numberOr(text.price, order.isBOE ? numberOr(text.LTP, 0) : 0);
   order.SelPrice = fixed(price, order.Precision);
-  if (text.OrderType) order.SelOrderTypeMod = GetOrderTypeModified(text.OrderType);
+  if (text.OrderType) order.SelOrderTypeMod = shownType(order, text.OrderType, price);
   order.OnOrderTypesChange();
   if (order.hasTriggerPrice) order.SelTriggerPrice = fixed(numberOr(text.TriggerPrice, 0), order.Precision);
   if (text.Validity) order.SelValidity = text.Validity;
@@ -81,6 +81,13 @@ function takeTerms(order: Order, text: OrderText): void {
   if (proposes || order.isBound) order.SelQty = wholeText(text.quantity);
   if (order.isBound) order.sOriginalQty = text.quantity;
   order.IsPopulatePrice = true;
+}
+
+/** Books may write an order at market like one with a limit: it then has no price. */
+function shownType(order: Order, code: string, price: number): string {
+  const type = GetOrderTypeModified(code);
+  const isBid = order.isOn(Constants.C_V_OFS_IPO_BONDS);
+  return price === 0 && order.changesOrder && !isBid ? atMarket(type) : type;
 }
 
 const wholeText = (quantity: Entered): string => String(leadingInteger(quantity) ?? quantity ?? '');
@@ -98,7 +105,6 @@ function takeProduct(order: Order, text: OrderText): void {
 export function fn_DisableFieldsForModify(this: Order): void {
   this.hasBuySell = false;
   this.hasProductType = false;
-  this.hasDay = this.SelValidity === this.gtdValidity;
 }
 
 function lockPosition(order: Order): void {

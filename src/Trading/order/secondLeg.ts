@@ -19,6 +19,8 @@ import type { fn_OrderEntryViewModel as Order } from './model';
  */
 
 export function fn_OnProductTypeChange(this: Order): void {
+  if (this.isMarginPlus) takeMarginPlus(this);
+  if (this.isBracket) takeBracket(this);
   const { items: switches } = this.dcEnableDisableFields;
   this.hasOrderType = switches.hasOrderType === true;
   this.hasValidity = switches.hasValidity === true;
@@ -27,21 +29,22 @@ export function fn_OnProductTypeChange(this: Order): void {
   this.hasPrice = true;
   this.EnbDisSubmit = true;
   this.RenewProtPerc();
-  if (this.isMarginPlus) takeMarginPlus(this);
-  if (this.isBracket) takeBracket(this);
   this.HoldForSecondLeg();
 }
 
 /** Fields that an order with a second leg does not have, whatever the exchange offers for others. */
 export function HoldForSecondLeg(this: Order): void {
   if (!this.hasSecondLeg) return;
-  this.hasTriggerPrice = this.hasDiscQty = false;
+  this.hasDiscQty = false;
   if (this.isMarginPlus) this.hasOrderType = false;
-  else this.hasValidity = this.hasDay = this.hasCOL = false;
+  else this.hasValidity = this.hasCOL = false;
 }
 
 function takeStopLoss(order: Order): void {
-  order.SelOrderTypeMod = 'LIMIT';
+  if (order.SelOrderTypeMod !== 'MARKET') order.SelOrderTypeMod = 'LIMIT';
+  // chosen for the client, they have the same consequences as his own choice
+  order.GetDetailsForOrderType(order.SelOrderTypes);
+  order.GetDetailsForValidity(order.SelValidity);
   order.SelMPOrderTypeMod = 'SL LMT';
   order.SelMPTriggerPrice = undefined;
   order.hasMPPrice = true;
@@ -59,6 +62,9 @@ function takeMarginPlus(order: Order): void {
 }
 
 function takeBracket(order: Order): void {
+  order.SelValidity = order.isOn(Constants.C_V_BSE_CASH)
+    ? Constants.C_S_VALUE_EOTODY
+    : Constants.C_S_VALUE_DAY;
   takeStopLoss(order);
   order.LegIndicator = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
   order.SelMPPrice = 0;
@@ -66,9 +72,6 @@ function takeBracket(order: Order): void {
   order.SelSLJumpPrice = undefined;
   order.SelLTPJumpPrice = undefined;
   order.hasMPOrderType = false;
-  order.SelValidity = order.isOn(Constants.C_V_BSE_CASH)
-    ? Constants.C_S_VALUE_EOTODY
-    : Constants.C_S_VALUE_DAY;
   const segment = numberOr(order.MapMarketSegmentId, 0);
   const trailing = numberOr(Global.User.TSLAllowed, 0);
   order.TrailingSLAllowed = segment !== 0 && (segment & trailing) === segment;
@@ -80,6 +83,7 @@ export function fn_CheckForMarginPlus(this: Order): void {
   this.releaseUnderlying();
   this.isLegUnanswered = false;
   this.isLegOffered = false;
+  this.EnbDisSubmit = true;
   this.takeRanges(undefined);
   this.IsComputeMPRange = false;
   this.IsComputeMPOptionParams = false;
@@ -98,8 +102,9 @@ function askAboutLeg(
   const answered = (reply?: ServiceResponse) => {
     if (!isWanted()) return;
     Global.Validations.RemoveAllErrors();
-    order.isLegUnanswered = !reply?.ResponseStatus || !reply.ResponseString;
-    if (reply && !order.isLegUnanswered) replied(reply);
+    // until the reply has been read to its end
+    order.isLegUnanswered = true;
+    if (reply?.ResponseStatus && reply.ResponseString) replied(reply);
     order.ContextCtrl?.refresh();
   };
   void ask(Global.URL_TRADINGWCF, method, request, answered, () => answered());
@@ -143,6 +148,7 @@ export function fn_SetMarginPlusParamForOptions(this: Order, reply: ServiceRespo
     this.IsComputeMPOptionParams = false;
     this.fn_ComputeMPOptionParams();
   }, UNDERLYING_WAIT_MS);
+  this.isLegUnanswered = false;
 }
 
 export function fn_ComputeMPOptionParams(this: Order): void {
@@ -218,6 +224,7 @@ export function fn_SetMarginPlusparams(this: Order, reply: ServiceResponse): voi
       Global.Validations.AddError('OrderEntry', message(this.SelProduct));
       this.MPSuccessFailure = false;
     }
+    this.isLegUnanswered = false;
   }
   this.fn_ShowMPError();
 }

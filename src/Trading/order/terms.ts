@@ -17,7 +17,6 @@ export function OnOrderTypesChange(this: Order): void {
   this.GetDetailsForOrderType(orderType);
   const manager = exchanges();
   const isStopLoss = orderType === 'SL';
-  this.hasTriggerPrice = isStopLoss;
   this.SelTriggerPrice = isStopLoss ? fixed(0, this.Precision) : '';
   if (isStopLoss) {
     if (manager.IsSecondaryValidation(MarketSegmentId, '2')) this.hasDiscQty = false;
@@ -82,8 +81,7 @@ export function SetProtPerc(this: Order): void {
   if (!details) return;
   const [switches, applied, proposed] = details;
   this.dcEnableDisableFields = switches;
-  const isLimit = this.SelOrderTypeMod === 'LIMIT' || this.SelOrderTypeMod === 'SL LMT';
-  this.hasProdPer = switches.items.hasProdPer === true && !isLimit;
+  this.hasProdPer = switches.items.hasProdPer === true;
   if (this.hasProdPer && !isGiven(this.SelProdPer)) this.SelProdPer = proposed;
   this.ProtPercDisclaimer =
     this.hasProdPer && enteredNumber(applied) !== 0

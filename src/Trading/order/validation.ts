@@ -11,6 +11,7 @@ import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, ORDER_ERROR } from '../rules/refusa
 import { holdsDeliveries } from './depositorySteps';
 import { detailsOf } from './details';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { needsPrice } from './orderTypes';
 import { exchanges, SOURCE } from './session';
 
 /** Between the form and the confirmation: an order that is refused goes no further. */
@@ -73,7 +74,7 @@ function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Ref
 
 /** The price of a margin-plus order is that of its second leg. */
 function lacksPrice(order: Order): boolean {
-  const isLimit = order.SelOrderTypeMod === 'LIMIT' || order.SelOrderTypeMod === 'SL LMT';
+  const isLimit = needsPrice(order.SelOrderTypeMod) && !order.isAtCutOff;
   return isLimit && (order.isBOE || !order.isMarginPlus) && enteredNumber(order.SelPrice) === 0;
 }
 
