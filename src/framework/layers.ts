@@ -8,6 +8,7 @@ interface Layer {
   element: HTMLElement;
   /** What had the focus when the layer was raised. */
   before: Element | null;
+  priority: number;
   takesBack: boolean;
 }
 
@@ -30,8 +31,10 @@ export class Layers {
    * Shows an element on top; the result takes it down again and may be called twice. Without `onBack` the
    * back key means what stands below.
    */
-  raise(element: HTMLElement, priority: number, onBack?: () => void): () => void {
-    const layer = { element, before: document.activeElement, takesBack: onBack !== undefined };
+  raise(element: HTMLElement, atLeast: number, onBack?: () => void): () => void {
+    // A list of choices in a popup goes before the popup.
+    const priority = Math.max(atLeast, this.stack.at(-1)?.priority ?? 0);
+    const layer = { element, before: document.activeElement, priority, takesBack: onBack !== undefined };
     this.stack.push(layer);
     this.container.append(element);
     this.settle();

@@ -206,7 +206,7 @@ State.register({
   abstract: true,
 });
 
-const demo = { ...framework, told, failures, html, scopes };
+const demo = { ...framework, told, failures, html, dropdown, scopes };
 declare global {
   interface Window {
     demo: typeof demo;

@@ -163,6 +163,23 @@ test('The back key ends what stands on top first, and the newest of equals', asy
   expect(steps).toEqual(['no', '0', 'false', 'false', 'screen', 'true', 'screen', '', 'shell', '']);
 });
 
+test('The back key closes a list of choices before the popup that it belongs to', async () => {
+  await page.evaluate(() => {
+    const { Popup, RootScope, dropdown } = window.demo;
+    const scope = RootScope.child({ exchange: 'NSE' });
+    const data = ['NSE', 'BSE'].map((Name) => ({ Name, Value: Name }));
+    Popup.show({ scope, title: 'Price alert', template: () => dropdown(scope, 'exchange', { data }) });
+  });
+  const popup = page.getByRole('dialog', { name: 'Price alert' });
+  await popup.getByRole('button', { name: 'NSE' }).tap();
+  await page.getByRole('option', { name: 'BSE' }).waitFor();
+  const back = () => page.evaluate(() => window.demo.BackButton.press());
+  await back();
+  expect([await page.getByRole('option').count(), await popup.count()]).toEqual([0, 1]);
+  await back();
+  expect(await popup.count()).toBe(0);
+});
+
 test('A double tap does not answer the question that it raises', async () => {
   const ask = () =>
     page.evaluate(() => {
@@ -207,6 +224,32 @@ test('Who hears the page is led to what is new, and back to where he was', async
   await page.getByRole('alertdialog', { name: 'Try again?' }).waitFor();
   await page.evaluate(() => window.demo.Popup.dropMessages());
   expect(await focused()).toBe('Product: Intraday');
+});
+
+test('A hundred moves leave nothing behind', async () => {
+  const session = await page.context().newCDPSession(page);
+  const move = (times: number) =>
+    page.evaluate(async (rounds) => {
+      const { State, Popup, scopes, html } = window.demo;
+      for (let round = 0; round < rounds; round++) {
+        await State.go('Main.Form', {}, { animate: false });
+        Popup.show({ scope: scopes.form!, template: () => html`Filter` });
+        await new Promise(requestAnimationFrame);
+        await State.go('Main.List', {}, { animate: false, reload: round % 2 === 0 });
+        await new Promise(requestAnimationFrame);
+      }
+    }, times);
+  const held = async () => {
+    for (let round = 0; round < 3; round++) await session.send('HeapProfiler.collectGarbage');
+    const { nodes, jsEventListeners } = await session.send('Memory.getDOMCounters');
+    return { nodes, jsEventListeners };
+  };
+  await move(4);
+  const before = await held();
+  await move(50);
+  const after = await held();
+  expect(after.nodes).toBeLessThan(before.nodes * 1.1);
+  expect(after.jsEventListeners).toBeLessThan(before.jsEventListeners * 1.1);
 });
 
 test('What a screen has open goes with it, also when the screen is kept; messages stay', async () => {

@@ -165,6 +165,26 @@ test('The quick tour stands once before the market', async () => {
   await until(page, 'Login');
 });
 
+test('A small tablet may be turned while its menu is open', async () => {
+  const [upright, lying] = [
+    { width: 744, height: 1133 },
+    { width: 1133, height: 744 },
+  ];
+  const page = await road.open({ stored: KNOWN, ...upright });
+  await until(page, 'MarketMain');
+  await button(page, 'Menu').tap();
+  await page.setViewportSize(lying);
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+  await page.getByRole('tab', { name: 'News' }).tap();
+  await page.getByRole('navigation').getByRole('button', { name: 'Watch lists' }).tap();
+  await until(page, 'WatchList');
+  await page.setViewportSize(upright);
+  await strip(page).getByText('Markets').tap();
+  await until(page, 'MarketMain');
+  await button(page, 'Menu').first().tap();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Watch lists').waitFor();
+});
+
 test('On the smallest phone with large letters everything stays in its place', async () => {
   const small = { width: 320, height: 568 };
   const enlarge = (page: Page) => page.addStyleTag({ content: 'html { text-size-adjust: 130% !important }' });
