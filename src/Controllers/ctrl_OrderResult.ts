@@ -36,12 +36,17 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     move.cancel();
     openInstead(MARKET);
   });
+  const showNews = () => {
+    for (const record of scope.news.records) record.isShown = true;
+    scope.refresh();
+  };
   let token: string;
   scope.on('ScreenEnter', (move) => {
     const { answer, news } = move.params;
     scope.answer = String(answer ?? '');
     scope.news = news instanceof OrderNews ? news : new OrderNews();
-    token = scope.news.follow(() => scope.refresh());
+    showNews();
+    token = scope.news.follow(showNews);
   });
   scope.on('ScreenBeforeLeave', () => void Global.pubsub.unsubscribe(token));
 }

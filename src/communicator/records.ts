@@ -214,6 +214,8 @@ export class fn_OnlineResponse {
   AlertSubject = '';
   AlertTriggerCondition = '';
   OrderType = 0;
+  /** It stands on the screen already: no notice has to tell it. */
+  isShown?: true;
 }
 
 /** `NEWSRES`: a news flash of the client's vendors and categories. */

@@ -1,6 +1,7 @@
 import { alert } from '../Common/alerts';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
+import type { fn_OnlineResponse } from '../communicator/records';
 import { device } from '../device';
 
 const SHORT_MS = 2000;
@@ -9,10 +10,16 @@ const LONG_MS = 4000;
 /** Trades, triggered stop losses and the broker's own messages show on every screen. */
 const SHOWN: Record<string, number> = { 124: SHORT_MS, 150: SHORT_MS, 907: LONG_MS };
 
+/** By then the result of the order that was traded is on the screen, where it says so itself. */
+const RESULT_OPENS_MS = 500;
+
 export function showNotices(): void {
-  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData }: { MsgCode: string; MsgData: string }) => {
-    const duration = SHOWN[MsgCode];
-    if (duration) Global.ToastMessage.showToastMessage(MsgData, duration);
+  Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
+    const duration = SHOWN[record.MsgCode];
+    if (!duration) return;
+    ScenaGlobal.Timeout(() => {
+      if (!record.isShown) Global.ToastMessage.showToastMessage(record.MsgData, duration);
+    }, RESULT_OPENS_MS);
   });
 }
 

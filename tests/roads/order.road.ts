@@ -72,6 +72,17 @@ test('A buy from the watch list', async () => {
   expect(sent()).toHaveLength(1);
 });
 
+test('The result of an order tells its trade, and no notice covers it', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, textOf(scripOf(SHARE)));
+  await place(page);
+  await page.locator('.news').getByText('Traded').waitFor();
+  road.broker.push('64=907|325=News|19=The market closes early');
+  const notice = page.locator('.toast').filter({ hasText: 'The market closes early' });
+  await notice.waitFor();
+  expect(await page.locator('.toast').count()).toBe(1);
+});
+
 describe('A hand-filled order', () => {
   test.each<[string, string, string, string, Record<string, string>]>([
     ['share', 'NSE', 'Shares', 'ABCIND', { 1: '1', 12: '1', 32: 'EQ' }],
@@ -147,8 +158,7 @@ test('After the market has closed, an order waits for the next session, and says
   const { world } = road.broker;
   setMarketState(world, 1, '2');
   const page = await road.logIn({ path: SCREENS });
-  // the markets tell how they stand a second after the log-on
-  await page.waitForTimeout(1500);
+  await page.waitForFunction(() => window.marketStatus(1) === 'AMO');
   await open(page, textOf(scripOf(SHARE)));
   await page.locator('.order-submit .main').tap();
   await page.getByText('Closed: an after-market order').waitFor();
