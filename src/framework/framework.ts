@@ -89,6 +89,11 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   });
   for (const action of ACTIONS)
     host.addEventListener(action, drawing.request, { capture: true, passive: true });
+  // the keyboard that a field has opened must not cover it
+  addEventListener('resize', () => {
+    const { activeElement: focused } = document;
+    if (focused?.matches('input, textarea')) focused.scrollIntoView({ block: 'nearest' });
+  });
   document.addEventListener('keydown', (event) => {
     if (event.key === 'Escape' && layers.takesBack) back.press();
   });
