@@ -6,6 +6,7 @@ import { scripDetail } from '../directives/scripDetail';
 import { barButton, titleBar } from '../framework';
 import { countsLots } from '../Trading/exchange/lots';
 import type { OrderDetailValues } from '../Trading/exchange/orderDetails';
+import { DisplayMarginDD } from '../Trading/exchange/orderForm';
 import { contractOf } from '../Trading/order';
 import { changesStopLoss, inWords, isNone, shownPrice, shownQuantity, sideOf } from './orderWords';
 import './OrderConfirmation.css';
@@ -55,6 +56,8 @@ function terms(order: Order): [label: string, value: unknown][] {
   const lots = countsLots(order.MarketSegmentId);
   return [
     ['Quantity', shownQuantity(order.SelQty, lots)],
+    // the prices tell the other types apart
+    ['Order type', order.SelOrderTypes === 'CA' && inWords('CA')],
     ['Price', !changesStopLoss(order) && firstLegPrice(order, price)],
     ['Trigger price', isStopLoss && price(order.SelTriggerPrice)],
     ['Protection', !isNone(order.SelProdPer) && `${order.SelProdPer} %`],
@@ -62,6 +65,7 @@ function terms(order: Order): [label: string, value: unknown][] {
     ['Validity', inWords(order.SelValidity ?? '')],
     ['Market', order.MarketStatus === 'AMO' && 'Closed: an after-market order'],
     ['Valid until', !isNone(order.SelDay) && dayFromNow(Number(order.SelDay))],
+    ['Margin', DisplayMarginDD(order.SelExchange ?? '') && inWords(order.SelMargin ?? '')],
     ['Disclosed', !isNone(order.SelDiscQty) && shownQuantity(order.SelDiscQty, lots)],
     ['Cancelled on logout', order.SelCOL === true && 'Yes'],
     ...legs(order, price),

@@ -1,9 +1,8 @@
-import { addIcons } from 'ionicons';
 import { informationCircleOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { formatDate } from '../Common/dates';
 import { validNumber } from '../directives/inputFilters';
-import { dropdown, field } from '../framework';
+import { addIcons, dropdown, field } from '../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../Trading/order';
 import { changesStopLoss, inWords, shownPrice, sideWord } from './orderWords';
 import './orderForm.css';
@@ -46,6 +45,9 @@ function quantity(order: Order): TemplateResult {
   return row(label, quantityStepper(order, 'SelQty', label), Number(order.SelMarketLot) > 1 ? lot : nothing);
 }
 
+/** Typing replaces the number: beside a proposed 1, "10" would become 101. The tap itself sets the cursor first. */
+const replaced = ({ target }: Event) => setTimeout(() => (target as HTMLInputElement).select());
+
 const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: string) =>
   stepper(
     label.toLowerCase(),
@@ -55,6 +57,7 @@ const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: s
       maxlength="8"
       autocomplete="off"
       aria-label=${label}
+      @focus=${replaced}
       ${field(order, member, {
         filter: validNumber(0),
         changed: () => member === 'SelQty' && order.OnQtyChange(),
@@ -80,6 +83,7 @@ const price = (order: Order, label: string, member: PriceField, { note, changed,
         maxlength="12"
         autocomplete="off"
         aria-label=${label}
+        @focus=${replaced}
         ${field(order, member, { filter: validNumber(order.Precision), changed, left })}
       />`,
     ),
@@ -185,6 +189,7 @@ const protection = (order: Order) =>
             inputmode="decimal"
             autocomplete="off"
             aria-label="Protection in per cent"
+            @focus=${replaced}
             ${field(order, 'SelProdPer', { filter: validNumber(2) })}
           />%</span
         >`,

@@ -20,6 +20,8 @@ const WORDS: Readonly<Record<string, string | undefined>> = {
   EOSTLM: 'Settlement',
   FillOrKill: 'Fill or kill',
 
+  FULL: 'Full',
+
   MARGINPLUS: 'Margin plus',
   CARRYFORWARD: 'Carry forward',
 

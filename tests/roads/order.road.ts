@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import { rupees } from '../../practice/records';
 import { setMarketState } from '../../practice/services/market';
@@ -31,6 +31,12 @@ const atRest = (page: Page) =>
 async function open(page: Page, text?: string) {
   await page.evaluate((order) => window.openScreen('Main.OrderEntry', order), text);
   await atRest(page);
+}
+
+/** As a client does, whatever stands in the field. */
+async function type(field: Locator, text: string) {
+  await field.tap({ position: { x: 2, y: 20 } });
+  await field.pressSequentially(text, { delay: 10 });
 }
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
@@ -116,8 +122,7 @@ test('A bracket order takes its stop loss and its target along', async () => {
   await button(page, 'Bracket order').tap();
   const stop = page.getByLabel('Stop-loss price', { exact: true });
   await expect.poll(() => page.getByText(/^[\d,.]+ to [\d,.]+$/).count()).toBe(3);
-  await stop.fill('2250');
-  await stop.blur();
+  await type(stop, '2250');
   await place(page);
   expect(sent().map((call) => call.fields)).toMatchObject([{ 64: '421', 368: 'B', 471: '9', 491: '225000' }]);
 });
