@@ -1,10 +1,10 @@
-import { addIcons } from 'ionicons';
 import { add } from 'ionicons/icons';
 import { html, type TemplateResult } from 'lit-html';
 import { alert, confirm } from '../Common/alerts';
 import { Global } from '../Common/Global';
 import { sameId } from '../Common/numbers';
 import type { ProfileEntry } from '../Common/User';
+import { addIcons } from '../framework';
 import type { ScreenScope } from '../framework/types';
 import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { whileBusy } from '../Trading/watchlist/busy';

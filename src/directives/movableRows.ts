@@ -1,9 +1,9 @@
 import { defineCustomElement as reorder } from '@ionic/core/components/ion-reorder.js';
 import { defineCustomElement as reorderGroup } from '@ionic/core/components/ion-reorder-group.js';
-import { addIcons } from 'ionicons';
 import { reorderThreeOutline, trashOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { addIcons } from '../framework';
 import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { scripDetail } from './scripDetail';
 import './movableRows.css';

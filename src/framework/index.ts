@@ -65,7 +65,7 @@
  * Tests of controllers and models take their scope from `createRootScope` in './scope'; it needs no page.
  *
  * Icons: <ion-icon name="filter-outline">; a template names the ones it uses once, beside its imports:
- * addIcons({ filterOutline }), from 'ionicons' and 'ionicons/icons'.
+ * addIcons({ filterOutline }), from 'ionicons/icons'.
  *
  * No lit expressions as children of ion-input, ion-textarea, ion-searchbar or ion-select: those elements move
  * their children about. A plain <input> with `field` needs none of them.
@@ -73,6 +73,7 @@
 export { type DropdownOptions, dropdown, type Entry } from './dropdown';
 export { type FieldOptions, field } from './field';
 export { inView, swipe } from './gestures';
+export { addIcons } from './icon';
 export { type EndlessOptions, endlessList, pullToRefresh } from './lists';
 export { longList } from './longList';
 export { cleanMarkup, markup } from './markup';

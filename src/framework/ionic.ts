@@ -7,8 +7,6 @@ import { defineCustomElement as footer } from '@ionic/core/components/ion-footer
 import { defineCustomElement as header } from '@ionic/core/components/ion-header.js';
 import { defineCustomElement as title } from '@ionic/core/components/ion-title.js';
 import { defineCustomElement as toolbar } from '@ionic/core/components/ion-toolbar.js';
-import { addIcons } from 'ionicons';
-import { defineCustomElement as icon } from 'ionicons/components/ion-icon.js';
 import {
   arrowBack,
   chevronBack,
@@ -19,11 +17,12 @@ import {
   lockClosedOutline,
   menu,
 } from 'ionicons/icons';
+import { addIcons } from './icon';
 
 /** The few elements that every screen is made of. Further ones are defined where they are used. */
 export function defineElements(): void {
   initialize({ mode: 'md' });
-  for (const define of [header, toolbar, title, buttons, button, icon, content, footer]) define();
+  for (const define of [header, toolbar, title, buttons, button, content, footer]) define();
   addIcons({
     arrowBack,
     chevronBack,

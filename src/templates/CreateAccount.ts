@@ -1,8 +1,7 @@
-import { addIcons } from 'ionicons';
 import { search } from 'ionicons/icons';
 import { html } from 'lit-html';
 import type { GuestScope } from '../Controllers/ctrl_GuestLogin';
-import { barButton, dropdown, field, titleBar } from '../framework';
+import { addIcons, barButton, dropdown, field, titleBar } from '../framework';
 import { submitted } from './submitted';
 import './signIn.css';
 

@@ -1,9 +1,8 @@
-import { addIcons } from 'ionicons';
 import { search } from 'ionicons/icons';
 import { html, nothing } from 'lit-html';
 import type { fn_UserSettings, IdentityField, RecoveryKind } from '../Common/login/ForgottenPassword';
 import type { ForgotPasswordScope } from '../Controllers/ctrl_ForgetPassword';
-import { barButton, dropdown, field, placeholder, titleBar } from '../framework';
+import { addIcons, barButton, dropdown, field, placeholder, titleBar } from '../framework';
 import { captchaField } from './captchaField';
 import { submitted } from './submitted';
 import './signIn.css';

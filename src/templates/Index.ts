@@ -1,9 +1,8 @@
-import { addIcons } from 'ionicons';
 import { swapVerticalOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type IndexScope, ROWS, SORT_DRAWER } from '../Controllers/ctrl_Index';
 import { scripRows } from '../directives/scripRow';
-import { barButton, drawer, dropdown, titleBar } from '../framework';
+import { addIcons, barButton, drawer, dropdown, titleBar } from '../framework';
 import type { Movement } from '../Trading/market/indexDetails';
 import type { fn_IndexDetails } from '../Trading/market/indexRow';
 import { dayOf } from './dayOf';

@@ -1,10 +1,18 @@
-import { addIcons } from 'ionicons';
 import { searchOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../Common/Global';
 import { LAST_ROWS, type MarketMainScope, SLIDES } from '../Controllers/ctrl_MarketMain';
 import { scripRows } from '../directives/scripRow';
-import { barButton, dropdown, endlessList, markup, placeholder, slideBox, titleBar } from '../framework';
+import {
+  addIcons,
+  barButton,
+  dropdown,
+  endlessList,
+  markup,
+  placeholder,
+  slideBox,
+  titleBar,
+} from '../framework';
 import { FormatNumber, groupDigits } from '../Trading/helpers/prices';
 import type { fn_IndicesModel } from '../Trading/market/indices';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';

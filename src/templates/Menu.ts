@@ -1,11 +1,10 @@
-import { addIcons } from 'ionicons';
 import { logOutOutline } from 'ionicons/icons';
 import { html, nothing } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ShellScope } from '../Controllers/ctrl_App';
 import type { MenuGroup } from '../Controllers/menuLists';
-import { drawer, screens, swipe } from '../framework';
+import { addIcons, drawer, screens, swipe } from '../framework';
 import type { MenuRecord } from '../Services/menuItemService';
 import './Menu.css';
 import { menuIcon } from './menuIcons';

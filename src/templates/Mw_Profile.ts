@@ -1,10 +1,9 @@
-import { addIcons } from 'ionicons';
 import { checkmark, close, pencilOutline, saveOutline, trashOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ProfileEntry } from '../Common/User';
 import { LISTS_DRAWER, type WatchListScope } from '../Controllers/ctrl_WatchList';
-import { field } from '../framework';
+import { addIcons, field } from '../framework';
 import { sameList } from '../Trading/watchlist/lists';
 import { isUnsaved } from '../Trading/watchlist/profileEditing';
 import { takesFocus } from './takesFocus';

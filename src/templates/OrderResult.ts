@@ -1,9 +1,8 @@
-import { addIcons } from 'ionicons';
 import { paperPlaneOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OrderResultScope } from '../Controllers/ctrl_OrderResult';
 import type { fn_OnlineResponse } from '../communicator/records';
-import { titleBar } from '../framework';
+import { addIcons, titleBar } from '../framework';
 import './OrderResult.css';
 import './orderFooter.css';
 

@@ -1,8 +1,7 @@
-import { addIcons } from 'ionicons';
 import { chevronForward, notifications } from 'ionicons/icons';
 import { html, svg, type TemplateResult } from 'lit-html';
 import { TOUR, type WalkThroughScope } from '../Controllers/ctrl_WalkThrough';
-import { slideBox, swipe } from '../framework';
+import { addIcons, slideBox, swipe } from '../framework';
 import './WalkThrough.css';
 
 addIcons({ chevronForward, notifications });

@@ -1,4 +1,3 @@
-import { addIcons } from 'ionicons';
 import {
   add,
   createOutline,
@@ -12,7 +11,7 @@ import type { ProfileEntry } from '../Common/User';
 import { LISTS_DRAWER, ROWS, SLIDES, SORT_DRAWER, type WatchListScope } from '../Controllers/ctrl_WatchList';
 import { movableRows } from '../directives/movableRows';
 import { scripRows } from '../directives/scripRow';
-import { barButton, chosen, drawer, placeholder, slideBox, titleBar } from '../framework';
+import { addIcons, barButton, chosen, drawer, placeholder, slideBox, titleBar } from '../framework';
 import type { fn_IndexDetails } from '../Trading/market/indexRow';
 import { OnClick } from '../Trading/market/indexRow';
 import { sameList } from '../Trading/watchlist/lists';

@@ -5,8 +5,11 @@ import { report } from '../measure';
 
 const road = openRoad();
 
-test('First screen', async (context) => {
-  const page = await road.open({ path: 'about:blank' });
+test.for<[string, Record<string, string>]>([
+  ['of a new device', {}],
+  ['of a known one', { GuestRegister: '1', Walkthrough: '1' }],
+])('First screen %s', async ([device, stored], context) => {
+  const page = await road.open({ path: '/icon.svg', stored });
   const loading: Promise<number>[] = [];
   page.on('response', (response) => {
     const size = response.body().then((body) => gzipSync(body).length);
@@ -16,5 +19,5 @@ test('First screen', async (context) => {
   await page.locator('.splash').waitFor({ state: 'detached' });
   const sizes = await Promise.all(loading);
   const total = sizes.reduce((sum, size) => sum + size, 0) / 1024;
-  report(context, { name: 'Loaded before the first screen', value: total, unit: 'KB', limit: 200 });
+  report(context, { name: `Loaded before the first screen ${device}`, value: total, unit: 'KB', limit: 200 });
 });
