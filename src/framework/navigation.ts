@@ -98,6 +98,7 @@ export class Navigation implements StateService {
   private shown: Screen | undefined;
   /** A later wish ends an earlier one that has not been carried out. */
   private wishes = 0;
+  private loading = 0;
   /** Handlers of a move are running: what they ask for comes after it. */
   private moving = false;
 
@@ -171,7 +172,9 @@ export class Navigation implements StateService {
     const move = new ScreenMove(this.current.name, to.name, to.params, how.back ?? false);
     this.during(() => this.settings.root.deliver('ScreenChangeStart', move));
     if (move.cancelled || wish !== this.wishes) return false;
+    this.countLoading(1);
     const code = await this.load(state);
+    this.countLoading(-1);
     if (!code || wish !== this.wishes) return false;
     this.during(() => {
       this.history.path = path();
@@ -179,6 +182,12 @@ export class Navigation implements StateService {
     });
     for (const listener of this.listeners) attempt(this.settings.failed, 'onChanged', () => listener(state));
     return true;
+  }
+
+  /** The client sees that a screen is on its way when its code takes long. */
+  private countLoading(more: 1 | -1): void {
+    this.loading += more;
+    this.settings.ground.ariaBusy = String(this.loading > 0);
   }
 
   private during(task: () => void): void {

@@ -226,6 +226,21 @@ test('Who hears the page is led to what is new, and back to where he was', async
   expect(await focused()).toBe('Product: Intraday');
 });
 
+test('Where the client wants no movement, nothing moves', async () => {
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await go('Main.Form');
+  const moved = await page.evaluate(async () => {
+    const { Handles, Progress } = window.demo;
+    Handles.slides('pages')!.slide(1);
+    Progress.showLoader();
+    const { scrollLeft, clientWidth } = document.querySelector('.slides')!;
+    await new Promise((done) => setTimeout(done, 250));
+    const running = document.getAnimations().filter(({ playState }) => playState === 'running');
+    return [scrollLeft / clientWidth, running.length];
+  });
+  expect(moved).toEqual([1, 0]);
+});
+
 test('A hundred moves leave nothing behind', async () => {
   const session = await page.context().newCDPSession(page);
   const move = (times: number) =>

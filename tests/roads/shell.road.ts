@@ -110,6 +110,36 @@ test('The back key leads back, and from the first screen out of the application'
   expect(await page.evaluate(() => window.phone.calls.at(-1)?.[1])).toBe('exitApp');
 });
 
+test('A screen that cannot be loaded is tried again, and one that takes long is seen to come', async () => {
+  const page = await road.open({ stored: KNOWN });
+  await until(page, 'MarketMain');
+  const open = async () => {
+    await strip(page).getByText('More').tap();
+    await page.getByRole('dialog', { name: 'All screens' }).getByText('Market timings').tap();
+  };
+  const code = /ExchangeTime.*\.js/;
+  await page.route(code, (route) => route.abort());
+  await open();
+  await page.getByText('This screen could not be loaded. Please try again.').waitFor();
+  expect(road.takeErrors()).not.toEqual([]);
+
+  await page.unroute(code);
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route(code, async (route) => {
+    await answered;
+    await route.continue();
+  });
+  await open();
+  const isBusy = () => page.locator('.ground').getAttribute('aria-busy');
+  await expect.poll(isBusy).toBe('true');
+  answer();
+  await until(page, 'ExchangeTime');
+  expect(await isBusy()).toBe('false');
+});
+
 test('A newer version is offered, or insisted on', async () => {
   const { configuration } = road.broker.world;
   const before = { ...configuration };
