@@ -53,12 +53,14 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     scope.OrderModel = new fn_OrderEntryViewModel(scope);
     scope.OrderModel.PopulateOE(order, false);
     ScenaGlobal.SharedObject = null;
-    // the form is there at once: what it asks for comes later anyway
-    scope.afterDraw(() => {
-      scope.OrderModel.FollowContract();
-      scope.OrderModel.GetEstimatedCostDetails();
+    const { OrderModel } = scope;
+    const ask = () => {
+      OrderModel.FollowContract();
+      OrderModel.GetEstimatedCostDetails();
       Global.MarketStatus?.RequestStatus();
-    });
+    };
+    // the client sees the form first: what it asks for comes later anyway
+    scope.afterDraw(() => void scope.after(0, ask));
   });
   scope.on('ScreenBeforeLeave', () => {
     scope.modal.remove();

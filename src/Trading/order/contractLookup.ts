@@ -189,7 +189,7 @@ export function fn_FillScripDetails(this: Order, record: string): void {
 /** What must be known of a contract before it can be ordered. */
 export function FollowContract(this: Order): void {
   this.bIsBanned = false;
-  if (!this.SelToken || !this.isSegmentAllowed) return;
+  if (this.isGone || !this.SelToken || !this.isSegmentAllowed) return;
   this.CreateAndSendMultiTouchLineRequest();
   if (this.isOn(Constants.C_V_OFS_IPO_BONDS)) this.GetOTSCutOffParams();
   if (Global.BannedScriptStatusFlag && /^(FUT|OPT)/.test(this.SelInstrument)) this.BannedScriptRequest();
