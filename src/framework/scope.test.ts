@@ -95,6 +95,28 @@ test('Watches run once a frame, see what other watches changed, and look as deep
   expect(seen.splice(0)).toEqual(['rows', 'prices']);
 });
 
+test('Live figures are redrawn at most ten times a second, the last one too, and hold up nothing else', () => {
+  const seen: number[] = [];
+  root.price = 0;
+  root.watch(
+    () => root.price,
+    (price) => seen.push(price),
+  );
+  for (let quote = 1; quote <= 60; quote++) {
+    root.price = quote;
+    root.refreshSoon();
+    vi.advanceTimersByTime(5);
+  }
+  expect(seen.length).toBeLessThanOrEqual(3);
+  vi.advanceTimersByTime(120);
+  expect(seen.at(-1)).toBe(60);
+  root.price = 61;
+  root.refreshSoon();
+  root.refresh();
+  frame();
+  expect(seen.at(-1)).toBe(61);
+});
+
 test('Two watches that change each other do not hang the screen; one that cannot be read is logged once', () => {
   root.a = 0;
   root.b = 0;

@@ -27,22 +27,21 @@ test('A long watch list scrolls while quotes arrive', async (context) => {
   await page.getByRole('button', { name: 'LONG' }).click();
   await expect.poll(() => subscriptions(world).followed('touchline').length).toBeGreaterThanOrEqual(SCRIPS);
   const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
 
   const quotes = stream(scrips);
   await scroll(devtools, 2);
+  const before = await taskSeconds(devtools);
   const frames = await framesDuring(page, () => scroll(devtools, SECONDS));
+  const busy = ((await taskSeconds(devtools)) - before) / SECONDS;
   expect(await quotes.end()).toBeGreaterThan(PER_SECOND * SECONDS * 0.95);
 
   const late = frames.filter((frame) => frame > LATE_MS).length;
   const name = `${SCRIPS} scrips, ${PER_SECOND} quotes a second, scrolling`;
   report(context, { name: `${name}: longest frame`, value: Math.max(...frames), unit: 'ms' });
-  report(context, {
-    name: `${name}: late frames`,
-    value: (late / frames.length) * 100,
-    unit: '%',
-    limit: 50,
-  });
+  report(context, { name: `${name}: late frames`, value: (late / frames.length) * 100, unit: '%' });
+  report(context, { name: `${name}: processor time`, value: busy * 100, unit: '%', limit: 85 });
 });
 
 /** Trades that go round all scrips, at their pace also when a timer comes late. */
@@ -64,6 +63,12 @@ function stream(scrips: typeof road.broker.world.scrips) {
       return sent;
     },
   };
+}
+
+/** What the page's own thread has worked so far. Unlike frames it hardly depends on what else the machine does. */
+async function taskSeconds(devtools: CDPSession): Promise<number> {
+  const { metrics } = await devtools.send('Performance.getMetrics');
+  return metrics.find(({ name }) => name === 'TaskDuration')!.value;
 }
 
 /** Down the list and up again. */

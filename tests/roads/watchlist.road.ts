@@ -145,6 +145,26 @@ test('A list that does not come says so and can be asked for again', async () =>
   await row(page, 'GOLD').waitFor();
 });
 
+test('The dashboard opens the holdings among the lists, and the way back leads there; their order can be changed on the screen', async () => {
+  const page = await road.logIn();
+  const held = page.locator('section.card:visible', { hasText: 'My holdings' });
+  await held.locator('.scrip').first().waitFor();
+  await button(held, 'View all').click();
+  await expect.poll(() => lists(page).locator('[aria-pressed="true"]').innerText()).toBe('MY STOCK');
+  const before = ['ABCIND', 'OMEGABNK', 'LOTUSPHRM', 'KAVERISTL', 'DELTACO'];
+  await shows(page, before);
+  await button(page, 'Edit').click();
+  await button(page, 'Move OMEGABNK').press('ArrowUp');
+  await button(page, 'Done').click();
+  await shows(page, ['OMEGABNK', 'ABCIND', ...before.slice(2)]);
+
+  await button(page, 'Back').click();
+  await held.waitFor();
+  await openWatchList(page);
+  await shows(page, before);
+  await button(page, 'Menu').waitFor();
+});
+
 test('A guest keeps scrips on the device and finds them after a restart', async () => {
   const page = await road.open({
     path: '/tests/pages/widgets.html',
