@@ -59,8 +59,8 @@
  * screens        <main>${screens(scope)}</main>   in a frame's template (the shell): where its screens appear
  *
  * Dialogs and popups live as long as the scope they are given, and are drawn from it: `ScenaGlobal.ModalDialog`,
- * `Global.Popup`, `ScenaGlobal.Popover`. What is made for one opening gets a scope of its own: `scope.child({ .. })`,
- * ended when it closes.
+ * `Global.Popup`, `ScenaGlobal.Popover`. They close when its screen is left. What is made for one opening gets a
+ * scope of its own: `scope.child({ .. })`, ended when it closes.
  *
  * Tests of controllers and models take their scope from `createRootScope` in './scope'; it needs no page.
  *
