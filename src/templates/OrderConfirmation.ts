@@ -1,12 +1,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Constants } from '../Common/constants';
 import { formatDate } from '../Common/dates';
+import { enteredNumber, fixed } from '../Common/numbers';
 import type { OrderEntryScope } from '../Controllers/ctrl_OrderEntry';
 import { scripDetail } from '../directives/scripDetail';
 import { barButton, titleBar } from '../framework';
 import { countsLots } from '../Trading/exchange/lots';
 import type { OrderDetailValues } from '../Trading/exchange/orderDetails';
-import { DisplayMarginDD } from '../Trading/exchange/orderForm';
+import { DisplayMarginDD, ReturnPrecisionForPrice } from '../Trading/exchange/orderForm';
 import { contractOf } from '../Trading/order';
 import { changesStopLoss, inWords, isNone, shownPrice, shownQuantity, sideOf } from './orderWords';
 import './OrderConfirmation.css';
@@ -51,7 +52,8 @@ type Order = Partial<OrderDetailValues>;
 
 /** What has no value is not said. */
 function terms(order: Order): [label: string, value: unknown][] {
-  const price = (amount: unknown) => !isNone(amount) && shownPrice(amount);
+  const decimals = ReturnPrecisionForPrice(order.MarketSegmentId, String(order.SelDecimalloc).length - 1);
+  const price = (amount: unknown) => !isNone(amount) && shownPrice(fixed(enteredNumber(amount), decimals));
   const isStopLoss = order.SelOrderTypes === 'SL';
   const lots = countsLots(order.MarketSegmentId);
   return [

@@ -12,8 +12,7 @@ type Order = fn_OrderEntryViewModel;
 
 export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel;
-  const title = order.changesOrder ? 'Change order' : order.closesPosition ? 'Close position' : 'Order';
-  const bar = titleBar(title, { start: 'back', back: scope.goback });
+  const bar = titleBar(title(order), { start: 'back', back: scope.goback });
   if (!order.isSegmentAllowed)
     return html`${bar}<ion-content>${placeholder('denied', NOT_ALLOWED)}</ion-content>`;
   const isKnown = !order.isManual || Boolean(order.SelToken);
@@ -26,6 +25,11 @@ export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
     </ion-content>
     ${isKnown ? html`<ion-footer>${submit(order)}</ion-footer>` : nothing}`;
 };
+
+function title(order: Order): string {
+  if (order.changesOrder) return `Change ${sideOf(order).toLowerCase()} order`;
+  return order.closesPosition ? 'Close position' : 'Order';
+}
 
 const market = (order: Order) => html`<section class="card">
   ${scripHeader(order)} ${order.hasBuySell ? sides(order) : nothing}
