@@ -17,6 +17,7 @@ export interface IndexScope extends ScreenScope, SortScope {
   IndexModel: tr_IndexViewDetailsModel;
   rowActions: ScripRowActions<fn_MWData>;
   changed(): void;
+  chart(): void;
   showFirst(movement: Movement): void;
   OpenSort(): void;
 }
@@ -41,7 +42,11 @@ export function IndexCtrl(scope: IndexScope): void {
   scope.changed = () => {
     model.OnIndexChange();
     resetSort();
+    model.SortRows(scope.SortColumnProperty, scope.SortColumnOrder);
     toTop();
+  };
+  scope.chart = () => {
+    if (model.index) void model.act('chart', model.index);
   };
   scope.showFirst = (movement) => {
     model.showFirst(movement);

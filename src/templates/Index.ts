@@ -37,7 +37,11 @@ const MOVEMENTS: [Movement, string, string][] = [
 function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
   const { counts } = scope.IndexModel;
   return html`<section class="card index-header">
-    <div class="index-value"><strong>${value(row)}</strong>${change(row)}</div>
+    <div class="index-value">
+      <strong>${value(row)}</strong>
+      <button class="quiet" @click=${scope.chart}>Chart</button>
+      ${change(row)}
+    </div>
     ${dayOf(row)}
     ${breadth(counts.advances, counts.unchanged, counts.declines)}
     <div class="movements">
@@ -52,11 +56,8 @@ function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
 }
 
 function members(scope: IndexScope): unknown {
-  const { IndicesList, state } = scope.IndexModel;
+  const { IndicesList, index, state } = scope.IndexModel;
   if (IndicesList.length > 0) return scripRows(IndicesList, scope.rowActions, dayOf);
-  return emptyList(
-    state,
-    'This index has no members here',
-    () => void scope.IndexModel.GetIndexConstituents(),
-  );
+  const none = index ? 'This index has no members here' : 'There are no indices here';
+  return emptyList(state, none, () => void scope.IndexModel.Retry());
 }

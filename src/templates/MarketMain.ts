@@ -44,8 +44,9 @@ const overview = (scope: MarketMainScope) => html`<div class="page">
 
 /** The client's news, side by side. */
 function cards({ MarketModel }: MarketMainScope): unknown {
-  const { InfoData } = MarketModel.Cards;
-  if (InfoData.length === 0) return nothing;
+  const { InfoData, isLoading } = MarketModel.Cards;
+  if (InfoData.length === 0)
+    return isLoading ? html`<div class="info-cards"><div class="card"></div></div>` : nothing;
   return html`<div class="info-cards" role="list">
     ${InfoData.map(
       ({ title, data }) =>
@@ -59,18 +60,22 @@ function strip({ MarketModel }: MarketMainScope): unknown {
   const { BlockPrimaryScripList: primary, BlockSecondaryScripList: secondary } = model;
   if (primary.length === 0) {
     if (model.Request.state === 'shown') return nothing;
-    if (model.Request.state === 'failed')
-      return placeholder('failed', 'The indices could not be loaded', {
-        text: 'Try again',
-        run: () => void model.FetchIndexInfoData(),
-      });
+    if (model.Request.state === 'loading') return waitingStrip;
+    return placeholder('failed', 'The indices could not be loaded', {
+      text: 'Try again',
+      run: () => void model.FetchIndexInfoData(),
+    });
   }
-  const waiting = html`<div class="card index-card"></div>`;
-  return html`<div class="primary">
-      ${primary.length === 0 ? [waiting, waiting] : primary.map(indexCard)}
-    </div>
+  return html`<div class="primary">${primary.map(indexCard)}</div>
     ${secondary.length > 0 ? html`<section class="card">${secondary.map(indexRow)}</section>` : nothing}`;
 }
+
+/** The indices come a moment later: what stands below them has its place already. */
+const waitingStrip = html`<div class="primary" aria-busy="true">
+    <div class="card index-card"></div>
+    <div class="card index-card"></div>
+  </div>
+  <div class="card waiting-rows"></div>`;
 
 const invitation = (scope: MarketMainScope) => html`<section class="card invitation">
   <p>Log in to see your holdings and to trade.</p>

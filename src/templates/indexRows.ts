@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { sparkline } from '../directives/sparkline';
 import { groupDigits } from '../Trading/helpers/prices';
 import { type fn_IndexDetails, OnClick } from '../Trading/market/indexRow';
 import './indexRows.css';
@@ -8,13 +9,14 @@ export const value = (row: { LTP: string | number }): string =>
   Number(row.LTP) === 0 ? '–' : groupDigits(String(row.LTP));
 
 export const change = (row: fn_IndexDetails): TemplateResult =>
-  html`<small class=${row.PercChngDataTrend}>${Number(row.LTP) === 0 ? '' : `${row.NetChangeInRs} ${row.PercNetChange}`}</small>`;
+  html`<small class=${row.PercChngDataTrend}>${Number(row.LTP) === 0 ? '' : `${groupDigits(row.NetChangeInRs)} ${row.PercNetChange}`}</small>`;
 
 /** One index in a list; a tap opens its members, or the quote of a scrip. */
 export const indexRow = (
   row: fn_IndexDetails,
 ): TemplateResult => html`<button class="plain index-row" @click=${() => OnClick(row)}>
   <span><strong>${row.ScripDetail.Symbol}</strong><small>${row.ScripDetail.ExchangeName}</small></span>
+  ${sparkline(row)}
   <span class="number"><strong>${value(row)}</strong>${change(row)}</span>
 </button>`;
 
@@ -22,9 +24,8 @@ export const indexRow = (
 export const indexCard = (
   row: fn_IndexDetails,
 ): TemplateResult => html`<button class="card index-card" @click=${() => OnClick(row)}>
-  <small class="muted">${row.ScripDetail.Symbol}<time>${row.LUT.split(' | ')[1] ?? ''}</time></small>
-  <strong>${value(row)}</strong>
-  ${change(row)}
+  <small class="muted"><span>${row.ScripDetail.Symbol}</span><time>${row.LUT.split(' | ')[1] ?? ''}</time></small>
+  <span class="index-now"><span><strong>${value(row)}</strong>${change(row)}</span>${sparkline(row)}</span>
   ${breadth(Number(row.Advances), Number(row.NoChange), Number(row.Declines))}
 </button>`;
 

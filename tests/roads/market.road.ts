@@ -16,7 +16,11 @@ beforeEach(() => {
 const screen = (page: Page, name: string) =>
   page.locator(`[data-screen="Main.${name}"] .screen:not([hidden]):not([inert])`);
 const market = (page: Page) => screen(page, 'MarketMain').locator('.slide:not([inert])');
-const tab = (page: Page, name: string) => page.getByRole('tab', { name }).tap();
+/** The page has arrived: the browser's own scrolling to what is tapped next would send it back. */
+const tab = async (page: Page, name: string) => {
+  await page.getByRole('tab', { name }).tap();
+  await expect.poll(async () => (await market(page).boundingBox())?.x).toBe(0);
+};
 const card = (page: Page, title: string) => market(page).locator('section', { hasText: title });
 const symbols = (place: Locator) => place.locator('.scrip-name strong');
 /** Without the series beside them. */
@@ -136,7 +140,10 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await expect.poll(() => [...followed('lastPrice'), ...followed('touchline')]).toEqual([]);
   await screen(page, 'QuoteDetails').getByRole('button', { name: 'Back' }).tap();
   await index.getByLabel('Index: Nifty Bank').waitFor();
-  await expect.poll(() => symbols(index).count()).toBe(10);
+  await expect.poll(() => followed('touchline')).toHaveLength(11);
+  await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
+  move('OMEGABNK', 7);
+  await index.locator('.scrip', { hasText: 'OMEGABNK' }).getByText('(7.00%)').waitFor();
 });
 
 test('Movers are asked for again and again', async () => {
@@ -262,6 +269,15 @@ describe('No list stands under the name of another', () => {
     await index.getByRole('button', { name: 'Try again' }).tap();
     await expect.poll(() => symbols(index).count()).toBe(10);
   });
+
+  test('when the names of the indices are lost', async () => {
+    road.broker.behave('GetIndexDetails', { answer: 'error' });
+    const page = await road.open({ stored: KNOWN });
+    await market(page).locator('.index-card', { hasText: 'SENSEX' }).tap();
+    const index = screen(page, 'Index');
+    await index.getByLabel('Index: SENSEX').waitFor();
+    await index.locator('.scrip', { hasText: '%' }).first().waitFor();
+  });
 });
 
 describe('Look', () => {
@@ -286,7 +302,7 @@ describe('Look', () => {
     await card(page, 'My holdings').locator('.scrip').nth(2).waitFor();
     await picture(page, `overview-${mode}`);
     await tab(page, 'Market');
-    await card(page, 'Top movers').locator('.scrip-line').nth(1).tap();
+    await openRow(card(page, 'Top movers'), 1);
     await picture(page, `movers-${mode}`);
     await card(page, 'Indices').getByLabel('Indices of').scrollIntoViewIfNeeded();
     await choose(card(page, 'Indices'), 'Indices of', 'Asian');

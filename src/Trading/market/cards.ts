@@ -19,23 +19,33 @@ const LAST_NEWS = 'LastLoggedOutTime';
 /** News of the broker, the client's free funds and his triggered alerts, in the order in which they come. */
 export class DashboardCards {
   InfoData: readonly InfoCard[] = [];
+  private loading: InfoCard[] | undefined;
 
   constructor(private readonly Scope: Pick<ScreenScope, 'refresh'>) {}
 
-  /** Cards of an earlier load that come late belong to nobody. */
-  load(): void {
+  get isLoading(): boolean {
+    return this.loading !== undefined;
+  }
+
+  /** Those of before stay until new ones come. Cards of an earlier load that come late belong to nobody. */
+  async load(): Promise<void> {
     const cards: InfoCard[] = [];
-    this.InfoData = cards;
+    this.loading = cards;
     const add = (found: readonly InfoCard[]) => {
+      if (found.length === 0 || this.loading !== cards) return;
       cards.push(...found);
-      if (found.length > 0) this.Scope.refresh();
+      this.InfoData = cards;
+      this.Scope.refresh();
     };
-    void fetchFunds().then(add);
-    void fetchAlerts().then(add);
-    void fetchNews().then(add);
+    await Promise.all([fetchFunds().then(add), fetchAlerts().then(add), fetchNews().then(add)]);
+    if (this.loading !== cards) return;
+    this.loading = undefined;
+    this.InfoData = cards;
+    this.Scope.refresh();
   }
 
   clear(): void {
+    this.loading = undefined;
     this.InfoData = [];
   }
 }

@@ -47,7 +47,7 @@ export class fn_MarketMainModel {
 
   /** The screen is entered, on its first slide. The client's cards come when he returns to it. */
   Activate(slide = 0): void {
-    if (this.wasShown && Global.User.QCToken !== '') this.Cards.load();
+    if (this.wasShown && Global.User.QCToken !== '') void this.Cards.load();
     this.show(slide);
     if (!this.wasShown) this.getReady();
     this.wasShown = true;

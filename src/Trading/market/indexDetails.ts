@@ -22,7 +22,7 @@ export class tr_IndexViewDetailsModel {
   state: ListState = 'loading';
   /** The name of the index that the client has chosen. */
   SelExchange = '';
-  /** What he may change to. */
+  /** What he may change to, and what is shown. */
   ArrIndex: { Name: string; Value: string }[] = [];
 
   private shown: IndexSelection | undefined;
@@ -48,14 +48,26 @@ export class tr_IndexViewDetailsModel {
     this.header.start();
     this.members.start();
     if (selection) this.open(selection);
+    await this.GetIndexDetails();
+  }
+
+  private async GetIndexDetails(): Promise<void> {
     await fetchIndexLists();
-    this.ArrIndex = indexLists().map(({ ProfileName }) => ({ Name: ProfileName, Value: ProfileName }));
-    const [first] = this.ArrIndex;
+    const [first] = indexLists();
     if (!this.shown && first) {
-      this.SelExchange = first.Name;
+      this.SelExchange = first.ProfileName;
       this.OnIndexChange();
     }
+    if (!this.shown) this.state = Global.AllIndexData.length > 0 ? 'shown' : 'failed';
+    this.nameIndices();
     this.Scope.refresh();
+  }
+
+  /** The client may have come from an index that is not among those that he can choose. */
+  private nameIndices(): void {
+    const names = indexLists().map(({ ProfileName }) => ProfileName);
+    if (this.shown && !names.includes(this.SelExchange)) names.unshift(this.SelExchange);
+    this.ArrIndex = names.map((name) => ({ Name: name, Value: name }));
   }
 
   Deactivate(): void {
@@ -79,20 +91,27 @@ export class tr_IndexViewDetailsModel {
   private open(selection: IndexSelection): void {
     const { shown } = this;
     const isShown = sameId(shown?.Token, selection.Token) && sameId(shown?.SegmentId, selection.SegmentId);
-    if (isShown && this.state === 'shown') return;
+    const known = Global.IndexConstituents.getItem(keyOf(selection));
+    // a login or logout forgets all members: other rows may be shown then
+    if (isShown && known && this.state === 'shown') return;
     this.shown = selection;
     this.SelExchange = selection.IndexName;
+    this.nameIndices();
     this.header.show([new fn_IndexDetails(indexScrip(selection))]);
-    const known = Global.IndexConstituents.getItem(keyOf(selection));
     this.showMembers(known ?? [], known ? 'shown' : 'loading');
     if (!known) void this.GetIndexConstituents();
   }
 
+  /** Asks again for what could not be had. */
+  async Retry(): Promise<void> {
+    this.state = 'loading';
+    await (this.shown ? this.GetIndexConstituents() : this.GetIndexDetails());
+  }
+
   /** The members belong to the index that they were asked for, whatever is shown when they come. */
-  async GetIndexConstituents(): Promise<void> {
+  private async GetIndexConstituents(): Promise<void> {
     const { shown } = this;
     if (!shown) return;
-    this.state = 'loading';
     const members = await fetchMembers(shown);
     if (shown === this.shown) this.showMembers(members ?? [], members ? 'shown' : 'failed');
   }
