@@ -45,6 +45,12 @@ export class ContractTerms {
   SelCOL = false;
   SelCutOff = false;
   hasCutOff = false;
+  /** Of an offer for sale. */
+  CapPrice = 0;
+  FloorPrice = 0;
+  SetPrice = 0;
+  IsCutOffAllowed = 0;
+  IsSetPrice = 0;
   /** As typed, or as the market has it: `SelPrice` says whether it counts. */
   protected limitPrice: Entered = '';
 
@@ -186,13 +192,6 @@ export class OrderFields extends ContractFields {
   ArrMargin: readonly string[] = [];
   IsGTD = false;
   datePickerObj: Pick<DatePickerOptions, 'from' | 'to'> | undefined;
-
-  /** Of an offer for sale. */
-  CapPrice = 0;
-  FloorPrice = 0;
-  SetPrice = 0;
-  IsCutOffAllowed = 0;
-  IsSetPrice = 0;
 
   /** What the client may change. */
   hasBuySell = true;

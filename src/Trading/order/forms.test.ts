@@ -276,6 +276,19 @@ describe('A pending order that is changed', () => {
     expect(await send(form)).toMatchObject({ 64: '421', 22: '2', 471: '9', 497: '10' });
     await expect.poll(() => order.quantity, { interval: 5 }).toBe(5);
   });
+
+  test('leaves nothing behind on a form that is filled with the next one', async () => {
+    const scrip = orders.scrip(SHARE);
+    const plain = { scrip, side: 'B', quantity: 3, product: 'D', price: 240000, trigger: 0 } as Order;
+    const form = await orders.open(scrip);
+    form.PopulateOE(bookText({ ...plain, product: 'B' }, { SLOrderPrice: 2300, SLOrderType: 3 }));
+    expect([form.SelMPPrice, form.hasQty]).toEqual(['2300.00', false]);
+    form.PopulateOE(bookText(plain));
+    const next = orders.blank();
+    next.PopulateOE(bookText(plain));
+    for (const field of ['SelMPPrice', 'hasQty', 'hasPrice', 'LegIndicator', 'SelPrice', 'SelQty'] as const)
+      expect([field, form[field]]).toEqual([field, next[field]]);
+  });
 });
 
 describe('A second leg', () => {

@@ -4,6 +4,7 @@ import { enteredNumber, fixed, leadingInteger, numberOr, sameId } from '../../Co
 import type { Entered } from '../exchange/orderDetails';
 import { isInstitution } from '../exchange/orderForm';
 import { contractOf } from './contract';
+import { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { type OrderText, readOrderText } from './orderText';
 import { atMarket, GetOrderTypeModified } from './orderTypes';
@@ -15,6 +16,7 @@ const NOTHING = 'NA';
 
 /** `bSendTLReq` is given where nobody looks at the form. */
 export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): void {
+  startAnew(this);
   const order = readOrderText(typeof text === 'string' ? text : '');
   this.bFormat = true;
   this.OEJSONData = order;
@@ -35,6 +37,14 @@ export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): v
     }
   }
   this.bFormat = false;
+}
+
+/** A bulk order shows its rows one after another on the same form. */
+function startAnew(order: Order): void {
+  order.releasePrices();
+  order.releaseUnderlying();
+  const { isBOE, isValidBOE } = order;
+  Object.assign(order, new OrderFields(), { isBOE, isValidBOE });
 }
 
 /** A form to be filled by hand. */
