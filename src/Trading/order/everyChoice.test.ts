@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import type { Order } from '../../../practice/orders/order';
 import type { Scrip } from '../../../practice/types';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
+import { needsPrice } from './orderTypes';
 
 const orders = openOrderDesk();
 
@@ -71,6 +73,22 @@ function enterPrices(form: fn_OrderEntryViewModel): void {
   form.SelMPTriggerPriceOnLostFocus();
 }
 
+const TYPES: Record<string, number | undefined> = { LIMIT: 1, MARKET: 2, 'SL LMT': 3, 'SL MKT': 4, CA: 11 };
+
+/** How the broker's order differs from the form. The first leg of a margin-plus order has no terms of its own. */
+function difference(form: fn_OrderEntryViewModel, { scrip, side, type, quantity, price }: Order): string {
+  const isPriced = !form.isMarginPlus && needsPrice(form.SelOrderTypeMod);
+  const shown = [
+    form.SelToken,
+    form.SelOperation,
+    form.isMarginPlus ? type : TYPES[form.SelOrderTypeMod],
+    Number(form.SelQty),
+    isPriced ? Math.round(Number(form.SelPrice) * scrip.locator) : price,
+  ];
+  const sent = [scrip.token, side === 'B' ? 'BUY' : 'SELL', type, quantity, price];
+  return String(shown) === String(sent) ? '' : `shown ${shown}, sent ${sent}`;
+}
+
 /** Why it did not go through: the words of the form, or of the broker; empty when he has taken it. */
 async function send(form: fn_OrderEntryViewModel): Promise<string> {
   const count = orders.books.orders.length;
@@ -78,7 +96,8 @@ async function send(form: fn_OrderEntryViewModel): Promise<string> {
   form.SubmitOrder();
   if (form.ConfirmOrder()) {
     await expect.poll(() => orders.books.orders.length, { interval: 1 }).toBeGreaterThan(count);
-    return orders.books.orders[count]!.reason;
+    const order = orders.books.orders[count]!;
+    return order.reason || difference(form, order);
   }
   await expect.poll(() => orders.desk.alerts, { interval: 1 }).toHaveLength(1);
   return orders.desk.alerts.pop()!;
