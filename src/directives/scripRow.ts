@@ -106,7 +106,7 @@ function rowTemplate(
 ): TemplateResult {
   const { ScripDetail: scrip } = row;
   const seen = actions.seen && inView((isInView) => actions.seen!(row, isInView));
-  return html`<div class="scrip ${row.Visible ? 'open' : ''}" role="listitem" ${seen}>
+  return html`<div class="scrip" role="listitem" ${seen}>
     <button class="scrip-line" aria-expanded=${row.Visible} @click=${() => actions.toggle(row)}>
       ${scripDetail(scrip)}
       ${sparkline(row)}

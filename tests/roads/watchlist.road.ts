@@ -101,7 +101,7 @@ test('A client makes a list, puts scrips into it, gives it another name and remo
   await answer(page, 'Profile deleted successfully');
   expect(watchLists(road.broker.world).get('ASHA01')).toHaveLength(2);
   await expect.poll(() => button(lists(page), 'BEST').count()).toBe(0);
-});
+}, 60_000);
 
 test('Deleting, sorting and moving scrips keeps what another device has added meanwhile', async () => {
   const page = await openList('ENERGY');

@@ -268,6 +268,7 @@ const ADDED: Record<string, ((list: string) => string) | undefined> = {
 
 /** The lists that the client may add to. */
 export function ownLists(): ProfileEntry[] {
-  const ids = [HOLDINGS, Global.Constants.C_S_SYSTEM_PROFILEID];
-  return Global.User.ProfileList.filter(({ ProfileId }) => !ids.some((id) => sameId(id, ProfileId)));
+  const { C_S_SYSTEM_PROFILEID: system, C_S_INVALIDPROFILEID: unsaved } = Global.Constants;
+  const others = [HOLDINGS, system, unsaved];
+  return Global.User.ProfileList.filter(({ ProfileId }) => !others.some((id) => sameId(id, ProfileId)));
 }
