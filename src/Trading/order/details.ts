@@ -30,7 +30,8 @@ export function detailsOf(order: Order): OrderDetails {
     SelProdPer: protectionOf(order),
     SelQty: order.SelQty,
     SelPrice: order.SelPrice,
-    SelDiscQty: order.SelDiscQty,
+    // an empty field still asks for what its exchange takes as nothing disclosed
+    SelDiscQty: order.hasDiscQty ? (order.SelDiscQty ?? '') : order.SelDiscQty,
     SelTriggerPrice: readNumber(order.SelTriggerPrice) ?? Number.NaN,
     SelDay: order.SelDay,
     SelValidity: order.SelValidity,

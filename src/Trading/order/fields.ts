@@ -6,7 +6,7 @@ import type { DatePickerOptions } from '../../framework/types';
 import type { FieldSwitches } from '../exchange/ExchangeRules';
 import { countsLots } from '../exchange/lots';
 import { type Entered, type Flag, type OrderDetails, orderDetails } from '../exchange/orderDetails';
-import { ReturnPrecisionForPrice } from '../exchange/orderForm';
+import { IsSecondaryValidation, ReturnPrecisionForPrice } from '../exchange/orderForm';
 import { fn_Scrip, type ScripId } from '../helpers/scrip';
 import { Authorisation } from './depositorySteps';
 import { OrderNews } from './news';
@@ -199,7 +199,6 @@ export class OrderFields extends ContractFields {
   hasProductType = true;
   hasValidity = true;
   hasQty = true;
-  hasDiscQty = true;
   hasCOL = false;
   hasCOLEnabled = false;
   hasMargin = false;
@@ -212,6 +211,7 @@ export class OrderFields extends ContractFields {
   hasLTPJumpPrice = false;
   private takesPrice = true;
   private takesProtection = false;
+  private takesDisclosed = true;
   dcEnableDisableFields = new fn_HashTable<boolean>() as FieldSwitches;
 
   LTP: Entered = 0;
@@ -368,6 +368,16 @@ export class OrderFields extends ContractFields {
 
   get hasTriggerPrice(): boolean {
     return this.SelOrderTypes === 'SL' && !this.hasSecondLeg;
+  }
+
+  get hasDiscQty(): boolean {
+    const isHeld = this.hasSecondLeg || this.SelValidity === Constants.C_S_VALUE_IOC;
+    const isStopLoss = this.hasTriggerPrice && IsSecondaryValidation(this.MarketSegmentId, '2');
+    return this.takesDisclosed && !isHeld && !isStopLoss;
+  }
+
+  set hasDiscQty(takesDisclosed: boolean) {
+    this.takesDisclosed = takesDisclosed;
   }
 
   get hasDay(): boolean {

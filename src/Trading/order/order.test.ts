@@ -236,6 +236,20 @@ describe('Only what the form shows is sent', () => {
     expect(offered(form)).toBe(`price disclosed ${BASIC}`);
   });
 
+  test('An order of the day discloses its lots again, after a look at one that ends at once', async () => {
+    const form = await choose(orders.scrip(GOLD), { validity: 'IOC' });
+    form.SelValidity = 'DAY';
+    form.OnValidityChange();
+    expect(await send(form)).toMatchObject({ 12: '1', 13: '1', 16: '1' });
+  });
+
+  test('A stop loss of currencies discloses nothing, whatever its product', async () => {
+    const form = await choose(orders.scrip(DOLLAR), { type: 'SL LMT' });
+    form.SelProduct = 'INTRADAY';
+    form.OnProductTypeChange();
+    expect(offered(form)).toBe(`price trigger logout ${BASIC}`);
+  });
+
   test.each([SHARE, BSE_SHARE, FUTURE, OPTION, GOLD, DOLLAR])(
     'A contract chosen by hand offers what it offers from a watch list: %o',
     async (wanted) => {

@@ -35,7 +35,6 @@ export function fn_OnProductTypeChange(this: Order): void {
 /** Fields that an order with a second leg does not have, whatever the exchange offers for others. */
 export function HoldForSecondLeg(this: Order): void {
   if (!this.hasSecondLeg) return;
-  this.hasDiscQty = false;
   if (this.isMarginPlus) this.hasOrderType = false;
   else this.hasValidity = this.hasCOL = false;
 }

@@ -1,4 +1,3 @@
-import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, numberOr, sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -15,15 +14,10 @@ export function OnOrderTypesChange(this: Order): void {
   const { SelOrderTypes: orderType, SelExchange, SelInstrument, MarketSegmentId, SelValidity } = this;
   if (orderType === '') return;
   this.GetDetailsForOrderType(orderType);
-  const manager = exchanges();
   const isStopLoss = orderType === 'SL';
   this.SelTriggerPrice = isStopLoss ? fixed(0, this.Precision) : '';
-  if (isStopLoss) {
-    if (manager.IsSecondaryValidation(MarketSegmentId, '2')) this.hasDiscQty = false;
-  } else if (manager.IsPrimaryValidation(SelExchange, SelInstrument, MarketSegmentId, SelValidity)) {
-    this.hasDiscQty = true;
-  }
-  if (SelValidity === Constants.C_S_VALUE_IOC) this.hasDiscQty = false;
+  const discloses = exchanges().IsPrimaryValidation(SelExchange, SelInstrument, MarketSegmentId, SelValidity);
+  if (!isStopLoss && discloses) this.hasDiscQty = true;
   this.SelDiscQty = 0;
   this.hasPrice = true;
   this.HoldForSecondLeg();
