@@ -236,6 +236,28 @@ describe('The client knows what is known', () => {
   });
 });
 
+test('The narrowest phone shows every digit, and the field above its keyboard', async () => {
+  const page = await road.logIn({ path: SCREENS, width: 320, height: 568 });
+  const cut = () =>
+    page.evaluate(() =>
+      Array.from(document.querySelectorAll<HTMLInputElement>('.stepper input'))
+        .filter((field) => field.scrollWidth > field.clientWidth)
+        .map((field) => `${field.ariaLabel} ${field.value}`),
+    );
+  await open(page, textOf(scripOf(KINDS['commodity']!)));
+  expect(await cut()).toEqual([]);
+  await page.evaluate(() => window.openScreen('Main.MarketMain'));
+  await open(page, textOf(scripOf(SHARE)));
+  await button(page, 'Bracket order').tap();
+  const target = page.getByLabel('Target price', { exact: true });
+  await expect.poll(() => target.inputValue()).not.toBe('');
+  expect(await cut()).toEqual([]);
+  await target.tap();
+  await page.setViewportSize({ width: 320, height: 315 });
+  const submit = (await page.locator('ion-footer').last().boundingBox())!;
+  await expect.poll(async () => (await target.boundingBox())!.y + 44).toBeLessThan(submit.y);
+});
+
 /** At phone width, light and dark. */
 test.each([false, true])('How order entry looks, dark: %s', async (dark) => {
   const mode = dark ? 'dark' : 'light';
