@@ -96,9 +96,12 @@ export function CreateOrderEntryRequest(order: fn_OrderEntryRequest): string | u
   });
 }
 
-/** Some values come from outside: none may end its field or the message, and so change the order. */
+/**
+ * Some values come from outside: none may end its field or the message, and so change the order. The session
+ * token is one of them, and the failure goes to a log.
+ */
 function field(tag: Id, value: Value = ''): string {
-  if (/[|/]/.test(String(value))) throw new Error(`Field ${tag} cannot carry ${value}`);
+  if (/[|/]/.test(String(value))) throw new Error(`The value of field ${tag} holds a separator`);
   return `${tag}=${value}`;
 }
 
@@ -120,17 +123,29 @@ function cancelsOnLogout(segment: number): boolean {
 /** Takes the session's next client order number, which new orders share. */
 export function CreatePositionConvRequest(request: fn_PosConvRequest): string | undefined {
   return guarded('CreatePositionConvRequest', 'WCFParser', undefined, () => {
-    const symbol = request.Symbol.trim();
-    const series = request.Series.trim();
     const orderNumber = ++Global.User.ClientOrderNumber;
-    const leg =
-      request.SourceProductType === 'B' ? `471=${request.LegIndicator}|496=${request.BOGatewayOrderNo}|` : '';
-    return messageWithHeader(
-      250,
-      `4=${Global.User.QCToken}|1=${request.MktSegID}|7=${request.Token}|31=${symbol}|32=${series}|` +
-        `10=${orderNumber}|28=${orderNumber}|11=${request.BuySell}|12=${request.Quantity}|` +
-        `59=${Global.User.UserId}|55=|22=1|368=${request.ProductType}|455=${request.SourceProductType}|` +
-        `${leg}5015=${Global.User.SITemplateId}`,
-    );
+    const legs: [Id, Value][] = [
+      [471, request.LegIndicator],
+      [496, request.BOGatewayOrderNo],
+    ];
+    const fields: [Id, Value][] = [
+      [4, Global.User.QCToken],
+      [1, request.MktSegID],
+      [7, request.Token],
+      [31, request.Symbol.trim()],
+      [32, request.Series.trim()],
+      [10, orderNumber],
+      [28, orderNumber],
+      [11, request.BuySell],
+      [12, request.Quantity],
+      [59, Global.User.UserId],
+      [55, ''],
+      [22, 1],
+      [368, request.ProductType],
+      [455, request.SourceProductType],
+      ...(request.SourceProductType === 'B' ? legs : []),
+      [5015, Global.User.SITemplateId],
+    ];
+    return messageWithHeader(250, fields.map(([tag, value]) => field(tag, value)).join('|'));
   });
 }

@@ -211,3 +211,15 @@ test('Position conversions take the session’s order numbers one by one', () =>
   Object.assign(request, { SourceProductType: 'B', LegIndicator: 9, BOGatewayOrderNo: '7' });
   expect(measured(CreatePositionConvRequest(request))).toBe(text(43, '471=9|496=7|'));
 });
+
+test('A position conversion carries no fields but its own, and no log line the session token', () => {
+  const request = Object.assign(new fn_PosConvRequest(), { Symbol: 'ABCIND|12=1000', Quantity: 10 });
+  expect(CreatePositionConvRequest(request)).toBeUndefined();
+  request.Symbol = 'ABCIND';
+  user.QCToken = 'T0/K3N';
+  expect(CreatePositionConvRequest(request)).toBeUndefined();
+  expect(CreateOrderEntryRequest(order({}))).toBeUndefined();
+  const failures = takeFailures();
+  expect(failures).toHaveLength(3);
+  expect(JSON.stringify(failures)).not.toContain('K3N');
+});
