@@ -75,7 +75,7 @@ const waitingStrip = html`<div class="primary" aria-busy="true">
     <div class="card index-card"></div>
     <div class="card index-card"></div>
   </div>
-  <div class="card waiting-rows"></div>`;
+  <div class="card waiting-rows">${placeholder('loading')}</div>`;
 
 const invitation = (scope: MarketMainScope) => html`<section class="card invitation">
   <p>Log in to see your holdings and to trade.</p>

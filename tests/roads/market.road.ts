@@ -58,6 +58,10 @@ const followed = (kind: Kind) =>
     .map(({ symbol }) => symbol)
     .sort();
 
+/** What the first slide follows. */
+const STRIP = ['GOLD', 'Nifty 50', 'Nifty Bank', 'SENSEX', 'USDINR'];
+const HELD = ['ABCIND', 'DELTACO', 'KAVERISTL'];
+
 describe('Three slides, of which only the shown one costs anything', () => {
   const INDICES = [
     'BSE 100',
@@ -73,10 +77,8 @@ describe('Three slides, of which only the shown one costs anything', () => {
   test('for a client', async () => {
     const page = await road.logIn();
     await market(page).getByText('My holdings').waitFor();
-    await expect
-      .poll(() => followed('lastPrice'))
-      .toEqual(['GOLD', 'Nifty 50', 'Nifty Bank', 'SENSEX', 'USDINR']);
-    await expect.poll(() => followed('touchline')).toEqual(['ABCIND', 'DELTACO', 'KAVERISTL']);
+    await expect.poll(() => followed('lastPrice')).toEqual(STRIP);
+    await expect.poll(() => followed('touchline')).toEqual(HELD);
     await tab(page, 'Market');
     await expect.poll(() => followed('lastPrice')).toEqual(INDICES);
     await market(page).locator('.movers .scrip').nth(5).waitFor();
@@ -119,6 +121,11 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await expect.poll(() => followed('touchline')).toHaveLength(31);
   await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
   expect(followed('lastPrice').length).toBeLessThan(15);
+  const [highestRow] = await names(index);
+  expect(followed('lastPrice')).toContain(highestRow);
+  await index.locator('.scrips').evaluate((list) => list.scrollIntoView({ block: 'end' }));
+  await expect.poll(() => followed('lastPrice')).not.toContain(highestRow);
+  await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
   await choose(index, 'Index: SENSEX', 'Nifty Bank');
   await expect.poll(() => symbols(index).count()).toBe(10);
   move('OMEGABNK', 7.5);
@@ -144,6 +151,9 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
   move('OMEGABNK', 7);
   await index.locator('.scrip', { hasText: 'OMEGABNK' }).getByText('(7.00%)').waitFor();
+  await index.getByRole('button', { name: 'Back' }).tap();
+  await expect.poll(() => followed('lastPrice')).toEqual(STRIP);
+  await expect.poll(() => followed('touchline')).toEqual(HELD);
 });
 
 test('Movers are asked for again and again', async () => {
