@@ -9,7 +9,8 @@ const SOURCE = 'tr_ExchManager';
 
 /** Asks for what the client chose for orders and watch lists. Readers do without until it has come. */
 export function fn_FillUserPreference(): void {
-  const { UserCode, SITemplateId, QCToken } = Global.User;
+  const user = Global.User;
+  const { UserCode, SITemplateId, QCToken } = user;
   const fields = tagValues([
     [397, UserCode],
     [5015, SITemplateId],
@@ -18,7 +19,8 @@ export function fn_FillUserPreference(): void {
     Global.URL_TESSVALWCF,
     'GetUserPreferencesForApp',
     `${fields}/${QCToken}`,
-    fn_GetUserPreferencesForApp,
+    // what comes late is none of the next client's
+    (reply) => user === Global.User && fn_GetUserPreferencesForApp(reply),
   );
 }
 

@@ -124,3 +124,14 @@ test('preferences arrive by segment, and propose quantities', async () => {
   };
   expect(await SetPreferences(gold, 'BUY', 3)).toBe(20);
 });
+
+test('preferences that come late are not those of the next client', async () => {
+  const first = Global.User;
+  broker.behave('GetUserPreferencesForApp', { delay: 50, times: 1 });
+  fn_FillUserPreference();
+  await broker.receives('GetUserPreferencesForApp');
+  Global.User = new fn_User();
+  await new Promise((settle) => setTimeout(settle, 150));
+  expect(Global.User.OrderPrefDic).toBeUndefined();
+  Global.User = first;
+});
