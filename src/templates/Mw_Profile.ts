@@ -4,8 +4,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ProfileEntry } from '../Common/User';
 import { LISTS_DRAWER, type WatchListScope } from '../Controllers/ctrl_WatchList';
 import { addIcons, field } from '../framework';
-import { sameList } from '../Trading/watchlist/lists';
-import { isUnsaved } from '../Trading/watchlist/profileEditing';
+import { isUnsaved, sameList } from '../Trading/watchlist/lists';
 import { takesFocus } from './takesFocus';
 
 addIcons({ checkmark, close, pencilOutline, saveOutline, trashOutline });
@@ -58,7 +57,7 @@ function entry(scope: WatchListScope, list: ProfileEntry): TemplateResult {
     >
       ${list.ProfileName}
     </button>
-    ${isUnsaved(list) ? [button('Save', 'save-outline', () => Profiles.SaveProfile(list)), remove] : nothing}
+    ${isUnsaved(list) && !Profiles.isSaving ? [button('Save', 'save-outline', () => Profiles.SaveProfile(list)), remove] : nothing}
     ${list.IsEditRenameButtonVisible ? [button('Rename', 'pencil-outline', rename), remove] : nothing}
   </div>`;
 }

@@ -14,8 +14,7 @@ import { scripRows } from '../directives/scripRow';
 import { addIcons, barButton, chosen, drawer, placeholder, slideBox, titleBar } from '../framework';
 import type { fn_IndexDetails } from '../Trading/market/indexRow';
 import { OnClick } from '../Trading/market/indexRow';
-import { sameList } from '../Trading/watchlist/lists';
-import { isUnsaved } from '../Trading/watchlist/profileEditing';
+import { isUnsaved, sameList } from '../Trading/watchlist/lists';
 import { value } from './indexRows';
 import { Mw_Profile } from './Mw_Profile';
 import { SortBy } from './SortBy';
@@ -46,9 +45,9 @@ function listButtons(scope: WatchListScope): TemplateResult {
 }
 
 function editBar(scope: WatchListScope): TemplateResult {
-  const { Editing, ShownProfile } = scope.MarketModel;
+  const { Editing } = scope.MarketModel;
   const leave = () => Editing.checkChanges();
-  return titleBar(`Edit ${ShownProfile?.ProfileName ?? 'watch list'}`, {
+  return titleBar(`Edit ${Editing.List?.ProfileName ?? 'watch list'}`, {
     start: 'back',
     back: leave,
     end: html`<button class="quiet" @click=${leave}>Done</button>`,

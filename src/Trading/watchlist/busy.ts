@@ -1,18 +1,24 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 
-let waiting = 0;
+/** What the client waits for at the moment. */
+let awaited = new Set<Promise<unknown>>();
 
 /** The loader stands while anything of the watch lists waits for the server. */
 export async function whileBusy<T>(work: Promise<T>): Promise<T> {
-  if (waiting++ === 0) ScenaGlobal.Progress.showLoader();
+  const together = awaited;
+  if (together.size === 0) ScenaGlobal.Progress.showLoader();
+  together.add(work);
   try {
     return await work;
   } finally {
-    if (--waiting === 0) ScenaGlobal.Progress.hideLoader();
+    together.delete(work);
+    if (together === awaited && together.size === 0) ScenaGlobal.Progress.hideLoader();
   }
 }
 
-/** The client has left for another screen: what comes now is for later. */
+/** The client has gone on, to another list or screen: what comes now is for later. */
 export function hideBusy(): void {
-  if (waiting > 0) ScenaGlobal.Progress.hideLoader();
+  if (awaited.size === 0) return;
+  awaited = new Set();
+  ScenaGlobal.Progress.hideLoader();
 }

@@ -3,7 +3,7 @@ import type { ProfileEntry } from '../../Common/User';
 import { type ScripId, sameScrip } from '../helpers/scrip';
 import { whileBusy } from './busy';
 import { readDeviceList, writeDeviceList } from './deviceList';
-import { fetchScrips, sameList, saveList } from './lists';
+import { fetchScrips, isReadOnly, sameList, saveList } from './lists';
 import type { fn_MarketWatchModel } from './marketWatch';
 import type { fn_MWData } from './priceRows';
 import { forgetList } from './scripCache';
@@ -15,20 +15,25 @@ export class fn_ListEditing {
   /** The rows as they are being edited. */
   TempMWScripListNew: readonly fn_MWData[] = [];
   someChanges = false;
+  /** Whose scrips they are, also when another list has come meanwhile; a guest's have no list. */
+  List: ProfileEntry | undefined;
+  /** As they were. Each edit has an array of its own, which tells it from later ones. */
   private before: readonly fn_MWData[] = [];
-  private isSaving = false;
+  /** The same of the edit that is on its way to the server. */
+  private saved: readonly fn_MWData[] | undefined;
 
   constructor(private readonly model: fn_MarketWatchModel) {}
 
   TempMWScripListForReordering(): void {
-    this.before = this.model.MWScripList;
+    this.List = this.model.ShownProfile;
+    this.before = [...this.model.MWScripList];
     this.TempMWScripListNew = this.before;
     this.someChanges = false;
   }
 
   ReorderItemTempMWScripList(from: number, to: number): void {
     if (from === to) return;
-    if (this.model.isReadOnly) alert('Cannot rearrange default profile');
+    if (this.isReadOnly) alert('Cannot rearrange default profile');
     else if (this.TempMWScripListNew.length <= 1) alert('More then one scrips are required for rearrange.');
     else this.change(moved(this.TempMWScripListNew, from, to));
   }
@@ -39,8 +44,12 @@ export class fn_ListEditing {
   }
 
   private yesCallbackForDelete(row: fn_MWData): void {
-    if (this.model.isReadOnly) alert('Cannot remove scrip from system profile.');
+    if (this.isReadOnly) alert('Cannot remove scrip from system profile.');
     else this.change(this.TempMWScripListNew.filter((other) => other !== row));
+  }
+
+  private get isReadOnly(): boolean {
+    return this.List !== undefined && isReadOnly(this.List);
   }
 
   private change(rows: readonly fn_MWData[]): void {
@@ -67,13 +76,12 @@ export class fn_ListEditing {
   }
 
   async SaveUpdatedprofile(): Promise<void> {
-    if (this.isSaving) return;
-    const { model, before, TempMWScripListNew: rows } = this;
-    const { ShownProfile: list } = model;
-    this.isSaving = true;
+    const { model, List: list, before, TempMWScripListNew: rows } = this;
+    if (!this.someChanges || this.saved === before) return;
+    this.saved = before;
     const edit = { before: before.map(idOfRow), after: rows.map(idOfRow) };
     const isSaved = await whileBusy(list ? save(list, edit) : saveOnDevice(edit));
-    this.isSaving = false;
+    if (this.saved === before) this.saved = undefined;
     // the client can try again
     if (isSaved === undefined) return tellNoAnswer();
     if (isSaved) {
@@ -83,7 +91,7 @@ export class fn_ListEditing {
     alert(isSaved ? 'Watchlist updated successfully.' : 'Watchlist not updated successfully.');
     // the client may have left meanwhile, and chosen another list
     if (this.before === before) {
-      if (isSaved) model.showRows(rows);
+      if (isSaved && (!list || sameList(list, model.ShownProfile))) model.showRows(rows);
       this.close();
     }
     if (isSaved && sameList(list, model.SelectedProfile)) await model.LoadProfileScrips(list!);
@@ -112,7 +120,8 @@ const idOfRow = (row: fn_MWData): ScripId => row.ScripDetail.ScripDet;
 /** Another device may have changed the list since it was loaded here. */
 async function save(list: ProfileEntry, edit: Edit): Promise<boolean | undefined> {
   const text = await fetchScrips(list);
-  return text === undefined ? undefined : saveList(list, merged(edit, readScripIds(text)));
+  // even an empty list has a header: an empty text says nothing about its scrips
+  return text ? saveList(list, merged(edit, readScripIds(text))) : undefined;
 }
 
 async function saveOnDevice(edit: Edit): Promise<boolean> {

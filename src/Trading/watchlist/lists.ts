@@ -53,14 +53,23 @@ export function isSystemList({
   return sameId(ProfileId, Global.Constants.C_S_SYSTEM_PROFILEID) || ProfileName === systemName();
 }
 
+export const isUnsaved = ({ ProfileId }: ProfileEntry) =>
+  sameId(ProfileId, Global.Constants.C_S_INVALIDPROFILEID);
+
 /** Fetches the names of the client's lists into the session; false when they did not come. */
 export async function fetchLists(): Promise<boolean> {
   const user = Global.User;
   const reply = await askTrading('GetProfileList', `${tagValues(clientFields())}|`);
   if (!reply?.ResponseStatus || Global.User !== user) return false;
+  const unsaved = user.ProfileList.find(isUnsaved);
   fn_GetProfileListCompleted(user, reply.ResponseString);
+  if (unsaved && !isListed(unsaved.ProfileName)) user.ProfileList.push(unsaved);
   return true;
 }
+
+/** The client has a list of that name on the server. */
+export const isListed = (name: string): boolean =>
+  Global.User.ProfileList.some((list) => list.ProfileName === name && !isUnsaved(list));
 
 /** One list for each index that this client may see. */
 export function indexLists(): ProfileEntry[] {

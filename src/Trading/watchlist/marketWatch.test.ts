@@ -177,11 +177,13 @@ describe('A scrip is deleted', () => {
     expect(desk.alerts).toEqual(['Atleast one scrip is required.']);
   });
 
-  test('or comes back when the server refuses', async () => {
+  test.each([
+    ['the server refuses', { ResponseStatus: true, ResponseString: '1', ResponseCode: '' } as const],
+    ['nothing can be reached', 'error' as const],
+  ])('or comes back when %s', async (_, answer) => {
     await model.Activate();
-    desk.broker.behave('DeleteMarketWatchProfileScrip', {
-      answer: { ResponseStatus: true, ResponseString: '1', ResponseCode: '' },
-    });
+    desk.broker.behave('DeleteMarketWatchProfileScrip', { answer });
+    if (answer === 'error') desk.broker.behave('GetProfileScripsForApps', { answer });
     model.deleteItem(rowOf('SURYAENRG'));
     await settled(() => expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']));
     expect(desk.alerts).toEqual(['Watchlist not updated successfully.']);
@@ -233,6 +235,41 @@ describe('An edited list', () => {
     expect([shown(), slides]).toEqual([['KAVERISTL', 'PRITHVIMN'], []]);
     await choose('1');
     expect(shown()).toEqual(['SURYAENRG', 'ABCIND', 'XYZPOWER']);
+  });
+
+  test('is saved under its own name, also when the list chosen before comes meanwhile', async () => {
+    desk.broker.behave('GetProfileScripsForApps', { delay: 60, times: 1 });
+    const coming = choose('2');
+    model.Editing.TempMWScripListForReordering();
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    await coming;
+    await model.Editing.SaveUpdatedprofile();
+    expect(symbolsOf(serverList('1').scrips)).toEqual(['SURYAENRG', 'ABCIND', 'XYZPOWER', 'GOLD']);
+    expect(symbolsOf(serverList('2').scrips)).toEqual(['KAVERISTL', 'PRITHVIMN']);
+    expect([model.ShownProfile?.ProfileName, shown()]).toEqual(['METALS', ['KAVERISTL', 'PRITHVIMN']]);
+  });
+
+  test('does not disturb the next one, which begins before it is saved', async () => {
+    desk.broker.behave('SaveMarketWatchProfile', { delay: 60, times: 1 });
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    const first = model.Editing.SaveUpdatedprofile();
+    model.Deactivate();
+    await model.Activate();
+    model.Editing.TempMWScripListForReordering();
+    model.Editing.tempDeleteMWScripList(rowOf('ABCIND'));
+    await first;
+    expect([model.Editing.someChanges, slides]).toEqual([true, []]);
+    await model.Editing.SaveUpdatedprofile();
+    expect(symbolsOf(serverList('1').scrips)).toEqual(['XYZPOWER', 'SURYAENRG', 'GOLD']);
+  });
+
+  test('loses no scrip to a server that says nothing of them', async () => {
+    const nothing = { ResponseStatus: true, ResponseString: '', ResponseCode: '' };
+    desk.broker.behave('GetProfileScripsForApps', { answer: nothing, times: 1 });
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    await model.Editing.SaveUpdatedprofile();
+    expect(desk.broker.received('SaveMarketWatchProfile')).toEqual([]);
+    expect(model.Editing.someChanges).toBe(true);
   });
 
   test('is forgotten when the client leaves the screen, and nothing is saved without a change', async () => {
@@ -299,6 +336,43 @@ describe('A client’s lists', () => {
     await model.Profiles.SaveProfile(listOf('-1')!);
     expect(serverList('3').name).toBe('BANKS');
     expect(listOf('-1')).toBeUndefined();
+  });
+});
+
+describe('What another device did, or the server without an answer,', () => {
+  beforeEach(async () => {
+    await model.Activate();
+    for (const change of ['Save', 'Rename', 'Remove'])
+      desk.broker.behave(`${change}MarketWatchProfile`, { answer: 'error' });
+  });
+
+  test('counts as done', async () => {
+    const lists = watchLists(desk.broker.world).get('ASHA01')!;
+    lists.push({ id: '3', name: 'BANKS', scrips: [] });
+    model.Profiles.NewProfileName = 'banks';
+    await model.Profiles.AddAndSaveNewProfile();
+    expect(names()).toEqual(['MY STOCK', 'NIFTY 50', 'ENERGY', 'METALS', 'BANKS']);
+
+    serverList('3').name = 'MONEY';
+    listOf('3')!.ProfileNameDisplay = 'money';
+    await model.Profiles.RenameProfile(listOf('3')!, true);
+    lists.pop();
+    model.Profiles.RemoveProfile(listOf('3')!);
+    await settled(() => expect(desk.alerts.at(-1)).toBe('Profile deleted successfully'));
+    expect(desk.alerts).toContain('Watchlist added successfully.');
+    expect(desk.alerts).toContain('Profile renamed successfully');
+    expect(names()).toEqual(['MY STOCK', 'NIFTY 50', 'ENERGY', 'METALS']);
+  });
+
+  test('takes a list away that the client wants to see', async () => {
+    watchLists(desk.broker.world).get('ASHA01')!.pop();
+    await choose('2');
+    expect(model.state).toBe('failed');
+    await model.Activate();
+    expect([names(), model.ShownProfile?.ProfileName]).toEqual([
+      ['MY STOCK', 'NIFTY 50', 'ENERGY'],
+      'ENERGY',
+    ]);
   });
 });
 

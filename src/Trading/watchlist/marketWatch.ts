@@ -4,7 +4,7 @@ import { sameId } from '../../Common/numbers';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScreenScope, Timer } from '../../framework/types';
 import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
-import type { fn_Scrip, ScripId } from '../helpers/scrip';
+import type { fn_Scrip } from '../helpers/scrip';
 import { hideBusy, whileBusy } from './busy';
 import { fetchDeviceScrips, readDeviceList, removeFromDeviceList } from './deviceList';
 import { fn_ListEditing, moved } from './listEditing';
@@ -93,12 +93,12 @@ export class fn_MarketWatchModel {
   /** Runs whenever the screen is entered. `wanted` is the list that another screen has asked for. */
   async Activate(wanted?: unknown): Promise<void> {
     const { QCToken } = Global.User;
-    this.prices.start();
     if (this.session !== QCToken) {
       this.session = QCToken;
       this.chosen = undefined;
       this.showScrips([], 'loading');
     }
+    this.prices.start();
     const list = (this.chosen && listOf(wanted)) ?? this.chosen;
     if (this.isGuest) await this.LoadDeviceList();
     else if (list) await this.ReloadProfile(list);
@@ -122,11 +122,11 @@ export class fn_MarketWatchModel {
   /** The lists, and the scrips of the one to begin with. */
   async LoadProfileList(wanted?: unknown): Promise<void> {
     const user = Global.User;
+    const load = ++this.loads;
     void fetchIndexLists().then(this.Scope.refresh);
-    if (user.ProfileList.length === 0 && !(await whileBusy(fetchLists()))) {
-      this.showScrips([], 'failed');
-      return;
-    }
+    const areThere = user.ProfileList.length > 0 || (await whileBusy(fetchLists()));
+    if (load !== this.loads) return;
+    if (!areThere) return this.showScrips([], 'failed');
     const preferred = user.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
     await this.LoadProfileScrips(listOf(wanted) ?? listOf(preferred) ?? systemList());
   }
@@ -140,11 +140,21 @@ export class fn_MarketWatchModel {
 
   /** Another screen may have added a scrip, and a trade may have changed the holdings. */
   private async ReloadProfile(list: ProfileEntry): Promise<void> {
+    if (this.state === 'failed' && !(await this.isStillListed(list))) return;
     if (isHoldings(list)) forgetHoldings();
     const known = Global.MWScripList.getItem(list.ProfileId);
     const isUnchanged = list.IsIndex || known?.ScripCnt === this.MWScripList.length;
     if (this.isShown(list) && isUnchanged) this.CheckForSorting();
     else await this.LoadProfileScrips(list);
+  }
+
+  /** A list that did not come may have been removed on another device; then the first one takes its place. */
+  private async isStillListed(list: ProfileEntry): Promise<boolean> {
+    const load = ++this.loads;
+    const isGone = !list.IsIndex && (await whileBusy(fetchLists())) && !listOf(list.ProfileId);
+    if (load !== this.loads) return false;
+    if (isGone) await this.LoadProfileList();
+    return !isGone;
   }
 
   private isShown(list: ProfileEntry): boolean {
@@ -156,10 +166,14 @@ export class fn_MarketWatchModel {
     const load = ++this.loads;
     const isReload = this.isShown(list);
     this.chosen = list;
+    hideBusy();
     const scrips = await (isReload ? loadScrips(list) : whileBusy(loadScrips(list)));
     if (load !== this.loads || (isReload && !scrips)) return;
     this.shown = list;
-    if (!isReload) this.View.toTop();
+    if (!isReload) {
+      this.prices.toggle();
+      this.View.toTop();
+    }
     this.showScrips(scrips ?? [], scrips ? 'shown' : 'failed');
     this.CheckForSorting();
   }
@@ -181,17 +195,18 @@ export class fn_MarketWatchModel {
     this.prices.fill(scrips);
   }
 
-  /** The stored sort orders the rows once; prices that come later do not. */
+  /** The stored sort orders the rows once, and a new list again with its first prices; later ones do not. */
   private CheckForSorting(): void {
     this.sorting?.cancel();
     const sort = isArranged() ? undefined : readSort();
     if (!sort) return;
     const apply = () => this.SortRows(sort.column, sort.columnorder);
-    if (sort.column === SORTED_BY_SYMBOL) apply();
-    else this.sorting = this.Scope.after(PRICES_COME_MS, apply);
+    apply();
+    if (sort.column !== SORTED_BY_SYMBOL) this.sorting = this.Scope.after(PRICES_COME_MS, apply);
   }
 
   SortRows(column: SortColumn, order: SortOrder): void {
+    this.sorting?.cancel();
     this.showRows(sorted(this.MWScripList, column, order));
   }
 
@@ -216,23 +231,29 @@ export class fn_MarketWatchModel {
     else if (this.isReadOnly) alert('Cannot remove scrip from system profile.');
     else {
       const { ShownProfile: list } = this;
-      const scrip = row.ScripDetail.ScripDet;
+      const place = this.MWScripList.indexOf(row);
+      row.Visible = false;
       this.showRows(this.MWScripList.filter((other) => other !== row));
-      if (list) void this.DeleteScrip(list, scrip);
-      else removeFromDeviceList(scrip);
+      if (list) void this.DeleteScrip(list, row, place);
+      else removeFromDeviceList(row.ScripDetail.ScripDet);
     }
   }
 
-  private async DeleteScrip(list: ProfileEntry, scrip: ScripId): Promise<void> {
+  private async DeleteScrip(list: ProfileEntry, row: fn_MWData, place: number): Promise<void> {
+    const scrip = row.ScripDetail.ScripDet;
     rememberRemovedScrip(list.ProfileId, scrip);
     if (await deleteScrip(list, scrip)) return;
     alert('Watchlist not updated successfully.');
     forgetList(list.ProfileId);
+    // without a network the list does not come anew
+    const rows = this.MWScripList;
+    if (this.isShown(list)) this.showRows([...rows.slice(0, place), row, ...rows.slice(place)]);
     if (sameList(list, this.chosen)) await this.LoadProfileScrips(list);
   }
 
   showReorder(): void {
     this.shouldShowReorder = !this.shouldShowReorder;
+    this.sorting?.cancel();
     this.prices.toggle();
   }
 

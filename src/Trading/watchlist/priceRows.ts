@@ -126,7 +126,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
       const row = this.byScrip.get(scrip.ScripDet);
       if (!row || kept.has(row)) return new fn_MWData(scrip);
       kept.add(row);
-      return Object.assign(row, { ScripDetail: scrip, Visible: false });
+      return Object.assign(row, { ScripDetail: scrip });
     });
     this.show(rows);
   }

@@ -1,10 +1,20 @@
 import { alert, confirm } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
-import { readNumber, sameId } from '../../Common/numbers';
+import { readNumber } from '../../Common/numbers';
 import { messageText } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import { whileBusy } from './busy';
-import { fetchLists, isSystemList, listOf, removeList, renameList, sameList, saveList } from './lists';
+import {
+  fetchLists,
+  isListed,
+  isSystemList,
+  isUnsaved,
+  listOf,
+  removeList,
+  renameList,
+  sameList,
+  saveList,
+} from './lists';
 import type { fn_MarketWatchModel } from './marketWatch';
 import { forgetList } from './scripCache';
 
@@ -16,6 +26,8 @@ const NAME = /^[0-9A-Za-z]{1,8}$/;
 /** The client's own watch lists: new ones, other names, and lists that he no longer wants. */
 export class fn_ProfileEditing {
   NewProfileName = '';
+  /** A new list is on its way to the server. */
+  isSaving = false;
 
   constructor(private readonly model: fn_MarketWatchModel) {}
 
@@ -61,10 +73,19 @@ export class fn_ProfileEditing {
 
   /** A list that the server refuses stays unsaved until the client saves it again or removes it. */
   async SaveProfile(list: ProfileEntry): Promise<void> {
+    if (this.isSaving) return;
+    this.isSaving = true;
     const isSaved = await whileBusy(saveList(list, []));
-    // there it gets its id
-    if (isSaved) await whileBusy(fetchLists());
-    this.tell(isSaved ? 'Watchlist added successfully.' : 'Watchlist not added successfully.');
+    // there it gets its id, and it may have got it although no answer came
+    await whileBusy(fetchLists());
+    this.isSaving = false;
+    const isAdded = isSaved || isListed(list.ProfileName);
+    this.tell(isAdded ? 'Watchlist added successfully.' : 'Watchlist not added successfully.');
+  }
+
+  /** Whether the lists are now as they should be: an answer may be lost, or another device quicker. */
+  private async isDone(change: Promise<boolean | undefined>, isSo: () => boolean): Promise<boolean> {
+    return (await whileBusy(change)) || ((await whileBusy(fetchLists())) && isSo());
   }
 
   /** Without `isConfirmed` the client has thought better of it. */
@@ -79,9 +100,11 @@ export class fn_ProfileEditing {
     if (refusal) alert(refusal);
     const newName = name.toUpperCase();
     if (refusal || newName === list.ProfileName) return this.closeRenaming(list);
-    if (!(await whileBusy(renameList(list, newName)))) return this.tell('Cannot rename the profile');
-    list.ProfileName = newName;
-    this.closeRenaming(list);
+    const now = () => listOf(list.ProfileId) ?? list;
+    if (!(await this.isDone(renameList(list, newName), () => now().ProfileName === newName)))
+      return this.tell('Cannot rename the profile');
+    now().ProfileName = newName;
+    this.closeRenaming(now());
     this.tell('Profile renamed successfully');
   }
 
@@ -98,7 +121,8 @@ export class fn_ProfileEditing {
 
   private async yesCallbackDeleteProfile(list: ProfileEntry): Promise<void> {
     if (isUnsaved(list)) return this.drop(list);
-    if (!(await whileBusy(removeList(list)))) return this.tell('Profile not removed');
+    if (!(await this.isDone(removeList(list), () => !listOf(list.ProfileId))))
+      return this.tell('Profile not removed');
     forgetList(list.ProfileId);
     this.drop(list);
     this.tell('Profile deleted successfully');
@@ -118,6 +142,3 @@ export class fn_ProfileEditing {
     this.model.Scope.refresh();
   }
 }
-
-export const isUnsaved = ({ ProfileId }: ProfileEntry) =>
-  sameId(ProfileId, Global.Constants.C_S_INVALIDPROFILEID);
