@@ -1,7 +1,30 @@
+import { createHash } from 'node:crypto';
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+
+/**
+ * Only scripts of the application run: whatever slips into the page from outside stays dead. Addresses are left
+ * open, because servers and content vendors are known only after the start.
+ */
+const contentSecurityPolicy: Plugin = {
+  name: 'content-security-policy',
+  transformIndexHtml: {
+    order: 'post',
+    handler(page) {
+      const inline = Array.from(page.matchAll(/<script>(.*?)<\/script>/gs), ([, code = '']) => {
+        const hash = createHash('sha256').update(code.replaceAll('\r\n', '\n')).digest('base64');
+        return ` 'sha256-${hash}'`;
+      });
+      const content = `script-src 'self'${inline.join('')}; object-src 'none'; base-uri 'none'; form-action 'none'`;
+      const attrs = { 'http-equiv': 'Content-Security-Policy', content };
+      return [{ tag: 'meta', attrs, injectTo: 'head-prepend' }];
+    },
+  },
+};
 
 export default defineConfig({
   base: './',
+  plugins: [contentSecurityPolicy],
   build: {
     target: 'es2022',
     assetsInlineLimit: 0,

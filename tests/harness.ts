@@ -90,7 +90,9 @@ export class Road {
     page.on('console', (line) => {
       // calls that a test lets fail are the application's to handle; a missing file of its own is not
       const isCall = line.location().url.includes('.svc/');
-      if (line.type() === 'error' && !isCall)
+      // the sanitiser meets the handlers in outside markup before it drops them, and the browser tells of each
+      const isDropped = line.text().startsWith('Executing inline event handler violates');
+      if (line.type() === 'error' && !isCall && !isDropped)
         this.errors.push(`Console: ${line.text()} ${line.location().url}`);
     });
     if (view.slowdown) {

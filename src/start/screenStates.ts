@@ -23,6 +23,9 @@ const FIXED_STATES: ScreenState[] = [
   },
 ];
 
+/** They are built anew for each visit: what a client typed there must not stay behind in the page. */
+const TAKES_SECRETS = ['Login', 'ForgotPassword'];
+
 /** Makes the server's menu into screens. A record that cannot be one costs only itself. */
 export function CreateStates(): void {
   for (const state of [...menuItemService.getMenus().map(stateOf), ...FIXED_STATES]) {
@@ -32,12 +35,13 @@ export function CreateStates(): void {
 
 export function stateOf(record: MenuRecord): ScreenState {
   const isFrame = String(record.nAbstract) === '1';
+  const isKept = String(record.nCacheView) === '1' && !TAKES_SECRETS.includes(record.sTemplateURL);
   return {
     name: record.sMenuName,
     url: record.sMenuURL,
     template: record.sTemplateURL,
     controller: record.sController,
-    cached: isFrame || String(record.nCacheView) === '1',
+    cached: isFrame || isKept,
     abstract: isFrame,
   };
 }

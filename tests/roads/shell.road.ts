@@ -117,10 +117,11 @@ test('A screen that cannot be loaded is tried again, and one that takes long is 
     await strip(page).getByText('More').tap();
     await page.getByRole('dialog', { name: 'All screens' }).getByText('Market timings').tap();
   };
-  const code = /ExchangeTime.*\.js/;
+  const code = /\/ExchangeTime.*\.js/;
   await page.route(code, (route) => route.abort());
   await open();
   await page.getByText('This screen could not be loaded. Please try again.').waitFor();
+  await road.broker.receives('LogError');
   expect(road.takeErrors()).not.toEqual([]);
 
   await page.unroute(code);
