@@ -2,6 +2,7 @@ import { Global } from '../Common/Global';
 import { openGuestStart } from '../Common/login/firstScreen';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
+import { plainField, tagValues } from '../Common/text';
 import type { TopicRequest } from './pushNotifications';
 
 const PLATFORM_CODES: Record<string, number> = { Android: 1, iOS: 2 };
@@ -77,6 +78,6 @@ export function SaveUserUDIDKey(userType: 'R' | 'G' | 'A'): void {
 
 /** A fact that is not known yet goes as "null". */
 function post(method: string, fields: [number, unknown][]): void {
-  const text = fields.map(([tag, value]) => `${tag}=${value}`).join('|');
+  const text = tagValues(fields.map(([tag, value]) => [tag, plainField(String(value))]));
   Global.CommonMethods.AjaxCall(Global.URL_TESSVALWCF, method, text);
 }

@@ -47,13 +47,13 @@ test('the server learns which device a client uses, and how to send it messages'
   vi.spyOn(Global.CommonMethods, 'AjaxCall').mockImplementation((_url, method, text) => {
     sent.push(`${method} ${text}`);
   });
-  phone.facts = async () => ({ version: '8.1', manufacturer: 'Maker', model: 'Phone 5', id: 'PHONE-1' });
+  phone.facts = async () => ({ version: '8.1', manufacturer: 'Maker', model: 'Phone 5/64', id: 'PHONE-1' });
   await GetDeviceInfo();
   Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', GroupId: 'HO' });
   SaveUserUDIDKey('A');
   SaveUserUDIDKey('R');
   const login =
-    'SetRegisteredUserLoginInfo 397=ASHA01|5004=HO|672=null|673=null|674=PHONE-1|675=Android|676=8.1.0|677=Maker|678=Phone 5|680=null';
+    'SetRegisteredUserLoginInfo 397=ASHA01|5004=HO|672=null|673=null|674=PHONE-1|675=Android|676=8.1.0|677=Maker|678=Phone 5-64|680=null';
   expect(sent).toEqual([login]);
 
   sent.length = 0;

@@ -6,7 +6,7 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { openDesk } from '../../Common/login/fixture';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { ProfileEntry } from '../../Common/User';
+import { fn_User, type ProfileEntry } from '../../Common/User';
 import { addToDeviceList, readDeviceList } from './deviceList';
 import { addToList, listOf } from './lists';
 import { fn_MarketWatchModel } from './marketWatch';
@@ -270,6 +270,16 @@ describe('An edited list', () => {
     await model.Editing.SaveUpdatedprofile();
     expect(desk.broker.received('SaveMarketWatchProfile')).toEqual([]);
     expect(model.Editing.someChanges).toBe(true);
+  });
+
+  test('never goes into the lists of whoever logs in before it is saved', async () => {
+    desk.broker.behave('GetProfileScripsForApps', { delay: 60, times: 1 });
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    const saving = model.Editing.SaveUpdatedprofile();
+    Global.User = new fn_User();
+    logIn();
+    await saving;
+    expect(desk.broker.received('SaveMarketWatchProfile')).toEqual([]);
   });
 
   test('is forgotten when the client leaves the screen, and nothing is saved without a change', async () => {
