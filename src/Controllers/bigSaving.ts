@@ -58,6 +58,8 @@ async function openRelienceMFReport(): Promise<void> {
 }
 
 async function getEncryptedPara(details: string[]): Promise<string> {
+  // without his addresses the details would go to whoever serves the application
+  if (!Global.MorvaneRelianceMFEncrypt || !Global.MorvaneRelianceMF) return '';
   const data = JSON.stringify(details.map((value) => ({ value })));
   const answer = await fetch(
     `${Global.MorvaneRelianceMFEncrypt}revevaserver/ssapipostnew/rmf/prod/SimplySave/Encrypt`,
