@@ -204,7 +204,7 @@ export const menu: MenuEntry[] = [
   hidden('QuoteDetails', 'QuoteDetails', 'QuoteDetailsCtrl'),
   hidden('Chart', 'Chart', 'ChartCtrl'),
   hidden('Index', 'Index', 'IndexCtrl'),
-  hidden('SymbolLookUp', 'SymbolLookUp', 'LookUpCtrl'),
+  hidden('SymbolLookUp', 'SymbolLookUp', 'LookUpCtrl', { name: 'Find a scrip' }),
   hidden('Network', 'NetworkError', 'Networkctrl'),
   hidden('Market', 'Market', 'MarketCtrl'),
 ];
