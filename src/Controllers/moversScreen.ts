@@ -18,13 +18,13 @@ export interface MoversScope extends ScreenScope {
 
 const FIRST_LIST: TopListSelection = { RequestType: 1, MktSegId: '' };
 
-/** The screen of a full list. Coming back from a quote shows the list that was first asked for. */
+/** The screen of a full list. Coming back from a quote shows the list that the client has left. */
 export function showMovers(
   scope: MoversScope,
   screen: string,
   make: (selection: TopListSelection) => MoversModel,
 ): void {
-  const { Handles } = ScenaGlobal;
+  const { Handles, LastVisitedMenuData } = ScenaGlobal;
   const selection = screenParameter(screen) as TopListSelection | null;
   const model = make(selection?.RequestType ? selection : FIRST_LIST);
   scope.MoversModel = model;
@@ -36,5 +36,8 @@ export function showMovers(
     act: (action, row) => void openWithScrip(action, row),
   };
   scope.on('ScreenEnter', () => model.Activate());
-  scope.on('ScreenBeforeLeave', () => model.DestroyView());
+  scope.on('ScreenBeforeLeave', () => {
+    LastVisitedMenuData.setItem(screen, model.Selection);
+    model.DestroyView();
+  });
 }

@@ -6,23 +6,26 @@ const CASH = ['1', '3', '15'];
 
 /**
  * The one header of a scrip, wherever its name stands: symbol and series over exchange and contract. A look-up
- * also shows the description: `scripDetail(scrip, { description: true })`.
+ * also shows the description: `scripDetail(scrip, { description: true })`. A `note` stands beside the contract.
  */
-export const scripDetail = (scrip: fn_Scrip, { description = false } = {}): TemplateResult =>
+export const scripDetail = (
+  scrip: fn_Scrip,
+  { description = false, note }: { description?: boolean; note?: string | undefined } = {},
+): TemplateResult =>
   html`<span class="scrip-name">
     <strong>${scrip.DisplaySymbol}${series(scrip)}</strong>
-    <small><span class="tag">${scrip.DisplayExchange}</span> ${contract(scrip)}</small>
+    <small><span class="tag">${scrip.DisplayExchange}</span> ${contract(scrip, note)}</small>
     ${description && scrip.SecurityDesc ? html`<small>${scrip.SecurityDesc}</small>` : nothing}
   </span>`;
 
 const series = ({ Series }: fn_Scrip) =>
   Series && Series !== 'NA' && Series !== 'XX' ? html`<sup>${Series}</sup>` : nothing;
 
-function contract(scrip: fn_Scrip): string {
-  if (CASH.includes(String(scrip.ScripDet?.MktSegId))) return 'Equity';
+function contract(scrip: fn_Scrip, note?: string): string {
+  if (CASH.includes(String(scrip.ScripDet?.MktSegId))) return note ?? 'Equity';
   const { DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument } = scrip;
   const strike = DisplayStrikePrice.replace(WHOLE, '');
-  return [DisplayExpiryDate, strike, DisplayOptionType, DisplayInstrument].filter(Boolean).join(' ');
+  return [DisplayExpiryDate, strike, DisplayOptionType, DisplayInstrument, note].filter(Boolean).join(' ');
 }
 
 /** "24400.00" is read as 24400, and leaves a phone's row the place for "CE". */

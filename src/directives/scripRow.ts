@@ -36,21 +36,26 @@ export interface ScripRowActions<Row extends ShownScrip> {
  *
  *     ${scripRows(scope.MarketModel.MWScripList, scope.rowActions)}
  *
- * `details` draws what an open row tells of its scrip besides.
+ * `details` draws what an open row tells of its scrip besides; `note` is a word that every row has beside its
+ * contract.
  * A redraw touches only rows that have changed and are in view or near it.
  */
 export const scripRows = <Row extends ShownScrip>(
   rows: readonly Row[],
   actions: ScripRowActions<Row>,
   details?: Details<Row>,
+  note?: Note<Row>,
 ): TemplateResult =>
   html`<div class="card scrips" role="list">
-    ${longList(rows, ROW_HEIGHT, (row) => scripRow(row, actions as ScripRowActions<never>, details as Details<never>))}
+    ${longList(rows, ROW_HEIGHT, (row) =>
+      scripRow(row, actions as ScripRowActions<never>, details as Details<never> | undefined, note?.(row)),
+    )}
   </div>`;
 
 const ROW_HEIGHT = 65;
 
 type Details<Row> = (row: Row) => TemplateResult;
+type Note<Row> = (row: Row) => string;
 
 class ScripRowDirective extends Directive {
   private row?: ShownScrip;
@@ -62,9 +67,12 @@ class ScripRowDirective extends Directive {
   private trend?: string;
   private isOpen?: boolean;
   private line?: string;
+  private note?: string;
 
-  render(row: ShownScrip, actions: ScripRowActions<never>, details?: Details<never>): unknown {
+  render(row: ShownScrip, actions: ScripRowActions<never>, details?: Details<never>, note?: string): unknown {
     if (
+      // what an open row tells besides may change with every quote
+      !(row.Visible && details) &&
       row === this.row &&
       row.ScripDetail === this.scrip &&
       row.LTP === this.price &&
@@ -73,6 +81,7 @@ class ScripRowDirective extends Directive {
       row.PercChngDataTrend === this.trend &&
       row.Visible === this.isOpen &&
       row.Chart?.path === this.line &&
+      note === this.note &&
       actions === this.actions
     )
       return noChange;
@@ -85,10 +94,12 @@ class ScripRowDirective extends Directive {
     this.trend = row.PercChngDataTrend;
     this.isOpen = row.Visible;
     this.line = row.Chart?.path;
+    this.note = note;
     return rowTemplate(
       row,
       actions as unknown as ScripRowActions<ShownScrip>,
       details as Details<ShownScrip> | undefined,
+      note,
     );
   }
 }
@@ -97,18 +108,20 @@ const scripRow: (
   row: ShownScrip,
   actions: ScripRowActions<never>,
   details?: Details<never>,
+  note?: string,
 ) => DirectiveResult = directive(ScripRowDirective);
 
 function rowTemplate(
   row: ShownScrip,
   actions: ScripRowActions<ShownScrip>,
   details?: Details<ShownScrip>,
+  note?: string,
 ): TemplateResult {
   const { ScripDetail: scrip } = row;
   const seen = actions.seen && inView((isInView) => actions.seen!(row, isInView));
   return html`<div class="scrip" role="listitem" ${seen}>
     <button class="scrip-line" aria-expanded=${row.Visible} @click=${() => actions.toggle(row)}>
-      ${scripDetail(scrip)}
+      ${scripDetail(scrip, { note })}
       ${sparkline(row)}
       ${Number(row.LTP) === 0 ? noPrice : price(row)}
     </button>

@@ -1,7 +1,10 @@
 import { html, type TemplateResult } from 'lit-html';
+import { scripDetail } from '../directives/scripDetail';
 import { sparkline } from '../directives/sparkline';
 import { groupDigits } from '../Trading/helpers/prices';
+import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { type fn_IndexDetails, OnClick } from '../Trading/market/indexRow';
+import '../directives/scripRow.css';
 import './indexRows.css';
 
 /** "24,812.35" over "+110.35 (0.42%)"; a dash before the first value has come. */
@@ -14,11 +17,14 @@ export const change = (row: fn_IndexDetails): TemplateResult =>
 /** One index in a list; a tap opens its members, or the quote of a scrip. */
 export const indexRow = (
   row: fn_IndexDetails,
-): TemplateResult => html`<button class="plain index-row" @click=${() => OnClick(row)}>
-  <span><strong>${row.ScripDetail.Symbol}</strong><small>${row.ScripDetail.ExchangeName}</small></span>
+): TemplateResult => html`<button class="scrip-line index-row" @click=${() => OnClick(row)}>
+  ${row.ScripDetail.isIndex ? indexName(row.ScripDetail) : scripDetail(row.ScripDetail)}
   ${sparkline(row)}
   <span class="number"><strong>${value(row)}</strong>${change(row)}</span>
 </button>`;
+
+const indexName = ({ Symbol: name, ExchangeName }: fn_Scrip) =>
+  html`<span class="scrip-name"><strong>${name}</strong><small><span class="tag">${ExchangeName}</span></small></span>`;
 
 /** A large index with its time, and how many of its members rose, stayed and fell. */
 export const indexCard = (

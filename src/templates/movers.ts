@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { type MoversModel, type MoversScope, ROWS } from '../Controllers/moversScreen';
 import { type ScripRowActions, scripRows } from '../directives/scripRow';
 import { dropdown, placeholder, pullToRefresh, titleBar } from '../framework';
+import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Mover, MoversKind } from '../Trading/market/movers';
 import type { ListState } from '../Trading/market/segments';
 import { dayOf, fact } from './dayOf';
@@ -12,10 +13,17 @@ import './movers.css';
 export interface MoversNames {
   title: string;
   kinds: readonly [string, string];
+  /** The figure by which they are ranked, where rows show it nowhere else. */
+  rank?: (row: fn_Mover, kind: MoversKind) => string;
 }
 
 export const GAINERS: MoversNames = { title: 'Top movers', kinds: ['Gainers', 'Losers'] };
-export const MOST_ACTIVE: MoversNames = { title: 'Most active', kinds: ['Volume', 'Value'] };
+export const MOST_ACTIVE: MoversNames = {
+  title: 'Most active',
+  kinds: ['Volume', 'Value'],
+  rank: ({ Volume, Val }, kind) =>
+    kind === 1 ? `Vol ${groupDigits(String(Volume))}` : `Value ${groupDigits(String(Val))}`,
+};
 
 /** Three rows on the dashboard, with a way to all of them. */
 export const moversCard = (
@@ -70,11 +78,12 @@ const marketName = (description: string) => description.replace(/ .*/, (rest) =>
 
 function rows(
   model: MoversModel,
-  { kinds }: MoversNames,
+  { kinds, rank }: MoversNames,
   actions: ScripRowActions<fn_Mover>,
   details?: (row: fn_Mover) => TemplateResult,
 ): unknown {
-  if (model.list.length > 0) return scripRows(model.list, actions, details);
+  if (model.list.length > 0)
+    return scripRows(model.list, actions, details, rank && ((row) => rank(row, model.RequestType)));
   const name = kinds[model.RequestType - 1]!.toLowerCase();
   return html`<div class="movers-none">${emptyList(model.state, `No ${name} here today`, () => model.Refresh())}</div>`;
 }

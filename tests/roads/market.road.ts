@@ -209,8 +209,13 @@ test('Every row opens an order for its scrip', async () => {
   await order(page, card(page, 'Most active').locator('.scrip').nth(1), 'Sell');
   await tab(page, 'Market');
   await card(page, 'Most active').getByRole('button', { name: 'View all' }).tap();
-  await order(page, screen(page, 'MAS').locator('.scrip').nth(4), 'Buy');
-  await screen(page, 'MAS').getByRole('button', { name: 'Back' }).tap();
+  const list = screen(page, 'MAS');
+  await choose(list, 'Market', 'BSE cash');
+  await list.getByRole('button', { name: 'Value' }).tap();
+  await order(page, list.locator('.scrip', { hasText: 'BSE Value' }).nth(4), 'Buy');
+  // the way back leads to the list that was left
+  await list.locator('.scrip', { hasText: 'BSE Value' }).first().waitFor();
+  await list.getByRole('button', { name: 'Back' }).tap();
   await market(page).locator('.index-card').first().tap();
   await order(page, screen(page, 'Index').locator('.scrip').nth(3), 'Sell');
 });

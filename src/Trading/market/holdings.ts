@@ -21,6 +21,7 @@ export class fn_MyHoldingModel {
 
   private readonly rows: PriceRows;
   private isActive = false;
+  private loadedAt = 0;
 
   constructor(readonly Scope: ScreenScope) {
     this.Request = new ListRequest(Scope);
@@ -31,9 +32,11 @@ export class fn_MyHoldingModel {
     return this.rows.all;
   }
 
+  /** Value and change of the day stay as they were loaded: after a while they are loaded anew. */
   Activate(): void {
     this.isActive = true;
     if (Global.User.QCToken === '') return;
+    if (Date.now() - this.loadedAt >= Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC) this.Request.expire();
     this.rows.start();
     void this.GetMyHoldingScrip();
   }
@@ -63,16 +66,19 @@ export class fn_MyHoldingModel {
   GetMyHoldingScrip(): Promise<void> {
     const request = `${holdingsRequest()}/${Global.User.QCToken}`;
     return this.Request.ask(Global.URL_TRADINGWCF, 'GetMyHoldingScriptForApps', request, (reply) => {
-      this.fillProfileScrip(reply.ResponseStatus ? (reply.ResponseString ?? '') : '');
-      return true;
+      if (reply.ResponseStatus) this.fillProfileScrip(reply.ResponseString ?? '');
+      return reply.ResponseStatus;
     });
   }
 
   /** The watch list of the holdings opens with the same text. */
   private fillProfileScrip(text: string): void {
     const scrips = readScripList(text).sort(bySymbol);
+    const open = this.rows.all.find((row) => row.Visible);
     forgetHoldings();
     this.rows.fill(scrips);
+    if (open) open.Visible = true;
+    this.loadedAt = Date.now();
     if (scrips.length === 0) return;
     rememberList(HOLDINGS, text, scrips.length);
     const [, , , value, change] = text.split('|').map((field) => field.split('=')[1]);

@@ -165,10 +165,12 @@ export class tr_IndexViewDetailsModel {
 /** Nothing when they could not be had. An index of a spot segment has members in its derivatives segment. */
 async function fetchMembers(selection: IndexSelection): Promise<readonly fn_MWData[] | undefined> {
   const segment = GetSpotFutureSegmentId(String(selection.SegmentId));
+  const user = Global.User;
   const reply = await askForIndexMembers(selection.IndexName, segment);
   if (!reply?.ResponseStatus) return undefined;
   const members = readIndexMembers(reply.ResponseString ?? '', segment).map((scrip) => new fn_MWData(scrip));
-  if (members.length > 0) Global.IndexConstituents.setItem(keyOf(selection), members);
+  // nobody's members are kept for who has logged in meanwhile
+  if (members.length > 0 && Global.User === user) Global.IndexConstituents.setItem(keyOf(selection), members);
   return members;
 }
 

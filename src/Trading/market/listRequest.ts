@@ -31,6 +31,11 @@ export class ListRequest {
     this.scope.refresh();
   }
 
+  /** What is shown has grown old: it is asked for again, unless an answer is on its way. */
+  expire(): void {
+    this.isCurrent = false;
+  }
+
   /** The next question goes out, whatever is there; a late answer to an earlier one is dropped. */
   forget(): void {
     this.questions++;

@@ -9,6 +9,7 @@ import type { ScreenScope } from '../../framework/types';
 import { scripKey } from '../helpers/scrip';
 import { DashboardCards } from './cards';
 import { fn_ExchangeTimeModel } from './exchangeTimes';
+import { fn_MyHoldingModel } from './holdings';
 import { fn_DefaultIndicesModel } from './indexStrip';
 import { fn_LastVisted } from './lastVisited';
 import { aimRequest } from './moversRequest';
@@ -123,6 +124,38 @@ test('Last visited scrips: newest first, each once, none that has expired or may
   card.Deactivate();
   expect(card.MWScripList.map(({ ScripDetail }) => ScripDetail.Symbol)).toEqual(['BB', 'a', 'TODAY']);
   expect(stored['LastVisited']).toMatchObject([now, { Symbol: 'a' }, b]);
+});
+
+test('Holdings: a refusal is no empty portfolio, and the value of the day does not grow old', async () => {
+  logIn([1], 1);
+  const held = (value: number) => ({
+    ResponseStatus: true,
+    ResponseString: `|||v=${value}|t=-5|||||||1=1$7=22$31=ABCIND$43=EQUITIES$34=-1`,
+  });
+  const replies = [{ ResponseStatus: false, ResponseString: 'Try later' }, held(100), held(200)];
+  vi.stubGlobal('fetch', async (address: string) =>
+    Response.json(
+      address.endsWith('GetMyHoldingScriptForApps') ? replies.shift() : { ResponseStatus: false },
+    ),
+  );
+  const card = new fn_MyHoldingModel(scope);
+  const visit = async () => {
+    card.Activate();
+    await settled();
+    card.Deactivate();
+  };
+  await visit();
+  expect(card.Request.state).toBe('failed');
+  await visit();
+  expect(card).toMatchObject({ CurrentValue: 100, TodaysChange: -5 });
+  card.hideShowButton(card.MWScripList[0]!);
+  await visit();
+  expect(card.CurrentValue).toBe(100);
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC);
+  await visit();
+  vi.restoreAllMocks();
+  expect(card.CurrentValue).toBe(200);
+  expect(card.MWScripList).toMatchObject([{ Visible: true, ScripDetail: { Symbol: 'ABCIND' } }]);
 });
 
 test('Cards: texts of the server stay texts, and a later load drops an earlier one', async () => {

@@ -20,6 +20,8 @@ export type MoversKind = 1 | 2;
 export interface TopListSelection {
   RequestType: MoversKind;
   MktSegId: Id;
+  /** The market's first one when left out. */
+  Instrument?: string;
 }
 
 export class fn_Mover extends fn_MWData {
@@ -133,14 +135,15 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     const wanted = this.SelectedExc?.MarketSegmentId ?? this.selection?.MktSegId;
     const offered = [...markets.values()];
     this.SelectedExc = offered.find((market) => sameId(market.MarketSegmentId, wanted)) ?? offered[0];
-    this.readInstruments();
+    this.readInstruments(this.SelInstrumentType || this.selection?.Instrument);
     this.IsCFTApplied = true;
   }
 
-  private readInstruments(): void {
+  private readInstruments(wanted?: string): void {
     const own = this.choices.filter((choice) => choice.MarketSegmentId === this.SelectedExc?.MarketSegmentId);
     this.InstrumentType = [...new Set(own.map(({ InstrName }) => InstrName))];
-    this.SelInstrumentType = this.InstrumentType[0] ?? '';
+    this.SelInstrumentType =
+      this.InstrumentType.find((name) => name === wanted) ?? this.InstrumentType[0] ?? '';
   }
 
   choose(kind: MoversKind): void {
@@ -221,13 +224,16 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     this.rows.toggle(row);
   }
 
-  /** The full list of what the card shows. */
+  /** What opens this list again. */
+  get Selection(): TopListSelection {
+    const { RequestType, SelectedExc, SelInstrumentType: Instrument } = this;
+    return { RequestType, MktSegId: SelectedExc?.MarketSegmentId ?? '', Instrument };
+  }
+
+  /** The full list of the card's market, from its first instrument. */
   showAll(): void {
-    const selection: TopListSelection = {
-      RequestType: this.RequestType,
-      MktSegId: this.SelectedExc?.MarketSegmentId ?? '',
-    };
-    void ScenaGlobal.State.openWith(this.screen, selection);
+    const { RequestType, MktSegId } = this.Selection;
+    void ScenaGlobal.State.openWith(this.screen, { RequestType, MktSegId });
   }
 }
 
