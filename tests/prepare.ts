@@ -14,6 +14,9 @@ declare module 'vitest' {
   }
 }
 
+/** Parts of the browser's own window: drawing them costs more than the application does. */
+const UNSEEN_PARTS = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'SpareRendererForSitePerProcess'];
+
 /** Once for all roads and benchmarks: the built application, the pages of `tests/pages`, one Chromium. */
 export default async function prepare(project: TestProject) {
   const executablePath = findChromium();
@@ -21,7 +24,12 @@ export default async function prepare(project: TestProject) {
   const site = `${runFolder()}/site`;
   const starting = chromium.launchServer({
     executablePath,
-    args: ['--no-sandbox', '--force-color-profile=srgb', '--font-render-hinting=none'],
+    args: [
+      '--no-sandbox',
+      '--force-color-profile=srgb',
+      '--font-render-hinting=none',
+      `--disable-features=${[...UNSEEN_PARTS, 'PaintHolding'].join()}`,
+    ],
   });
   try {
     await buildSite(site, KeyPair.open(keyFolder).xml);

@@ -146,7 +146,7 @@ describe('A login that is broken off', () => {
     const page = await road.open({ stored: KNOWN, phone: { platform: 'android' } });
     await sendLogin(page, 'ASHA01');
     await road.broker.receives('GetClientFacilityTemplateDetailsForApp');
-    await button(page, 'Watch lists').tap();
+    await page.getByRole('navigation', { name: 'Main screens' }).getByText('Watch lists').tap();
     await until(page, 'WatchList');
     await page.waitForTimeout(1200);
     await until(page, 'WatchList');
