@@ -7,7 +7,6 @@ import { fn_DefaultIndicesModel } from '../Trading/market/indexStrip';
 import { fn_MarketWatchModel } from '../Trading/watchlist/marketWatch';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
 import { keepSort, readSort, type SortColumn, type SortOrder } from '../Trading/watchlist/sorting';
-import { goBack } from './ctrl_App';
 
 /** Handles of the screen's slides, its rows and its two drawers. */
 export const SLIDES = 'tabSlideHandleWatchlist';
@@ -18,7 +17,7 @@ export const LISTS_DRAWER = 'chooseWatchlist';
 const LIST_SLIDE = 0;
 const EDIT_SLIDE = 1;
 
-/** As the shell's own way back, which the screen's comes before. */
+/** Before the shell's own way back: this screen never asks whether to leave the application. */
 const SCREEN_BACK = 101;
 
 /** What the end of an order or a session elsewhere would open does not take a client off his prices. */
@@ -102,7 +101,7 @@ export function WatchListCtrl(scope: WatchListScope): void {
     endBack = ScenaGlobal.BackButton.register(SCREEN_BACK, () => {
       if (scope.isEditing) model.Editing.checkChanges();
       else if (model.shouldShowReorder) model.showReorder();
-      else goBack();
+      else ScenaGlobal.scenaHistory.back();
     });
     void model.Activate(wanted);
     if (!model.isGuest) indices.Activate();

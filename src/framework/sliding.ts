@@ -135,10 +135,15 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
     if (tab) toMiddle(tab);
   }
 
-  private readonly touched = () => {
-    this.swiping = true;
-    this.steered = false;
-    this.draw();
+  private readonly touched = {
+    // a list in a page starts to scroll without waiting for this
+    passive: true,
+    handleEvent: () => {
+      if (this.isFixed) return;
+      this.swiping = true;
+      this.steered = false;
+      this.draw();
+    },
   };
 
   private readonly settle = () => {
