@@ -93,9 +93,11 @@ function holdings(scope: MarketMainScope): TemplateResult {
     ${
       rows.length > 0
         ? html`<div class="plain worth">
-              <small>Current value</small><small class="number">Today</small>
-              <strong>${rupees(CurrentValue)}</strong>
-              <strong class="number ${TodaysChange < 0 ? 'netpricered' : 'netpricegreen'}">${signed(TodaysChange)}</strong>
+              <span><small>Current value</small><strong>${rupees(CurrentValue)}</strong></span>
+              <span class="number">
+                <small>Today</small>
+                <strong class=${TodaysChange < 0 ? 'netpricered' : 'netpricegreen'}>${signed(TodaysChange)}</strong>
+              </span>
             </div>
             ${scripRows(rows.slice(0, SHOWN_HOLDINGS), scope.holdingActions)}`
         : emptyList(model.Request.state, 'You hold no shares yet', () => void model.GetMyHoldingScrip())

@@ -31,7 +31,8 @@ export const indexCard = (
   row: fn_IndexDetails,
 ): TemplateResult => html`<button class="card index-card" @click=${() => OnClick(row)}>
   <small class="muted"><span>${row.ScripDetail.Symbol}</span><time>${row.LUT.split(' | ')[1] ?? ''}</time></small>
-  <span class="index-now"><span><strong>${value(row)}</strong>${change(row)}</span>${sparkline(row)}</span>
+  <span class="index-now"><strong>${value(row)}</strong>${sparkline(row)}</span>
+  ${change(row)}
   ${breadth(Number(row.Advances), Number(row.NoChange), Number(row.Declines))}
 </button>`;
 

@@ -334,6 +334,27 @@ describe('Look', () => {
     await picture(page, `index-${mode}`);
   });
 
+  test('No figure is cut off on the smallest phone with large letters', async () => {
+    const page = await road.logIn({ width: 320, height: 1400 });
+    await page.addStyleTag({ content: 'html { text-size-adjust: 130% !important }' });
+    const cutOff = (place: Locator) =>
+      place.locator('.card').evaluateAll((cards) =>
+        cards.flatMap((box) => {
+          const edge = box.getBoundingClientRect().right;
+          return Array.from(box.querySelectorAll('strong, .number, .facts span'), (figure) => {
+            const text = document.createRange();
+            text.selectNodeContents(figure);
+            return text.getBoundingClientRect().right > edge ? figure.textContent : '';
+          }).filter(Boolean);
+        }),
+      );
+    await card(page, 'My holdings').locator('.scrip', { hasText: '%' }).nth(2).waitFor();
+    expect(await cutOff(market(page))).toEqual([]);
+    await market(page).locator('.index-card', { hasText: 'SENSEX' }).tap();
+    await screen(page, 'Index').locator('.scrip', { hasText: '%' }).first().waitFor();
+    expect(await cutOff(screen(page, 'Index'))).toEqual([]);
+  });
+
   test.each([
     ['loading', 'none'],
     ['failed', 'error'],
