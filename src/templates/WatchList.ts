@@ -57,7 +57,7 @@ function editBar(scope: WatchListScope): TemplateResult {
 function list(scope: WatchListScope): TemplateResult {
   const model = scope.MarketModel;
   return html`${model.isGuest ? guestNotice(scope) : [strip(scope), lists(scope)]}
-    <div class="page" data-handle=${ROWS}>${rows(scope)}</div>`;
+    <div class="page" data-handle=${ROWS} aria-busy=${model.isChanging}>${rows(scope)}</div>`;
 }
 
 /** It has its place from the first moment, so that nothing moves when the indices come. */

@@ -165,6 +165,51 @@ test('The dashboard opens the holdings among the lists, and the way back leads t
   await button(page, 'Menu').waitFor();
 });
 
+test('A client comes back from an order to the row where he was, however he turned the phone, and prices go on', async () => {
+  const { world } = road.broker;
+  const own = watchLists(world).get('ASHA01')!;
+  own.push({
+    id: '9',
+    name: 'LONG',
+    scrips: world.scrips.filter(({ segment }) => segment <= 3).slice(0, 300),
+  });
+  try {
+    const page = await road.logIn();
+    await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+    await openWatchList(page);
+    await button(lists(page), 'LONG').click();
+    const followed = () => subscriptions(world).followed('touchline').length;
+    await expect.poll(followed).toBeGreaterThanOrEqual(300);
+    const scroller = page.locator('.slide:not([inert]):visible');
+    await scroller.evaluate((element) => element.scrollTo({ top: 6000 }));
+    const top = () => scroller.evaluate((element) => element.scrollTop);
+    const opened = page.locator('.scrip:visible', { has: page.locator('.actions') });
+    await expect
+      .poll(async () => {
+        if ((await opened.count()) === 0) await page.touchscreen.tap(100, 420);
+        return opened.count();
+      })
+      .toBe(1);
+    const contract = await opened.locator('.scrip-name').innerText();
+    await page.setViewportSize({ width: 844, height: 390 });
+    await opened.locator('.actions').waitFor();
+    await page.setViewportSize({ width: 390, height: 844 });
+    await button(opened, 'Buy').click();
+    await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+    await expect.poll(followed).toBeLessThan(5);
+
+    await button(page, 'Back').click();
+    await expect.poll(followed).toBeGreaterThanOrEqual(300);
+    expect(await top()).toBe(6000);
+    const row = page.locator('.scrip:visible', { hasText: contract.replace(/\s+/g, ' ') });
+    const scripOfRow = own.at(-1)!.scrips;
+    for (const each of scripOfRow) world.trade(each, 123_400, each.lot);
+    await row.getByText('1,234.00').waitFor();
+  } finally {
+    own.pop();
+  }
+}, 60_000);
+
 test('A guest keeps scrips on the device and finds them after a restart', async () => {
   const page = await road.open({
     path: '/tests/pages/widgets.html',

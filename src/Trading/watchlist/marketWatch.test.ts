@@ -90,8 +90,10 @@ test('Only the last chosen list is shown; a late one is there when it is chosen 
   await model.Activate();
   desk.broker.behave('GetProfileScripsForApps', { delay: 60, times: 1 });
   const late = choose('2');
+  expect([model.isChanging, model.ShownProfile?.ProfileName]).toEqual([true, 'ENERGY']);
   await choose('100');
   await late;
+  expect([model.isChanging, desk.isLoading]).toEqual([false, false]);
   expect(shown()).not.toContain('PRITHVIMN');
   desk.broker.forget();
   await choose('2');

@@ -81,6 +81,11 @@ export class fn_MarketWatchModel {
     return asItIsNow(this.shown);
   }
 
+  /** The client has chosen a list whose rows are still on their way; those shown are of the one before. */
+  get isChanging(): boolean {
+    return this.chosen !== undefined && !sameList(this.chosen, this.shown);
+  }
+
   get isReadOnly(): boolean {
     return this.shown !== undefined && isReadOnly(this.shown);
   }
