@@ -74,10 +74,8 @@ export class fn_MyHoldingModel {
   /** The watch list of the holdings opens with the same text. */
   private fillProfileScrip(text: string): void {
     const scrips = readScripList(text).sort(bySymbol);
-    const open = this.rows.all.find((row) => row.Visible);
     forgetHoldings();
     this.rows.fill(scrips);
-    if (open) open.Visible = true;
     this.loadedAt = Date.now();
     if (scrips.length === 0) return;
     rememberList(HOLDINGS, text, scrips.length);
