@@ -267,6 +267,8 @@ const INDICES: [
   price: number,
   first: number,
   last: number,
+  /** The segment of its members, where that is another. */
+  futures?: SegmentName,
 ][] = [
   ['nseCash', '26000', 'Nifty 50', 24_812.35, 0, 50],
   ['nseCash', '26009', 'Nifty Bank', 53_104.6, 1, 11],
@@ -274,8 +276,8 @@ const INDICES: [
   ['nseCash', '26017', 'India VIX', 13.4075, 0, 0],
   ['bseCash', '19000', 'SENSEX', 81_330.45, 0, 30],
   ['bseCash', '19001', 'BSE 100', 25_702.8, 0, 50],
-  ['mcxSpot', '61001', 'MCX METAL', 18_240.5, 0, 0],
-  ['ncdexSpot', '81001', 'NCDEX AGRI', 2_310.45, 0, 0],
+  ['mcxSpot', '61001', 'MCX METAL', 18_240.5, 0, 6, 'mcx'],
+  ['ncdexSpot', '81001', 'NCDEX AGRI', 2_310.45, 0, 6, 'ncdex'],
 ];
 
 function indexTokenOf(symbol: string): string {
@@ -284,9 +286,12 @@ function indexTokenOf(symbol: string): string {
 }
 
 export function makeIndices(scrips: readonly Scrip[]): { index: Index; price: number }[] {
-  return INDICES.map(([segmentName, token, name, price, first, last]) => {
+  return INDICES.map(([segmentName, token, name, price, first, last, futures]) => {
     const [segment, mappedSegment, exchange] = SEGMENTS[segmentName];
-    const members = scrips.filter((scrip) => scrip.segment === segment).slice(first, last);
+    const [home] = SEGMENTS[futures ?? segmentName];
+    const members = scrips
+      .filter((scrip) => scrip.segment === home && scrip.optionType === '')
+      .slice(first, last);
     const scrip: Scrip = {
       segment,
       mappedSegment,

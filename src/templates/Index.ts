@@ -35,7 +35,7 @@ const MOVEMENTS: [Movement, string, string][] = [
 ];
 
 function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
-  const { counts } = scope.IndexModel;
+  const { IndicesList, state } = scope.IndexModel;
   return html`<section class="card index-header">
     <div class="index-value">
       <strong>${value(row)}</strong>
@@ -43,7 +43,14 @@ function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
       ${change(row)}
     </div>
     ${dayOf(row)}
-    ${breadth(counts.advances, counts.unchanged, counts.declines)}
+    ${state === 'shown' && IndicesList.length === 0 ? nothing : movements(scope)}
+  </section>`;
+}
+
+/** How the members move; a tap brings those that do so to the top. */
+function movements(scope: IndexScope): TemplateResult {
+  const { counts } = scope.IndexModel;
+  return html`${breadth(counts.advances, counts.unchanged, counts.declines)}
     <div class="movements">
       ${MOVEMENTS.map(
         ([movement, name, trend]) =>
@@ -51,8 +58,7 @@ function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
             <strong>${counts[movement]}</strong> ${name}
           </button>`,
       )}
-    </div>
-  </section>`;
+    </div>`;
 }
 
 function members(scope: IndexScope): unknown {

@@ -32,6 +32,10 @@ export class fn_IndexDetails extends fn_MWData {
     const decimals = this.ScripDetail.Symbol.toUpperCase() === VOLATILITY_INDEX ? 4 : INDEX_DECIMALS;
     const value = (figure: Id) => (Number(figure) || 0).toFixed(decimals);
     this.price(value(quote.LTP), value(quote.ClosePrice), decimals);
+    if (quote.IsLastPrice) return;
+    this.OpenPrice = value(quote.OpenPrice);
+    this.HighPrice = value(quote.HighPrice);
+    this.LowPrice = value(quote.LowPrice);
   }
 }
 

@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
+import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { fn_MostActiveRequest, fn_TopGainerRequest } from '../../communicator/requests';
 import { createRootScope } from '../../framework/scope';
 import type { ScreenScope } from '../../framework/types';
@@ -10,6 +11,7 @@ import { scripKey } from '../helpers/scrip';
 import { DashboardCards } from './cards';
 import { fn_ExchangeTimeModel } from './exchangeTimes';
 import { fn_MyHoldingModel } from './holdings';
+import { fn_IndexDetails, indexScrip } from './indexRow';
 import { fn_DefaultIndicesModel } from './indexStrip';
 import { fn_LastVisted } from './lastVisited';
 import { aimRequest } from './moversRequest';
@@ -95,6 +97,16 @@ describe('The indices at the top', () => {
     expect(asked['LoadBlockIndices']).toBe('5015=T1|397=104');
     expect((await load('Service is not available')).IDXScripList).toHaveLength(0);
   });
+});
+
+test.each([
+  ['Nifty 50', ['24843.36', '24789.60', '0.00']],
+  ['India VIX', ['24843.3600', '24789.6000', '0.0000']],
+])('Values of %s have its decimals', (IndexName, values) => {
+  const row = new fn_IndexDetails(indexScrip({ IndexName, Token: '26000', SegmentId: 1 }));
+  const quote = { LTP: '24843.36', ClosePrice: 24812, OpenPrice: 24789.6, HighPrice: '' };
+  row.take(Object.assign(new fn_MultiTouchLineResponse(), quote));
+  expect([row.LTP, row.OpenPrice, row.HighPrice]).toEqual(values);
 });
 
 test('Last visited scrips: newest first, each once, none that has expired or may not be seen', () => {
