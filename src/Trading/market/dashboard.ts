@@ -49,14 +49,14 @@ export class fn_MarketMainModel {
   Activate(slide = 0): void {
     if (this.wasShown && Global.User.QCToken !== '') void this.Cards.load();
     this.show(slide);
-    if (!this.wasShown) this.getReady();
+    this.getReady();
     this.wasShown = true;
   }
 
   /** What stands on the second slide is there when the client gets to it. */
   private getReady(): void {
-    this.TPGModel.Refresh();
-    this.MASVModel.Refresh();
+    this.TPGModel.getReady();
+    this.MASVModel.getReady();
     void this.IndicesModel.GetIndexDetails();
   }
 

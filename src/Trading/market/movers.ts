@@ -92,10 +92,14 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
 
   Activate(): void {
     this.isActive = true;
-    const { C_I_TIMER_PERIOD_IN_MILLISEC: period } = Global.Constants;
-    this.polling ??= this.Scope.every(period, () => this.Refresh());
-    if (Date.now() - this.answeredAt >= period) this.Refresh();
+    this.polling ??= this.Scope.every(Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC, () => this.Refresh());
+    this.getReady();
     if (!this.asked) this.rows.start();
+  }
+
+  /** Asks for the list, unless it is a recent one. */
+  getReady(): void {
+    if (Date.now() - this.answeredAt >= Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC) this.Refresh();
   }
 
   Deactivate(): void {
