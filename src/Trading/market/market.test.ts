@@ -11,6 +11,7 @@ import { scripKey } from '../helpers/scrip';
 import { DashboardCards } from './cards';
 import { fn_ExchangeTimeModel } from './exchangeTimes';
 import { fn_MyHoldingModel } from './holdings';
+import { tr_IndexViewDetailsModel } from './indexDetails';
 import { fn_IndexDetails, indexScrip } from './indexRow';
 import { fn_DefaultIndicesModel } from './indexStrip';
 import { fn_LastVisted } from './lastVisited';
@@ -107,6 +108,27 @@ test.each([
   const quote = { LTP: '24843.36', ClosePrice: 24812, OpenPrice: 24789.6, HighPrice: '' };
   row.take(Object.assign(new fn_MultiTouchLineResponse(), quote));
   expect([row.LTP, row.OpenPrice, row.HighPrice]).toEqual(values);
+});
+
+test('Members of an index that come after a login are asked for again', async () => {
+  ScenaGlobal.MarketDataService = { sendIndexInfoRequest: vi.fn(), sendTouchLineRequest: vi.fn() } as never;
+  answers['GetIndexConstituentsDetails'] = '22|ABCIND|||NA|EQ|EQUITIES||1|5|100';
+  const model = new tr_IndexViewDetailsModel(scope);
+  const open = () => model.Activate({ IndexName: 'Nifty 50', Token: '26000', SegmentId: 1 });
+  void open();
+  Global.User = Object.assign(new fn_User(), Global.User);
+  await settled();
+  expect(model.IndicesList).toHaveLength(1);
+  model.Deactivate();
+  for (const requests of [1, 0]) {
+    delete asked['GetIndexConstituentsDetails'];
+    void open();
+    await settled();
+    expect(Object.keys(asked).filter((method) => method === 'GetIndexConstituentsDetails')).toHaveLength(
+      requests,
+    );
+    model.Deactivate();
+  }
 });
 
 test('Last visited scrips: newest first, each once, none that has expired or may not be seen', () => {

@@ -180,6 +180,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
   private ask(): void {
     if (!this.SelectedExc) {
       this.state = 'shown';
+      this.Scope.endRefresh();
       return;
     }
     this.end();
