@@ -6,15 +6,13 @@ import type { ScreenScope } from '../framework/types';
 import { openWithScrip, type ScripAction } from '../Trading/helpers/openWithScrip';
 import { fn_MarketMainModel } from '../Trading/market/dashboard';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
+import { keepClient } from './keepClient';
 
 /** Handles of the screen's slides, and of the last rows of the first one. */
 export const SLIDES = 'tabSlideHandleMarket';
 export const LAST_ROWS = 'scrollMarket';
 
 const TRADED = '124';
-
-/** What the end of an order or a session elsewhere would open does not take a client off his prices. */
-const NO_WAY_FOR_CLIENTS = ['Main.Login', 'Main.OrderResult'];
 
 export interface MarketMainScope extends ScreenScope {
   MarketModel: fn_MarketMainModel;
@@ -54,9 +52,7 @@ export function MarketMainCtrl(scope: MarketMainScope): void {
     Handles.slides(SLIDES)?.slide(0, false);
   });
   scope.on('ScreenUnloaded', () => model.DestroyView());
-  scope.on('ScreenChangeStart', (move) => {
-    if (Global.User.QCToken !== '' && NO_WAY_FOR_CLIENTS.includes(move.to)) move.cancel();
-  });
+  keepClient(scope);
   const tokens = [
     Global.pubsub.subscribe('ResetCFT', () => model.ResetRights()),
     Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {

@@ -1,4 +1,3 @@
-import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { ShowPopUpForWatchList } from '../directives/addToWatchList';
 import type { ScripRowActions } from '../directives/scripRow';
@@ -7,6 +6,7 @@ import { fn_DefaultIndicesModel } from '../Trading/market/indexStrip';
 import { fn_MarketWatchModel } from '../Trading/watchlist/marketWatch';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
 import { keepSort, readSort, type SortColumn, type SortOrder } from '../Trading/watchlist/sorting';
+import { keepClient } from './keepClient';
 
 /** Handles of the screen's slides, its rows and its two drawers. */
 export const SLIDES = 'tabSlideHandleWatchlist';
@@ -19,9 +19,6 @@ const EDIT_SLIDE = 1;
 
 /** Before the shell's own way back: this screen never asks whether to leave the application. */
 const SCREEN_BACK = 101;
-
-/** What the end of an order or a session elsewhere would open does not take a client off his prices. */
-const NO_WAY_FOR_CLIENTS = ['Main.Login', 'Main.OrderResult'];
 
 export interface WatchListScope extends ScreenScope {
   MarketModel: fn_MarketWatchModel;
@@ -113,9 +110,7 @@ export function WatchListCtrl(scope: WatchListScope): void {
     newSlide(LIST_SLIDE);
   });
   scope.on('ScreenUnloaded', () => model.DestroyView());
-  scope.on('ScreenChangeStart', (move) => {
-    if (Global.User.QCToken !== '' && NO_WAY_FOR_CLIENTS.includes(move.to)) move.cancel();
-  });
+  keepClient(scope);
 }
 
 /** The dashboard leaves the list that it wants shown; whoever comes later has not asked for it. */
