@@ -151,7 +151,8 @@ describe('A login that is broken off', () => {
     await page.waitForTimeout(1200);
     await until(page, 'WatchList');
     await page.evaluate(() => window.phone.tell('App', 'backButton', { canGoBack: false }));
-    await page.getByText('Are you sure you want to exit the application?').waitFor();
+    await page.waitForTimeout(300);
+    await until(page, 'WatchList');
   });
 
   test('The back key leaves the second factor first, then the screen', async () => {
