@@ -1,8 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { SHARE_SEGMENTS } from '../Common/segments';
 import type { fn_Scrip } from '../communicator/scrip';
 import './scripDetail.css';
-
-const CASH = ['1', '3', '15'];
 
 /**
  * The one header of a scrip, wherever its name stands: symbol and series over exchange and contract. A look-up
@@ -22,7 +21,7 @@ const series = ({ Series }: fn_Scrip) =>
   Series && Series !== 'NA' && Series !== 'XX' ? html`<wbr><sup>${Series}</sup>` : nothing;
 
 function contract(scrip: fn_Scrip, note?: string): string {
-  if (CASH.includes(String(scrip.ScripDet?.MktSegId))) return note ?? 'Equity';
+  if (SHARE_SEGMENTS.has(Number(scrip.ScripDet?.MktSegId))) return note ?? 'Equity';
   const { DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument } = scrip;
   const strike = DisplayStrikePrice.replace(WHOLE, '');
   return [DisplayExpiryDate, strike, DisplayOptionType, DisplayInstrument, note].filter(Boolean).join(' ');
