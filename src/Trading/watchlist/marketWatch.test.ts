@@ -101,6 +101,15 @@ test('Only the last chosen list is shown; a late one is there when it is chosen 
   expect(desk.asked).toEqual([]);
 });
 
+test('A client who waits in vain for a list taps it again', async () => {
+  await model.Activate();
+  desk.broker.behave('GetProfileScripsForApps', { answer: 'none', times: 1 });
+  void choose('2');
+  await desk.broker.receives('GetProfileScripsForApps', ({ fields }) => fields['83'] === '2');
+  await choose('2');
+  expect(shown()).toEqual(['KAVERISTL', 'PRITHVIMN']);
+});
+
 test('A list that does not come can be asked for again; one that is shown stays when it does not come anew', async () => {
   await model.Activate();
   desk.broker.behave('GetProfileScripsForApps', { answer: 'error' });

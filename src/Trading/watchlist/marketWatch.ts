@@ -136,10 +136,10 @@ export class fn_MarketWatchModel {
     await this.LoadProfileScrips(listOf(wanted) ?? listOf(preferred) ?? systemList());
   }
 
-  /** Shows a list that the client has chosen. His holdings are fetched anew each time. */
+  /** Shows a list that the client has chosen. Each tap asks anew for his holdings and for a list that he waits for. */
   async LoadSelectedProfile(list: ProfileEntry): Promise<void> {
     if (isHoldings(list)) forgetHoldings();
-    else if (sameList(list, this.chosen) && this.state !== 'failed') return;
+    else if (!this.isChanging && this.isShown(list)) return;
     await this.LoadProfileScrips(list);
   }
 
