@@ -136,7 +136,7 @@ export class fn_MarketWatchModel {
     await this.LoadProfileScrips(listOf(wanted) ?? listOf(preferred) ?? systemList());
   }
 
-  /** Shows a list that the client has chosen. Each tap asks anew for his holdings and for a list that he waits for. */
+  /** Shows a list that the client has chosen; asks anew for his holdings, and for a list that he waits for. */
   async LoadSelectedProfile(list: ProfileEntry): Promise<void> {
     if (isHoldings(list)) forgetHoldings();
     else if (!this.isChanging && this.isShown(list)) return;
