@@ -255,6 +255,8 @@ test('A hundred moves leave nothing behind', async () => {
       }
     }, times);
   const held = async () => {
+    // What was just closed still stands for the moment in which it fades.
+    await page.waitForTimeout(1_000);
     for (let round = 0; round < 3; round++) await session.send('HeapProfiler.collectGarbage');
     const { nodes, jsEventListeners } = await session.send('Memory.getDOMCounters');
     return { nodes, jsEventListeners };
