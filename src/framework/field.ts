@@ -24,6 +24,13 @@ type Target = Record<string, any>;
 const isChoice = (control: Control): control is HTMLInputElement =>
   control instanceof HTMLInputElement && (control.type === 'checkbox' || control.type === 'radio');
 
+/** What the client is about to type then takes the place of the text, also when that has changed meanwhile. */
+const isWhollySelected = (control: Control): control is HTMLInputElement | HTMLTextAreaElement =>
+  !(control instanceof HTMLSelectElement) &&
+  document.activeElement === control &&
+  control.selectionStart === 0 &&
+  control.selectionEnd === control.value.length;
+
 class FieldDirective extends Directive {
   private control?: Control;
   private target!: Target;
@@ -72,7 +79,10 @@ class FieldDirective extends Directive {
     if (typeof value === 'number' && document.activeElement === control && Number(control.value) === value)
       return;
     this.text = value === null || value === undefined ? '' : String(value);
-    if (control.value !== this.text) control.value = this.text;
+    if (control.value === this.text) return;
+    const isChosen = isWhollySelected(control);
+    control.value = this.text;
+    if (isChosen) control.select();
   }
 
   private take(): void {

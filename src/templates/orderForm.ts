@@ -45,8 +45,16 @@ function quantity(order: Order): TemplateResult {
   return row(label, quantityStepper(order, 'SelQty', label), Number(order.SelMarketLot) > 1 ? lot : nothing);
 }
 
-/** Typing replaces the number: beside a proposed 1, "10" would become 101. The tap itself sets the cursor first. */
-const replaced = ({ target }: Event) => setTimeout(() => (target as HTMLInputElement).select());
+/**
+ * Typing replaces the number: beside a proposed 1, "10" would become 101. The tap that led here still sets the
+ * cursor, and its click comes before any key.
+ */
+const replaced = ({ target }: Event) => {
+  const input = target as HTMLInputElement;
+  const select = () => input.select();
+  select();
+  input.addEventListener('click', select, { once: true });
+};
 
 const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: string) =>
   stepper(

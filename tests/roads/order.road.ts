@@ -116,6 +116,25 @@ describe('A hand-filled order', () => {
   });
 });
 
+test('What the client types takes the place of what stands there, at once and after the market has moved', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  const { world } = road.broker;
+  const scrip = scripOf(SHARE);
+  await open(page, textOf(scrip));
+  const quantity = page.getByLabel('Quantity', { exact: true });
+  await quantity.tap();
+  await page.keyboard.type('25');
+  expect(await quantity.inputValue()).toBe('25');
+  const price = page.getByLabel('Price', { exact: true });
+  await button(page, 'Sell').tap();
+  await price.tap();
+  const before = await price.inputValue();
+  world.trade(scrip, world.quote(scrip).last + 20 * scrip.tick, 1);
+  await expect.poll(() => price.inputValue()).not.toBe(before);
+  await page.keyboard.type('2400');
+  expect(await price.inputValue()).toBe('2400');
+});
+
 test('A bracket order takes its stop loss and its target along', async () => {
   const page = await road.logIn({ path: SCREENS });
   await open(page, textOf(scripOf(SHARE)));
