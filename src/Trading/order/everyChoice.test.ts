@@ -95,7 +95,7 @@ async function send(form: fn_OrderEntryViewModel): Promise<string> {
   orders.books.treat({ isInstant: true });
   form.SubmitOrder();
   if (form.ConfirmOrder()) {
-    await expect.poll(() => orders.books.orders.length, { interval: 1 }).toBeGreaterThan(count);
+    await expect.poll(() => form.isUnderWay, { interval: 1 }).toBe(false);
     const order = orders.books.orders[count]!;
     return order.reason || difference(form, order);
   }

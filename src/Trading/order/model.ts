@@ -31,6 +31,8 @@ function edge<Arguments extends unknown[]>(
   };
 }
 
+const ON_ITS_WAY = 'Your order is on its way. See the order book for its status.';
+
 /**
  * One order, from the screen that opens it to its outcome. Screens make one for each visit, with their scope;
  * orders that nobody looks at have none. Each capability is a module of its own.
@@ -161,7 +163,12 @@ export class fn_OrderEntryViewModel extends OrderFields {
 
   /** The end of every order, also of one that was only checked. */
   DestroyView(): void {
-    if (this.isOrderSend && !this.squareOffAll) ScenaGlobal.Progress.hideLoader();
+    if (this.isGone) return;
+    if (this.isOrderSend && !this.squareOffAll) {
+      ScenaGlobal.Progress.hideLoader();
+      // who goes back while it is sent has not taken it back
+      Global.ToastMessage.showToastMessage(ON_ITS_WAY);
+    }
     this.isGone = true;
     this.releasePrices();
     this.releaseUnderlying();

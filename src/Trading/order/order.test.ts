@@ -301,6 +301,16 @@ describe('One tap, one order', () => {
     },
   );
 
+  test('Who leaves the form while his order is sent hears that it is on its way', async () => {
+    const form = await choose(orders.scrip(SHARE), {});
+    form.SubmitOrder();
+    form.ConfirmOrder();
+    form.DestroyView();
+    form.DestroyView();
+    expect(orders.desk.alerts).toEqual([expect.stringContaining('on its way')]);
+    expect(orders.desk.isLoading).toBe(false);
+  });
+
   test('The answer to another order moves no form', async () => {
     const form = await choose(orders.scrip(SHARE), {});
     Global.pubsub.publish('OLRES', { MsgCode: '121', MsgData: 'Cancelled' });
