@@ -4,7 +4,7 @@ import type { Device, Network, Pages, PageWindow, Speech } from './types';
 const POSITION_MS = 10_000;
 const WINDOW_LOOK_MS = 250;
 
-/** The device bridge of a plain browser, which has no hardware keys, no messages and no splash of its own. */
+/** The device bridge of a plain browser, which has no messages and no splash of its own. */
 export function browserDevice(): Device {
   return {
     platform: 'browser',
@@ -15,7 +15,7 @@ export function browserDevice(): Device {
     life: {
       onPause: (task) => onVisibility('hidden', task),
       onResume: (task) => onVisibility('visible', task),
-      onBack: () => {},
+      onBack,
       exit: () => window.close(),
     },
     display: {
@@ -37,6 +37,16 @@ export function browserDevice(): Device {
 
 export function closeKeyboard(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+/**
+ * The browser's own way back would leave the page, and the session with it: it meets an entry of the page
+ * first. Browsers skip one that was not made by a tap, so going back twice without a tap still leaves.
+ */
+function onBack(task: () => void): void {
+  const isCaught = () => history.state?.isCaught === true;
+  addEventListener('click', () => isCaught() || history.pushState({ isCaught: true }, ''), true);
+  addEventListener('popstate', () => isCaught() || task());
 }
 
 function onVisibility(state: DocumentVisibilityState, task: () => void): void {

@@ -110,6 +110,18 @@ test('The back key leads back, and from the first screen out of the application'
   expect(await page.evaluate(() => window.phone.calls.at(-1)?.[1])).toBe('exitApp');
 });
 
+test('In a browser, too, the way back leads to the screen before, and ends no session', async () => {
+  const page = await road.logIn();
+  await strip(page).getByText('Watch lists').tap();
+  await until(page, 'WatchList');
+  await page.goBack();
+  await until(page, 'MarketMain');
+  await strip(page).getByText('More').tap();
+  await page.getByRole('dialog', { name: 'All screens' }).waitFor();
+  await page.goBack();
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+});
+
 test('A screen that cannot be loaded is tried again, and one that takes long is seen to come', async () => {
   const page = await road.open({ stored: KNOWN });
   await until(page, 'MarketMain');
