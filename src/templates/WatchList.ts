@@ -115,7 +115,7 @@ function rows(scope: WatchListScope): unknown {
 
 function edited(scope: WatchListScope): TemplateResult {
   const { Editing } = scope.MarketModel;
-  return html`<div class="page">
+  return html`<div class="page" ?inert=${Editing.isSaving}>
     ${movableRows(Editing.TempMWScripListNew, {
       moved: (from, to) => Editing.ReorderItemTempMWScripList(from, to),
       remove: (row) => Editing.tempDeleteMWScripList(row),

@@ -59,8 +59,14 @@ export class fn_ListEditing {
     this.model.Scope.refresh();
   }
 
+  /** What the client changed now would be lost: the slide closes once this is saved. */
+  get isSaving(): boolean {
+    return this.saved === this.before;
+  }
+
   /** The client wants to leave the slide. */
   checkChanges(): void {
+    if (this.isSaving) return;
     const question = 'Some changes are made in scrip order. Do you want to save the changes?';
     if (this.someChanges)
       confirm(
@@ -78,11 +84,12 @@ export class fn_ListEditing {
 
   async SaveUpdatedprofile(): Promise<void> {
     const { model, List: list, before, TempMWScripListNew: rows } = this;
-    if (!this.someChanges || this.saved === before) return;
+    if (!this.someChanges || this.isSaving) return;
     this.saved = before;
     const edit = { before: before.map(idOfRow), after: rows.map(idOfRow) };
     const isSaved = await whileBusy(list ? save(list, edit) : saveOnDevice(edit));
     if (this.saved === before) this.saved = undefined;
+    model.Scope.refresh();
     // the client can try again
     if (isSaved === undefined) return tellNoAnswer();
     if (isSaved) {

@@ -159,6 +159,13 @@ test('The members of an index stand among the lists, and cannot be changed', asy
   expect(desk.broker.received('DeleteMarketWatchProfileScrip')).toEqual([]);
 });
 
+test('A client who moves rows on the screen alone has them as they are in the next list', async () => {
+  await model.Activate(300);
+  model.showReorder();
+  await choose('1');
+  expect(model.shouldShowReorder).toBe(false);
+});
+
 test('An index and a list of the client may have the same number', async () => {
   watchLists(desk.broker.world)
     .get('ASHA01')!
@@ -186,6 +193,16 @@ describe('A scrip is deleted', () => {
     expect(Global.MWScripList.getItem('1')?.ScripCnt).toBe(1);
     model.deleteItem(rowOf('SURYAENRG'));
     expect(desk.alerts).toEqual(['Atleast one scrip is required.']);
+  });
+
+  test('once, however often the client taps', async () => {
+    await model.Activate();
+    const row = rowOf('XYZPOWER');
+    model.deleteItem(row);
+    model.deleteItem(row);
+    await settled(() => expect(symbolsOf(serverList('1').scrips)).toEqual(['SURYAENRG', 'ABCIND']));
+    expect(desk.broker.received('DeleteMarketWatchProfileScrip')).toHaveLength(1);
+    expect(shown()).toEqual(['SURYAENRG', 'ABCIND']);
   });
 
   test.each([
@@ -274,6 +291,16 @@ describe('An edited list', () => {
     expect(symbolsOf(serverList('1').scrips)).toEqual(['XYZPOWER', 'SURYAENRG', 'GOLD']);
   });
 
+  test('asks nothing more while it is being saved', async () => {
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    const saving = model.Editing.SaveUpdatedprofile();
+    expect(model.Editing.isSaving).toBe(true);
+    model.Editing.checkChanges();
+    await saving;
+    expect(model.Editing.isSaving).toBe(false);
+    expect(desk.alerts).toEqual(['Watchlist updated successfully.']);
+  });
+
   test('loses no scrip to a server that says nothing of them', async () => {
     const nothing = { ResponseStatus: true, ResponseString: '', ResponseCode: '' };
     desk.broker.behave('GetProfileScripsForApps', { answer: nothing, times: 1 });
@@ -345,6 +372,13 @@ describe('A client’s lists', () => {
     await settled(() => expect(desk.alerts.at(-1)).toBe('Profile deleted successfully'));
     await settled(() => expect(model.ShownProfile?.ProfileName).toBe('MY STOCK'));
     expect(names()).toEqual(['MY STOCK', 'NIFTY 50', 'METALS', 'BANKS', 'TWO']);
+  });
+
+  test('are created once, however often the client taps', async () => {
+    const created = create('banks');
+    await model.Profiles.AddAndSaveNewProfile();
+    await created;
+    expect(desk.alerts).toEqual(['Watchlist added successfully.']);
   });
 
   test('hold one that the server refused, until it is saved or removed', async () => {

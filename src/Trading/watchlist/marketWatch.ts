@@ -176,6 +176,7 @@ export class fn_MarketWatchModel {
     if (load !== this.loads || (isReload && !scrips)) return;
     this.shown = list;
     if (!isReload) {
+      this.shouldShowReorder = false;
       this.prices.toggle();
       this.View.toTop();
     }
@@ -189,7 +190,8 @@ export class fn_MarketWatchModel {
     if (stored.length === 0) this.showScrips([], 'shown');
     if (stored.length === this.MWScripList.length) return;
     const load = ++this.loads;
-    const text = await fetchDeviceScrips(stored);
+    const isReload = this.state === 'shown';
+    const text = await (isReload ? fetchDeviceScrips(stored) : whileBusy(fetchDeviceScrips(stored)));
     if (load !== this.loads || !this.isGuest) return;
     if (text) this.showScrips(readDeviceScrips(text), 'shown');
     else if (this.state === 'loading') this.showScrips([], 'failed');
@@ -232,11 +234,13 @@ export class fn_MarketWatchModel {
   }
 
   deleteItem(row: fn_MWData): void {
+    const place = this.MWScripList.indexOf(row);
+    // a double tap
+    if (place < 0) return;
     if (this.MWScripList.length <= 1) alert('Atleast one scrip is required.');
     else if (this.isReadOnly) alert('Cannot remove scrip from system profile.');
     else {
       const { ShownProfile: list } = this;
-      const place = this.MWScripList.indexOf(row);
       row.Visible = false;
       this.showRows(this.MWScripList.filter((other) => other !== row));
       if (list) void this.DeleteScrip(list, row, place);
@@ -260,6 +264,7 @@ export class fn_MarketWatchModel {
     this.shouldShowReorder = !this.shouldShowReorder;
     this.sorting?.cancel();
     this.prices.toggle();
+    this.Scope.refresh();
   }
 
   ReorderItem(from: number, to: number): void {

@@ -34,6 +34,8 @@ export class fn_ProfileEditing {
   async AddAndSaveNewProfile(): Promise<void> {
     const { ProfileList } = Global.User;
     const typed = this.NewProfileName;
+    // a double tap
+    if (this.isSaving && typed === '') return;
     if (typed.trim() === '') return alert('Please enter a profile name');
     if (ProfileList.length >= MOST_LISTS) {
       this.NewProfileName = '';
