@@ -142,6 +142,8 @@ function navigation(scope: ShellScope): void {
   };
   scope.NavigateToMenu = (menu) => {
     closeMenus();
+    const act = actions[menu.sMenuName];
+    if (act) return act();
     const isPromotion = menu.sMenuName === 'Main.BigSavings';
     if (!scope.IsLoggedIn && (isPromotion || menu.nAppMode === NEEDS_LOGIN)) {
       // the promotion is no screen to come back to
@@ -151,13 +153,7 @@ function navigation(scope: ShellScope): void {
       import('./bigSaving').then(({ openBigSaving }) => openBigSaving(scope), tellNoAnswer);
     else if (menu.nMenuId !== '-1') open(menu.sMenuName);
   };
-  scope.NavigateDrawerMenu = (item) => {
-    const menu = 'menu' in item ? item.menu : item;
-    const act = actions[menu.sMenuName];
-    if (!act) return scope.NavigateToMenu(menu);
-    closeMenus();
-    act();
-  };
+  scope.NavigateDrawerMenu = (item) => scope.NavigateToMenu('menu' in item ? item.menu : item);
 
   scope.toggleDrawer = () => Handles.drawer('drwMenuBottom')?.toggle();
   scope.swipeAction = () => Handles.drawer('drwMenuBottom')?.open();
