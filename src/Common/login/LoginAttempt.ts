@@ -134,10 +134,15 @@ export class LoginAttempt {
     this.leaveNow();
   }
 
+  /** Also when the client was logged out meanwhile: his record has made room for another one. */
+  private get isLeft(): boolean {
+    return this.isOver || Global.User !== this.user;
+  }
+
   private async take({ ask, next }: Stage<unknown>): Promise<Step | Ending> {
     try {
       const answer = await Promise.race([ask(), this.left]);
-      return this.isOver ? LEFT : next(answer);
+      return this.isLeft ? LEFT : next(answer);
     } catch (error) {
       logFailure('fn_LoginCompleted', SOURCE, error);
       return UNANSWERED;
@@ -148,11 +153,21 @@ export class LoginAttempt {
   private dropSession(): void {
     if (Global.User !== this.user) return;
     Global.User = this.guest;
+    this.endSession();
+  }
+
+  private endSession(): void {
     if (this.user.QCToken !== this.tokenBefore) void logOff(this.user);
   }
 
-  private fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
-    return callService(Global.URL_TESSVALWCF, 'Login', this.fn_ProcessLoginRequest(force));
+  private async fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
+    const answer = await callService(Global.URL_TESSVALWCF, 'Login', this.fn_ProcessLoginRequest(force));
+    // The server has let in a client who is gone, and would take his next login for a second one.
+    if (this.isLeft && answer.outcome === 'reply' && Global.User.QCToken === '') {
+      fn_FillUser(readLoginReply(answer.reply.ResponseString), this.user);
+      this.endSession();
+    }
+    return answer;
   }
 
   private fn_ProcessLoginRequest(force: boolean): string {

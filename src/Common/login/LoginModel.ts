@@ -62,6 +62,7 @@ export class fn_LoginModel {
   /** Ends an attempt that has not led to a session yet; its late answers count for nothing. */
   leave(): void {
     this.attempt?.leave();
+    this.attempt = undefined;
     if (this.isLoginEnabled) ScenaGlobal.Progress.hideLoader();
     this.endSecondFactor();
     this.UserPassword = this.NewPassword = this.ConfirmPassword = '';

@@ -100,8 +100,7 @@ const PERSONAL_FIELDS: readonly Field[] = [
 ];
 
 /** Takes over what the server says of the client; what a reply does not name stays as it was. */
-export function fn_FillUser(reply: fn_HashTable<string>): void {
-  const user = Global.User;
+export function fn_FillUser(reply: fn_HashTable<string>, user = Global.User): void {
   const settings = Global.dConfigMaster;
   const fill = ([tag, member, read]: Field) => {
     const value = reply.getItem(tag);

@@ -206,15 +206,16 @@ test('Who leaves before the second factor is a guest at once, also for the serve
   expect([...desk.broker.world.sessions]).toEqual([]);
 });
 
-test('Who leaves while the server thinks is not logged in by its late answer', async () => {
+test('Who leaves while the server thinks is not logged in by its late answer, on either side', async () => {
   desk.broker.behave('Login', { delay: 30 });
   const model = loginAs('ASHA01');
   const login = model.Login();
   await desk.broker.receives('Login');
   model.leave();
   await login;
-  await new Promise((resolve) => setTimeout(resolve, 60));
+  await desk.broker.receives('LogOff');
   expect([Global.User.QCToken, desk.screens]).toEqual(['', ['Main.Login']]);
+  expect([...desk.broker.world.sessions]).toEqual([]);
 });
 
 test('Who goes on before the first screen opens stays where he went', async () => {

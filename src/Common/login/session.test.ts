@@ -122,6 +122,32 @@ test('An expired session goes on as a new one on the same screen; without automa
   expect(desk.alerts).toEqual([]);
 });
 
+test('An idle session goes on as a new one, also when the second socket tells of its end a moment later', async () => {
+  const idle = { MsgCode: '109', MsgData: '2' };
+  const second = Global.pubsub.subscribe('OLRES', () => {
+    Global.pubsub.unsubscribe(second);
+    queueMicrotask(() => {
+      Global.isSessionExpired = false;
+      Global.pubsub.publish('OLRES', idle);
+    });
+  });
+  Global.pubsub.publish('OLRES', idle);
+  await until('Main.MarketMain again');
+  expect(desk.broker.received('Login')).toHaveLength(1);
+});
+
+test('Who logs out while a new login takes the place of an expired session stays logged out', async () => {
+  desk.broker.behave('Login', { delay: 300 });
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
+  await desk.broker.receives('Login');
+  Logout();
+  await until('Main.Login');
+  await desk.broker.receives('LogOff', ({ fields }) => fields['4'] !== '');
+  ended.shift();
+  isGuest();
+  expect([...desk.broker.world.sessions]).toHaveLength(0);
+});
+
 test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] }>([
   {
     how: 'is refused',

@@ -130,6 +130,8 @@ function sessionExpired(): void {
     Global.isSessionExpired = false;
     return;
   }
+  // An idle session has lost its token. Each socket tells of its end, and the second takes the mark back.
+  if (Global.User.QCToken === '') Global.isSessionExpired = true;
   const { RootScope } = ScenaGlobal;
   RootScope['PrevLoggedInStatus'] = RootScope['IsLoggedIn'];
   RootScope['IsLoggedIn'] = Global.User.QCToken !== '';
