@@ -57,6 +57,14 @@ test('several pages stand beside each other, and each tells its own end once', a
   expect(await one!.run('1')).toBeUndefined();
 });
 
+test('a network that the phone could not test is a network', () => {
+  const told: boolean[] = [];
+  device.network.watch((online) => told.push(online));
+  for (const connectionType of ['wifi', 'none', 'cellular'])
+    phone.tell('Network', 'networkStatusChange', { connected: false, connectionType });
+  expect(told).toEqual([false, true]);
+});
+
 test('only addresses that run nothing are opened', () => {
   const addresses = [
     'https://a.test/x',

@@ -4,7 +4,7 @@ import { Device as Facts } from '@capacitor/device';
 import { Dialog } from '@capacitor/dialog';
 import { Geolocation } from '@capacitor/geolocation';
 import { Keyboard as KeyboardPlugin } from '@capacitor/keyboard';
-import { Network as NetworkPlugin } from '@capacitor/network';
+import { type ConnectionStatus, Network as NetworkPlugin } from '@capacitor/network';
 import { ScreenOrientation } from '@capacitor/screen-orientation';
 import { Share } from '@capacitor/share';
 import { SplashScreen } from '@capacitor/splash-screen';
@@ -67,14 +67,22 @@ export async function phoneDevice(): Promise<Device> {
   };
 }
 
+/**
+ * Android calls a network connected only after a test of its own, which fails for a moment with every change
+ * of network, and for good where an office blocks it. The broker may be reached all the same.
+ */
+const hasNetwork = ({ connected, connectionType = 'none' }: Partial<ConnectionStatus>): boolean =>
+  connected || connectionType !== 'none';
+
 async function phoneNetwork(): Promise<Network> {
-  let online = (await answer(NetworkPlugin.getStatus()))?.connected;
+  const status = await answer(NetworkPlugin.getStatus());
+  let online = status && hasNetwork(status);
   const watchers = new Set<(online: boolean) => void>();
   attempt(
-    NetworkPlugin.addListener('networkStatusChange', ({ connected }) => {
-      if (connected === online) return;
-      online = connected;
-      for (const changed of watchers) changed(connected);
+    NetworkPlugin.addListener('networkStatusChange', (now) => {
+      if (hasNetwork(now) === online) return;
+      online = hasNetwork(now);
+      for (const changed of watchers) changed(online);
     }),
   );
   return {
