@@ -9,6 +9,7 @@ type Kind = keyof typeof TEXTS;
 class Subscriptions {
   private readonly followers = new Map<Scrip, Map<Connection, Set<Kind>>>();
   private readonly known = new WeakSet<Connection>();
+  private readonly paused = new WeakSet<Connection>();
 
   constructor(world: World) {
     world.onTrade((scrip, quote) => this.tell(scrip, quote));
@@ -32,6 +33,12 @@ class Subscriptions {
     this.followers.get(scrip)?.get(connection)?.delete(kind);
   }
 
+  /** What a client misses while he is away is not sent later. */
+  pause(connection: Connection, isAway: boolean): void {
+    if (isAway) this.paused.add(connection);
+    else this.paused.delete(connection);
+  }
+
   /** The scrips that a channel's clients follow: what a test of subscribing and unsubscribing reads. */
   followed(kind: Kind): Scrip[] {
     const scrips: Scrip[] = [];
@@ -45,13 +52,15 @@ class Subscriptions {
     const followers = this.followers.get(scrip);
     if (!followers?.size) return;
     const texts: Partial<Record<Kind, string>> = {};
-    for (const [connection, kinds] of followers)
+    for (const [connection, kinds] of followers) {
+      if (this.paused.has(connection)) continue;
       for (const kind of kinds) {
         // a broadcast server spares the touchline of a scrip whose depth it sends
         if (kind === 'touchline' && kinds.has('depth') && connection.channel === 'broadcast') continue;
         texts[kind] ??= TEXTS[kind](scrip, quote);
         connection.send(texts[kind]);
       }
+    }
   }
 }
 

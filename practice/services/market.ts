@@ -98,7 +98,10 @@ export const messages: Messages = {
     return answers.map((text) => `${text}|66=${messageTime(message.world.now())}`);
   },
   '110': ({ world }) => `64=110|${namedStates(world)}`,
-  '106': () => undefined,
+  '106': ({ world, connection, fields }) => {
+    if (connection) subscriptions(world).pause(connection, fields['230'] === '1');
+    return undefined;
+  },
   '1000': () => undefined,
   '349': ({ fields }) => `64=350|351=${fields['351']}`,
 };

@@ -58,8 +58,10 @@ export abstract class fn_Comm {
     this.SendMessage(this.QCParser.CreateAppSuspendRequest());
   }
 
+  /** Nobody has told what changed in the meantime: a scrip without new trades would keep its old price. */
   HandleAppResumeRequest(): void {
     this.SendMessage(this.QCParser.CreateAppResumeRequest());
+    this.SubscribeRequests();
   }
 
   /** Asks for everything that the screens follow, without counting it again. */

@@ -176,6 +176,8 @@ describe.each([
     Global.pubsub.publish('StopAutoRefresh');
     await until(() => expect(broker.interactive.connections).toBe(0));
     broker.behaveWell();
+    // a call that was on its way may still arrive
+    await pause(60);
     broker.forget();
     await pause(60);
     expect(broker.received()).toEqual([]);
@@ -223,6 +225,20 @@ describe.each([
     expect(fields['64']).toBe('250');
     const pauses = () => broker[prices].received.filter(({ code }) => code === '106');
     await until(() => expect(pauses().map((message) => message.fields['230'])).toEqual(['1', '2']));
+  });
+
+  test('Prices that changed while the client was away are there when he comes back', async () => {
+    const [a] = cash() as [string];
+    logIn(two);
+    follow(1, a);
+    await until(() => expect(on('MTLRES')).toEqual([a]));
+    Global.pubsub.publish('APPSUSPEND');
+    await broker.receivesMessage('106');
+    broker.world.trade(broker.world.scrip(1, a)!, 100_000, 1);
+    await pause(30);
+    expect(on('MTLRES')).toEqual([a]);
+    Global.pubsub.publish('APPRESUME');
+    await until(() => expect(on('MTLRES')).toEqual([a, a]));
   });
 
   test('Compressed frames, cut anywhere on their way', async () => {
@@ -280,6 +296,26 @@ test('A stream that breaks off each time it opens is not made anew without pause
   Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'] = '20';
   expect(broker.broadcast.received.filter(({ code }) => code === '101').length).toBeLessThanOrEqual(4);
   expect(toasts).toEqual(['Prices now refresh at intervals']);
+});
+
+test.each([
+  ['answers', false, 0],
+  ['has died', true, 1],
+])('A stream that %s when the client comes back', async (_, silent, logOns) => {
+  logIn(true);
+  await until(() => expect(broker.broadcast.connections).toBe(1));
+  await pause(20);
+  broker.forget();
+  broker.broadcast.silent = silent;
+  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+  Global.pubsub.publish('APPRESUME');
+  await broker.receivesMessage('349');
+  await pause(20);
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await pause(50);
+  expect(broker.broadcast.received.filter(({ code }) => code === '101')).toHaveLength(logOns);
+  expect(broker.broadcast.connections).toBe(1);
 });
 
 test('A session that ends right after its stream came back', async () => {

@@ -11,6 +11,7 @@ import { ResponseStore } from './responseStore';
 import { type MessageSource, ProcessPacketString } from './socketMessages';
 
 const RECONNECTION_MS = 5000;
+const ANSWER_MS = 10_000;
 
 export interface SocketOptions {
   id: SocketChannelId;
@@ -38,6 +39,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   /** By the server's log-off, by the client's, or because polling has taken over. */
   private isEnded = false;
   private isFirstStatus = true;
+  private isAnswered = false;
 
   constructor(private readonly options: SocketOptions) {
     super();
@@ -80,6 +82,21 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     if (frame) this.client?.send(frame);
   }
 
+  /**
+   * A connection can die while the phone sleeps, and the platform notices many minutes later. The broadcast
+   * server answers a heartbeat; the interactive one knows none.
+   */
+  override HandleAppResumeRequest(): void {
+    super.HandleAppResumeRequest();
+    if (this.isInteractive || !this.isOpen) return;
+    const { client } = this;
+    this.isAnswered = false;
+    this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
+    setTimeout(() => {
+      if (client === this.client && !this.isAnswered) this.closed();
+    }, ANSWER_MS);
+  }
+
   /** Ends the connection for good. */
   Deinitilize(): void {
     this.isEnded = true;
@@ -113,6 +130,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   }
 
   private received(data: unknown): void {
+    this.isAnswered = true;
     if (!(data instanceof ArrayBuffer)) return;
     for (const body of this.frames.DefragPacket(new Uint8Array(data)))
       for (const message of messagesOf(body)) ProcessPacketString(message, this);
