@@ -48,7 +48,7 @@ export class fn_UserSettings {
 
   readonly IsUnlock = isOn('UNLOCK_ACCOUNT');
   Is2FA = false;
-  ShowOption = Number(Global.User.PTNType) === 1;
+  ShowOption = false;
   readonly DisplayGroupId = isOn('CONST_VAL_EXCHANGEPLAZA');
   form: 'loading' | 'ready' | 'failed' = 'loading';
   /** A request is on its way. */
@@ -57,7 +57,6 @@ export class fn_UserSettings {
 
   constructor(private readonly FgtScope: ScreenScope) {
     void this.GetForgotPasswordParam();
-    if (isOn('2FA_RESETPASSWORD')) void this.fn_GetECipherType();
   }
 
   /** What he has sent goes its way to the end; the next screen's loader is not this one's to hide. */
@@ -69,8 +68,7 @@ export class fn_UserSettings {
   choose(kind: RecoveryKind): void {
     this.ForgotPasswordType = kind;
     this.ResponseMsg = '';
-    this.ShowOption =
-      kind === 'ResetPassword' && isOn('CONST_SECONDLEVEL_AUTH_STATUS') && Number(Global.User.PTNType) === 1;
+    this.ShowOption = kind === 'ResetPassword' && isOn('CONST_SECONDLEVEL_AUTH_STATUS') && hasPtn();
     this.RefreshCaptcha();
   }
 
@@ -104,6 +102,7 @@ export class fn_UserSettings {
 
   async GetForgotPasswordParam(): Promise<void> {
     this.form = 'loading';
+    if (isOn('2FA_RESETPASSWORD')) void this.fn_GetECipherType();
     const reply = await this.ask('GetForgotPasswordParamList');
     this.form = guarded('CallbackGetForgotPwdParams', SOURCE, 'failed', () => {
       if (!reply?.ResponseStatus) return 'failed';
@@ -118,6 +117,8 @@ export class fn_UserSettings {
     const isAsked = (row: ParameterRow | undefined, type: string) =>
       inUse(row) && row!.sValidationType === type && row!.sParamValue === 'ON';
     const [, , , question, captcha, characters] = rows;
+    // The login asked for the kind of PTN: whoever was quick in coming here was quicker than the answer.
+    this.ShowOption = hasPtn();
     this.identity = rows
       .slice(0, 3)
       .filter(inUse)
@@ -248,6 +249,7 @@ function refuseCaptcha(text: string): void {
 }
 
 const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';
+const hasPtn = () => Number(Global.User.PTNType) === 1;
 
 const FORMATS: Record<string, (text: string) => boolean> = {
   E: IsValidEmail,

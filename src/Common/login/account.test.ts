@@ -4,7 +4,13 @@ import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { fn_ChangePasswordModel } from './ChangePassword';
 import { fn_ChangePTN } from './ChangePTN';
-import { IsValidEmail, IsValidMobile, IsValidPAN, ValidateFields } from './ForgottenPassword';
+import {
+  fn_UserSettings,
+  IsValidEmail,
+  IsValidMobile,
+  IsValidPAN,
+  ValidateFields,
+} from './ForgottenPassword';
 import { fn_FillUser, readLoginReply } from './fillUser';
 import { openDesk } from './fixture';
 import { fn_LoginModel } from './LoginModel';
@@ -176,4 +182,14 @@ test('A logged-in client changes his PTN with a captcha', async () => {
   await vi.waitFor(() => expect(model.ResponseMsg).toBe('Your PTN has been changed.'));
   expect([model.txtNewPTN, desk.alerts]).toEqual(['', []]);
   expect(desk.broker.received('GetChangePTNForTrevianApp')[0]!.fields['8001']).toBe('1::2**');
+});
+
+test('Whoever is quicker than the answers about his PTN and cipher can still have them reset', async () => {
+  for (const method of ['GetForgotPasswordParamList', 'GetCipherType'])
+    desk.broker.behave(method, { answer: 'error', times: 1 });
+  const model = new fn_UserSettings(ScenaGlobal.RootScope);
+  Global.User.PTNType = '1';
+  await vi.waitFor(() => expect(model.form).toBe('failed'));
+  await model.GetForgotPasswordParam();
+  await vi.waitFor(() => expect([model.ShowOption, model.Is2FA]).toEqual([true, true]));
 });
