@@ -255,7 +255,7 @@ describe('The client knows what is known', () => {
   });
 });
 
-test('The narrowest phone shows every digit, and the field above its keyboard', async () => {
+test('The narrowest phone and large letters show every digit, and the field above its keyboard', async () => {
   const page = await road.logIn({ path: SCREENS, width: 320, height: 568 });
   const cut = () =>
     page.evaluate(() =>
@@ -271,6 +271,13 @@ test('The narrowest phone shows every digit, and the field above its keyboard', 
   const target = page.getByLabel('Target price', { exact: true });
   await expect.poll(() => target.inputValue()).not.toBe('');
   expect(await cut()).toEqual([]);
+  for (const width of [320, 390]) {
+    await page.setViewportSize({ width, height: 568 });
+    const large = await page.addStyleTag({ content: 'html { text-size-adjust: 130% !important }' });
+    expect(await cut()).toEqual([]);
+    await large.evaluate((style) => (style as HTMLElement).remove());
+  }
+  await page.setViewportSize({ width: 320, height: 568 });
   await target.tap();
   await page.setViewportSize({ width: 320, height: 315 });
   const submit = (await page.locator('ion-footer').last().boundingBox())!;
