@@ -94,7 +94,8 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
       >
         ${pages.map(
           (draw, index) =>
-            html`<section class="slide" ?inert=${index !== this.at}>${this.content(draw, index)}</section>`,
+            // the second class lets what is dragged to its edge scroll it
+            html`<section class="slide ion-content-scroll-host" ?inert=${index !== this.at}>${this.content(draw, index)}</section>`,
         )}
       </div>`;
   }

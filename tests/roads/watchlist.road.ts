@@ -135,6 +135,41 @@ test('Deleting, sorting and moving scrips keeps what another device has added me
   expect(onServer('ENERGY')).toEqual(await symbols(page));
 });
 
+test('A scrip that is dragged to the edge of the screen goes on beyond it', async () => {
+  const { world } = road.broker;
+  const own = watchLists(world).get('ASHA01')!;
+  own.push({
+    id: '9',
+    name: 'FULL',
+    scrips: world.scrips.filter(({ segment }) => segment === 1).slice(0, 50),
+  });
+  try {
+    const page = await road.logIn();
+    await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+    await openWatchList(page);
+    await button(lists(page), 'FULL').click();
+    await button(page, 'Edit').click();
+    const [first] = onServer('FULL');
+    await button(page, `Move ${first}`).hover();
+    await page.mouse.down();
+    const scroller = page.locator('.slide:not([inert]):visible');
+    let step = 0;
+    await expect
+      .poll(
+        async () => {
+          await page.mouse.move(360, 740 + (step++ % 2), { steps: 5 });
+          return scroller.evaluate((element) => element.scrollTop);
+        },
+        { interval: 20 },
+      )
+      .toBeGreaterThan(300);
+    await page.mouse.up();
+    await expect.poll(async () => (await symbols(page)).indexOf(first!)).toBeGreaterThan(14);
+  } finally {
+    own.pop();
+  }
+});
+
 test('A list that does not come says so and can be asked for again', async () => {
   const page = await openList('ENERGY');
   road.broker.behave('GetProfileScripsForApps', { answer: 'error', times: 1 });
