@@ -13,6 +13,12 @@ function protectionOf({ hasProdPer, SelProdPer: protection, Precision }: Order):
   return percentage === undefined ? protection : fixed(percentage, Precision);
 }
 
+/** An empty field still asks for what its exchange takes as nothing disclosed; one that is not shown does too. */
+function disclosedOf({ hasDiscQty, SelDiscQty: quantity }: Order): Entered {
+  if (hasDiscQty) return quantity ?? '';
+  return quantity === undefined ? undefined : 0;
+}
+
 /** The order as it stands on the form now: what is checked, confirmed and sent. */
 export function detailsOf(order: Order): OrderDetails {
   return orderDetails({
@@ -30,8 +36,7 @@ export function detailsOf(order: Order): OrderDetails {
     SelProdPer: protectionOf(order),
     SelQty: order.SelQty,
     SelPrice: order.SelPrice,
-    // an empty field still asks for what its exchange takes as nothing disclosed
-    SelDiscQty: order.hasDiscQty ? (order.SelDiscQty ?? '') : order.SelDiscQty,
+    SelDiscQty: disclosedOf(order),
     SelTriggerPrice: readNumber(order.SelTriggerPrice) ?? Number.NaN,
     SelDay: order.SelDay,
     SelValidity: order.SelValidity,

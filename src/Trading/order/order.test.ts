@@ -218,6 +218,14 @@ describe('Only what the form shows is sent', () => {
     expect(await send(form)).toMatchObject({ 72: '1', 486: '0' });
   });
 
+  test('A wrong quantity is told once where none can be disclosed', async () => {
+    const form = await choose(orders.scrip(FUTURE), {});
+    form.SelQty = '251';
+    form.OnQtyChange();
+    form.SubmitOrder();
+    expect(orders.desk.alerts).toEqual(['The quantity must be a multiple of 250<br>']);
+  });
+
   test('An order that ends at once is not cancelled on logout', async () => {
     const form = await choose(orders.scrip(DOLLAR), {});
     form.SelCOL = true;
