@@ -103,7 +103,7 @@ export const configuration: Texts = {
 export const texts: Texts = {
   TSVK17: 'The new password was not accepted.',
 
-  TSVK97: 'Live prices are not part of your plan: prices are refreshed every few seconds.',
+  TSVK97: 'Live prices are not part of your plan: open a screen again to refresh them.',
   TSVK98: 'Connected',
   TSVK99: 'The connection to the exchange server was lost.',
   TSVK100: 'The connection for orders was lost.',

@@ -172,7 +172,6 @@ export class fn_Communicator {
 
   private poll(id: SocketChannelId): void {
     this.tell('TSVK103');
-    toast('TSVK103');
     this.enterRefreshMode(id, 0);
     const poller = new fn_WCFComm(this.texts);
     clearInterval(this.polling);
@@ -195,8 +194,10 @@ export class fn_Communicator {
     WorkerHelper.SendMessageToUI('AIRES', record);
   }
 
+  /** Nobody may take prices for live that are not. */
   private tell(code: NoticeCode): void {
     ResponseStore.SendOnlineResponse(notice(noticeText(code)));
+    toast(code);
   }
 }
 

@@ -379,6 +379,7 @@ test('A client who may not stream asks over HTTP', async () => {
   logIn(false);
   Global.User.StreamingAllowed = false;
   communicator.LoadCommunicator();
+  expect(toasts).toEqual(['Live prices are not enabled for this account']);
   follow(1, a);
   await until(() => expect(on('MTLRES')).toEqual([a]));
   follow(1, a);
