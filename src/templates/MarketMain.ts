@@ -35,7 +35,12 @@ export const MarketMain = (scope: MarketMainScope): TemplateResult => html`
 const SHOWN_HOLDINGS = 3;
 
 const rupees = (amount: number) => `₹${FormatNumber(amount, 2)}`;
-const signed = (amount: number) => `${amount < 0 ? '-' : '+'}${rupees(Math.abs(amount))}`;
+/** "+₹1,475.75" with the style class of its change. */
+const gain = (amount: number): [text: string, trend: string] => {
+  const text = rupees(Math.abs(amount));
+  if (amount === 0) return [text, 'mwgridnochg'];
+  return amount < 0 ? [`-${text}`, 'netpricered'] : [`+${text}`, 'netpricegreen'];
+};
 
 const overview = (scope: MarketMainScope) => html`<div class="page">
   ${cards(scope)} ${strip(scope)} ${Global.User.QCToken === '' ? invitation(scope) : holdings(scope)}
@@ -85,6 +90,7 @@ const invitation = (scope: MarketMainScope) => html`<section class="card invitat
 function holdings(scope: MarketMainScope): TemplateResult {
   const model = scope.MarketModel.MyHoldModel;
   const { CurrentValue, TodaysChange, MWScripList: rows } = model;
+  const [today, trend] = gain(TodaysChange);
   return html`<section class="card">
     <div class="head">
       <h2>My holdings</h2>
@@ -96,7 +102,7 @@ function holdings(scope: MarketMainScope): TemplateResult {
               <span><small>Current value</small><strong>${rupees(CurrentValue)}</strong></span>
               <span class="number">
                 <small>Today</small>
-                <strong class=${TodaysChange < 0 ? 'netpricered' : 'netpricegreen'}>${signed(TodaysChange)}</strong>
+                <strong class=${trend}>${today}</strong>
               </span>
             </div>
             ${scripRows(rows.slice(0, SHOWN_HOLDINGS), scope.holdingActions)}`

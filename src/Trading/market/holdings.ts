@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { ScreenScope } from '../../framework/types';
+import type { ScreenScope, Timer } from '../../framework/types';
 import type { fn_Scrip } from '../helpers/scrip';
 import { holdingsRequest } from '../watchlist/lists';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -15,13 +15,14 @@ const FOLLOWED = 3;
 /** What a client owns, on the dashboard. */
 export class fn_MyHoldingModel {
   readonly Request: ListRequest;
-  /** In rupees, when the holdings were loaded. */
+  /** In rupees, as the server counts them. */
   CurrentValue = 0;
   TodaysChange = 0;
 
   private readonly rows: PriceRows;
   private isActive = false;
   private loadedAt = 0;
+  private renewal: Timer | undefined;
 
   constructor(readonly Scope: ScreenScope) {
     this.Request = new ListRequest(Scope);
@@ -32,17 +33,24 @@ export class fn_MyHoldingModel {
     return this.rows.all;
   }
 
-  /** Value and change of the day stay as they were loaded: after a while they are loaded anew. */
+  /** Value and change of the day do not follow the prices: they are loaded anew again and again. */
   Activate(): void {
     this.isActive = true;
     if (Global.User.QCToken === '') return;
-    if (Date.now() - this.loadedAt >= Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC) this.Request.expire();
+    const period = Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC;
+    if (Date.now() - this.loadedAt >= period) this.Request.expire();
+    this.renewal ??= this.Scope.every(period, () => {
+      this.Request.expire();
+      void this.GetMyHoldingScrip();
+    });
     this.rows.start();
     void this.GetMyHoldingScrip();
   }
 
   Deactivate(): void {
     this.isActive = false;
+    this.renewal?.cancel();
+    this.renewal = undefined;
     this.rows.stop();
   }
 

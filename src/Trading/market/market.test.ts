@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -19,7 +19,7 @@ import { aimRequest } from './moversRequest';
 
 let scope: ScreenScope;
 let stored: Record<string, unknown>;
-/** What the server answers, by method, and what it was asked. */
+/** What the server answers, by method, and what it was asked; a slash ends what is bound to a session. */
 let answers: Record<string, string>;
 let asked: Record<string, string>;
 
@@ -41,7 +41,8 @@ beforeEach(() => {
   } as never;
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
     const method = address.split('/').pop()!;
-    asked[method] = JSON.parse(body).strRequest;
+    const { strRequest, strQCToken } = JSON.parse(body);
+    asked[method] = strQCToken === undefined ? strRequest : `${strRequest}/`;
     return Response.json({ ResponseStatus: true, ResponseString: answers[method] ?? '' });
   });
   Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', GroupId: 'HO', SITemplateId: 'T1' });
@@ -88,7 +89,7 @@ describe('The indices at the top', () => {
       { ScripDetail: { Symbol: 'Nifty 50' } },
       { ScripDetail: { Symbol: 'GOLD' } },
     ]);
-    expect(asked['GetIndicesAdvDecline']).toBe('5015=T1|1=1$7=Nifty 50|');
+    expect(asked['GetIndicesAdvDecline']).toBe('5015=T1|1=1$7=Nifty 50|/');
   });
 
   test('are five at the most, and never a message of the server', async () => {
@@ -119,6 +120,7 @@ test('Members of an index that come after a login are asked for again', async ()
   Global.User = Object.assign(new fn_User(), Global.User);
   await settled();
   expect(model.IndicesList).toHaveLength(1);
+  expect(asked['GetIndexDetails']).toBe('5015=T1|5026=1|31=|5006=HTML5');
   model.Deactivate();
   for (const requests of [1, 0]) {
     delete asked['GetIndexConstituentsDetails'];
@@ -161,23 +163,33 @@ test('Last visited scrips: newest first, each once, none that has expired or may
 });
 
 test('Holdings: a refusal is no empty portfolio, and the value of the day does not grow old', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   logIn([1], 1);
   const held = (value: number) => ({
     ResponseStatus: true,
     ResponseString: `|||v=${value}|t=-5|||||||1=1$7=22$31=ABCIND$43=EQUITIES$34=-1`,
   });
-  const replies = [{ ResponseStatus: false, ResponseString: 'Try later' }, held(100), held(200)];
+  const replies = [
+    { ResponseStatus: false, ResponseString: 'Try later' },
+    held(100),
+    held(200),
+    held(300),
+    held(400),
+  ];
   vi.stubGlobal('fetch', async (address: string) =>
     Response.json(
       address.endsWith('GetMyHoldingScriptForApps') ? replies.shift() : { ResponseStatus: false },
     ),
   );
   const card = new fn_MyHoldingModel(scope);
+  const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
   const visit = async () => {
     card.Activate();
-    await settled();
+    await pass(10);
     card.Deactivate();
   };
+  const aWhile = Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC;
   await visit();
   expect(card.Request.state).toBe('failed');
   await visit();
@@ -185,10 +197,15 @@ test('Holdings: a refusal is no empty portfolio, and the value of the day does n
   card.hideShowButton(card.MWScripList[0]!);
   await visit();
   expect(card.CurrentValue).toBe(100);
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC);
-  await visit();
-  vi.restoreAllMocks();
+  await pass(aWhile);
+  card.Activate();
+  await pass(10);
   expect(card.CurrentValue).toBe(200);
+  await pass(aWhile);
+  expect(card.CurrentValue).toBe(300);
+  card.Deactivate();
+  await pass(aWhile);
+  expect(replies).toHaveLength(1);
   expect(card.MWScripList).toMatchObject([{ Visible: true, ScripDetail: { Symbol: 'ABCIND' } }]);
 });
 
