@@ -22,9 +22,11 @@ Global.AllIndexData = [];
 type Field = readonly [tag: string | number, value: string | number];
 type Fields = readonly Field[];
 
-/** A call of the trading service that is bound to the session. Nothing when no reply came. */
+/** A call of the trading service, bound to the session where there is one. Nothing when no reply came. */
 async function askTrading(method: string, request: string): Promise<ServiceResponse | undefined> {
-  const result = await callService(Global.URL_TRADINGWCF, method, `${request}/${Global.User.QCToken}`);
+  const { QCToken } = Global.User;
+  const text = QCToken === '' ? request : `${request}/${QCToken}`;
+  const result = await callService(Global.URL_TRADINGWCF, method, text);
   return result.outcome === 'reply' ? result.reply : undefined;
 }
 
