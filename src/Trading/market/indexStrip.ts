@@ -45,6 +45,7 @@ export class fn_DefaultIndicesModel {
 
   Activate(): void {
     this.rows.start();
+    if (this.IDXScripList.length === 0) this.Request.expire();
     void this.GetIndicesAdvDecline();
     void this.FetchIndexInfoData();
   }
@@ -61,6 +62,7 @@ export class fn_DefaultIndicesModel {
     ]);
     return this.Request.ask(Global.URL_TESSVALWCF, 'LoadBlockIndices', request, (reply) => {
       const rows = readRows(reply.ResponseString ?? '');
+      if (rows.length === 0 && !reply.ResponseStatus) return false;
       this.rows.replace(rows);
       // The choices of the ticker: every screen reads the same list.
       this.Scope['DefaultIndices']?.splice(0, Number.POSITIVE_INFINITY, ...structuredClone(rows));

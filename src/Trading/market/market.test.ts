@@ -99,6 +99,22 @@ describe('The indices at the top', () => {
     expect(asked['LoadBlockIndices']).toBe('5015=T1|397=104');
     expect((await load('Service is not available')).IDXScripList).toHaveLength(0);
   });
+
+  test('are asked for again as long as there are none', async () => {
+    ScenaGlobal.MarketDataService = { sendIndexInfoRequest: vi.fn() } as never;
+    const strip = new fn_DefaultIndicesModel(scope);
+    for (const [ResponseStatus, ResponseString, state, rows] of [
+      [false, 'Try later', 'failed', 0],
+      [true, '', 'shown', 0],
+      [true, index('Nifty 50', '26000', 1), 'shown', 1],
+    ] as const) {
+      vi.stubGlobal('fetch', async () => Response.json({ ResponseStatus, ResponseString }));
+      strip.Activate();
+      await settled();
+      strip.Deactivate();
+      expect([strip.Request.state, strip.IDXScripList.length]).toEqual([state, rows]);
+    }
+  });
 });
 
 test.each([
