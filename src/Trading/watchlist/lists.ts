@@ -44,8 +44,8 @@ function clientFields(): [userId: Field, userCode: Field, template: Field] {
 export const systemName = () => Global.dConfigMaster['DEFAULT_PROFILE_VALUE'] ?? '';
 
 /** The client may choose such a list, and not change it. */
-export function isReadOnly({ ProfileId, ProfileName, IsIndex }: ProfileEntry): boolean {
-  return IsIndex === true || ProfileId === HOLDINGS || isSystemList({ ProfileId, ProfileName });
+export function isReadOnly(list: ProfileEntry): boolean {
+  return list.IsIndex === true || isHoldings(list) || isSystemList(list);
 }
 
 export function isSystemList({
@@ -111,6 +111,19 @@ export function listOf(id: unknown): ProfileEntry | undefined {
   return Global.User.ProfileList.find(({ ProfileId }) => sameId(ProfileId, id));
 }
 
+const MY_STOCK: ProfileEntry = {
+  ProfileId: HOLDINGS,
+  ProfileName: 'MY STOCK',
+  ProfileNameDisplay: 'MY STOCK',
+};
+
+export const isHoldings = ({ ProfileId }: ProfileEntry) => sameId(ProfileId, HOLDINGS);
+
+/** What another screen asks for: a client's holdings can be seen also when they do not stand among his lists. */
+export function wantedList(id: unknown): ProfileEntry | undefined {
+  return listOf(id) ?? (sameId(id, HOLDINGS) ? MY_STOCK : undefined);
+}
+
 /** An index's list may have the number of a client's own. */
 export const sameList = (one: ProfileEntry | undefined, other: ProfileEntry | undefined): boolean =>
   one?.IsIndex === other?.IsIndex && sameId(one?.ProfileId, other?.ProfileId);
@@ -143,7 +156,7 @@ export async function fetchScrips(list: ProfileEntry): Promise<string | undefine
 function askForScrips(list: ProfileEntry): Promise<ServiceResponse | undefined> {
   const { ProfileId, ProfileName } = list;
   if (list.IsIndex) return askForIndexMembers(ProfileName, segmentOfIndex(list));
-  if (sameId(ProfileId, HOLDINGS))
+  if (isHoldings(list))
     return askTrading('GetMyHoldingScriptForApps', holdingsRequest(HOLDINGS, ProfileName));
   const [userId, userCode, template] = clientFields();
   const fields: Fields = [

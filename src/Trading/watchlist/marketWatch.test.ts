@@ -86,6 +86,16 @@ test.each([
   },
 );
 
+test('A client without a list of his own sees his holdings when another screen asks for them', async () => {
+  watchLists(desk.broker.world).set('ASHA01', []);
+  await model.Activate(300);
+  expect(names()).toEqual(['NIFTY 50']);
+  expect(shown()).toContain('KAVERISTL');
+  expect(model.arrProfileData[0]).toBe(model.SelectedProfile);
+  await choose('100');
+  expect(model.arrProfileData[0]?.ProfileName).toBe('NIFTY 50');
+});
+
 test('Only the last chosen list is shown; a late one is there when it is chosen again', async () => {
   await model.Activate();
   desk.broker.behave('GetProfileScripsForApps', { delay: 60, times: 1 });

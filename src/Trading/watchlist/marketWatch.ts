@@ -1,6 +1,5 @@
 import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
-import { sameId } from '../../Common/numbers';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScreenScope, Timer } from '../../framework/types';
 import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
@@ -13,15 +12,17 @@ import {
   fetchIndexLists,
   fetchLists,
   indexLists,
+  isHoldings,
   isReadOnly,
   listOf,
   loadScrips,
   sameList,
   systemList,
+  wantedList,
 } from './lists';
 import { type fn_MWData, PriceRows } from './priceRows';
 import { fn_ProfileEditing } from './profileEditing';
-import { forgetHoldings, forgetList, HOLDINGS, rememberRemovedScrip } from './scripCache';
+import { forgetHoldings, forgetList, rememberRemovedScrip } from './scripCache';
 import { readDeviceScrips } from './scripTexts';
 import { isArranged, readSort, SORTED_BY_SYMBOL, type SortColumn, type SortOrder, sorted } from './sorting';
 
@@ -92,7 +93,11 @@ export class fn_MarketWatchModel {
 
   /** The client's own lists, then those of the indices. */
   get arrProfileData(): ProfileEntry[] {
-    return this.isGuest ? [] : [...Global.User.ProfileList, ...indexLists()];
+    if (this.isGuest) return [];
+    const { SelectedProfile } = this;
+    const own = Global.User.ProfileList;
+    const isExtra = SelectedProfile && isHoldings(SelectedProfile) && !own.includes(SelectedProfile);
+    return [...(isExtra ? [SelectedProfile] : []), ...own, ...indexLists()];
   }
 
   /** Runs whenever the screen is entered. `wanted` is the list that another screen has asked for. */
@@ -104,7 +109,7 @@ export class fn_MarketWatchModel {
       this.showScrips([], 'loading');
     }
     this.prices.start();
-    const list = (this.chosen && listOf(wanted)) ?? this.chosen;
+    const list = (this.chosen && wantedList(wanted)) ?? this.chosen;
     if (this.isGuest) await this.LoadDeviceList();
     else if (list) await this.ReloadProfile(list);
     else await this.LoadProfileList(wanted);
@@ -133,7 +138,7 @@ export class fn_MarketWatchModel {
     if (load !== this.loads) return;
     if (!areThere) return this.showScrips([], 'failed');
     const preferred = user.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
-    await this.LoadProfileScrips(listOf(wanted) ?? listOf(preferred) ?? systemList());
+    await this.LoadProfileScrips(wantedList(wanted) ?? listOf(preferred) ?? systemList());
   }
 
   /** Shows a list that the client has chosen; asks anew for his holdings, and for a list that he waits for. */
@@ -156,7 +161,8 @@ export class fn_MarketWatchModel {
   /** A list that did not come may have been removed on another device; then the first one takes its place. */
   private async isStillListed(list: ProfileEntry): Promise<boolean> {
     const load = ++this.loads;
-    const isGone = !list.IsIndex && (await whileBusy(fetchLists())) && !listOf(list.ProfileId);
+    const isGone =
+      !list.IsIndex && !isHoldings(list) && (await whileBusy(fetchLists())) && !listOf(list.ProfileId);
     if (load !== this.loads) return false;
     if (isGone) await this.LoadProfileList();
     return !isGone;
@@ -271,8 +277,6 @@ export class fn_MarketWatchModel {
     this.showRows(moved(this.MWScripList, from, to));
   }
 }
-
-const isHoldings = ({ ProfileId }: ProfileEntry) => sameId(ProfileId, HOLDINGS);
 
 /** The lists may have been fetched again since, and renamed. */
 function asItIsNow(list: ProfileEntry | undefined): ProfileEntry | undefined {
