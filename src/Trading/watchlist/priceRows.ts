@@ -43,7 +43,8 @@ export class fn_MWData {
   }
 
   price(last: Figure, close: Figure, decimals: number): void {
-    const change = GetChangeInRs(last, close, decimals, true);
+    // a scrip that has not been traded yet has not fallen
+    const change = GetChangeInRs(Number(last) === 0 ? '' : last, close, decimals, true);
     this.LTP = last;
     this.ClosePrice = close;
     this.NetChangeInRs = change[0];
