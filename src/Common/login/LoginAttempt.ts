@@ -71,6 +71,8 @@ export class LoginAttempt {
   });
   /** Left, failed or logged in: nothing takes it back. */
   private isOver = false;
+  /** The new password holds from now on, however the attempt ends. */
+  hasNewPassword = false;
   /** Asked for beside the second factor. */
   private serverTime?: Promise<ServiceOutcome>;
   /** Takes the place of a session that has expired. */
@@ -209,6 +211,7 @@ export class LoginAttempt {
 
   private afterSuccess(): Step | Ending {
     const { automatic, newPassword } = this.typed;
+    this.hasNewPassword = newPassword !== '';
     if (!Global.User.LoginThruQuarn || !Global.User.QCToken) return { end: 'notAdmitted' };
     Global.User.LoginMode = 2;
     if (automatic || newPassword || !asksSecondFactor()) return 'serverTime';

@@ -59,6 +59,13 @@ export class fn_LoginModel {
     this.toggleNewPassword();
   }
 
+  /** With the old one the next try would be refused, and soon the account locked. */
+  private keepNewPassword(): void {
+    this.UserPassword = this.NewPassword;
+    this.IsChangePwdMandatory = false;
+    this.toggleNewPassword();
+  }
+
   /** Ends an attempt that has not led to a session yet; its late answers count for nothing. */
   leave(): void {
     this.attempt?.leave();
@@ -77,6 +84,7 @@ export class fn_LoginModel {
     if (ending.end === 'loggedIn') await ending.firstScreen;
     else if (ending.end !== 'left') {
       ScenaGlobal.Progress.hideLoader();
+      if (this.attempt?.hasNewPassword) this.keepNewPassword();
       this.tell(ending);
     }
     this.endSecondFactor();

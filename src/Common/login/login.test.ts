@@ -90,6 +90,17 @@ test('An expired password is changed on the same form, and the new one then hold
   expect(Global.User.UserName).toBe('Leela Joshi');
 });
 
+test('Once the server has taken a new password, the next try is made with it', async () => {
+  const model = loginAs('VIKRAM02', 'practice2');
+  model.toggleNewPassword();
+  model.NewPassword = model.ConfirmPassword = 'fresh2026';
+  desk.broker.behave('GetDynamicDateTime', { answer: 'error', times: 1 });
+  await model.Login();
+  expect([desk.screen, model.isNewPasswordVisible]).toEqual(['Main.Login', false]);
+  await model.Login();
+  expect(desk.screen).toBe('Main.MarketMain');
+});
+
 test('A new password is sent once the second factor is passed, which is not asked for again', async () => {
   const model = loginAs('CODE02');
   Object.assign(model, {

@@ -48,7 +48,7 @@ const isGuest = () => {
   expect(ScenaGlobal.RootScope).toMatchObject({ IsLoggedIn: false, UserId: 'Guest' });
 };
 const isLoggedOff = () => JSON.parse(desk.stored.get('autoLoginDetails')!).isLoggedOff;
-const until = (screen: string) => vi.waitFor(() => expect(desk.screen).toBe(screen), { timeout: 3000 });
+const until = (screen: string) => vi.waitFor(() => expect(desk.screen).toBe(screen));
 
 test('A logout ends as a guest on the login screen, and the next start does not log in by itself', async () => {
   ScenaGlobal.SharedObject = '11=1|1=1';
