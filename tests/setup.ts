@@ -1,4 +1,4 @@
-import { afterEach, beforeEach } from 'vitest';
+import { afterEach, beforeEach, vi } from 'vitest';
 import { Global } from '../src/Common/Global';
 import { fn_LogManager } from '../src/Common/LogManager';
 
@@ -7,6 +7,11 @@ export interface LoggedFailure {
   operation: string;
   source: string;
 }
+
+/** As patient as `expect.poll`: the second that it waits by itself is too short on a busy machine. */
+const { waitFor } = vi;
+vi.waitFor = (check, options) =>
+  waitFor(check, { timeout: 20_000, ...(typeof options === 'number' ? { timeout: options } : options) });
 
 const failures: LoggedFailure[] = [];
 

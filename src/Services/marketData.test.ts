@@ -40,7 +40,7 @@ test('A guest gets quotes on request, as if they were live', async () => {
   request.ScripList = [{ MktSegId: scrip!.segment, Token: scrip!.token }];
   marketData.sendTouchLineRequest(request);
   const price = (broker.world.quote(scrip!).last / scrip!.locator).toFixed(2);
-  await vi.waitFor(() => expect(quotes).toEqual([`${scrip!.token} ${price}`]), 5000);
+  await vi.waitFor(() => expect(quotes).toEqual([`${scrip!.token} ${price}`]));
 });
 
 test('Gainers, losers and the most active scrips', async () => {

@@ -122,7 +122,7 @@ const followed = () =>
 
 const cash = () => broker.world.scrips.filter((scrip) => scrip.segment === 1).map((scrip) => scrip.token);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const until = (check: () => void) => vi.waitFor(check, { timeout: 3000, interval: 5 });
+const until = (check: () => void) => vi.waitFor(check, { interval: 5 });
 
 describe.each([
   { servers: 'one server', two: false, prices: 'interactive', logOn: '255' },

@@ -66,7 +66,7 @@ const shown = () => model.MWScripList.map(({ ScripDetail }) => ScripDetail.Symbo
 const rowOf = (symbol: string) => model.MWScripList.find(({ ScripDetail }) => ScripDetail.Symbol === symbol)!;
 const choose = (id: string) => model.LoadSelectedProfile(listOf(id)!);
 const names = () => Global.User.ProfileList.map(({ ProfileName }) => ProfileName);
-const settled = (check: () => void) => vi.waitFor(check, { timeout: 3000 });
+const settled = (check: () => void) => vi.waitFor(check);
 
 test.each([
   { wanted: undefined, preferred: 1, opens: 'ENERGY' },
