@@ -191,9 +191,9 @@ export class fn_UserSettings {
   private async identify(): Promise<void> {
     const mode = this.sendMode;
     const reply = await this.askFor('ValidateCipherForUser', [[1121, mode]]);
-    if (!reply?.ResponseStatus) return;
-    this.ResponseMsg = reply.ResponseString ?? '';
-    if (!this.ResponseMsg) await this.fn_ForgotPassword(mode);
+    if (!reply) return;
+    if (reply.ResponseStatus && !reply.ResponseString) await this.fn_ForgotPassword(mode);
+    else this.ResponseMsg = told(reply);
   }
 
   private async fn_ForgotPassword(mode: number): Promise<void> {
@@ -209,18 +209,21 @@ export class fn_UserSettings {
       [1121, mode],
     ]);
     if (!reply) return;
-    const text = reply.ResponseString ?? '';
-    if (reply.ResponseStatus && text) {
+    const { ResponseStatus, ResponseString: text } = reply;
+    if (ResponseStatus && !text && this.Is2FA) {
+      await this.fn_ResetCipher();
+      return;
+    }
+    if (ResponseStatus && text) {
       if (this.IsUnlock && text === Global.dMsgMaster['11008']) void this.askFor('UnlockAccount');
       this.ClearFields();
     }
-    this.ResponseMsg = text;
-    if (reply.ResponseStatus && !text && this.Is2FA) await this.fn_ResetCipher();
+    this.ResponseMsg = told(reply);
   }
 
   private async fn_ResetCipher(): Promise<void> {
     const reply = await this.askFor('GenerateNewCipher');
-    if (reply?.ResponseStatus) this.ResponseMsg = reply.ResponseString ?? '';
+    if (reply) this.ResponseMsg = told(reply);
   }
 
   private get sendMode(): number {
@@ -244,8 +247,15 @@ export class fn_UserSettings {
   }
 }
 
+const REFUSED = 'Error occured while processing request.';
+
+/** Some answers bring no text: whoever cannot log in must still know where he stands. */
+function told({ ResponseStatus, ResponseString }: ServiceResponse): string {
+  return ResponseString || (ResponseStatus ? 'Your request has been sent.' : REFUSED);
+}
+
 function refuseCaptcha(text: string): void {
-  ScenaGlobal.Timeout(() => alert(text || 'Error occured while processing request.'), 100);
+  ScenaGlobal.Timeout(() => alert(text || REFUSED), 100);
 }
 
 const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { reply } from '../../../practice/types';
+import { refusal, reply } from '../../../practice/types';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { fn_ChangePasswordModel } from './ChangePassword';
@@ -192,4 +192,22 @@ test('Whoever is quicker than the answers about his PTN and cipher can still hav
   await vi.waitFor(() => expect(model.form).toBe('failed'));
   await model.GetForgotPasswordParam();
   await vi.waitFor(() => expect([model.ShowOption, model.Is2FA]).toEqual([true, true]));
+});
+
+test.each([
+  ['ValidateCipherForUser', refusal(), 'Error occured while processing request.'],
+  ['SendForgotpwdRequest', reply(''), 'Your request has been sent.'],
+])('An answer of %s without a text leaves no client in the dark', async (method, answer, message) => {
+  Global.dConfigMaster['2FA_RESETPASSWORD'] = 'OFF';
+  desk.broker.behave('ValidateCaptcha', { answer: reply('') });
+  desk.broker.behave(method, { answer });
+  const model = new fn_UserSettings(ScenaGlobal.RootScope);
+  await vi.waitFor(() => expect(model.form).toBe('ready'));
+  model.choose('UnlockAccount');
+  Object.assign(model, { UserId: 'ASHA01', SecretAnswer: 'Hill' });
+  for (const field of model.identity) field.text = field.type === 'P' ? 'ABCDE1234F' : '9800000001';
+  await vi.waitFor(() => expect(model.captcha!.picture).not.toBe(''));
+  model.captcha!.answer = 'K7M4PX';
+  model.ValidateForgotPwdReq();
+  await vi.waitFor(() => expect(model.ResponseMsg).toBe(message));
 });
