@@ -71,7 +71,10 @@ export class fn_SecondLevelAuthViewModel {
 
   private Auhenticate2FACompleted(answer: ServiceResponse): void {
     const fields = answer.ResponseString.split('|');
-    if (fields.length < 2) return;
+    if (fields.length < 2) {
+      tellNoAnswer();
+      return;
+    }
     const [status, message = '', detail = '', kind] = fields;
     if (status === '0') {
       this.IsValid = true;

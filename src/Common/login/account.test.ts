@@ -108,6 +108,8 @@ test.each([
   model.AuthenticateClick();
   await vi.waitFor(() => expect(model.isChecking).toBe(false));
   expect(model).toMatchObject(expected);
+  // What says neither yes nor no is told, and the client may try again.
+  expect(desk.alerts).toHaveLength(answer.includes('|') ? 0 : 1);
   expect(desk.broker.received('AuthenticateUser')[0]!.text).toBe(
     '67=A|396=|5031=a::b**|5032=false|5091=false',
   );
