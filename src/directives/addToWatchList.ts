@@ -57,6 +57,8 @@ function pickList(screen: ScreenScope, scrip: fn_Scrip): void {
   scope.closeModal = popup.close;
   scope.AddToWatchList = async () => {
     const { SelectedProfile: list } = scope;
+    // a double tap
+    if (scope.isAdding) return;
     if (!list) return alert('Kindly select profile to add script.');
     scope.isAdding = true;
     const isAdded = await whileBusy(addToList(list, scrip.ScripDet));

@@ -12,6 +12,12 @@ interface Layer {
   takesBack: boolean;
 }
 
+/** The second half of a double tap must not act on what the first half has opened. */
+export function passOverDoubleTap(opened: Element): void {
+  opened.classList.add('new');
+  setTimeout(() => opened.classList.remove('new'), SETTLES_MS);
+}
+
 /** What stands over the screens: only the topmost layer takes taps and keys, and the back key ends it first. */
 export class Layers {
   private readonly stack: Layer[] = [];
@@ -38,9 +44,7 @@ export class Layers {
     this.stack.push(layer);
     this.container.append(element);
     this.settle();
-    // The second half of a double tap must not answer a question that the first half has raised.
-    element.classList.add('new');
-    setTimeout(() => element.classList.remove('new'), SETTLES_MS);
+    passOverDoubleTap(element);
     leadTo(element.role ? element : (element.querySelector<HTMLElement>('[role]') ?? element));
     const release = onBack && this.back.register(priority, onBack);
     return () => {

@@ -2,6 +2,7 @@ import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
 import { focusOn } from './focus';
 import { swipe } from './gestures';
+import { passOverDoubleTap } from './layers';
 import { howToScroll } from './motion';
 import { page } from './page';
 import { toMiddle } from './scrolling';
@@ -219,6 +220,7 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
       endMoves();
       showRest();
     };
+    passOverDoubleTap(this);
     this.moved(true);
     focusOn(this.querySelector(':scope > .drawer-panel'));
   };

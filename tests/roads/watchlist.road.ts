@@ -62,7 +62,8 @@ test('A client makes a list, puts scrips into it, gives it another name and remo
   road.broker.world.trade(power, 35_000, 10);
   await row(page, 'XYZPOWER').getByText('350.00').waitFor();
 
-  await button(page, 'All watch lists').click();
+  // clients are impatient: what they tap twice happens once
+  await button(page, 'All watch lists').dblclick();
   const drawer = dialog(page, 'Watch lists');
   await drawer.getByPlaceholder('New watch list').fill('mine');
   await button(drawer, 'Add').click();
@@ -78,7 +79,7 @@ test('A client makes a list, puts scrips into it, gives it another name and remo
     await button(row(page, symbol), 'Add to a watch list').click();
     const popup = page.getByRole('dialog').filter({ hasText: 'Add to' });
     await button(popup, 'MINE').click();
-    await button(popup, 'Add').click();
+    await button(popup, 'Add').dblclick();
     await answer(page, 'New Scrip successfully added to watchlist(MINE).');
   }
   await button(lists(page), 'MINE').click();
@@ -101,7 +102,7 @@ test('A client makes a list, puts scrips into it, gives it another name and remo
   await answer(page, 'Profile deleted successfully');
   expect(watchLists(road.broker.world).get('ASHA01')).toHaveLength(2);
   await expect.poll(() => button(lists(page), 'BEST').count()).toBe(0);
-}, 60_000);
+});
 
 test('Deleting, sorting and moving scrips keeps what another device has added meanwhile', async () => {
   const page = await openList('ENERGY');
@@ -243,7 +244,7 @@ test('A client comes back from an order to the row where he was, however he turn
   } finally {
     own.pop();
   }
-}, 60_000);
+});
 
 test('A guest keeps scrips on the device and finds them after a restart', async () => {
   const page = await road.open({
