@@ -90,12 +90,11 @@ export class fn_ListEditing {
     const isSaved = await whileBusy(list ? save(list, edit) : saveOnDevice(edit));
     if (this.saved === before) this.saved = undefined;
     model.Scope.refresh();
+    // without an answer, too, the server may have it
+    if (list) forgetList(list.ProfileId);
     // the client can try again
     if (isSaved === undefined) return tellNoAnswer();
-    if (isSaved) {
-      keepArranged(true);
-      if (list) forgetList(list.ProfileId);
-    }
+    if (isSaved) keepArranged(true);
     alert(isSaved ? 'Watchlist updated successfully.' : 'Watchlist not updated successfully.');
     // the client may have left meanwhile, and chosen another list
     if (this.before === before) {

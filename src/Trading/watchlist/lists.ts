@@ -7,7 +7,7 @@ import { tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import type { fn_Scrip, ScripId } from '../helpers/scrip';
 import { GetExchangeName, GetMappedMarketSegmentId, GetSpotFutureSegmentId } from '../helpers/segments';
-import { HOLDINGS, rememberAddedScrip, rememberList } from './scripCache';
+import { forgetList, HOLDINGS, rememberAddedScrip, rememberList } from './scripCache';
 import { readIndexMembers, readScripList } from './scripTexts';
 
 declare module '../../Common/Global' {
@@ -273,13 +273,16 @@ export async function addToList(list: ProfileEntry, { MktSegId, Token }: ScripId
     [507, 0],
   ]);
   const reply = await askTrading('SaveMarketWatchProfileForLookUpApps', request);
-  if (!reply?.ResponseStatus || !reply.ResponseString) {
+  const answer = reply?.ResponseStatus ? reply.ResponseString : '';
+  const [code = '', record = ''] = answer.split('|');
+  const isAdded = code === '0';
+  if (isAdded) rememberAddedScrip(ProfileId, record);
+  // the list may have it from another device, or from here when the answer was lost
+  else forgetList(ProfileId);
+  if (answer === '') {
     tellNoAnswer();
     return false;
   }
-  const [code = '', record = ''] = reply.ResponseString.split('|');
-  const isAdded = code === '0';
-  if (isAdded) rememberAddedScrip(ProfileId, record);
   alert(ADDED[code]?.(ProfileName) ?? `Unable to add Scrip in watchlist(${ProfileName}).`);
   return isAdded;
 }

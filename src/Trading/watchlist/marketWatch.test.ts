@@ -157,6 +157,17 @@ test('A client sees on his return what other screens added, and his holdings as 
   expect(shown()).toEqual(['ABCIND']);
 });
 
+test('A scrip that a list has already from another device is then seen in it', async () => {
+  await model.Activate();
+  const [nova] = scrips('NOVASOFT');
+  serverList('1').scrips.push(nova!);
+  await choose('2');
+  expect(await addToList(listOf('1')!, { MktSegId: 1, Token: nova!.token })).toBe(false);
+  expect(desk.alerts).toEqual(['Scrip already exist in watchlist(ENERGY).']);
+  await choose('1');
+  expect(shown()).toContain('NOVASOFT');
+});
+
 test('The members of an index stand among the lists, and cannot be changed', async () => {
   await model.Activate();
   await settled(() => expect(Global.AllIndexData).not.toEqual([]));
@@ -259,6 +270,16 @@ describe('An edited list', () => {
     expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']);
     expect(desk.alerts.at(-1)).toBe('Watchlist not updated successfully.');
     expect([slides, model.Editing.someChanges]).toEqual([[0], false]);
+  });
+
+  test('is shown as the server has it after an answer was lost', async () => {
+    desk.broker.behave('SaveMarketWatchProfile', { answer: 'error', times: 1 });
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    await model.Editing.SaveUpdatedprofile();
+    serverList('1').scrips = scrips('ABCIND', 'SURYAENRG', 'XYZPOWER');
+    model.Deactivate();
+    await model.Activate();
+    expect(shown()).toEqual(['ABCIND', 'SURYAENRG', 'XYZPOWER']);
   });
 
   test('leaves the client alone who has gone to another list before it was saved', async () => {
