@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { type Holding, holdings, watchLists } from '../../../practice/services/watchlist';
-import type { Scrip } from '../../../practice/types';
+import { type Holding, holdings, methods, watchLists } from '../../../practice/services/watchlist';
+import type { Scrip, ServiceMethod } from '../../../practice/types';
 import { encryptSessionToken } from '../../Common/encryption';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
@@ -155,6 +155,24 @@ test('A client sees on his return what other screens added, and his holdings as 
   holdings(desk.broker.world).set('ASHA01', held);
   await model.Activate();
   expect(shown()).toEqual(['ABCIND']);
+});
+
+test('A scrip stands once in a list that comes before the answer about it', async () => {
+  await model.Activate();
+  const method = 'SaveMarketWatchProfileForLookUpApps';
+  const answer: ServiceMethod = async (call) => {
+    const reply = await methods[`TradingJSONWCF.svc/${method}`]!(call);
+    await new Promise((resolve) => setTimeout(resolve, 60));
+    return reply;
+  };
+  desk.broker.behave(method, { answer, times: 1 });
+  const [nova] = scrips('NOVASOFT');
+  const adding = addToList(listOf('2')!, { MktSegId: 1, Token: nova!.token });
+  await settled(() => expect(serverList('2').scrips).toContain(nova));
+  await choose('2');
+  expect(await adding).toBe(true);
+  await model.Activate();
+  expect(shown()).toEqual(['KAVERISTL', 'PRITHVIMN', 'NOVASOFT']);
 });
 
 test('A scrip that a list has already from another device is then seen in it', async () => {

@@ -35,7 +35,9 @@ export function rememberList(id: string, ProfileData: string, ScripCnt: number):
 /** The server has taken a scrip into a list; `record` is what it sent for it. */
 export function rememberAddedScrip(id: string, record: string): void {
   const list = Global.MWScripList.getItem(id);
-  if (list) rememberList(id, `${list.ProfileData}|${record}`, list.ScripCnt + 1);
+  // the list may have been loaded after the server took the scrip, and before it said so
+  if (!list || list.ProfileData.split('|').includes(record)) return;
+  rememberList(id, `${list.ProfileData}|${record}`, list.ScripCnt + 1);
 }
 
 /** The server has taken a scrip out of a list. */
