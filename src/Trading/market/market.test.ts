@@ -129,7 +129,7 @@ test.each([
 
 test('Members of an index that come after a login are asked for again', async () => {
   ScenaGlobal.MarketDataService = { sendIndexInfoRequest: vi.fn(), sendTouchLineRequest: vi.fn() } as never;
-  answers['GetIndexConstituentsDetails'] = '22|ABCIND|||NA|EQ|EQUITIES||1|5|100';
+  answers['GetIndexConstituentsDetails'] = '22|ABCIND|||NA|EQ|EQUITIES||1|5|100$No more scrips';
   const model = new tr_IndexViewDetailsModel(scope);
   const open = () => model.Activate({ IndexName: 'Nifty 50', Token: '26000', SegmentId: 1 });
   void open();

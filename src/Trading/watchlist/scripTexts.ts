@@ -60,7 +60,7 @@ export function readIndexMembers(text: string, mappedSegment: string): fn_Scrip[
   const segment = ConvertFromMappedSegmentIdToNormal(mapped);
   return text
     .split('$')
-    .filter((record) => record !== '')
+    .filter((record) => record.includes('|'))
     .map((record) => {
       const fields = record.split('|');
       const field = (position: number) => fields[position] ?? '';
