@@ -47,6 +47,7 @@ export class tr_IndexViewDetailsModel {
   async Activate(selection: IndexSelection | undefined): Promise<void> {
     this.header.start();
     this.members.start();
+    this.inView.start();
     if (selection) this.open(selection);
     await this.GetIndexDetails();
   }
@@ -73,7 +74,7 @@ export class tr_IndexViewDetailsModel {
   Deactivate(): void {
     this.header.stop();
     this.members.stop();
-    this.inView.clear();
+    this.inView.stop();
   }
 
   /** The client has chosen another index by its name. */

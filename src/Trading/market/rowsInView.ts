@@ -5,6 +5,19 @@ export class RowsInView {
   private rows = new Set<fn_MWData>();
   private readonly followed = new FollowedScrips(onChannel('LTLREQ'));
   private isDue = false;
+  private isLive = false;
+
+  start(): void {
+    this.isLive = true;
+    this.follow();
+  }
+
+  /** Rows still come into view while their screen leaves. */
+  stop(): void {
+    this.isLive = false;
+    this.rows.clear();
+    this.follow();
+  }
 
   /** A row has come into view or left it; several do so at a time. */
   change(row: fn_MWData, isInView: boolean): void {
@@ -24,12 +37,8 @@ export class RowsInView {
     this.follow();
   }
 
-  clear(): void {
-    this.rows.clear();
-    this.follow();
-  }
-
   private follow(): void {
-    this.followed.follow([...this.rows].map((row) => row.ScripDetail.ScripDet));
+    const rows = this.isLive ? [...this.rows] : [];
+    this.followed.follow(rows.map((row) => row.ScripDetail.ScripDet));
   }
 }
