@@ -85,7 +85,8 @@ export class fn_LoginModel {
     else if (ending.end !== 'left') {
       ScenaGlobal.Progress.hideLoader();
       if (this.attempt?.hasNewPassword) this.keepNewPassword();
-      this.tell(ending);
+      if (ending.end === 'passwordExpired') this.ChangePwdFieldsforAutoLogin();
+      tellEnding(ending);
     }
     this.endSecondFactor();
     this.isLoginEnabled = false;
@@ -160,23 +161,6 @@ export class fn_LoginModel {
     return broken;
   }
 
-  private tell(ending: Exclude<LoginEnding, { end: 'loggedIn' | 'left' }>): void {
-    switch (ending.end) {
-      case 'unanswered':
-        tellNoAnswer();
-        return;
-      case 'notAdmitted':
-        Global.ToastMessage.showToastMessage('You could not be logged in.');
-        return;
-      case 'incomplete':
-        Global.Popup.showAlert(LOGIN_ERROR, numberedErrors(ending.messages));
-        return;
-      default:
-        if (ending.end === 'passwordExpired') this.ChangePwdFieldsforAutoLogin();
-        Global.Popup.showAlert(LOGIN_ERROR, ending.text);
-    }
-  }
-
   /** Settles when the server has accepted the code. */
   private showPopup2FA(): Promise<void> {
     return new Promise((accepted) => {
@@ -199,6 +183,22 @@ export class fn_LoginModel {
   }
 }
 
-export const LOGIN_ERROR = 'Login Error!';
+const LOGIN_ERROR = 'Login Error!';
+
+export function tellEnding(ending: Exclude<LoginEnding, { end: 'loggedIn' | 'left' }>): void {
+  switch (ending.end) {
+    case 'unanswered':
+      tellNoAnswer();
+      break;
+    case 'notAdmitted':
+      Global.ToastMessage.showToastMessage('You could not be logged in.');
+      break;
+    case 'incomplete':
+      Global.Popup.showAlert(LOGIN_ERROR, numberedErrors(ending.messages));
+      break;
+    default:
+      Global.Popup.showAlert(LOGIN_ERROR, ending.text);
+  }
+}
 
 const message = (code: string) => messageText(Global.dMsgMaster, code);

@@ -5,7 +5,7 @@ import { ScenaGlobal } from '../ScenaGlobal';
 import { settings } from '../settings';
 import { logSession } from './auditLog';
 import { openGuestStart } from './firstScreen';
-import { fn_LoginModel, LOGIN_ERROR, type LoginEnding } from './LoginModel';
+import { fn_LoginModel, type LoginEnding, tellEnding } from './LoginModel';
 import { rememberedForAutomaticLogin } from './remembered';
 import { resetSession } from './resetSession';
 
@@ -36,12 +36,16 @@ async function logInClientOfToday(): Promise<void> {
   const login = new fn_LoginModel();
   login.UserId = details.userId ?? '';
   login.UserPassword = settings.fillerPassword;
-  const limit = ScenaGlobal.Timeout(() => login.leave(), LONGEST_WAIT_MS);
+  let isLate = false;
+  const limit = ScenaGlobal.Timeout(() => {
+    isLate = true;
+    login.leave();
+  }, LONGEST_WAIT_MS);
   const attempt = login.tryLogin(true);
   logSession('AUTOLOGIN - User : ', details.userId ?? '', details.groupId ?? '');
   const ending = await attempt;
   limit.cancel();
-  if (ending.end !== 'loggedIn') await land(ending);
+  if (ending.end !== 'loggedIn') await land(isLate ? { end: 'unanswered' } : ending);
 }
 
 function showConnecting(): void {
@@ -60,10 +64,13 @@ async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<
   endExpiredSession();
   ScenaGlobal.Progress.hideAutoLoginLoader();
   switch (ending.end) {
+    case 'left':
+      // Logged out meanwhile, the client stands where that has led him.
+      return;
     case 'incomplete':
       logIncomplete(ending.messages);
       await open('Main.Login');
-      break;
+      return;
     case 'passwordExpired':
       Global.AutoLoginChangePwdFlag = true;
       await open('Main.Login');
@@ -77,7 +84,7 @@ async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<
     default:
       await openGuestStart();
   }
-  if ('text' in ending) Global.Popup.showAlert(LOGIN_ERROR, ending.text);
+  tellEnding(ending);
 }
 
 /** Anew, also where the client stood: that screen was made for his session. */

@@ -145,7 +145,7 @@ test('Who logs out while a new login takes the place of an expired session stays
   await desk.broker.receives('LogOff', ({ fields }) => fields['4'] !== '');
   ended.shift();
   isGuest();
-  expect([...desk.broker.world.sessions]).toHaveLength(0);
+  expect([desk.screen, [...desk.broker.world.sessions]]).toEqual(['Main.Login', []]);
 });
 
 test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] }>([
@@ -161,12 +161,17 @@ test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] 
     screen: 'Main.Login',
     alerts: ['Expired'],
   },
-  { how: 'gets no answer', behaviour: { answer: 'error' }, screen: 'Main.QuickTour', alerts: [] },
+  {
+    how: 'gets no answer',
+    behaviour: { answer: 'error' },
+    screen: 'Main.QuickTour',
+    alerts: ['No answer from the server. Please try again.'],
+  },
   {
     how: 'is not admitted',
     behaviour: { answer: reply('70=10000|4=half|5018=False|') },
     screen: 'Main.QuickTour',
-    alerts: [],
+    alerts: ['You could not be logged in.'],
   },
   {
     how: 'breaks',
