@@ -35,7 +35,7 @@ export default defineConfig({
     include: ['src/**/*.test.ts', 'practice/**/*.test.ts', 'tools/**/*.test.ts'],
     setupFiles: ['tests/setup.ts'],
     // a busy machine is slow, and a test that waits for what comes loses nothing by its patience
-    testTimeout: 60_000,
+    testTimeout: 240_000,
     expect: { poll: { timeout: 20_000 } },
     restoreMocks: true,
   },

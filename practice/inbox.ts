@@ -12,7 +12,7 @@ export class Inbox<T> {
   }
 
   /** The first item that matches, also one that is already here. */
-  take(matches: (item: T) => boolean, what: string, ms = 5000): Promise<T> {
+  take(matches: (item: T) => boolean, what: string, ms = 30_000): Promise<T> {
     const present = this.items.find(matches);
     if (present !== undefined) return Promise.resolve(present);
     return new Promise((resolve, reject) => {

@@ -38,7 +38,7 @@ export default defineConfig({
     include: ['tests/bench/*.ts'],
     globalSetup: ['tests/prepare.ts'],
     testTimeout: 120_000,
-    expect: { poll: { timeout: 10_000 } },
+    expect: { poll: { timeout: 30_000 } },
     hookTimeout: 60_000,
     // one after the other, or they would measure each other
     fileParallelism: false,

@@ -78,7 +78,7 @@ export class Road {
       timezoneId: 'Asia/Kolkata',
     });
     this.contexts.add(context);
-    context.setDefaultTimeout(10_000);
+    context.setDefaultTimeout(30_000);
     if (view.stored)
       await context.addInitScript((stored) => {
         for (const key in stored)

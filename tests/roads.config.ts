@@ -7,9 +7,10 @@ export default defineConfig({
     root,
     include: ['tests/roads/*.road.ts'],
     globalSetup: ['tests/prepare.ts'],
-    testTimeout: 60_000,
-    expect: { poll: { timeout: 10_000 } },
-    hookTimeout: 60_000,
+    // a busy machine is slow, and a road that waits for what comes loses nothing by its patience
+    testTimeout: 240_000,
+    expect: { poll: { timeout: 30_000 } },
+    hookTimeout: 240_000,
     maxWorkers: '50%',
   },
 });

@@ -49,7 +49,7 @@ beforeAll(async () => {
     KEEPALIVE_TIMER_VALUE: '30',
   });
   communicator = new fn_Communicator(TradingGlobal.TradingMethods);
-  for (const topic of ['MTLRES', 'B5RES', 'OLRES', 'AIRES', 'MKTSTATUSRES'] as const)
+  for (const topic of ['MTLRES', 'B5RES', 'OLRES', 'AIRES', 'MKTSTATUSRES', 'APPHEARTBEATRES'] as const)
     Global.pubsub.subscribe(topic, (_, record) => {
       published.set(topic, [...on(topic), record.MsgCode || record.Scrip?.Token || record]);
     });
@@ -122,7 +122,7 @@ const followed = () =>
 
 const cash = () => broker.world.scrips.filter((scrip) => scrip.segment === 1).map((scrip) => scrip.token);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const until = (check: () => void) => vi.waitFor(check, { interval: 5 });
+const until = (check: () => void | Promise<void>) => vi.waitFor(check, { interval: 5 });
 
 describe.each([
   { servers: 'one server', two: false, prices: 'interactive', logOn: '255' },
@@ -177,10 +177,11 @@ describe.each([
     await until(() => expect(broker.interactive.connections).toBe(0));
     broker.behaveWell();
     // a call that was on its way may still arrive
-    await pause(60);
-    broker.forget();
-    await pause(60);
-    expect(broker.received()).toEqual([]);
+    await until(async () => {
+      broker.forget();
+      await pause(60);
+      expect(broker.received()).toEqual([]);
+    });
 
     logIn(two, 'VIKRAM02');
     follow(1, c);
@@ -303,16 +304,17 @@ test.each([
   ['has died', true, 1],
 ])('A stream that %s when the client comes back', async (_, silent, logOns) => {
   logIn(true);
-  await until(() => expect(broker.broadcast.connections).toBe(1));
+  await broker.receivesMessage('101');
   await pause(20);
   broker.forget();
   broker.broadcast.silent = silent;
   vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
   Global.pubsub.publish('APPRESUME');
   await broker.receivesMessage('349');
-  await pause(20);
+  if (!silent) await until(() => expect(on('APPHEARTBEATRES')).toHaveLength(1));
   vi.advanceTimersByTime(10_000);
   vi.useRealTimers();
+  if (silent) await broker.receivesMessage('101');
   await pause(50);
   expect(broker.broadcast.received.filter(({ code }) => code === '101')).toHaveLength(logOns);
   expect(broker.broadcast.connections).toBe(1);

@@ -32,7 +32,19 @@ const logOns = () =>
     .filter(({ code }) => code === '255' || code === '101')
     .map(({ fields }) => fields['4']);
 
-const toasts = (page: Page) => page.locator('.toast').allTextContents();
+/** Every notice from now on, also those that have had their time. */
+async function notices(page: Page): Promise<() => Promise<string[]>> {
+  const told = await page.evaluateHandle(() => {
+    const texts: string[] = [];
+    const look = (records: MutationRecord[]) => {
+      for (const { addedNodes } of records)
+        texts.push(...Array.from(addedNodes, (node) => node.textContent!));
+    };
+    new MutationObserver(look).observe(document.querySelector('.toasts')!, { childList: true });
+    return texts;
+  });
+  return () => told.jsonValue();
+}
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function logIn(page: Page): Promise<void> {
@@ -81,6 +93,7 @@ test.each([
   if (hasOneServer) broker.behave('Login', { answer: withOneServer });
 
   const page = await road.logIn();
+  const toasts = await notices(page);
   const streams = async () => {
     await expect.poll(connections).toEqual(streaming);
     await expect.poll(onTheWire).toEqual(FIRST_SCREEN);
@@ -110,7 +123,7 @@ test.each([
   const trade =
     '1=1|7=1001|31=ABCIND|32=EQ|11=1|12=10|14=245050|18=901|25=55|72=1|101=24505.00|368=D|399=100';
   broker.push(`64=124|${trade}`);
-  await expect.poll(() => toasts(page)).toEqual([expect.stringContaining('ABCIND EQ  BOUGHT')]);
+  await expect.poll(toasts).toEqual([expect.stringContaining('ABCIND EQ  BOUGHT')]);
 
   if (!hasOneServer) {
     broker.forget();
@@ -119,7 +132,7 @@ test.each([
     await streams();
   }
   await losesItsPrices();
-  expect((await toasts(page)).slice(1)).toEqual(hasOneServer ? [TSVK101, TSVK103] : [TSVK103]);
+  expect((await toasts()).slice(1)).toEqual(hasOneServer ? [TSVK101, TSVK103] : [TSVK103]);
 
   await logOut(page);
   await expect.poll(connections).toEqual([0, 0]);
@@ -145,13 +158,14 @@ test('A phone without WebSocket polls its prices', async () => {
   road.broker.world.configuration['AUTOREFRESH_TIMER_VALUE'] = '200';
   const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
   await withoutWebSocket(page);
+  const toasts = await notices(page);
   await button(page, 'Menu').tap();
   await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).tap();
   await logIn(page);
   await page.locator('.scrip:visible', { hasText: 'ABCIND' }).first().waitFor();
   await showsTrades(page);
   expect(connections()).toEqual([0, 0]);
-  expect(await toasts(page)).toEqual([road.broker.world.texts['TSVK103']]);
+  expect(await toasts()).toEqual([road.broker.world.texts['TSVK103']]);
   expect(await page.locator('iframe').count()).toBe(0);
 });
 

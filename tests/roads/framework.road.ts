@@ -104,7 +104,7 @@ test('A popup outlives a move and reports its end once; its text cannot act', as
   });
   await page.locator('text=Quantity').waitFor();
   await page.getByRole('button', { name: 'Yes' }).tap();
-  const alert = page.locator('.popup-body');
+  const alert = page.locator('.popup-body', { hasText: 'Session ended' });
   expect(await alert.innerHTML()).toMatch(/Session ended.<br><b>Log in<\/b> again\.(<!--.*?-->)*\s*$/);
   await page.getByRole('button', { name: 'OK' }).tap();
   await alert.waitFor({ state: 'detached' });
@@ -181,20 +181,20 @@ test('The back key closes a list of choices before the popup that it belongs to'
 });
 
 test('A double tap does not answer the question that it raises', async () => {
-  const ask = () =>
-    page.evaluate(() => {
-      window.answers = [];
-      window.demo.Popup.showConfirm('', 'Cancel the order?', () => window.answers.push('cancelled'));
-    });
-  await ask();
-  const yes = page.getByRole('button', { name: 'Yes' });
-  const { x, y } = (await yes.boundingBox())!;
-  await yes.tap();
-  await ask();
-  await page.touchscreen.tap(x + 20, y + 20);
-  expect(await page.evaluate(() => window.answers)).toEqual([]);
-  await yes.tap();
-  expect(await page.evaluate(() => window.answers)).toEqual(['cancelled']);
+  await page.evaluate(() => {
+    const { Popup } = window.demo;
+    window.answers = [];
+    const cancel = () => window.answers.push('cancelled');
+    Popup.showConfirm('', 'Leave the form?', () => Popup.showConfirm('', 'Cancel the order?', cancel));
+  });
+  const yes = (question: string) =>
+    page.getByRole('alertdialog', { name: question }).getByRole('button', { name: 'Yes' });
+  await expect.poll(() => page.locator('.layer.new').count()).toBe(0);
+  const { x, y } = (await yes('Leave the form?').boundingBox())!;
+  const tap = () => page.touchscreen.tap(x + 20, y + 20);
+  await Promise.all([tap(), tap()]);
+  await yes('Cancel the order?').tap();
+  await expect.poll(() => page.evaluate(() => window.answers)).toEqual(['cancelled']);
 });
 
 test('Who hears the page is led to what is new, and back to where he was', async () => {
@@ -204,16 +204,16 @@ test('Who hears the page is led to what is new, and back to where he was', async
       return (ariaLabel || textContent || '').trim();
     });
   await page.getByRole('button', { name: 'Menu' }).tap();
-  expect(await focused()).toBe('Menu');
+  await expect.poll(focused).toBe('Menu');
   await page.getByRole('dialog', { name: 'Menu' }).press('Escape');
-  expect(await page.evaluate(() => document.activeElement!.localName)).toBe('ion-button');
+  await expect.poll(() => page.evaluate(() => document.activeElement!.localName)).toBe('ion-button');
   await go('Main.Form');
   await expect.poll(focused).toBe('Form');
 
   await page.getByRole('button', { name: /^Product/ }).tap();
-  expect(await focused()).toBe('Intraday');
+  await expect.poll(focused).toBe('Intraday');
   await page.keyboard.press('Escape');
-  expect(await focused()).toBe('Product: Intraday');
+  await expect.poll(focused).toBe('Product: Intraday');
 
   await page.evaluate(() => {
     const { Popup } = window.demo;
@@ -344,6 +344,7 @@ test('Fields and choices write first and then tell; pages report each move once'
   const changes = () => page.evaluate(() => window.demo.scopes.form!.changes);
   await expect.poll(changes).toEqual(['quantity 25', 'product BRACKET', 'page 1']);
   await page.getByRole('tab', { name: 'Failed' }).tap();
+  await expect.poll(changes).toHaveLength(4);
   await page.evaluate(() => window.demo.Handles.slides('pages')!.slide(0));
   expect(await changes()).toEqual(['quantity 25', 'product BRACKET', 'page 1', 'page 2', 'page 0']);
 });
@@ -360,6 +361,7 @@ test('The calendar hands back a day after Set and nothing when it is closed', as
     await page.locator('ion-datetime.datetime-ready').waitFor();
     await page.getByRole('button', { name: /Thursday, 12 March/ }).tap();
     await page.getByRole('button', { name: button, exact: true }).tap();
+    await page.waitForFunction(() => window.answers.length > 0);
     return page.evaluate(() => window.answers);
   };
   expect(await pick('Set')()).toEqual(['Thu Mar 12 2026']);

@@ -63,7 +63,7 @@ test('The third wrong code ends the dialog; the number can be sent again', async
   await enterCode(page, '000000');
   await page.getByText('Your have exceeded max attempt').waitFor();
   await button(page, 'OK').tap();
-  expect(await page.locator('.modal').count()).toBe(0);
+  await expect.poll(() => page.locator('.modal').count()).toBe(0);
   await askForCode(page);
   await enterCode(page, '123456');
   await until(page, 'QuickTour');

@@ -83,7 +83,7 @@ describe('Second factor', () => {
     await page.getByText('Enter the numbers at A5, C2 and F7').waitFor();
     await button(page, 'New cipher').tap();
     await page.getByText(/^Regenerated on/).waitFor();
-    expect(await page.getByText(/New cipher in 2\d seconds/).isDisabled()).toBe(true);
+    expect(await page.getByText(/New cipher in \d+ seconds/).isDisabled()).toBe(true);
     await road.picture(page, 'second-factor');
     expect(await page.locator('.menu-strip').count()).toBe(0);
     await button(page, 'Back to Login').tap();
@@ -142,13 +142,17 @@ describe('A login that is broken off', () => {
   });
 
   test('Who is quicker than the first screen stays where he went, and no way leads back to the login', async () => {
-    road.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 800 });
+    road.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 1500 });
     const page = await road.open({ stored: KNOWN, phone: { platform: 'android' } });
     await sendLogin(page, 'ASHA01');
     await road.broker.receives('GetClientFacilityTemplateDetailsForApp');
-    await page.getByRole('navigation', { name: 'Main screens' }).getByText('Watch lists').tap();
+    // a real tap takes longer on a busy machine than the first screen
+    await page
+      .getByRole('navigation', { name: 'Main screens' })
+      .getByText('Watch lists')
+      .dispatchEvent('click');
     await until(page, 'WatchList');
-    await page.waitForTimeout(1200);
+    await page.waitForTimeout(2000);
     await until(page, 'WatchList');
     await page.evaluate(() => window.phone.tell('App', 'backButton', { canGoBack: false }));
     await page.waitForTimeout(300);

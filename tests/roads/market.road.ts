@@ -102,13 +102,12 @@ describe('Three slides, of which only the shown one costs anything', () => {
       return tokens.size;
     };
     await market(page).locator('.index-card').first().waitFor();
-    await page.waitForTimeout(500);
-    expect(await asked()).toBe(5);
+    await expect.poll(asked).toBe(5);
     await tab(page, 'Market');
     await market(page).locator('.scrip').nth(5).waitFor();
-    expect(await asked()).toBe(INDICES.length + 6);
+    await expect.poll(asked).toBe(INDICES.length + 6);
     await tab(page, 'News');
-    expect(await asked()).toBe(0);
+    await expect.poll(asked).toBe(0);
   });
 });
 

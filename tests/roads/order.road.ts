@@ -33,10 +33,13 @@ async function open(page: Page, text?: string) {
   await atRest(page);
 }
 
-/** As a client does, whatever stands in the field. */
-async function type(field: Locator, text: string) {
+/** Until the field has the whole tap: its click can come after a key that the test presses at once. */
+async function enter(field: Locator) {
+  const clicked = field.evaluate(
+    (input) => new Promise<void>((done) => input.addEventListener('click', () => done(), { once: true })),
+  );
   await field.tap({ position: { x: 2, y: 20 } });
-  await field.pressSequentially(text, { delay: 10 });
+  await clicked;
 }
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
@@ -80,8 +83,12 @@ test('A buy from the watch list', async () => {
 
 test('The result of an order tells its trade, and no notice covers it', async () => {
   const page = await road.logIn({ path: SCREENS });
+  // a slow screen may come after the trade and its notice; here it stands before
+  books().treat({ fill: 0 });
   await open(page, textOf(scripOf(SHARE)));
-  await place(page);
+  const order = await place(page);
+  order.treatment = {};
+  road.broker.world.trade(order.scrip, order.price, 1);
   await page.locator('.news').getByText('Traded').waitFor();
   road.broker.push('64=907|325=News|19=The market closes early');
   const notice = page.locator('.toast').filter({ hasText: 'The market closes early' });
@@ -122,12 +129,12 @@ test('What the client types takes the place of what stands there, at once and af
   const scrip = scripOf(SHARE);
   await open(page, textOf(scrip));
   const quantity = page.getByLabel('Quantity', { exact: true });
-  await quantity.tap();
+  await enter(quantity);
   await page.keyboard.type('25');
   expect(await quantity.inputValue()).toBe('25');
   const price = page.getByLabel('Price', { exact: true });
   await button(page, 'Sell').tap();
-  await price.tap();
+  await enter(price);
   const before = await price.inputValue();
   world.trade(scrip, world.quote(scrip).last + 20 * scrip.tick, 1);
   await expect.poll(() => price.inputValue()).not.toBe(before);
@@ -141,7 +148,8 @@ test('A bracket order takes its stop loss and its target along', async () => {
   await button(page, 'Bracket order').tap();
   const stop = page.getByLabel('Stop-loss price', { exact: true });
   await expect.poll(() => page.getByText(/^[\d,.]+ to [\d,.]+$/).count()).toBe(3);
-  await type(stop, '2250');
+  await enter(stop);
+  await page.keyboard.type('2250');
   await place(page);
   expect(sent().map((call) => call.fields)).toMatchObject([{ 64: '421', 368: 'B', 471: '9', 491: '225000' }]);
 });
@@ -198,8 +206,7 @@ test('A double tap sends one order, and confirms nothing unread', async () => {
   const submit = (await page.locator('.order-submit .main').first().boundingBox())!;
   const twice = async () => {
     const [x, y] = [submit.x + submit.width / 2, submit.y + submit.height / 2];
-    await page.touchscreen.tap(x, y);
-    await page.touchscreen.tap(x, y);
+    await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)]);
   };
   await twice();
   await page.waitForTimeout(500);
@@ -235,7 +242,7 @@ describe('The client knows what is known', () => {
     await button(page, 'Confirm buy').tap();
     await page.getByText(text).waitFor();
     await button(page, 'OK').tap();
-    expect(await page.locator('.order-submit .main').isEnabled()).toBe(true);
+    await expect.poll(() => page.locator('.order-submit .main').isEnabled()).toBe(true);
     // a browser repeats a request by itself when a used connection breaks: its number keeps it one order
     expect(new Set(sent().map((call) => call.fields['10'])).size).toBe(1);
   });

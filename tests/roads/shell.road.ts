@@ -18,10 +18,7 @@ async function until(page: Page, screen: string): Promise<void> {
   await page.locator(`[data-screen="Main.${screen}"]`).waitFor();
 }
 
-async function picture(page: Page, name: string): Promise<void> {
-  await page.evaluate(() => Promise.all(document.getAnimations().map((animation) => animation.finished)));
-  await road.picture(page, `shell-${name}`);
-}
+const picture = (page: Page, name: string) => road.picture(page, `shell-${name}`);
 
 /** What the application hands to the system: its dialler, mail and store. */
 async function outside(page: Page): Promise<() => Promise<string[]>> {
@@ -107,7 +104,7 @@ test('The back key leads back, and from the first screen out of the application'
   await back();
   await page.getByText('Are you sure you want to exit the application?').waitFor();
   await button(page, 'Yes').tap();
-  expect(await page.evaluate(() => window.phone.calls.at(-1)?.[1])).toBe('exitApp');
+  await expect.poll(() => page.evaluate(() => window.phone.calls.at(-1)?.[1])).toBe('exitApp');
 });
 
 test('In a browser, too, the way back leads to the screen before, and ends no session', async () => {
@@ -150,7 +147,7 @@ test('A screen that cannot be loaded is tried again, and one that takes long is 
   await expect.poll(isBusy).toBe('true');
   answer();
   await until(page, 'ExchangeTime');
-  expect(await isBusy()).toBe('false');
+  await expect.poll(isBusy).toBe('false');
 });
 
 test('A newer version is offered, or insisted on', async () => {
@@ -198,7 +195,7 @@ test('The quick tour stands once before the market', async () => {
     await expect
       .poll(() => page.locator('.slides').evaluate((box) => box.scrollLeft / box.clientWidth))
       .toBe(slide);
-    expect(await page.locator('.dots i').nth(slide).getAttribute('class')).toBe('now');
+    await expect.poll(() => page.locator('.dots i').nth(slide).getAttribute('class')).toBe('now');
   }
   await picture(page, 'tour-7');
   await button(page, 'Back').tap();

@@ -23,7 +23,7 @@ async function usable(page: Page, name: string): Promise<void> {
     .locator(`[data-screen="Main.${name}"] .screen:not([hidden]) :is(ion-content, slide-box)`)
     .first()
     .waitFor();
-  expect(await page.locator('.splash, .popup, .loader').count()).toBe(0);
+  await expect.poll(() => page.locator('.splash, .popup, .loader').count()).toBe(0);
 }
 
 async function picture(page: Page, name: string): Promise<void> {

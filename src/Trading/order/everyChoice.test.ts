@@ -123,4 +123,4 @@ test('Whatever the form offers on any segment, the broker takes it or the client
   }
   expect(unexpected).toEqual([]);
   expect(taken).toBeGreaterThan(400);
-}, 60_000);
+});
