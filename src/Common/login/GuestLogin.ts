@@ -212,11 +212,13 @@ export class fn_GuestLogin {
   /** False when no answer came. */
   private async CheckOTP(code: string, request: number): Promise<boolean> {
     const { dialog } = this;
-    const reply = await this.ask('OTPValidate', [
+    const fields: [number, string | number][] = [
       [668, this.number],
       [670, plainField(code)],
       [671, request],
-    ]);
+    ];
+    // A code can be there before the answer that it has been sent: the guest need not wait with it.
+    const reply = await this.ask('OTPValidate', fields, request === CHECK_CODE);
     // The guest has closed the dialog, or asks for the code of another number.
     if (!reply || !dialog?.isShown || dialog !== this.dialog) return reply !== undefined;
     const verdict = reply[0] === '1' ? undefined : Number(reply[3]);
@@ -283,15 +285,19 @@ export class fn_GuestLogin {
     return this.IsVisible ? `+${this.CountryCode.trim()}${number}` : `+${number}`;
   }
 
-  private async ask(method: string, fields: [number, string | number][]): Promise<string[] | undefined> {
+  private async ask(
+    method: string,
+    fields: [number, string | number][],
+    isAwaited = true,
+  ): Promise<string[] | undefined> {
     const { visit } = this;
-    this.isSending = true;
+    this.isSending = isAwaited;
     this.scope.refresh();
     // The guest login is the one request that the server does not take as part of a session.
     const session = method === 'GuestLogin' ? '' : `/${Global.User.QCToken}`;
     const answer = await callService(Global.URL_TESSVALWCF, method, tagValues(fields) + session);
     if (visit !== this.visit) return undefined;
-    this.isSending = false;
+    if (isAwaited) this.isSending = false;
     this.scope.refresh();
     if (answer.outcome === 'reply') return (answer.reply.ResponseString ?? '').split('|');
     tellNoAnswer();

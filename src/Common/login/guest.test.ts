@@ -32,6 +32,17 @@ test('A code that could not be sent can be asked for again at once', async () =>
   model.leave();
 });
 
+test('A code that is there before the answer to its request counts', async () => {
+  desk.broker.behave('OTPValidate', { answer: 'none', times: 1 });
+  const model = guest();
+  void model.ValidateData(SIGN_UP);
+  await desk.broker.receives('OTPValidate');
+  model.OTPToken = '123456';
+  await model.ValidateOTP();
+  expect(desk.broker.received('GuestLogin')).toHaveLength(1);
+  model.leave();
+});
+
 test('A code is not checked for a guest who has left the dialog by the back key', async () => {
   const model = guest();
   await model.ValidateData(SIGN_UP);
