@@ -72,9 +72,11 @@ export class fn_MyHoldingModel {
   }
 
   GetMyHoldingScrip(): Promise<void> {
-    const request = `${holdingsRequest()}/${Global.User.QCToken}`;
+    const user = Global.User;
+    const request = `${holdingsRequest()}/${user.QCToken}`;
     return this.Request.ask(Global.URL_TRADINGWCF, 'GetMyHoldingScriptForApps', request, (reply) => {
-      if (reply.ResponseStatus) this.fillProfileScrip(reply.ResponseString ?? '');
+      // what comes late is none of the next client's
+      if (reply.ResponseStatus && user === Global.User) this.fillProfileScrip(reply.ResponseString ?? '');
       return reply.ResponseStatus;
     });
   }

@@ -227,6 +227,18 @@ test('Holdings: a refusal is no empty portfolio, and the value of the day does n
   expect(card.MWScripList).toMatchObject([{ Visible: true, ScripDetail: { Symbol: 'ABCIND' } }]);
 });
 
+test('Holdings that come when somebody else has logged in are not shown as his', async () => {
+  logIn([1], 1);
+  answers['GetMyHoldingScriptForApps'] = '|||v=1|t=1|||||||1=1$7=22$31=ABCIND$43=EQUITIES$34=-1';
+  const card = new fn_MyHoldingModel(scope);
+  card.Activate();
+  Global.MWScripList.clear();
+  Global.User = new fn_User();
+  await settled();
+  card.Deactivate();
+  expect([card.MWScripList, Global.MWScripList.getItem(300)]).toEqual([[], undefined]);
+});
+
 test('Cards: texts of the server stay texts, and a later load drops an earlier one', async () => {
   logIn([]);
   stored['LastLoggedOutTime'] = '41';
