@@ -4,7 +4,7 @@ import { build } from 'vite';
 import type { TestProject } from 'vitest/node';
 import { KeyPair } from '../practice/keys';
 import { buildSite, keyFolder, runFolder } from '../tools/build.mjs';
-import { findChromium } from '../tools/chromium.mjs';
+import { findChromium, NO_CHROMIUM } from '../tools/chromium.mjs';
 import { root } from '../tools/install.mjs';
 
 declare module 'vitest' {
@@ -20,7 +20,7 @@ const UNSEEN_PARTS = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'SpareRendere
 /** Once for all roads and benchmarks: the built application, the pages of `tests/pages`, one Chromium. */
 export default async function prepare(project: TestProject) {
   const executablePath = findChromium();
-  if (!executablePath) throw new Error('No Chromium: see npm test');
+  if (!executablePath) throw new Error(NO_CHROMIUM);
   const site = `${runFolder()}/site`;
   const starting = chromium.launchServer({
     executablePath,

@@ -2,6 +2,10 @@ import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
+export const NO_CHROMIUM =
+  'No Chromium was found. Install Chromium or Google Chrome (on Debian and Ubuntu: apt-get install chromium), ' +
+  'or name one with the setting CHROMIUM=/path/to/chromium.';
+
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome'];
 const MAC = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
 
@@ -27,13 +31,7 @@ export function installChromium() {
         env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
       });
   }
-  const found = findChromium();
-  if (found) return found;
-  console.error(
-    'No Chromium was found. Install Chromium or Google Chrome (on Debian and Ubuntu: apt-get install chromium), ' +
-      'or name one with the setting CHROMIUM=/path/to/chromium.',
-  );
-  return undefined;
+  return findChromium();
 }
 
 function aptCommand() {

@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { findChromium, installChromium } from './chromium.mjs';
+import { findChromium, installChromium, NO_CHROMIUM } from './chromium.mjs';
 import { installPackages, root } from './install.mjs';
 
 const TSC = 'node_modules/typescript/bin/tsc';
@@ -21,7 +21,10 @@ await step('Type check', TSC, '--noEmit');
 await step('Linter', BIOME, 'ci', '--colors=off', '--error-on-warnings', '.');
 await tests('Unit tests');
 if (chromium) await tests('Roads', '--config', 'tests/roads.config.ts');
-else broken.push('Roads (no Chromium)');
+else {
+  console.log(`\nRoads\n${NO_CHROMIUM}`);
+  broken.push('Roads');
+}
 
 if (broken.length > 0) {
   console.log(`\nFailed: ${broken.join(', ')}`);
