@@ -184,7 +184,8 @@ test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] 
   Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
   await until(screen);
   ended.shift();
-  isGuest();
+  // the log-off of a session that the server has already dropped marks him for a moment
+  await vi.waitFor(isGuest);
   expect([desk.alerts, desk.isLoading]).toEqual([alerts, false]);
   expect(Global.AutoLoginChangePwdFlag).toBe(screen === 'Main.Login');
 });
