@@ -86,7 +86,8 @@ test('A guest who taps "buy" logs in first, then the order stands ready and goes
   expect(road.broker.received('LoadScripDetailsForApp').map((call) => call.text)).toEqual([
     `5015=TESSVALINT|1=1$7=${token}|`,
   ]);
-  expect(road.takeErrors()).toHaveLength(2);
+  await expect.poll(() => road.broker.received('LogError')).toHaveLength(2);
+  road.takeErrors();
 
   await fillLogin(page);
   await submitLogin(page);
@@ -216,6 +217,7 @@ test('Android shows no buttons in a message: the opened one has them', async () 
   );
   await page.getByText('above 2,450').waitFor();
   expect(await page.locator('.popup button').allInnerTexts()).toEqual(['Ok', 'Go to Notification.']);
+  await road.broker.receives('LogError');
   expect(road.takeErrors()).toEqual([expect.stringContaining('A tapped message holds')]);
 
   await page.getByRole('button', { name: 'Ok', exact: true }).tap();

@@ -155,6 +155,7 @@ test('A full storage only costs the caches', async () => {
   await page.reload();
   await usable(page, 'MarketMain');
   expect(await stored(page, 'APPINFO')).toBeNull();
+  await road.broker.receives('LogError');
   expect(road.takeErrors().join()).toMatch(/quota/i);
 });
 
@@ -170,6 +171,7 @@ test('A menu record that cannot be a screen costs only itself', async () => {
   await usable(page, 'MarketMain');
   menu.shift();
   menu.pop();
+  await road.broker.receives('LogError');
   expect(road.takeErrors()).toEqual([expect.stringContaining('Second screen Main.MarketMain')]);
 });
 
