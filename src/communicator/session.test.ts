@@ -288,7 +288,7 @@ test('A server that cannot be reached at the login', async () => {
 
 test('A stream that breaks off each time it opens is not made anew without pause, and not for ever', async () => {
   logIn(true);
-  await until(() => expect(broker.broadcast.connections).toBe(1));
+  await broker.receivesMessage('101');
   broker.forget();
   Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'] = '100';
   const cutting = setInterval(() => broker.broadcast.cut(), 1);
@@ -322,7 +322,7 @@ test.each([
 
 test('A session that ends right after its stream came back', async () => {
   logIn(true);
-  await until(() => expect(broker.broadcast.connections).toBe(1));
+  await broker.receivesMessage('101');
   broker.forget();
   broker.broadcast.cut();
   await broker.receivesMessage('101');
@@ -339,7 +339,7 @@ function switchNetwork(online: boolean): void {
 
 test('After a loss of the network', async () => {
   logIn(false);
-  await until(() => expect(broker.interactive.connections).toBe(1));
+  await broker.receivesMessage('255');
   switchNetwork(false);
   await until(() => expect(broker.interactive.connections).toBe(0));
   expect(toasts).toEqual([]);
