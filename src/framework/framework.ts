@@ -3,7 +3,7 @@ import { BackButton, HISTORY_BACK } from './backButton';
 import { datePicker } from './datePicker';
 import type { Failed } from './drawing';
 import { defineElements } from './ionic';
-import { Layers } from './layers';
+import { Layers, passOverMoved } from './layers';
 import { type AutoLoginMark, ShowLoading } from './loader';
 import { modalDialogs } from './modals';
 import { Navigation } from './navigation';
@@ -87,6 +87,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     redraw: drawing.request,
     onChanged: (handler) => State.onChanged(handler),
   });
+  passOverMoved(host);
   for (const action of ACTIONS)
     host.addEventListener(action, drawing.request, { capture: true, passive: true });
   // the keyboard that a field has opened must not cover it

@@ -18,6 +18,36 @@ export function passOverDoubleTap(opened: Element): void {
   setTimeout(() => opened.classList.remove('new'), SETTLES_MS);
 }
 
+/** The two halves lie as near as that. A label passes its own tap on to its field, much sooner than a finger taps. */
+const NEAR_PX = 24;
+const PASSED_ON_MS = 30;
+
+/**
+ * Nor on what has moved under the finger, where a choice adds rows or takes them away; nor on what a busy phone has
+ * opened before it comes to the second half.
+ */
+export function passOverMoved(host: HTMLElement): void {
+  let first: { control: EventTarget | null; tap: MouseEvent } | undefined;
+  const isSecondHalf = (control: EventTarget | null, { timeStamp, clientX, clientY }: MouseEvent) => {
+    if (!first || first.control === control) return false;
+    const { tap } = first;
+    const ms = timeStamp - tap.timeStamp;
+    const isNear = Math.hypot(clientX - tap.clientX, clientY - tap.clientY) <= NEAR_PX;
+    return isNear && ms > PASSED_ON_MS && ms < SETTLES_MS;
+  };
+  const pass = (tap: MouseEvent) => {
+    // keys and scripts tap no place
+    if (tap.detail === 0) return;
+    const control = (tap.target as Element).closest('button, a, label, input, select') ?? tap.target;
+    const isMeant = !isSecondHalf(control, tap);
+    first = { control: isMeant ? control : first!.control, tap };
+    if (isMeant) return;
+    tap.preventDefault();
+    tap.stopImmediatePropagation();
+  };
+  host.addEventListener('click', pass, { capture: true });
+}
+
 /** What stands over the screens: only the topmost layer takes taps and keys, and the back key ends it first. */
 export class Layers {
   private readonly stack: Layer[] = [];

@@ -1,6 +1,7 @@
 import { attempt, type Drawing, type Failed, View } from './drawing';
 import { leadTo } from './focus';
 import { History, type Visit, visit } from './history';
+import { passOverDoubleTap } from './layers';
 import { isStill } from './motion';
 import { nodeOf, type ScopeNode } from './scope';
 import type {
@@ -251,21 +252,20 @@ export class Navigation implements StateService {
   private replace(left: Screen, screen: Screen, how: How): void {
     const { style } = screen.element;
     const away = () => {
-      style.zIndex = style.pointerEvents = '';
+      style.zIndex = '';
       if (left.node.ended) left.element.remove();
       else if (this.shown !== left) left.element.hidden = true;
     };
     const focused = document.activeElement;
     if (!focused || focused === document.body || left.element.contains(focused)) leadTo(screen.element);
     left.element.inert = true;
+    passOverDoubleTap(screen.element);
     if (!how.animate || isStill()) {
       away();
       return;
     }
     left.element.style.zIndex = '';
     style.zIndex = '1';
-    // The second half of a double tap was meant for the old screen.
-    style.pointerEvents = 'none';
     const start = { opacity: 0, transform: `translateX(${how.back ? '-24px' : '24px'})` };
     const end = { opacity: 1, transform: 'none' };
     screen.element

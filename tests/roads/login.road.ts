@@ -285,9 +285,11 @@ test('Notices are answered one by one; whoever rejects the terms is logged off',
   await page.getByLabel('I have read the risk disclosure').check();
   await button(page, 'Accept').tap();
   await page.getByRole('heading', { name: 'Terms of use' }).waitFor();
-  await button(page, 'Reject').tap();
-  await button(page, 'NO').tap();
-  await button(page, 'Reject').tap();
+  for (const answer of ['Reject', 'NO', 'Reject']) {
+    await button(page, answer).tap();
+    // the next one stands at the same place, and sooner it would be a double tap
+    await page.waitForTimeout(300);
+  }
   await button(page, 'YES').tap();
   await until(page, 'Login');
   await button(page, 'OK').tap();

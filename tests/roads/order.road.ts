@@ -217,6 +217,23 @@ test('A double tap sends one order, and confirms nothing unread', async () => {
   expect(sent()).toHaveLength(1);
 });
 
+test('The second half of a double tap chooses nothing that has moved under the finger', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, textOf(scripOf(SHARE)));
+  const market = button(page, 'Market');
+  await market.evaluate(async (chosen) => {
+    const { left, top } = chosen.getBoundingClientRect();
+    const place = { clientX: left + 20, clientY: top + 20 };
+    for (const ms of [1000, 1150]) {
+      const tap = new MouseEvent('click', { ...place, detail: 1, bubbles: true, cancelable: true });
+      Object.defineProperty(tap, 'timeStamp', { value: ms });
+      document.elementFromPoint(place.clientX, place.clientY)!.dispatchEvent(tap);
+      await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
+    }
+  });
+  expect(await market.getAttribute('aria-pressed')).toBe('true');
+});
+
 describe('The client knows what is known', () => {
   test.each([
     ['of an order that was refused', false],
