@@ -196,6 +196,21 @@ describe('A pending order that is changed', () => {
   });
 
   test.each([
+    ['shows all of its lots', 20, '15'],
+    ['shows a part of them', 5, '5'],
+  ])('can be made smaller where it %s', async (_case, disclosed, sent) => {
+    const scrip = orders.scrip({ segment: 5, instrument: 'FUTCOM' });
+    const price = orders.broker.world.quote(scrip).last;
+    const order = { scrip, side: 'B', quantity: 20, disclosed, price, trigger: 0, type: 1 } as Order;
+    const form = orders.blank();
+    form.PopulateOE(bookText(order, { ProductType: 'CARRYFORWARD', GatewayOrderNo: 5 }));
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    form.SelQty = '15';
+    form.OnQtyChange();
+    expect(await send(form)).toMatchObject({ 12: '15', 13: sent });
+  });
+
+  test.each([
     ['RL', 0, 'MARKET', '2'],
     ['RL MKT', 250000, 'MARKET', '2'],
     ['SL', 0, 'SL MKT', '4'],

@@ -122,13 +122,19 @@ function lockPosition(order: Order): void {
   if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT) order.hasValidity = false;
 }
 
+/** An order that is shown whole hides nothing, also when its quantity changes. */
+function disclosedPart({ DiscQty, quantity }: OrderText): number {
+  const disclosed = leadingInteger(DiscQty) ?? 0;
+  return disclosed < (leadingInteger(quantity) ?? 0) ? disclosed : 0;
+}
+
 function takePendingOrder(order: Order, text: OrderText): void {
   order.ModifyFlag = true;
   order.ExchangeOrderNo = text.ExchangeOrderNo;
   order.GatewayOrderNo = text.GatewayOrderNo;
   order.ClientOrderNumber = text.ClientOrderNumber;
   order.OrderTime = text.OrderTime;
-  order.SelDiscQty = leadingInteger(text.DiscQty) ?? 0;
+  order.SelDiscQty = disclosedPart(text);
   order.hasOrderType = exchanges().OrderTypeEnableDisable(order.SelOrderTypes, order.MarketSegmentId);
   order.fn_DisableFieldsForModify();
   if (order.hasDay) order.FillGTDDays();
