@@ -81,6 +81,8 @@ describe('Second factor', () => {
   test('A new cipher can be asked for again after a while', async () => {
     const page = await logIn('CIPHER04');
     await page.getByText('Enter the numbers at A5, C2 and F7').waitFor();
+    // where "Log in" has just been tapped, and sooner it would be a double tap
+    await page.waitForTimeout(300);
     await button(page, 'New cipher').tap();
     await page.getByText(/^Regenerated on/).waitFor();
     expect(await page.getByText(/New cipher in \d+ seconds/).isDisabled()).toBe(true);
