@@ -85,6 +85,17 @@ class FieldDirective extends Directive {
     if (isChosen) control.select();
   }
 
+  /** The client goes on typing where he is, not at the end: there a digit would make another number. */
+  private correct(text: string): void {
+    const control = this.control as HTMLInputElement;
+    const { value, selectionEnd } = control;
+    control.value = text;
+    // An e-mail field has no position to tell.
+    if (selectionEnd === null || selectionEnd === value.length) return;
+    const position = this.options.filter!(value.slice(0, selectionEnd), this.text).length;
+    control.setSelectionRange(position, position);
+  }
+
   private take(): void {
     const control = this.control!;
     if (isChoice(control)) {
@@ -92,7 +103,7 @@ class FieldDirective extends Directive {
       this.target[this.member] = control.type === 'radio' ? control.value : control.checked;
     } else {
       const text = this.options.filter?.(control.value, this.text) ?? control.value;
-      if (text !== control.value) control.value = text;
+      if (text !== control.value) this.correct(text);
       this.text = text;
       this.target[this.member] = text;
     }

@@ -18,5 +18,8 @@ test.each([false, true])('Shared widgets, dark %s', async (dark) => {
   expect(await typed('Price', '12..3456x')).toBe('12.34');
   expect(await typed('Code', '4a-1')).toBe('41');
   expect(await typed('Symbol', 'abc')).toBe('ABC');
+  for (const key of ['Home', 'ArrowRight']) await page.getByLabel('Code').press(key);
+  await page.keyboard.type(',5');
+  expect(await page.getByLabel('Code').inputValue()).toBe('451');
   await road.picture(page, `widgets${dark ? '-dark' : ''}`);
 });
