@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, inject, type TestContext } from 'vitest';
 import { type PracticeBroker, startBroker } from '../practice/broker';
 import type { Account, BrokerOptions } from '../practice/types';
@@ -51,6 +51,43 @@ async function atRest(): Promise<void> {
   await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), pause(1000)]);
 }
 
+declare global {
+  interface Window {
+    lastTap?: { x: number; y: number; at: number };
+  }
+}
+
+function noteTaps(): void {
+  const note = ({ clientX: x, clientY: y }: MouseEvent) => {
+    window.lastTap = { x, y, at: performance.now() };
+  };
+  window.addEventListener('click', note, { capture: true });
+}
+
+/** Until a tap on this element is no second half of a double tap, which the application passes over. */
+function untilNextTap(element: Element): number {
+  if (!window.lastTap) return 0;
+  const { x, y, at } = window.lastTap;
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  const isNear = x > left - 30 && x < right + 30 && y > top - 30 && y < bottom + 30;
+  return isNear ? at + 320 - performance.now() : 0;
+}
+
+/** Without this, taps at one place would come faster than from any finger. `page.touchscreen` and `dblclick` do. */
+function tapLikeFingers(page: Page): void {
+  const locators = Object.getPrototypeOf(page.locator('html')) as Locator & { isCalm?: true };
+  if (locators.isCalm) return;
+  locators.isCalm = true;
+  for (const action of ['tap', 'click'] as const) {
+    const act = locators[action];
+    locators[action] = async function (this: Locator, options) {
+      const ms = await this.evaluate(untilNextTap, undefined, options);
+      if (ms > 0) await new Promise((resolve) => setTimeout(resolve, ms));
+      return act.call(this, options);
+    };
+  }
+}
+
 export class Road {
   broker!: PracticeBroker;
   private browser!: Browser;
@@ -85,7 +122,9 @@ export class Road {
           if (localStorage.getItem(key) === null) localStorage.setItem(key, stored[key]!);
       }, view.stored);
     if (view.phone) await context.addInitScript(playPhone, view.phone);
+    await context.addInitScript(noteTaps);
     const page = await context.newPage();
+    tapLikeFingers(page);
     page.on('pageerror', (error) => this.errors.push(`Page error: ${error.stack ?? error}`));
     page.on('console', (line) => {
       // calls that a test lets fail are the application's to handle; a missing file of its own is not

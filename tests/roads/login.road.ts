@@ -81,8 +81,6 @@ describe('Second factor', () => {
   test('A new cipher can be asked for again after a while', async () => {
     const page = await logIn('CIPHER04');
     await page.getByText('Enter the numbers at A5, C2 and F7').waitFor();
-    // where "Log in" has just been tapped, and sooner it would be a double tap
-    await page.waitForTimeout(300);
     await button(page, 'New cipher').tap();
     await page.getByText(/^Regenerated on/).waitFor();
     expect(await page.getByText(/New cipher in \d+ seconds/).isDisabled()).toBe(true);
@@ -287,11 +285,9 @@ test('Notices are answered one by one; whoever rejects the terms is logged off',
   await page.getByLabel('I have read the risk disclosure').check();
   await button(page, 'Accept').tap();
   await page.getByRole('heading', { name: 'Terms of use' }).waitFor();
-  for (const answer of ['Reject', 'NO', 'Reject']) {
-    await button(page, answer).tap();
-    // the next one stands at the same place, and sooner it would be a double tap
-    await page.waitForTimeout(300);
-  }
+  await button(page, 'Reject').tap();
+  await button(page, 'NO').tap();
+  await button(page, 'Reject').tap();
   await button(page, 'YES').tap();
   await until(page, 'Login');
   await button(page, 'OK').tap();

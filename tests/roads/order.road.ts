@@ -20,12 +20,14 @@ const scripOf = (wanted: Partial<Scrip>) => findScrip(road.broker.world, wanted)
 
 const textOf = (scrip: Scrip, more?: Partial<OrderEntryValues>) => orderText(road.broker.world, scrip, more);
 
-/** Until the screen that leaves has gone: its form is on the page meanwhile. */
+/** Until the screen that leaves has gone, whose form is on the page meanwhile, and the new one takes taps. */
 const atRest = (page: Page) =>
   page.evaluate(async () => {
-    await new Promise((done) => setTimeout(done, 50));
+    const pause = () => new Promise((done) => setTimeout(done, 50));
+    await pause();
     await Promise.all(document.getAnimations().map((each) => each.finished.catch(() => {})));
-    await new Promise((done) => setTimeout(done, 50));
+    do await pause();
+    while (document.querySelector('.screen.new'));
   });
 
 async function open(page: Page, text?: string) {
@@ -211,6 +213,7 @@ test('A double tap sends one order, and confirms nothing unread', async () => {
   await twice();
   await page.waitForTimeout(500);
   expect(sent()).toHaveLength(0);
+  await button(page, 'Confirm buy').and(page.locator(':enabled')).waitFor();
   road.broker.behave('ProcessCommRequest', { delay: 300 });
   await twice();
   await page.locator('[data-screen="Main.OrderResult"]').waitFor();
@@ -224,7 +227,9 @@ test('The second half of a double tap chooses nothing that has moved under the f
   await market.evaluate(async (chosen) => {
     const { left, top } = chosen.getBoundingClientRect();
     const place = { clientX: left + 20, clientY: top + 20 };
-    for (const ms of [1000, 1150]) {
+    // long after the taps that led here
+    const start = performance.now() + 1000;
+    for (const ms of [start, start + 150]) {
       const tap = new MouseEvent('click', { ...place, detail: 1, bubbles: true, cancelable: true });
       Object.defineProperty(tap, 'timeStamp', { value: ms });
       document.elementFromPoint(place.clientX, place.clientY)!.dispatchEvent(tap);

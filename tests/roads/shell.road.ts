@@ -267,6 +267,7 @@ describe('Look', () => {
       if (!view.width) {
         await button(page, 'Menu').tap();
         await picture(page, `${name}-${who}-menu`);
+        await expect.poll(() => page.locator('slide-drawer.new').count()).toBe(0);
         await page.touchscreen.tap(380, 400);
         await page.getByRole('dialog').first().waitFor({ state: 'hidden' });
         await strip(page).getByText('More').tap();
