@@ -128,11 +128,14 @@ export class Road {
     page.on('pageerror', (error) => this.errors.push(`Page error: ${error.stack ?? error}`));
     page.on('console', (line) => {
       // calls that a test lets fail are the application's to handle; a missing file of its own is not
-      const isCall = line.location().url.includes('.svc/');
+      const { url } = line.location();
+      const isCall = url.includes('.svc/');
+      // the browser looks for an icon beside a page that names none
+      const isIcon = url.endsWith('/favicon.ico');
       // the sanitiser meets the handlers in outside markup before it drops them, and the browser tells of each
       const isDropped = line.text().startsWith('Executing inline event handler violates');
-      if (line.type() === 'error' && !isCall && !isDropped)
-        this.errors.push(`Console: ${line.text()} ${line.location().url}`);
+      if (line.type() === 'error' && !isCall && !isIcon && !isDropped)
+        this.errors.push(`Console: ${line.text()} ${url}`);
     });
     if (view.slowdown) {
       const session = await context.newCDPSession(page);
