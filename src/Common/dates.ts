@@ -32,6 +32,13 @@ export function readDate(text: string): Date | false {
   return parts ? new Date(Number(parts[3]), Number(parts[2]) - 1, Number(parts[1])) : false;
 }
 
+/** The last day of a contract, "26MAR2026". */
+export function readExpiry(text: string): Date | undefined {
+  const [, day, name, year] = /^(\d{1,2})([A-Z]{3})(\d{4})$/i.exec(text) ?? [];
+  const month = MONTHS.findIndex((known) => known.toUpperCase() === name?.toUpperCase());
+  return month < 0 ? undefined : new Date(Number(year), month, Number(day));
+}
+
 /** Calendar days between two moments, whatever their time of day and their order. */
 export function daysBetween(start: Date, end: Date): number {
   return Math.abs(Math.round((midnight(end) - midnight(start)) / DAY_MS));

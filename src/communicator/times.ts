@@ -1,3 +1,4 @@
+import { formatDate } from '../Common/dates';
 import { Global } from '../Common/Global';
 
 const DAY = 86_400;
@@ -6,8 +7,7 @@ const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** The device's local time, HH:MM:SS. */
 export function GetCurrentTime(): string {
-  const now = new Date();
-  return clock(now.getHours() * 3600 + now.getMinutes() * 60 + now.getSeconds());
+  return formatDate(new Date(), 'HH:MM:ss');
 }
 
 /** HH:MM:SS of a number of seconds after midnight; a negative one counts back into the day before. */

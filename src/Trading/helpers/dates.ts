@@ -61,11 +61,6 @@ export function ConvertToSeconds(date: string, time: string): number {
   return Math.abs(moment - BASELINE) / 1000;
 }
 
-export function GetCurrentTime(): string {
-  const now = new Date();
-  return `${two(now.getHours())}:${two(now.getMinutes())}:${two(now.getSeconds())}`;
-}
-
 /** 0 is "JAN". */
 export function getAlphaMonth(month: number): string {
   return typeof month === 'number' ? (MONTHS[month]?.toUpperCase() ?? '') : '';

@@ -1,6 +1,7 @@
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { FindValue } from '../../communicator/fields';
+import { GetCurrentTime } from '../../communicator/times';
 import * as alerts from './alerts';
 import { SOURCE } from './asking';
 import * as changes from './changes';
@@ -124,7 +125,7 @@ export class fn_TradingMethods {
   MPNotAllowedForUnderlyingLTPMsg = priceMessages.MPNotAllowedForUnderlyingLTPMsg;
   PriceGreaterInt32MaxMsg = priceMessages.PriceGreaterInt32MaxMsg;
 
-  GetCurrentTime = dates.GetCurrentTime;
+  GetCurrentTime = GetCurrentTime;
   ConvertToSeconds = dates.ConvertToSeconds;
   ConvertToTime = dates.ConvertToTime;
   ConvertToDate = dates.ConvertToDate;

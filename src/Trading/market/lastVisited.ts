@@ -1,3 +1,4 @@
+import { readExpiry } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
@@ -57,16 +58,11 @@ export class fn_LastVisted {
 const isReadable = (entry: Partial<fn_Scrip> | null): entry is fn_Scrip =>
   Boolean(entry?.ScripDet?.Token && entry.InstrumentName !== undefined) && !isExpired(entry!.ExpiryDate);
 
-/** "26MAR2026"; a contract can still be traded on the day on which it expires. */
+/** A contract can still be traded on the day on which it expires. */
 function isExpired(expiry: string | undefined): boolean {
   if (!expiry || expiry === 'NA') return false;
-  const month = Global.CommonMethods.getNumericMonth(expiry.slice(2, 5));
-  const day = new Date(
-    Number(expiry.slice(5)),
-    month === '' ? Number.NaN : Number(month),
-    Number(expiry.slice(0, 2)),
-  );
-  return !(day.getTime() >= new Date().setHours(0, 0, 0, 0));
+  const lastDay = readExpiry(expiry);
+  return !lastDay || lastDay.getTime() < new Date().setHours(0, 0, 0, 0);
 }
 
 function newestOfEach(scrips: readonly fn_Scrip[]): fn_Scrip[] {

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { MONTHS } from '../../Common/dates';
+import { readExpiry } from '../../Common/dates';
 import { numberOr, readNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -23,17 +23,10 @@ export function FillGTDDays(this: Order): void {
     const from = this.ModifyFlag ? this.SelDate : today;
     this.datePickerObj = { from, to: later(from, inDays(numberOr(Constants.C_S_GTD_MAX_DAYS, 0))) };
   } else {
-    const last = later(today, expiryOf(this.SelExpire) ?? today);
+    const last = later(today, readExpiry(this.SelExpire) ?? today);
     this.SelDate = left === undefined ? last : inDays(left);
     this.datePickerObj = { from: today, to: last };
   }
-}
-
-/** "26MAR2026" */
-function expiryOf(expiry: string): Date | undefined {
-  const [, day, name, year] = /^(\d{2})([A-Z]{3})(\d{4})$/.exec(expiry.toUpperCase()) ?? [];
-  const month = MONTHS.findIndex((known) => known.toUpperCase() === name);
-  return month < 0 ? undefined : new Date(Number(year), month, Number(day));
 }
 
 export function OpenDatePicker(this: Order): void {

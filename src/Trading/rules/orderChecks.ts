@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { daysBetween, MONTHS } from '../../Common/dates';
+import { daysBetween, readExpiry } from '../../Common/dates';
 import { enteredNumber, leadingInteger, sameId } from '../../Common/numbers';
 import type { OrderDetails } from '../exchange/orderDetails';
 import { isAuction } from '../helpers/auctions';
@@ -186,18 +186,12 @@ function checkDays(order: CheckedOrder, report: Report, { profile }: Setting): v
 
 function checkDaysUntilExpiry(order: CheckedOrder, report: Report): void {
   const days = enteredNumber(order.days);
-  const left = daysUntil(order.expiry);
-  if (left === undefined) return;
+  const lastDay = readExpiry(order.expiry);
+  if (!lastDay) return;
+  const left = daysBetween(new Date(), lastDay);
   if (left === 0 && days > 0) report('Days', 'Value of Days should be 0');
   else if ((left !== 0 && days === 0) || days > left || days < 0)
     report('Days', told('TSVK43').replace('7', String(left)));
-}
-
-/** Scrips write their expiry as "27JUN2024"; there is no answer for what is no such date. */
-function daysUntil(expiry: string): number | undefined {
-  const [, day, name, year] = /^(\d{1,2})([A-Z]{3})(\d{4})$/i.exec(expiry) ?? [];
-  const month = MONTHS.findIndex((known) => known.toUpperCase() === name?.toUpperCase());
-  return month < 0 ? undefined : daysBetween(new Date(), new Date(Number(year), month, Number(day)));
 }
 
 function checkSpot(order: CheckedOrder, report: Report, { profile }: Setting): void {
