@@ -227,7 +227,7 @@ test('A small tablet may be turned while its menu is open', async () => {
 
 test('On the smallest phone with large letters everything stays in its place', async () => {
   const small = { width: 320, height: 568 };
-  const enlarge = (page: Page) => page.addStyleTag({ content: 'html { text-size-adjust: 130% !important }' });
+  const enlarge = (page: Page) => page.addStyleTag({ content: 'html { text-size-adjust: 200% !important }' });
   const page = await road.open({ ...small, stored: KNOWN });
   await until(page, 'MarketMain');
   const labels = strip(page).locator('span');
