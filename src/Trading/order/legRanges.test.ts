@@ -98,6 +98,16 @@ test('A stop loss at the very end of its range can be corrected', () => {
   expect(order.canBeSubmitted).toBe(true);
 });
 
+test('Prices at the ends of both ranges go together, also where half a paisa lies between', () => {
+  const order = leg('margin plus', 'BUY', { MPClosePrice: 50.5, MPLTP: 50.5, MPLowPr: 0, MPHighPr: 0 });
+  order.SelMPTriggerPrice = '48.00';
+  order.fn_ValidateTrigPrMarginPlus();
+  expect(ranges(order).slice(0, 2)).toEqual(['40.40 to 47.45', '48.00 to 50.45']);
+  order.SelMPPrice = '47.45';
+  order.fn_ValidateTrigPrMarginPlus();
+  expect(ranges(order)[1]).toBe('48.00 to 50.45');
+});
+
 test('Without room between the last price and the band there is no second leg', () => {
   const order = leg('margin plus', 'BUY', { MPLTP: 111 });
   expect([order.isLegOffered, order.EnbDisSubmit]).toEqual([false, false]);

@@ -89,11 +89,11 @@ function rangesOfSell({ price, band, stopPrice, trigger }: FirstLeg, terms: Term
 
 function termsOf(order: Order, price: number): Terms {
   const { MPDecLoc: locator, MPDecPrecision: decimals } = order;
-  const units = (value: number) => Math.sign(value) * priceUnits(Math.abs(value), locator);
   const scripTick = numberOr(order.SelPriceTick, 0) / order.SelDecimalloc;
-  const tick = [order.MPPriceTick, scripTick].find((value) => units(value) > 0) ?? 1 / locator;
+  const tick = [order.MPPriceTick, scripTick].find((value) => priceUnits(value, locator) > 0) ?? 1 / locator;
+  // A value between two ticks must not pass for the nearer one: the ends of the ranges would exclude each other.
   const onTick = (round: (ticks: number) => number) => (value: number) =>
-    Number(((round(units(value) / units(tick)) * units(tick)) / locator).toFixed(decimals));
+    Number((round(Number((value / tick).toPrecision(12))) * tick).toFixed(decimals));
   return {
     fromTrigger: price * order.MPTrigLimitPerc,
     fromFirstLeg: price * order.MPLimitTrigPercMin,
