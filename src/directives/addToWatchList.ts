@@ -9,7 +9,8 @@ import type { ScreenScope } from '../framework/types';
 import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { whileBusy } from '../Trading/watchlist/busy';
 import { addToDeviceList } from '../Trading/watchlist/deviceList';
-import { addToList, ownLists } from '../Trading/watchlist/lists';
+import { addToList } from '../Trading/watchlist/listChanges';
+import { ownLists } from '../Trading/watchlist/lists';
 import './addToWatchList.css';
 
 addIcons({ add });

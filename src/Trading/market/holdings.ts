@@ -3,7 +3,7 @@ import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope, Timer } from '../../framework/types';
 import type { fn_Scrip } from '../helpers/scrip';
-import { holdingsRequest } from '../watchlist/lists';
+import { holdingsRequest } from '../watchlist/listScrips';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { forgetHoldings, HOLDINGS, rememberList } from '../watchlist/scripCache';
 import { readScripList } from '../watchlist/scripTexts';

@@ -6,8 +6,8 @@ import { tagValues } from '../../Common/text';
 import { askForScrip } from '../exchange/scripLookup';
 import { ask } from '../helpers/asking';
 import { contractOf } from './contract';
+import { ContractTerms } from './contractTerms';
 import { multiplier } from './estimatedCost';
-import { ContractTerms } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { exchanges } from './session';
 

@@ -5,10 +5,10 @@ import { fixed, sameId } from '../../Common/numbers';
 import type { DatePickerOptions } from '../../framework/types';
 import type { FieldSwitches } from '../exchange/ExchangeRules';
 import { countsLots } from '../exchange/lots';
-import { type Entered, type Flag, type OrderDetails, orderDetails } from '../exchange/orderDetails';
+import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
 import { IsSecondaryValidation, ReturnPrecisionForPrice } from '../exchange/orderForm';
 import { fn_Scrip, type ScripId } from '../helpers/scrip';
-import { Authorisation } from './depositorySteps';
+import { ContractFields } from './contractTerms';
 import { OrderNews } from './news';
 import type { OrderText } from './orderText';
 import {
@@ -18,138 +18,6 @@ import {
   type OfferedOrderType,
   offeredOrderTypes,
 } from './orderTypes';
-
-/** What belongs to one contract: none of it may go into an order for the next, its prices least of all. */
-export class ContractTerms {
-  SelToken: Entered = '';
-  /** In units of 1 / locator. */
-  SelPriceTick: Entered = '';
-  SelDecimalloc = Constants.C_V_NORMAL_DECIMALLOCATOR;
-  IsSpread: Flag = false;
-  FIILimit: Entered = '';
-  NRILimit: Entered = '';
-  SPOS: Entered = '';
-  POSType: Entered = '';
-
-  SelQty: Entered = '';
-  /** The client has entered a quantity: quotes no longer fill one in. */
-  isQtyEntered = false;
-  SelDiscQty: Entered = '';
-  SelTriggerPrice: Entered = '';
-  /** Market protection, in per cent. */
-  SelProdPer: Entered;
-  ProtPercDisclaimer = '';
-  /** Until when a good-till-date order is valid: days from today, and the day itself. */
-  SelDay: Entered = '';
-  SelDate: Date | undefined;
-  SelCOL = false;
-  SelCutOff = false;
-  hasCutOff = false;
-  /** Of an offer for sale. */
-  CapPrice = 0;
-  FloorPrice = 0;
-  SetPrice = 0;
-  IsCutOffAllowed = 0;
-  IsSetPrice = 0;
-  /** As typed, or as the market has it: `SelPrice` says whether it counts. */
-  protected limitPrice: Entered = '';
-
-  ModifyFlag = false;
-  ExchangeOrderNo: Entered = '';
-  GatewayOrderNo: Entered = '';
-  ClientOrderNumber: Entered = '';
-  OrderTime: Entered = '';
-  /** Of the order that is changed, or of the position that is closed. */
-  sOriginalQty: Entered = '';
-  TempQty: Entered = '';
-  TempPrice: Entered = '';
-
-  /** The stop loss of a margin-plus or bracket order. */
-  SelMPOrderTypeMod = '';
-  SelMPPrice: Entered = 0;
-  SelMPTriggerPrice: Entered = '';
-  SelProfitOrderPrice: Entered = '';
-  SelTrailingSL = false;
-  SelSLJumpPrice: Entered = '';
-  SelLTPJumpPrice: Entered = '';
-  TrailingSLAllowed = false;
-  /** As long as the client leaves them, the prices of a bracket order's legs follow their ranges. */
-  proposed: { trigger?: Entered; profit?: Entered } = {};
-  LegIndicator: Entered = '';
-  BracketOrderId: Entered = '';
-  BOGatewayOrderNo: Entered = '';
-
-  /** What the broker says of a second leg for this contract. Prices in rupees, percentages as fractions. */
-  MPCount: Entered = 0;
-  MPDecLoc = 100;
-  MPDecPrecision = 2;
-  MPHighPr = 0;
-  MPLowPr = 0;
-  MPLTP = 0;
-  MPClosePrice = 0;
-  MPBasePrice = 0;
-  MPPriceTick = 0;
-  MPLimitTrigPerc = 0;
-  MPTrigLimitPerc = 0;
-  MPLimitTrigPercMin = 0;
-  ProfitPricePerc = 0;
-  /** Around which price the day's band lies: 0 close, 1 last, 2 base. */
-  MPDPRFlag: Entered = '';
-  MPDPRRangePerc = 0;
-  MPExpiryValue = '';
-  MPStrikePriceValue = '';
-  MPTradingAllowed = 0;
-  MPProdTypeIndicator = '0';
-  MPArrStrikePrice: readonly string[] = [];
-  UnderlyingLTP = 0;
-
-  /** The band, and the prices that it leaves for each leg; 0 where there are none. */
-  MPActualHighPr = 0;
-  MPActualLowPr = 0;
-  MPTriggerPriceLowRange: Entered = 0;
-  MPTriggerPriceHighRange: Entered = 0;
-  MPLimitPriceLowRange: Entered = 0;
-  MPLimitPriceHighRange: Entered = 0;
-  ProfitPriceLowRange: Entered = 0;
-  ProfitPriceHighRange: Entered = 0;
-  /** The broker has not said what he asks of a second leg. */
-  isLegUnanswered = false;
-  /** The broker and the market leave room for a second leg. */
-  isLegOffered = false;
-  /** Its prices fit as well. */
-  MPSuccessFailure = false;
-  /** The next quote of the contract, or of its underlying, completes these. */
-  IsComputeMPRange = false;
-  IsComputeMPOptionParams = false;
-
-  /** The next quote fills the price. */
-  IsPopulatePrice = false;
-  BuyPrice = 0;
-  SellPrice = 0;
-  BuyQty = 0;
-  SellQty = 0;
-  LTPVal = '';
-
-  /** Never set by order entry itself: a new market status then places the order. */
-  SendMktReqFlag = false;
-  strSelEDISReqRefNo = '';
-  strDepository = '';
-  EDISReqRes = new Authorisation();
-}
-
-/** What a change of exchange, instrument or symbol takes back. */
-export class ContractFields extends ContractTerms {
-  SelSeries = '';
-  ArrSeries: readonly string[] = [];
-  SelExpire = '';
-  ArrExpire: readonly string[] = [];
-  SelStrikePrice: Entered = '';
-  ArrStrikePrice: readonly string[] = [];
-  SelOptionType = '';
-  ArrOptionType: readonly string[] = [];
-  /** What the look-up of a contract that is chosen by hand has to tell. */
-  lookUpNote = '';
-}
 
 /** The state of one order. Handlers of the form, quotes and replies change it; the form shows it. */
 export class OrderFields extends ContractFields {

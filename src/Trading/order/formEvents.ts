@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr, readNumber } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
-import { ContractFields, type ContractTerms } from './fields';
+import { ContractFields, type ContractTerms } from './contractTerms';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { exchanges } from './session';
 

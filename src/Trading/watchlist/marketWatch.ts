@@ -6,16 +6,16 @@ import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
 import type { fn_Scrip } from '../helpers/scrip';
 import { hideBusy, whileBusy } from './busy';
 import { fetchDeviceScrips, readDeviceList, removeFromDeviceList } from './deviceList';
+import { deleteScrip } from './listChanges';
 import { fn_ListEditing, moved } from './listEditing';
+import { loadScrips } from './listScrips';
 import {
-  deleteScrip,
   fetchIndexLists,
   fetchLists,
   indexLists,
   isHoldings,
   isReadOnly,
   listOf,
-  loadScrips,
   sameList,
   systemList,
   wantedList,

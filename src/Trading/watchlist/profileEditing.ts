@@ -4,17 +4,8 @@ import { readNumber } from '../../Common/numbers';
 import { messageText } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import { whileBusy } from './busy';
-import {
-  fetchLists,
-  isListed,
-  isSystemList,
-  isUnsaved,
-  listOf,
-  removeList,
-  renameList,
-  sameList,
-  saveList,
-} from './lists';
+import { removeList, renameList, saveList } from './listChanges';
+import { fetchLists, isListed, isSystemList, isUnsaved, listOf, sameList } from './lists';
 import type { fn_MarketWatchModel } from './marketWatch';
 import { forgetList } from './scripCache';
 

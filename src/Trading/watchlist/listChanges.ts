@@ -1,0 +1,86 @@
+import { alert, tellNoAnswer } from '../../Common/alerts';
+import { tagValues } from '../../Common/text';
+import type { ProfileEntry } from '../../Common/User';
+import type { ScripId } from '../helpers/scrip';
+import { askTrading, clientFields, type Field, type Fields } from './lists';
+import { forgetList, rememberAddedScrip } from './scripCache';
+
+const UPDATE = 117;
+const RENAME = 513;
+
+/** Whether the server has done what was asked; nothing when it did not say. */
+async function change(method: string, request: string): Promise<boolean | undefined> {
+  const reply = await askTrading(method, request);
+  return reply?.ResponseStatus ? reply.ResponseString.split('|')[0]!.trim() === '0' : undefined;
+}
+
+function updateFields({ ProfileId, ProfileName }: ProfileEntry, scrips: Fields): string {
+  const head: Fields = [...clientFields(), [64, UPDATE], [83, ProfileId], [84, ProfileName.toUpperCase()]];
+  // a template of columns, which this application has none of
+  return tagValues([...head, ...scrips, [509, ''], [507, '']]);
+}
+
+/** Saves a list with exactly these scrips; a new one gets its id from the server. */
+export function saveList(list: ProfileEntry, scrips: readonly ScripId[]): Promise<boolean | undefined> {
+  const fields = scrips.map(({ MktSegId, Token }): Field => [1, `${MktSegId}$7=${Token}`]);
+  return change('SaveMarketWatchProfile', updateFields(list, fields));
+}
+
+export function deleteScrip(list: ProfileEntry, { MktSegId, Token }: ScripId): Promise<boolean | undefined> {
+  const scrip: Fields = [
+    [1, MktSegId],
+    [7, Token],
+  ];
+  return change('DeleteMarketWatchProfileScrip', updateFields(list, scrip));
+}
+
+export function renameList(
+  { ProfileId, ProfileName }: ProfileEntry,
+  newName: string,
+): Promise<boolean | undefined> {
+  const names: Fields = [
+    [84, ProfileName.toUpperCase()],
+    [83, ProfileId],
+    [480, newName],
+  ];
+  return change('RenameMarketWatchProfile', tagValues([...clientFields(), [64, RENAME], ...names]));
+}
+
+export function removeList({ ProfileId, ProfileName }: ProfileEntry): Promise<boolean | undefined> {
+  const fields = tagValues([...clientFields(), [83, ProfileId], [84, ProfileName]]);
+  return change('RemoveMarketWatchProfile', `${fields}|`);
+}
+
+/** Adds a scrip to a list and tells the client how it went; true when it is in. */
+export async function addToList(list: ProfileEntry, { MktSegId, Token }: ScripId): Promise<boolean> {
+  const { ProfileId, ProfileName } = list;
+  const request = tagValues([
+    ...clientFields(),
+    [64, UPDATE],
+    [83, ProfileId],
+    [84, ProfileName],
+    [1, MktSegId],
+    [7, Token],
+    [509, 0],
+    [507, 0],
+  ]);
+  const reply = await askTrading('SaveMarketWatchProfileForLookUpApps', request);
+  const answer = reply?.ResponseStatus ? reply.ResponseString : '';
+  const [code = '', record = ''] = answer.split('|');
+  const isAdded = code === '0';
+  if (isAdded) rememberAddedScrip(ProfileId, record);
+  // the list may have it from another device, or from here when the answer was lost
+  else forgetList(ProfileId);
+  if (answer === '') {
+    tellNoAnswer();
+    return false;
+  }
+  alert(ADDED[code]?.(ProfileName) ?? `Unable to add Scrip in watchlist(${ProfileName}).`);
+  return isAdded;
+}
+
+const ADDED: Record<string, ((list: string) => string) | undefined> = {
+  '0': (list) => `New Scrip successfully added to watchlist(${list}).`,
+  '-1': (list) => `Scrip already exist in watchlist(${list}).`,
+  '-3': () => 'Can not add more than 50 scrips.',
+};

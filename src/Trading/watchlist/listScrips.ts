@@ -1,0 +1,88 @@
+import { Global } from '../../Common/Global';
+import { callService, type ServiceResponse } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import type { ProfileEntry } from '../../Common/User';
+import type { fn_Scrip } from '../helpers/scrip';
+import { GetExchangeName, GetMappedMarketSegmentId } from '../helpers/segments';
+import { askTrading, clientFields, type Fields, isHoldings, segmentOfIndex } from './lists';
+import { HOLDINGS, rememberList } from './scripCache';
+import { readIndexMembers, readScripList } from './scripTexts';
+
+/** The scrips of a list that this client may see; nothing when they could not be had. */
+export async function loadScrips(list: ProfileEntry): Promise<fn_Scrip[] | undefined> {
+  const known = Global.MWScripList.getItem(list.ProfileId);
+  if (known && !list.IsIndex) return readScripList(known.ProfileData);
+  const user = Global.User;
+  const text = await fetchScrips(list);
+  if (text === undefined || Global.User !== user) return undefined;
+  if (list.IsIndex) return readIndexMembers(text, segmentOfIndex(list));
+  const scrips = readScripList(text);
+  if (text !== '') rememberList(list.ProfileId, text, scrips.length);
+  return scrips;
+}
+
+/** The same as the server has them now. */
+export async function fetchScrips(list: ProfileEntry): Promise<string | undefined> {
+  const reply = await askForScrips(list);
+  return reply?.ResponseStatus ? reply.ResponseString.trim() : undefined;
+}
+
+function askForScrips(list: ProfileEntry): Promise<ServiceResponse | undefined> {
+  const { ProfileId, ProfileName } = list;
+  if (list.IsIndex) return askForIndexMembers(ProfileName, segmentOfIndex(list));
+  if (isHoldings(list))
+    return askTrading('GetMyHoldingScriptForApps', holdingsRequest(HOLDINGS, ProfileName));
+  const [userId, userCode, template] = clientFields();
+  const fields: Fields = [
+    userId,
+    userCode,
+    [83, ProfileId],
+    [84, ProfileName],
+    template,
+    ['ColProfileId', 3],
+  ];
+  return askTrading('GetProfileScripsForApps', `${tagValues(fields)}|`);
+}
+
+/** Anybody may ask for these. */
+export async function askForIndexMembers(
+  name: string,
+  mappedSegment: string,
+): Promise<ServiceResponse | undefined> {
+  const request = tagValues([
+    [5015, Global.User.SITemplateId],
+    [5026, mappedSegment],
+    [31, name],
+    [5006, 'HTML5'],
+  ]);
+  const result = await callService(Global.URL_TRADINGWCF, 'GetIndexConstituentsDetails', request);
+  return result.outcome === 'reply' ? result.reply : undefined;
+}
+
+/** The dashboard asks for the same holdings without naming a list. */
+export function holdingsRequest(ProfileId = '', ProfileName = ''): string {
+  const { UserId, UserCode, GroupId, GroupCode, ManagerVersion, SITemplateId } = Global.User;
+  return tagValues([
+    [83, ProfileId],
+    [84, ProfileName],
+    ['ColProfileId', 0],
+    [67, UserId],
+    [397, UserCode],
+    [396, GroupId],
+    [5004, GroupCode],
+    [5016, ManagerVersion],
+    ['EA', `COMBINED$${seenExchanges()}`],
+    [5015, SITemplateId],
+  ]);
+}
+
+/** One entry for each segment: an exchange with two of them stands there twice. */
+function seenExchanges(): string {
+  const { User, CommonMethods, DeviceType } = Global;
+  return User.ExchangeAllowedVal.split('$')
+    .filter((segment) => segment !== '')
+    .map((segment) => Number.parseInt(segment, 10))
+    .filter((segment) => CommonMethods.IsAllowedClientFacility(DeviceType, GetMappedMarketSegmentId(segment)))
+    .map((segment) => `${GetExchangeName(segment)}$`)
+    .join('');
+}
