@@ -7,7 +7,7 @@ import { ScenaGlobal } from './Common/ScenaGlobal';
 import type { ServiceResponse } from './Common/service';
 import { settings } from './Common/settings';
 import { loadModuleVersions } from './Common/storedList';
-import { Networkctrl, type NetworkScope } from './Controllers/ctrl_Network';
+import { Networkctrl, type NetworkScope } from './Controllers/shell/ctrl_Network';
 import { device, openDevice } from './device';
 import { createFramework } from './framework/framework';
 import { AdvertiseService } from './Services/AdvertiseService';
@@ -37,8 +37,8 @@ import { askToRetry, insist } from './start/insist';
 import { countScreens, showNotices } from './start/notices';
 import { appNotification } from './start/pushNotifications';
 import { CreateStates, expectedState } from './start/screenStates';
-import { Advertise } from './templates/Advertise';
-import { NetworkError } from './templates/NetworkError';
+import { Advertise } from './templates/shell/Advertise';
+import { NetworkError } from './templates/shell/NetworkError';
 
 const OFFLINE = 'No internet connection. Please ensure there is internet for the app to function properly.';
 

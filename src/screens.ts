@@ -1,9 +1,9 @@
 import type { Controller, ScreenParts, ScreenState, Template } from './framework/types';
-import { NotBuilt } from './templates/NotBuilt';
+import { NotBuilt } from './templates/shell/NotBuilt';
 
 /**
  * Controllers by the names that the server's menu knows. `OrderEntryCtrl` stands in
- * `Controllers/ctrl_OrderEntry.ts`; a name that is not here opens nothing.
+ * `ctrl_OrderEntry.ts`, in whatever folder of `Controllers/`; a name that is not here opens nothing.
  */
 const CONTROLLERS = new Set(
   `Aboutctrl AlertLogCtrl AppCtrl AvailableVoiceCmdCtrl BranchLocCtrl BulkBlockDealsCtrl BulkOrderEntryCtrl
@@ -19,14 +19,25 @@ const CONTROLLERS = new Set(
 
 type Files = Record<string, () => Promise<unknown>>;
 
-const controllerFiles: Files = import.meta.glob('./Controllers/ctrl_*.ts');
-const templateFiles: Files = import.meta.glob('./templates/*.ts');
+const controllerFiles = byName(import.meta.glob('./Controllers/*/ctrl_*.ts'));
+const templateFiles = byName(import.meta.glob('./templates/*/[A-Z]*.ts'));
+
+/** The menu knows no folders, so a name stands for one file only. */
+export function byName(files: Files): Files {
+  const found: Files = {};
+  for (const [path, load] of Object.entries(files)) {
+    const name = path.replace(/^.*\/|\.ts$/g, '');
+    if (found[name]) throw new Error(`Two screens are called ${name}`);
+    found[name] = load;
+  }
+  return found;
+}
 
 /** The code of a screen, loaded when it is first opened. */
 export function findScreen({ controller, template }: ScreenState): ScreenParts | undefined {
   if (!CONTROLLERS.has(controller)) return undefined;
-  const control = controllerFiles[`./Controllers/ctrl_${controller.replace(/^ctrl|ctrl$/i, '')}.ts`];
-  const draw = templateFiles[`./templates/${template}.ts`];
+  const control = controllerFiles[`ctrl_${controller.replace(/^ctrl|ctrl$/i, '')}`];
+  const draw = templateFiles[template];
   if (!control || !draw) return { controller: async () => () => {}, template: async () => NotBuilt };
   return {
     controller: () => member<Controller<never>>(control, controller),

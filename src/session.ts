@@ -23,7 +23,7 @@ export function prepareSessions(): void {
     }
   });
   pubsub.subscribe('ADDENDUM', async () => {
-    const { showAddendumNotices } = await import('./Controllers/addendumNotices');
+    const { showAddendumNotices } = await import('./Controllers/login/addendumNotices');
     await showAddendumNotices();
   });
 }

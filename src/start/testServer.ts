@@ -1,6 +1,6 @@
 import { alert } from '../Common/alerts';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { type AddressScope, UAT } from '../templates/UAT';
+import { type AddressScope, UAT } from '../templates/shell/UAT';
 
 const KEY = 'UAT';
 const SETTLE_MS = 1000;

@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { BrokerList } from '../content/brokerList';
+import { BrokerList } from '../../Services/brokerList';
 
 /** When an exchange takes orders; texts of the broker. */
 export interface ExchangeTimes {

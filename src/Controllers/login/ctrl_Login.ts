@@ -1,0 +1,94 @@
+import { Global } from '../../Common/Global';
+import { fn_LoginModel } from '../../Common/login/LoginModel';
+import { rememberedUserId } from '../../Common/login/remembered';
+import { prepareSessionParts } from '../../Common/login/sessionParts';
+import { forgetWish } from '../../Common/login/wish';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { device } from '../../device';
+import type { ModalDialog } from '../../framework/types';
+import { ExchangeTime, type ExchangeTimeScope } from '../../templates/market/ExchangeTime';
+import { MembershipDetails, type MembershipScope } from '../../templates/preferences/MembershipDetails';
+import { showExchangeTimes } from '../market/ctrl_ExchangeTime';
+import { showMemberships } from '../preferences/ctrl_MembershipDetails';
+
+export interface LoginScope extends ExchangeTimeScope, MembershipScope {
+  loginData: fn_LoginModel;
+  doLogin(): void;
+  /** Gives up the second factor, and with it the login. */
+  backToLogin(): void;
+  callFP(): void;
+  PageNavtoGuestAcc(): void;
+  openAccount(): void;
+  callMD(): void;
+  callET(): void;
+  closeModal(): void;
+}
+
+/** Ranks above going back by one screen. */
+const FORM_BACK = 110;
+
+export function LoginCtrl(scope: LoginScope): void {
+  const { RootScope, State } = ScenaGlobal;
+  const open = (screen: string, params = {}) => void State.go(screen, params);
+
+  scope.doLogin = () => {
+    device.keyboard.close();
+    void scope.loginData.Login();
+  };
+  scope.backToLogin = () => scope.loginData.leave();
+  scope.callFP = () => open('Main.ForgotPassword');
+  scope.PageNavtoGuestAcc = () => open('Main.GuestAccount', { fromLogin: true });
+  scope.openAccount = () => {
+    const address = Global.dConfigMaster['TREVIAN_OPEN_ACC_URL'];
+    if (address) {
+      device.pages.open(address);
+      return;
+    }
+    ScenaGlobal.SharedObject = { fromLogin: true };
+    open('Main.CreateAccount', { fromLogin: true });
+  };
+
+  let dialog: ModalDialog | undefined;
+  const raise = (template: typeof ExchangeTime | typeof MembershipDetails) => {
+    dialog = ScenaGlobal.ModalDialog.create({ template, scope });
+    dialog.show();
+  };
+  scope.callMD = () => {
+    showMemberships(scope);
+    raise(MembershipDetails);
+  };
+  scope.callET = () => {
+    showExchangeTimes(scope);
+    raise(ExchangeTime);
+  };
+  scope.closeModal = () => dialog?.remove();
+
+  let releaseBack = () => {};
+  scope.on('ScreenEnter', () => {
+    device.display.lockPortrait();
+    const model = new fn_LoginModel(scope);
+    scope.loginData = model;
+    model.UserId = rememberedUserId();
+    void model.GetPTNType();
+    if (Global.AutoLoginChangePwdFlag) {
+      Global.AutoLoginChangePwdFlag = false;
+      model.ChangePwdFieldsforAutoLogin();
+    }
+  });
+  scope.on('ScreenAfterEnter', prepareSessionParts);
+  scope.watch(
+    () => scope.loginData?.Obj2FA !== undefined,
+    (isAsked) => {
+      releaseBack();
+      releaseBack = isAsked ? ScenaGlobal.BackButton.register(FORM_BACK, scope.backToLogin) : () => {};
+      RootScope['viewMenu'] = !isAsked;
+    },
+  );
+  scope.on('ScreenBeforeLeave', ({ to }) => {
+    releaseBack();
+    RootScope['viewMenu'] = true;
+    scope.loginData.leave();
+    scope.closeModal();
+    if (Global.User.QCToken === '') forgetWish(to);
+  });
+}

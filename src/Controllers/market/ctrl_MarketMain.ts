@@ -1,0 +1,63 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { fn_OnlineResponse } from '../../communicator/records';
+import type { ScripRowActions } from '../../directives/scripRow';
+import type { ScreenScope } from '../../framework/types';
+import { openWithScrip, type ScripAction } from '../../Trading/helpers/openWithScrip';
+import { fn_MarketMainModel } from '../../Trading/market/dashboard';
+import type { fn_MWData } from '../../Trading/watchlist/priceRows';
+import { keepClient } from '../shell/keepClient';
+
+/** Handles of the screen's slides, and of the last rows of the first one. */
+export const SLIDES = 'tabSlideHandleMarket';
+export const LAST_ROWS = 'scrollMarket';
+
+const TRADED = '124';
+
+export interface MarketMainScope extends ScreenScope {
+  MarketModel: fn_MarketMainModel;
+  moved(slide: number): void;
+  rowActions: ScripRowActions<fn_MWData>;
+  /** The quote goes through all holdings. */
+  holdingActions: ScripRowActions<fn_MWData>;
+  login(): void;
+  openLookUp(): void;
+}
+
+export function MarketMainCtrl(scope: MarketMainScope): void {
+  const { Handles, State } = ScenaGlobal;
+  const model = new fn_MarketMainModel(scope);
+  scope.MarketModel = model;
+  scope.moved = (slide) => model.onSlideMove(slide);
+  scope.login = () => void State.go('Main.Login');
+  scope.openLookUp = () => void State.go('Main.SymbolLookUp');
+
+  const toggle = (row: fn_MWData) => {
+    model.hideShowButton(row);
+    if (row.Visible && row === model.LVModel.MWScripList.at(-1)) Handles.scroll(LAST_ROWS)?.toBottom();
+  };
+  const act = (action: ScripAction, row: fn_MWData, list?: readonly fn_MWData[]) =>
+    void openWithScrip(action, row, list).then((isOpened) => {
+      if (isOpened) row.Visible = false;
+    });
+  scope.rowActions = { toggle, act: (action, row) => act(action, row) };
+  scope.holdingActions = {
+    toggle,
+    act: (action, row) => act(action, row, model.MyHoldModel.MWScripList),
+  };
+
+  scope.on('ScreenEnter', () => model.Activate());
+  scope.on('ScreenBeforeLeave', () => {
+    model.Deactivate();
+    Handles.slides(SLIDES)?.slide(0, false);
+  });
+  scope.on('ScreenUnloaded', () => model.DestroyView());
+  keepClient(scope);
+  const tokens = [
+    Global.pubsub.subscribe('ResetCFT', () => model.ResetRights()),
+    Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
+      if (MsgCode === TRADED) model.MyHoldModel.Reload();
+    }),
+  ];
+  scope.own(() => tokens.forEach((token) => void Global.pubsub.unsubscribe(token)));
+}

@@ -1,0 +1,69 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ModalDialog, ScreenScope, Timer } from '../../framework/types';
+import { fn_OrderEntryViewModel } from '../../Trading/order';
+import { OrderConfirmation } from '../../templates/order/OrderConfirmation';
+
+export interface OrderEntryScope extends ScreenScope {
+  /** A new one at each visit. */
+  OrderModel: fn_OrderEntryViewModel;
+  modal: ModalDialog;
+  /** The second tap of a double tap on the form must not confirm what nobody has read. */
+  isReadable: boolean;
+  openModal(): void;
+  closeModal(): void;
+  confirm(): void;
+  noCallBackBannedScript(): void;
+  goback(): void;
+}
+
+const READABLE_AFTER_MS = 400;
+
+export function OrderEntryCtrl(scope: OrderEntryScope): void {
+  const back = () => ScenaGlobal.scenaHistory.back() || void ScenaGlobal.State.go('Main.MarketMain');
+
+  let reading: Timer | undefined;
+  scope.openModal = () => {
+    scope.isReadable = false;
+    scope.modal.show();
+    reading?.cancel();
+    reading = scope.after(READABLE_AFTER_MS, () => {
+      scope.isReadable = true;
+    });
+  };
+  scope.closeModal = () => scope.modal.hide();
+  scope.confirm = () => {
+    if (!scope.isReadable || !scope.modal.isShown) return;
+    scope.closeModal();
+    scope.OrderModel.ConfirmOrder();
+  };
+  scope.noCallBackBannedScript = back;
+  // an order that had waited for the login leads back to the market, not to the login
+  scope.goback = () => {
+    if (ScenaGlobal.scenaHistory.previous === 'Main.Login') void ScenaGlobal.State.go('Main.MarketMain');
+    else back();
+  };
+
+  scope.on('ScreenEnter', ({ from, to }) => {
+    const { LastVisitedMenuData: kept, SharedObject } = ScenaGlobal;
+    // a session that is renewed beneath the form builds it anew
+    const order = SharedObject ?? (from === to ? kept.getItem(to) : null);
+    kept.setItem(to, order);
+    scope.modal = ScenaGlobal.ModalDialog.create({ template: OrderConfirmation, scope });
+    scope.OrderModel = new fn_OrderEntryViewModel(scope);
+    scope.OrderModel.PopulateOE(order, false);
+    ScenaGlobal.SharedObject = null;
+    const { OrderModel } = scope;
+    const ask = () => {
+      OrderModel.FollowContract();
+      OrderModel.GetEstimatedCostDetails();
+      Global.MarketStatus?.RequestStatus();
+    };
+    // the client sees the form first: what it asks for comes later anyway
+    scope.afterDraw(() => void scope.after(0, ask));
+  });
+  scope.on('ScreenBeforeLeave', () => {
+    scope.modal.remove();
+    scope.OrderModel.DestroyView();
+  });
+}

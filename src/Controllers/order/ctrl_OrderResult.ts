@@ -1,0 +1,52 @@
+import { Global } from '../../Common/Global';
+import { orderWaits } from '../../Common/login/wish';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ScreenScope } from '../../framework/types';
+import { OrderNews } from '../../Trading/order';
+
+export interface OrderResultScope extends ScreenScope {
+  /** What the trading service answered. */
+  answer: string;
+  news: OrderNews;
+  goBack(): void;
+  transactions(): void;
+}
+
+const MARKET = 'Main.MarketMain';
+
+export function OrderResultCtrl(scope: OrderResultScope): void {
+  const openInstead = (screen: string) => {
+    ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
+    void ScenaGlobal.State.go(screen);
+  };
+
+  scope.transactions = () => openInstead('Main.MOrderBook');
+  scope.goBack = () => {
+    const opener = ScenaGlobal.LastVisitedMenu.pop();
+    if (opener === undefined) return openInstead(MARKET);
+    ScenaGlobal.SharedObject = ScenaGlobal.LastVisitedMenuData.removeItem(opener);
+    // past the finished order
+    if (!ScenaGlobal.scenaHistory.back(2)) openInstead(MARKET);
+  };
+  scope.on('ScreenChangeStart', (move) => {
+    // a new order, of a message that was tapped, is no way back
+    const isOver =
+      (move.to === 'Main.OrderEntry' && !orderWaits()) || (move.back && move.to === 'Main.Login');
+    if (!isOver) return;
+    move.cancel();
+    openInstead(MARKET);
+  });
+  const showNews = () => {
+    for (const record of scope.news.records) record.isShown = true;
+    scope.refresh();
+  };
+  let token: string;
+  scope.on('ScreenEnter', (move) => {
+    const { answer, news } = move.params;
+    scope.answer = String(answer ?? '');
+    scope.news = news instanceof OrderNews ? news : new OrderNews();
+    showNews();
+    token = scope.news.follow(showNews);
+  });
+  scope.on('ScreenBeforeLeave', () => void Global.pubsub.unsubscribe(token));
+}

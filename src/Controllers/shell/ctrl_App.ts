@@ -1,0 +1,178 @@
+import { tellNoAnswer } from '../../Common/alerts';
+import { Global } from '../../Common/Global';
+import { Logout, leaveApplication } from '../../Common/login/sessionEnd';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { device } from '../../device';
+import { type MenuRecord, menuItemService } from '../../Services/menuItemService';
+import { type MenuActions, menuActions } from './menuActions';
+import { type MenuGroup, type MenuLists, menuLists, withDeliveries } from './menuLists';
+import { VersionNoCheck, type VersionScope } from './versionCheck';
+
+export interface ShellScope extends VersionScope, MenuLists, MenuActions {
+  /** The expanded group of the side menu. */
+  shownGroup: MenuGroup | null;
+  /** Name of the current screen. */
+  selectedMenuItem: string;
+  UserName: string;
+  /** Beside the screens, where there is room, the menu stands open. */
+  isWide: boolean;
+  isKeyboardShown: boolean;
+  IsUAT: boolean;
+
+  // of the root: read by every screen
+  IsLoggedIn: boolean;
+  IsGuestLoggedIn: boolean;
+  isMenuVisible: boolean;
+  UserId: string;
+  /** A screen that needs the whole window sets it false on the root while it is shown. */
+  viewMenu: boolean;
+
+  toggleGroup(group: MenuGroup): void;
+  isGroupShown(group: MenuGroup): boolean;
+  /** The name of an entry's icon; that of the current screen has a form of its own. */
+  isMenuShown(menu: MenuRecord): string;
+  NavigateToMenu(menu: MenuRecord): void;
+  NavigateDrawerMenu(item: MenuRecord | MenuGroup): void;
+  login(): void;
+  Dashboard(): void;
+  goSymbolLookUp(): void;
+  ShowPopUp(): void;
+  Logout(): void;
+  toggleDrawer(): void;
+  swipeAction(): void;
+}
+
+const NEEDS_LOGIN = '1';
+const EXIT_QUESTION = 'Are you sure you want to exit the application?';
+/** Ranks just above going back by one screen. */
+const SHELL_BACK = 101;
+/** A tablet, or a phone's browser on a desk. */
+const WIDE = '(min-width: 768px)';
+
+/** The frame around every screen, with the menus. */
+export function AppCtrl(scope: ShellScope): void {
+  setRootFlags();
+  Object.assign(scope, menuActions(), menuLists(menuItemService.getMenus()), {
+    shownGroup: null,
+    selectedMenuItem: '',
+    UserName: Global.User.UserName,
+    isWide: false,
+    isKeyboardShown: device.keyboard.shown,
+    IsUAT: ScenaGlobal.IsUATBuild,
+  });
+  nameSystematicPlans(scope.MenuList);
+  navigation(scope);
+
+  scope.on('ScreenEnter', (move) => {
+    scope.selectedMenuItem = move.to;
+    scope.UserName = Global.User.UserName;
+    Global.pubsub.publish('userBasedAddRemoveMenu');
+  });
+  const token = Global.pubsub.subscribe('userBasedAddRemoveMenu', () => {
+    scope.AggregateMenuList = withDeliveries(scope, Global.User);
+    scope.refresh();
+  });
+  scope.own(() => void Global.pubsub.unsubscribe(token));
+  scope.own(
+    device.keyboard.watch((isShown) => {
+      scope.isKeyboardShown = isShown;
+      scope.refresh();
+    }),
+  );
+  followWidth(scope);
+  scope.own(ScenaGlobal.BackButton.register(SHELL_BACK, goBack));
+  VersionNoCheck(scope);
+}
+
+function setRootFlags(): void {
+  const { QCToken, UserId } = Global.User;
+  const IsLoggedIn = QCToken !== '';
+  Object.assign(ScenaGlobal.RootScope, {
+    IsLoggedIn,
+    PrevLoggedInStatus: IsLoggedIn,
+    IsGuestLoggedIn: ScenaGlobal.GuestUserLoginStatus,
+    UserId: UserId || 'Guest',
+    isMenuVisible: ScenaGlobal.LocalStorage.get('GuestRegister') === '1',
+    viewMenu: true,
+    TickerScrip: [],
+    DefaultIndices: [],
+  });
+}
+
+/** Their screens are titled as the server names them. */
+function nameSystematicPlans(menus: readonly MenuRecord[]): void {
+  for (const { sMenuName, sDisplayName } of menus) {
+    if (sMenuName === 'Main.SystematicOrderEntry') Global.SysOrderEntry = sDisplayName;
+    if (sMenuName === 'Main.SystematicOrderBook') Global.SysOrderBook = sDisplayName;
+  }
+}
+
+function navigation(scope: ShellScope): void {
+  const { State, Handles } = ScenaGlobal;
+  const open = (name: string) => void State.go(name);
+  const closeMenus = () => {
+    for (const handle of ['menu', 'drwMenuBottom']) Handles.drawer(handle)?.close();
+  };
+
+  /** Menu entries that do something instead of opening a screen. */
+  const actions: Record<string, (() => void) | undefined> = {
+    'Main.RateUs': scope.RateThisApp,
+    'Main.Feedback': scope.SendFeedBack,
+    'Main.SharethisApp': scope.ShareWithFriends,
+    'Main.ClickToCall': scope.openClickToCall,
+    'Main.QuickVideo': scope.openQuickVideo,
+  };
+
+  scope.login = () => open('Main.Login');
+  scope.Dashboard = () => open('Main.MarketMain');
+  scope.goSymbolLookUp = () => open('Main.SymbolLookUp');
+  scope.ShowPopUp = () => Global.Popup.showConfirmAction();
+  scope.Logout = () => {
+    closeMenus();
+    Logout();
+  };
+
+  scope.isGroupShown = (group) => group === scope.shownGroup;
+  scope.isMenuShown = ({ sMenuName, sImgSource }) =>
+    sMenuName === scope.selectedMenuItem ? `${sImgSource}-activated` : sImgSource;
+
+  scope.toggleGroup = (group) => {
+    if (group.items.length > 0) scope.shownGroup = scope.isGroupShown(group) ? null : group;
+    if (group.menu.bHasChild !== '1') scope.NavigateToMenu(group.menu);
+  };
+  scope.NavigateToMenu = (menu) => {
+    closeMenus();
+    const act = actions[menu.sMenuName];
+    if (act) return act();
+    const isPromotion = menu.sMenuName === 'Main.BigSavings';
+    if (!scope.IsLoggedIn && (isPromotion || menu.nAppMode === NEEDS_LOGIN)) {
+      // the promotion is no screen to come back to
+      if (!isPromotion) ScenaGlobal.RedirectState = menu.sMenuName;
+      scope.ShowPopUp();
+    } else if (isPromotion)
+      import('./savingsPage').then(({ openBigSaving }) => openBigSaving(scope), tellNoAnswer);
+    else if (menu.nMenuId !== '-1') open(menu.sMenuName);
+  };
+  scope.NavigateDrawerMenu = (item) => scope.NavigateToMenu('menu' in item ? item.menu : item);
+
+  scope.toggleDrawer = () => Handles.drawer('drwMenuBottom')?.toggle();
+  scope.swipeAction = () => Handles.drawer('drwMenuBottom')?.open();
+}
+
+function followWidth(scope: ShellScope): void {
+  const width = globalThis.matchMedia?.(WIDE);
+  if (!width) return;
+  const follow = () => {
+    scope.isWide = width.matches;
+    scope.refresh();
+  };
+  follow();
+  width.addEventListener('change', follow);
+  scope.own(() => width.removeEventListener('change', follow));
+}
+
+/** What the back key means where a screen has no other use for it. */
+export function goBack(): void {
+  if (ScenaGlobal.scenaHistory.back()) return;
+  Global.Popup.showConfirm(Global.AppMsgBoxTitle, EXIT_QUESTION, leaveApplication);
+}

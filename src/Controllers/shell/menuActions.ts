@@ -1,0 +1,66 @@
+import { alert } from '../../Common/alerts';
+import { logFailure } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { device } from '../../device';
+
+/** What the menu offers besides screens. A missing setting switches its action off. */
+export interface MenuActions {
+  /** "tel:" and the number of customer care, and of technical care. */
+  PhoneNoCC: string;
+  PhoneNoTEC: string;
+  QuickVideo: string;
+  openClickToCall(): void;
+  ShowPhoneDialer(which: string): void;
+  openQuickVideo(): void;
+  ShareWithFriends(): void;
+  RateThisApp(): void;
+  SendFeedBack(): void;
+}
+
+const setting = (key: string) => Global.dConfigMaster[key] ?? '';
+const phone = (number: string) => number && `tel:${number}`;
+const isAndroid = () => device.platform === 'Android';
+const storePage = () => `${ScenaGlobal.ApplicationPackageName ?? ''}&utm_source=android`;
+
+export function menuActions(): MenuActions {
+  const actions: MenuActions = {
+    PhoneNoCC: phone(setting('CLRA_CUSTOMER_CARE')),
+    PhoneNoTEC: phone(setting('CLRA_TECHNICAL_CARE')),
+    QuickVideo: setting('QUICK_VIDEO_LINK'),
+    openClickToCall: () => void (actions.PhoneNoCC && device.pages.openOutside(actions.PhoneNoCC)),
+    ShowPhoneDialer: (which) =>
+      void device.pages.openOutside(which === 'CC' ? actions.PhoneNoCC : actions.PhoneNoTEC),
+    openQuickVideo: () =>
+      void (actions.QuickVideo && device.pages.open(actions.QuickVideo, { addressBar: true })),
+    ShareWithFriends: share,
+    RateThisApp: openStore,
+    SendFeedBack: writeFeedback,
+  };
+  return actions;
+}
+
+function share(): void {
+  const product = setting('CLRA_PRODUCT_NAME');
+  const text =
+    `${product}. 'A complete market app'.Download for free Google App Store : ` +
+    `${setting('MARKET_URL')}${storePage()} Apple App Store : '${setting('APP_STORE_LINK')}' `;
+  device
+    .share({ title: `${product} New Trading Application`, text })
+    .catch((error) => logFailure('ShareWithFriends()', 'ctrl_Menu', error));
+}
+
+export function openStore(): void {
+  device.pages.openOutside(isAndroid() ? `market://details?id=${storePage()}` : setting('APP_STORE_LINK'));
+}
+
+function writeFeedback(): void {
+  const { QCToken, UserId } = Global.User;
+  const { GuestUserId, DevicePlatformVersion, ApplicationVersion } = ScenaGlobal;
+  const user = QCToken ? UserId : GuestUserId ? `Guest: ${GuestUserId}` : 'Guest';
+  const subject =
+    `${setting('CLRA_PRODUCT_NAME')} - ${isAndroid() ? 'Android' : 'IOS'} version:${DevicePlatformVersion ?? ''}` +
+    ` -App Version:${ApplicationVersion ?? ''} - Feedback - User:${user}`;
+  const address = `mailto:${setting('CLRA_FEEDBACK_MAIL')}?subject=${encodeURIComponent(subject)}`;
+  if (!device.pages.openOutside(address)) alert('Error in opening FeedBack');
+}

@@ -1,0 +1,45 @@
+import { html, type TemplateResult } from 'lit-html';
+import { groupDigits } from '../Trading/helpers/prices';
+import type { fn_Scrip } from '../Trading/helpers/scrip';
+import { type fn_IndexDetails, OnClick } from '../Trading/market/indexRow';
+import { scripDetail } from './scripDetail';
+import { sparkline } from './sparkline';
+import './scripRow.css';
+import './indexRows.css';
+
+/** "24,812.35" over "+110.35 (0.42%)"; a dash before the first value has come. */
+export const value = (row: { LTP: string | number }): string =>
+  Number(row.LTP) === 0 ? '–' : groupDigits(String(row.LTP));
+
+export const change = (row: fn_IndexDetails): TemplateResult =>
+  html`<small class=${row.PercChngDataTrend}>${Number(row.LTP) === 0 ? '' : `${groupDigits(row.NetChangeInRs)} ${row.PercNetChange}`}</small>`;
+
+/** One index in a list; a tap opens its members, or the quote of a scrip. */
+export const indexRow = (
+  row: fn_IndexDetails,
+): TemplateResult => html`<button class="scrip-line index-row" @click=${() => OnClick(row)}>
+  ${row.ScripDetail.isIndex ? indexName(row.ScripDetail) : scripDetail(row.ScripDetail)}
+  ${sparkline(row)}
+  <span class="number"><strong>${value(row)}</strong>${change(row)}</span>
+</button>`;
+
+const indexName = ({ Symbol: name, ExchangeName }: fn_Scrip) =>
+  html`<span class="scrip-name"><strong>${name}</strong><small><span class="tag">${ExchangeName}</span></small></span>`;
+
+/** A large index with its time, and how many of its members rose, stayed and fell. */
+export const indexCard = (
+  row: fn_IndexDetails,
+): TemplateResult => html`<button class="card index-card" @click=${() => OnClick(row)}>
+  <small class="muted"><span>${row.ScripDetail.Symbol}</span><time>${row.LUT.split(' | ')[1] ?? ''}</time></small>
+  <span class="index-now"><strong>${value(row)}</strong>${sparkline(row)}</span>
+  ${change(row)}
+  ${breadth(Number(row.Advances), Number(row.NoChange), Number(row.Declines))}
+</button>`;
+
+/** The shares of members that rose, stayed and fell, side by side. */
+export const breadth = (advances: number, unchanged: number, declines: number): TemplateResult =>
+  html`<span class="breadth" role="img" aria-label="${advances} up, ${unchanged} unchanged, ${declines} down">
+    <i class="up" style="flex-grow:${advances || 0}"></i>
+    <i style="flex-grow:${unchanged || 0}"></i>
+    <i class="down" style="flex-grow:${declines || 0}"></i>
+  </span>`;

@@ -1,5 +1,0 @@
-import type { TemplateResult } from 'lit-html';
-import type { MoversScope } from '../Controllers/moversScreen';
-import { MOST_ACTIVE, moversList } from './movers';
-
-export const MASPopup = (scope: MoversScope): TemplateResult => moversList(scope, MOST_ACTIVE);

@@ -1,5 +1,0 @@
-import type { TemplateResult } from 'lit-html';
-import type { MoversScope } from '../Controllers/moversScreen';
-import { GAINERS, moversList } from './movers';
-
-export const TopGLPopup = (scope: MoversScope): TemplateResult => moversList(scope, GAINERS);

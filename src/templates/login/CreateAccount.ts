@@ -1,0 +1,94 @@
+import { search } from 'ionicons/icons';
+import { html } from 'lit-html';
+import type { GuestScope } from '../../Controllers/login/ctrl_GuestLogin';
+import { submitted } from '../../directives/submitted';
+import { addIcons, barButton, dropdown, field, titleBar } from '../../framework';
+import './signIn.css';
+
+addIcons({ search });
+
+const CAPITALS = {
+  filter: (text: string, before: string) => (/^[\w\s[\\\]^`]*$/.test(text) ? text.toUpperCase() : before),
+};
+const NUMBER = { filter: (text: string) => text.replace(/[^\d+]/g, '') };
+
+/** Asks the broker to open a trading account. */
+export const CreateAccount = (scope: GuestScope) => {
+  const { GuestObj: model } = scope;
+  const form = model.UserData;
+  const { wrongFields } = model;
+  const isWrong = (member: keyof typeof form) => wrongFields.includes(member);
+  const country = (value: string, label: string) => html`<button
+    type="button"
+    aria-pressed=${model.DefaultCountrys === value}
+    @click=${() => model.chooseCountry(value)}
+  >
+    ${label}
+  </button>`;
+  return html`
+    ${titleBar('', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
+    <ion-content>
+      <form class="page sign-in" @submit=${submitted(scope.CreateAccount)}>
+        <h1>Open Trading Account</h1>
+        <div class="choice" role="group" aria-label="Country">${country('1', 'India')}${country('0', 'Other')}</div>
+        <label class="named">
+          User name
+          <input class="input" maxlength="20" autocomplete="name" ${field(form, 'name', CAPITALS)} />
+        </label>
+        ${
+          model.IsVisible
+            ? html`<div class="named">
+                  State ${dropdown(model, 'selectState', { data: model.FilterStateData, label: 'State' })}
+                </div>
+                <label class="named">
+                  PIN code
+                  <input
+                    class="input"
+                    inputmode="numeric"
+                    maxlength="6"
+                    aria-invalid=${isWrong('pin')}
+                    ${field(form, 'pin', NUMBER)}
+                  />
+                  <small>Six digits</small>
+                </label>`
+            : html`<label class="named">
+                Country name
+                <input class="input" autocomplete="country-name" ${field(model, 'selectOtherCountry')} />
+              </label>`
+        }
+        <label class="named">
+          E-mail
+          <input
+            class="input"
+            type="email"
+            maxlength="50"
+            autocomplete="email"
+            aria-invalid=${isWrong('email')}
+            ${field(form, 'email')}
+          />
+          <small>This is no e-mail address</small>
+        </label>
+        <label class="named">
+          ${model.IsVisible ? 'Mobile number' : 'Mobile number with country code'}
+          <input
+            class="input"
+            type="tel"
+            maxlength="20"
+            autocomplete="tel"
+            aria-invalid=${isWrong('mobile')}
+            ${field(form, 'mobile', NUMBER)}
+          />
+          <small>${model.IsVisible ? 'Ten digits' : 'Between 10 and 19 digits'}</small>
+        </label>
+        <div class="tick">
+          <label><input type="checkbox" aria-labelledby="account-terms" ${field(form, 'terms')} /></label>
+          <button type="button" class="quiet said" id="account-terms" @click=${scope.TermsAndCondition}>
+            I Agree to the terms & Conditions
+          </button>
+        </div>
+        <button class="main said" ?disabled=${model.isSending || !model.isAccountFormComplete}>Submit Form</button>
+        <button type="button" class="quiet" @click=${scope.ClientPolicy}>Privacy policy</button>
+      </form>
+    </ion-content>
+  `;
+};

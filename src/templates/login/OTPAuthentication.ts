@@ -1,0 +1,48 @@
+import { html, nothing } from 'lit-html';
+import type { GuestScope } from '../../Controllers/login/ctrl_GuestLogin';
+import { device } from '../../device';
+import { submitted } from '../../directives/submitted';
+import { takesFocus } from '../../directives/takesFocus';
+import { barButton, field, titleBar } from '../../framework';
+import './signIn.css';
+
+/** Asks a guest for the code that was sent to his number. */
+export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
+  ${titleBar('Confirm your number', {
+    start: 'none',
+    end: barButton('Close', 'close', () => model.CloseOTPPopup()),
+  })}
+  <ion-content>
+    <form class="page sign-in" @submit=${submitted(() => void model.ValidateOTP())}>
+      <label class="named">
+        <span role="status" class=${model.isCodeWrong ? 'wrong' : ''}>${model.lblOTPMessage}</span>
+        <input
+          class="input"
+          inputmode="numeric"
+          autocomplete="one-time-code"
+          maxlength="6"
+          ${takesFocus()}
+          ${field(model, 'OTPToken')}
+        />
+      </label>
+      <button class="main" ?disabled=${model.isSending}>Submit</button>
+      <button
+        type="button"
+        class="quiet"
+        ?disabled=${model.isSending || model.TimerValue > 0}
+        @click=${() => void model.ResendOTP()}
+      >
+        ${model.TimerValue > 0 ? `Resend in ${model.TimerValue} s` : 'Resend'}
+      </button>
+      ${
+        model.PhoneNoCC
+          ? html`<button type="button" class="quiet" @click=${() => call(model.PhoneNoCC)}>
+              Call us: ${model.PhoneNoCC}
+            </button>`
+          : nothing
+      }
+    </form>
+  </ion-content>
+`;
+
+const call = (number: string) => device.pages.openOutside(`tel:${number.replace(/[^\d+]/g, '')}`);

@@ -1,0 +1,105 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { Constants } from '../../Common/constants';
+import { formatDate } from '../../Common/dates';
+import { enteredNumber, fixed } from '../../Common/numbers';
+import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
+import {
+  changesStopLoss,
+  inWords,
+  isNone,
+  shownPrice,
+  shownQuantity,
+  sideOf,
+} from '../../directives/orderWords';
+import { scripDetail } from '../../directives/scripDetail';
+import { barButton, titleBar } from '../../framework';
+import { countsLots } from '../../Trading/exchange/lots';
+import type { OrderDetailValues } from '../../Trading/exchange/orderDetails';
+import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/exchange/orderForm';
+import { contractOf } from '../../Trading/order';
+import './OrderConfirmation.css';
+import './orderFooter.css';
+
+/** Shows the order that was checked, which is the one that is sent: the form may say something else by now. */
+export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
+  const order = scope.OrderModel.dcOrderDetails.items;
+  const side = sideOf(order);
+  const isChange = order.ModifyFlag === true;
+  const cost = scope.OrderModel.CheckedCost;
+  return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
+    start: 'none',
+    end: barButton('Close', 'close', scope.closeModal),
+  })}
+    <ion-content>
+      <div class="page">
+        <section class="card">
+          <div class="confirmed-scrip">
+            ${scripDetail(contractOf(order))}
+            <span class="bs ${side.toLowerCase()}">${side}</span>
+          </div>
+          ${terms(order).map(([label, value]) => (isNone(value) ? nothing : line(label, value)))}
+          ${isNone(cost) ? nothing : line('Estimated cost', `₹${shownPrice(cost)}`)}
+        </section>
+      </div>
+    </ion-content>
+    <ion-footer>
+      <div class="order-submit">
+        <button class="quiet" @click=${scope.closeModal}>Back</button>
+        <button class="main ${side.toLowerCase()}" ?disabled=${!scope.isReadable} @click=${scope.confirm}>
+          ${isChange ? 'Confirm change' : `Confirm ${side.toLowerCase()}`}
+        </button>
+      </div>
+    </ion-footer>`;
+};
+
+const line = (label: string, value: unknown) =>
+  html`<div class="plain"><span class="muted">${label}</span><strong>${value}</strong></div>`;
+
+type Order = Partial<OrderDetailValues>;
+
+/** What has no value is not said. */
+function terms(order: Order): [label: string, value: unknown][] {
+  const decimals = ReturnPrecisionForPrice(order.MarketSegmentId, String(order.SelDecimalloc).length - 1);
+  const price = (amount: unknown) => !isNone(amount) && shownPrice(fixed(enteredNumber(amount), decimals));
+  const isStopLoss = order.SelOrderTypes === 'SL';
+  const lots = countsLots(order.MarketSegmentId);
+  return [
+    ['Quantity', shownQuantity(order.SelQty, lots)],
+    // the prices tell the other types apart
+    ['Order type', order.SelOrderTypes === 'CA' && inWords('CA')],
+    ['Price', !changesStopLoss(order) && firstLegPrice(order, price)],
+    ['Trigger price', isStopLoss && price(order.SelTriggerPrice)],
+    ['Protection', !isNone(order.SelProdPer) && `${order.SelProdPer} %`],
+    ['Product', inWords(order.SelProduct ?? '')],
+    ['Validity', inWords(order.SelValidity ?? '')],
+    ['Market', order.MarketStatus === 'AMO' && 'Closed: an after-market order'],
+    ['Valid until', !isNone(order.SelDay) && dayFromNow(Number(order.SelDay))],
+    ['Margin', DisplayMarginDD(order.SelExchange ?? '') && inWords(order.SelMargin ?? '')],
+    ['Disclosed', !isNone(order.SelDiscQty) && shownQuantity(order.SelDiscQty, lots)],
+    ['Cancelled on logout', order.SelCOL === true && 'Yes'],
+    ...legs(order, price),
+  ];
+}
+
+function firstLegPrice(order: Order, price: (amount: unknown) => unknown): unknown {
+  const isAtCutOff = order.ChkCutOff === true && order.hasCutOff === true;
+  return isAtCutOff ? 'Cut-off price' : price(order.SelPrice) || 'At market';
+}
+
+function legs(order: Order, price: (amount: unknown) => unknown): [label: string, value: unknown][] {
+  const isBracket = order.SelProduct === Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
+  if (!isBracket && order.SelProduct !== Constants.C_S_PRODUCTTYPE_MP_TEXT) return [];
+  return [
+    ['Stop-loss trigger', price(order.MPTriggerPrice)],
+    ['Stop-loss price', price(order.MPPrice) || 'At market'],
+    ['Target price', isBracket && price(order.ProfitOrderPrice)],
+    ['Stop loss moves by', isBracket && price(order.SLJumpPrice)],
+    ['When the price moves by', isBracket && price(order.LTPJumpPrice)],
+  ];
+}
+
+function dayFromNow(days: number): string {
+  const day = new Date();
+  day.setDate(day.getDate() + days);
+  return formatDate(day, 'dd mmm yyyy');
+}

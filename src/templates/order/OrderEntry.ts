@@ -1,0 +1,85 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
+import { isNone, shownPrice, shownQuantity, sideOf, sideWord } from '../../directives/orderWords';
+import { scripDetail } from '../../directives/scripDetail';
+import { placeholder, titleBar } from '../../framework';
+import { type fn_OrderEntryViewModel, NOT_ALLOWED } from '../../Trading/order';
+import { contractChoice, orderFields } from './orderForm';
+import './OrderEntry.css';
+import './orderFooter.css';
+
+type Order = fn_OrderEntryViewModel;
+
+export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
+  const order = scope.OrderModel;
+  const bar = titleBar(title(order), { start: 'back', back: scope.goback });
+  if (!order.isSegmentAllowed)
+    return html`${bar}<ion-content>${placeholder('denied', NOT_ALLOWED)}</ion-content>`;
+  const isKnown = !order.isManual || Boolean(order.SelToken);
+  return html`${bar}
+    <ion-content>
+      <div class="page">
+        ${order.isManual ? contractChoice(order) : nothing}
+        ${isKnown ? html`${market(order)} ${orderFields(order)}` : nothing}
+      </div>
+    </ion-content>
+    ${isKnown ? html`<ion-footer>${submit(order)}</ion-footer>` : nothing}`;
+};
+
+function title(order: Order): string {
+  if (order.changesOrder) return `Change ${sideOf(order).toLowerCase()} order`;
+  return order.closesPosition ? 'Close position' : 'Order';
+}
+
+const market = (order: Order) => html`<section class="card">
+  ${scripHeader(order)} ${order.hasBuySell ? sides(order) : nothing}
+  <div class="order-best">
+    <div><small>Best bid</small>${offer(order.BuyPrice, order.BuyQty, order)}</div>
+    <div><small>Best offer</small>${offer(order.SellPrice, order.SellQty, order)}</div>
+  </div>
+</section>`;
+
+const scripHeader = (order: Order) => html`<div class="order-header">
+  ${scripDetail(order.Scrip)}
+  <span class="number">
+    <strong>${shownPrice(order.LTPVal || order.LTP) || '–'}</strong>
+    <small class=${order.LTPTrend}>${shownPrice(order.NetChangeInRs)} ${order.PercNetChange}</small>
+  </span>
+</div>`;
+
+const sides = (order: Order) => html`<div class="order-sides" role="group" aria-label="Side">
+  ${['BUY', 'SELL'].map(
+    (side) =>
+      html`<button
+        type="button"
+        class=${side.toLowerCase()}
+        aria-pressed=${side === order.SelOperation}
+        @click=${() => order.OnOperationChange(side)}
+      >
+        ${sideWord(side)}
+      </button>`,
+  )}
+</div>`;
+
+const offer = (price: number, quantity: number, order: Order) =>
+  price === 0
+    ? html`<span class="muted">–</span>`
+    : html`${shownPrice(price.toFixed(order.Precision))} <span class="muted">× ${shownPrice(quantity)}</span>`;
+
+function submit(order: Order): TemplateResult {
+  const side = sideOf(order);
+  const label = order.changesOrder
+    ? 'Change order'
+    : `${side} ${shownQuantity(order.SelQty, order.countsLots)} ${order.SelSymbol}`;
+  const cost = order.EstimatedCost;
+  return html`<div class="order-submit">
+    <span><small>Estimated cost</small><strong>${isNone(cost) ? '–' : `₹${shownPrice(cost)}`}</strong></span>
+    <button
+      class="main ${side.toLowerCase()}"
+      ?disabled=${!order.canBeSubmitted}
+      @click=${() => order.SubmitOrder()}
+    >
+      ${order.isUnderWay ? 'Sending …' : label}
+    </button>
+  </div>`;
+}

@@ -1,0 +1,376 @@
+import { informationCircleOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { formatDate } from '../../Common/dates';
+import { validNumber } from '../../directives/inputFilters';
+import { changesStopLoss, inWords, shownPrice, sideWord } from '../../directives/orderWords';
+import { addIcons, dropdown, field } from '../../framework';
+import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../../Trading/order';
+import './orderForm.css';
+
+addIcons({ informationCircleOutline });
+
+type Order = fn_OrderEntryViewModel;
+
+/**
+ * The fields of an order, for order entry and for every dialog that edits one. What the exchange's rules switch
+ * off is not there; what belongs to an order that is changed stands as text.
+ */
+export const orderFields = (order: Order): TemplateResult => html`
+  <section class="card order-fields">${quantity(order)}${mainPrice(order)}${triggerPrice(order)}${choices(order)}</section>
+  ${order.hasSecondLeg ? secondLeg(order) : nothing}
+  ${details(order)}
+`;
+
+const row = (label: unknown, control: unknown, note: unknown = nothing) =>
+  html`<div class="entry"><span>${label}${note ? html`<small>${note}</small>` : nothing}</span>${control}</div>`;
+
+const fixedRow = (label: string, value: unknown) => row(label, html`<strong>${value}</strong>`);
+
+const info = (order: Order, subject: NoteOf, label: string) =>
+  html`<button type="button" class="info" aria-label="About ${label}" @click=${() => order.ShowNote(subject)}>
+    <ion-icon name="information-circle-outline"></ion-icon>
+  </button>`;
+
+const stepper = (label: string, step: (direction: 1 | -1) => void, input: TemplateResult) =>
+  html`<div class="stepper">
+    <button type="button" aria-label="Less ${label}" @click=${() => step(-1)}>−</button>
+    ${input}
+    <button type="button" aria-label="More ${label}" @click=${() => step(1)}>+</button>
+  </div>`;
+
+function quantity(order: Order): TemplateResult {
+  const label = order.countsLots ? 'Lots' : 'Quantity';
+  if (!order.hasQty) return fixedRow(label, order.SelQty);
+  const lot = order.countsLots ? `1 lot is ${order.SelMarketLot}` : `Lot ${order.SelMarketLot}`;
+  return row(label, quantityStepper(order, 'SelQty', label), Number(order.SelMarketLot) > 1 ? lot : nothing);
+}
+
+/**
+ * Typing replaces the number: beside a proposed 1, "10" would become 101. The tap that led here still sets the
+ * cursor, and its click comes before any key.
+ */
+const replaced = ({ target }: Event) => {
+  const input = target as HTMLInputElement;
+  const select = () => input.select();
+  select();
+  input.addEventListener('click', select, { once: true });
+};
+
+const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: string) =>
+  stepper(
+    label.toLowerCase(),
+    (direction) => order.AddSubQty(member, direction),
+    html`<input
+      inputmode="numeric"
+      maxlength="8"
+      autocomplete="off"
+      aria-label=${label}
+      @focus=${replaced}
+      ${field(order, member, {
+        filter: validNumber(0),
+        changed: () => member === 'SelQty' && order.OnQtyChange(),
+        left: () => order.SelPriceOnLostFocus(),
+      })}
+    />`,
+  );
+
+interface PriceOptions {
+  note?: unknown;
+  changed?: () => void;
+  left: () => void;
+}
+
+const price = (order: Order, label: string, member: PriceField, { note, changed, left }: PriceOptions) =>
+  row(
+    label,
+    stepper(
+      label.toLowerCase(),
+      (direction) => order.AddSubPrice(member, direction),
+      html`<input
+        inputmode="decimal"
+        maxlength="12"
+        autocomplete="off"
+        aria-label=${label}
+        @focus=${replaced}
+        ${field(order, member, { filter: validNumber(order.Precision), changed, left })}
+      />`,
+    ),
+    note,
+  );
+
+function mainPrice(order: Order): unknown {
+  if (!order.hasPrice) return nothing;
+  const tick = Number(order.SelPriceTick) / order.SelDecimalloc;
+  return price(order, 'Price', 'SelPrice', {
+    note: tick > 0 ? `Tick ${tick.toFixed(order.Precision)}` : nothing,
+    changed: () => order.OnPriceChange(),
+    left: () => order.SelPriceOnLostFocus(),
+  });
+}
+
+const triggerPrice = (order: Order) =>
+  order.hasTriggerPrice
+    ? price(order, 'Trigger price', 'SelTriggerPrice', { left: () => order.FormatPriceFields() })
+    : nothing;
+
+interface Choice {
+  label: string;
+  member: 'SelOrderTypeMod' | 'SelMPOrderTypeMod' | 'SelProduct' | 'SelValidity' | 'SelMargin';
+  values: readonly string[];
+  isOpen: boolean;
+  chosen?: () => void;
+}
+
+/** A choice that the client does not have is told where the order already stands, else left out. */
+function choice(order: Order, { label, member, values, isOpen, chosen }: Choice): unknown {
+  const value = order[member];
+  if (!isOpen) return order.isBound && value ? fixedRow(label, inWords(value)) : nothing;
+  const choose = (next: string) => () => {
+    if (next === order[member]) return;
+    order[member] = next;
+    chosen?.();
+  };
+  return row(
+    label,
+    html`<div class="choice" role="group" aria-label=${label}>
+      ${values.map(
+        (each) =>
+          html`<button type="button" aria-pressed=${each === value} @click=${choose(each)}>${inWords(each)}</button>`,
+      )}
+    </div>`,
+  );
+}
+
+const choices = (order: Order) => html`
+  ${
+    changesStopLoss(order)
+      ? nothing
+      : choice(order, {
+          label: 'Order type',
+          member: 'SelOrderTypeMod',
+          values: order.tempproductype.map(({ Value }) => Value),
+          isOpen: order.hasOrderType,
+          chosen: () => order.OnOrderTypesChange(),
+        })
+  }
+  ${protection(order)}
+  ${choice(order, {
+    label: 'Product',
+    member: 'SelProduct',
+    values: order.ArrProductTypes,
+    isOpen: order.hasProductType,
+    chosen: () => order.OnProductTypeChange(),
+  })}
+  ${choice(order, {
+    label: 'Validity',
+    member: 'SelValidity',
+    values: order.ArrValidity,
+    isOpen: order.hasValidity,
+    chosen: () => order.OnValidityChange(),
+  })}
+  ${lastDay(order)}
+  ${order.hasMargin ? choice(order, { label: 'Margin', member: 'SelMargin', values: order.ArrMargin, isOpen: true }) : nothing}
+  ${
+    order.hasCutOff
+      ? tick(order, 'Bid at the cut-off price', 'SelCutOff', { changed: () => order.OnSelCutOffChanges() })
+      : nothing
+  }
+`;
+
+const lastDay = (order: Order) =>
+  order.hasDay && order.SelDate
+    ? row(
+        'Valid until',
+        html`<button type="button" class="date" @click=${() => order.OpenDatePicker()}>
+          ${formatDate(order.SelDate, 'dd mmm yyyy')}
+        </button>`,
+      )
+    : nothing;
+
+const protection = (order: Order) =>
+  order.hasProdPer
+    ? row(
+        html`Protection${order.ProtPercDisclaimer ? info(order, 'protection', 'protection') : nothing}`,
+        html`<span class="percent"
+          ><input
+            class="input"
+            inputmode="decimal"
+            autocomplete="off"
+            aria-label="Protection in per cent"
+            @focus=${replaced}
+            ${field(order, 'SelProdPer', { filter: validNumber(2) })}
+          />%</span
+        >`,
+        'How far from the market it may trade',
+      )
+    : nothing;
+
+interface TickOptions {
+  changed?: () => void;
+  about?: NoteOf;
+}
+
+const tick = (
+  order: Order,
+  label: string,
+  member: 'SelCutOff' | 'SelCOL' | 'SelTrailingSL',
+  { changed, about }: TickOptions = {},
+) =>
+  html`<label class="entry">
+    <span>${label}${about ? info(order, about, label.toLowerCase()) : nothing}</span>
+    <input type="checkbox" ${field(order, member, { changed })} />
+  </label>`;
+
+function range(order: Order, low: unknown, high: unknown): unknown {
+  if (order.lacksLegTerms && order.EnbDisSubmit && !order.isLegUnanswered) return 'Asking the broker …';
+  return Number(high) ? `${shownPrice(low)} to ${shownPrice(high)}` : nothing;
+}
+
+/** The leg that closes what the order opens. */
+function secondLeg(order: Order): TemplateResult {
+  const left = () => order.SelMPTriggerPriceOnLostFocus();
+  const closing = sideWord(order.SelBuySell === 'BUY' ? 'SELL' : 'BUY');
+  return html`<section class="card order-fields">
+    <div class="head">
+      <h2>Stop loss <span class="muted">· ${closing}</span></h2>
+      ${info(order, 'secondLeg', 'this product')}
+    </div>
+    ${legProblem(order)}
+    ${choice(order, {
+      label: 'Order type',
+      member: 'SelMPOrderTypeMod',
+      values: order.OrderTypesData.filter(({ Desc }) => Desc !== 'CA').map(({ Value }) => Value),
+      isOpen: order.hasMPOrderType,
+      chosen: () => order.OnMPOrderType(),
+    })}
+    ${
+      order.hasMPTriggerPrice
+        ? price(order, 'Trigger price', 'SelMPTriggerPrice', {
+            note: range(order, order.MPTriggerPriceLowRange, order.MPTriggerPriceHighRange),
+            left,
+          })
+        : nothing
+    }
+    ${
+      order.hasMPPrice
+        ? price(order, 'Stop-loss price', 'SelMPPrice', {
+            note: range(order, order.MPLimitPriceLowRange, order.MPLimitPriceHighRange),
+            left,
+          })
+        : nothing
+    }
+    ${order.isBracket ? bracket(order) : nothing}
+  </section>`;
+}
+
+function legProblem(order: Order): unknown {
+  if (order.isLegUnanswered)
+    return html`<p class="unfit" role="status">
+      No answer about this product.
+      <button type="button" class="quiet" @click=${() => order.fn_CheckForMarginPlus()}>Try again</button>
+    </p>`;
+  const isUnfit = order.isLegOffered && !order.MPSuccessFailure;
+  return isUnfit ? html`<p class="unfit" role="status">These prices do not fit together.</p>` : nothing;
+}
+
+function bracket(order: Order): TemplateResult {
+  const left = (member: PriceField) => () => order.FormatLegPrice(member);
+  return html`
+    ${
+      order.hasProfitOrderPrice
+        ? price(order, 'Target price', 'SelProfitOrderPrice', {
+            note: range(order, order.ProfitPriceLowRange, order.ProfitPriceHighRange),
+            left: left('SelProfitOrderPrice'),
+          })
+        : nothing
+    }
+    ${
+      order.TrailingSLAllowed && order.hasTrailingSL
+        ? tick(order, 'Trailing stop loss', 'SelTrailingSL', {
+            changed: () => order.OnSelTrailingSLChange(),
+            about: 'trailingStopLoss',
+          })
+        : nothing
+    }
+    ${
+      order.hasSLJumpPrice
+        ? price(order, 'Stop loss moves by', 'SelSLJumpPrice', { left: left('SelSLJumpPrice') })
+        : nothing
+    }
+    ${
+      order.hasLTPJumpPrice
+        ? price(order, 'When the price moves by', 'SelLTPJumpPrice', { left: left('SelLTPJumpPrice') })
+        : nothing
+    }
+  `;
+}
+
+/** Seldom needed, and therefore folded away. */
+function details(order: Order): unknown {
+  const isCancelled = order.hasCOL && order.hasCOLEnabled;
+  if (!order.hasDiscQty && !isCancelled) return nothing;
+  return html`<section class="card order-fields">
+    <button
+      type="button"
+      class="quiet"
+      aria-expanded=${order.OrdEntDetailsVisible}
+      @click=${() => order.ViewOrdEntDetails()}
+    >
+      ${order.showDetails}
+    </button>
+    ${
+      order.OrdEntDetailsVisible && order.hasDiscQty
+        ? row(
+            order.countsLots ? 'Disclosed lots' : 'Disclosed quantity',
+            quantityStepper(order, 'SelDiscQty', 'Disclosed quantity'),
+            'What the market sees of the order',
+          )
+        : nothing
+    }
+    ${
+      order.OrdEntDetailsVisible && isCancelled
+        ? tick(order, 'Cancel when I log out', 'SelCOL', { about: 'cancelOnLogout' })
+        : nothing
+    }
+  </section>`;
+}
+
+/** Where the client chooses the contract himself. */
+export function contractChoice(order: Order): TemplateResult {
+  const chooser = (label: string, member: ContractChoice, values: readonly string[], changed: () => void) => {
+    if (values.length === 0) return nothing;
+    const nameOf = (value: string) => (member === 'SelInstrument' ? inWords(value) : value);
+    const data = values.map((Value) => ({ Name: nameOf(Value), Value }));
+    return row(label, dropdown(order, member, { data, changed, label }));
+  };
+  return html`<section class="card order-fields">
+    ${chooser('Exchange', 'SelExchange', order.ArrExchange, () => order.OnExchangeChange())}
+    ${chooser('Instrument', 'SelInstrument', order.ArrInstruments, () => order.OnInstrumentChange())}
+    ${row(
+      'Symbol',
+      html`<input
+        class="input symbol"
+        autocomplete="off"
+        autocapitalize="characters"
+        spellcheck="false"
+        enterkeyhint="search"
+        placeholder="Enter a symbol"
+        aria-label="Symbol"
+        @change=${(event: Event) => (event.target as HTMLInputElement).blur()}
+        ${field(order, 'SelSymbol', {
+          filter: (text) => text.toUpperCase().replace(/[/|=]/g, ''),
+          changed: () => order.OnSymbolTyped(),
+          left: () => order.OnSelSymbolChange(),
+        })}
+      />`,
+      order.lookUpNote || nothing,
+    )}
+    ${chooser('Series', 'SelSeries', order.ArrSeries, () => order.OnSelSeriesChanges())}
+    ${chooser('Expiry', 'SelExpire', order.ArrExpire, () => order.OnExpireChange())}
+    ${chooser('Strike price', 'SelStrikePrice', order.ArrStrikePrice, () => order.OnOptionChange())}
+    ${chooser('Option', 'SelOptionType', order.ArrOptionType, () => order.OnOptionChange())}
+  </section>`;
+}
+
+type ContractChoice =
+  'SelExchange' | 'SelInstrument' | 'SelSeries' | 'SelExpire' | 'SelStrikePrice' | 'SelOptionType';

@@ -1,0 +1,130 @@
+import {
+  add,
+  createOutline,
+  listOutline,
+  searchOutline,
+  swapVerticalOutline,
+  trashOutline,
+} from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { ProfileEntry } from '../../Common/User';
+import {
+  LISTS_DRAWER,
+  ROWS,
+  SLIDES,
+  SORT_DRAWER,
+  type WatchListScope,
+} from '../../Controllers/watchlist/ctrl_WatchList';
+import { value } from '../../directives/indexRows';
+import { movableRows } from '../../directives/movableRows';
+import { scripRows } from '../../directives/scripRow';
+import { addIcons, barButton, chosen, drawer, placeholder, slideBox, titleBar } from '../../framework';
+import type { fn_IndexDetails } from '../../Trading/market/indexRow';
+import { OnClick } from '../../Trading/market/indexRow';
+import { isUnsaved, sameList } from '../../Trading/watchlist/lists';
+import { Mw_Profile } from './Mw_Profile';
+import { SortBy } from './SortBy';
+import './WatchList.css';
+
+addIcons({ add, createOutline, listOutline, searchOutline, swapVerticalOutline, trashOutline });
+
+export const WatchList = (scope: WatchListScope): TemplateResult => html`
+  ${scope.isEditing ? editBar(scope) : listBar(scope)}
+  ${slideBox({ handle: SLIDES, swipe: false, moved: scope.moved, pages: [() => list(scope), () => edited(scope)] })}
+  ${drawer({ handle: SORT_DRAWER, side: 'bottom', title: 'Sort by', content: () => SortBy(scope) })}
+  ${drawer({ handle: LISTS_DRAWER, side: 'left', title: 'Watch lists', content: () => Mw_Profile(scope) })}
+`;
+
+const listBar = (scope: WatchListScope) =>
+  titleBar('Watch list', { start: scope.isOpenedFromScreen ? 'back' : 'menu', end: listButtons(scope) });
+
+function listButtons(scope: WatchListScope): TemplateResult {
+  const { MWScripList, shouldShowReorder } = scope.MarketModel;
+  if (shouldShowReorder) return html`<button class="quiet" @click=${scope.edit}>Done</button>`;
+  return html`${barButton('Add a scrip', 'search-outline', scope.openLookUp)}
+  ${
+    MWScripList.length > 1
+      ? html`${barButton('Sort', 'swap-vertical-outline', scope.OpenSort)}
+        ${barButton('Edit', 'create-outline', scope.edit)}`
+      : nothing
+  }`;
+}
+
+function editBar(scope: WatchListScope): TemplateResult {
+  const { Editing } = scope.MarketModel;
+  const leave = () => Editing.checkChanges();
+  return titleBar(`Edit ${Editing.List?.ProfileName ?? 'watch list'}`, {
+    start: 'back',
+    back: leave,
+    end: html`<button class="quiet" @click=${leave}>Done</button>`,
+  });
+}
+
+function list(scope: WatchListScope): TemplateResult {
+  const model = scope.MarketModel;
+  return html`${model.isGuest ? guestNotice(scope) : [strip(scope), lists(scope)]}
+    <div class="page" data-handle=${ROWS} aria-busy=${model.isChanging}>${rows(scope)}</div>`;
+}
+
+/** It has its place from the first moment, so that nothing moves when the indices come. */
+const strip = (scope: WatchListScope) =>
+  html`<div class="index-strip">${scope.IndicesObj.IDXScripList.map(glance)}</div>`;
+
+const glance = (row: fn_IndexDetails) => html`<button @click=${() => OnClick(row)}>
+  <small>${row.ScripDetail.Symbol}</small>
+  <strong>${value(row)}</strong>
+  <small class=${row.PercChngDataTrend}>${percentage(row)}</small>
+</button>`;
+
+const percentage = ({ LTP, PercNetChangeRaw: change }: fn_IndexDetails) =>
+  Number(LTP) === 0 ? '' : `${Number(change) > 0 ? '+' : ''}${change}%`;
+
+const guestNotice = (scope: WatchListScope) => html`<p class="guest-notice muted">
+  This list is kept on your device. Log in to see live prices.
+  <button class="quiet" @click=${scope.login}>Log in</button>
+</p>`;
+
+/** The client's own lists, and the one of an index while it is shown. */
+function lists(scope: WatchListScope): TemplateResult {
+  const { SelectedProfile, arrProfileData } = scope.MarketModel;
+  const isChosen = (list: ProfileEntry) => sameList(list, SelectedProfile);
+  const shown = arrProfileData.filter((list) => !isUnsaved(list) && (!list.IsIndex || isChosen(list)));
+  return html`<nav class="own-lists" aria-label="Watch lists">
+    <button class="icon" aria-label="All watch lists" @click=${scope.showProfile}>
+      <ion-icon name="list-outline"></ion-icon>
+    </button>
+    <div class="pills">${shown.map(
+      (profile) =>
+        html`<button
+          aria-pressed=${isChosen(profile)}
+          ${chosen(isChosen(profile))}
+          @click=${() => scope.MarketModel.LoadSelectedProfile(profile)}
+        >
+          ${profile.ProfileName}
+        </button>`,
+    )}</div>
+  </nav>`;
+}
+
+function rows(scope: WatchListScope): unknown {
+  const model = scope.MarketModel;
+  if (model.shouldShowReorder)
+    return movableRows(model.MWScripList, { moved: (from, to) => model.ReorderItem(from, to) });
+  if (model.MWScripList.length > 0) return scripRows(model.MWScripList, scope.rowActions());
+  const retry = () => void model.Activate();
+  if (model.state === 'failed')
+    return placeholder('failed', 'This watch list could not be loaded', { text: 'Try again', run: retry });
+  if (model.state === 'loading') return nothing;
+  const search = model.isReadOnly ? undefined : { text: 'Add a scrip', run: scope.openLookUp };
+  return placeholder('empty', 'There are no scrips in this list', search);
+}
+
+function edited(scope: WatchListScope): TemplateResult {
+  const { Editing } = scope.MarketModel;
+  return html`<div class="page" ?inert=${Editing.isSaving}>
+    ${movableRows(Editing.TempMWScripListNew, {
+      moved: (from, to) => Editing.ReorderItemTempMWScripList(from, to),
+      remove: (row) => Editing.tempDeleteMWScripList(row),
+    })}
+  </div>`;
+}
