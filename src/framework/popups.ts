@@ -25,6 +25,7 @@ interface Question {
   /** What leaving it without a button means. */
   left?: () => void;
   closed?: () => void;
+  stays?: boolean;
 }
 
 /** Every message and question that a screen or a model shows. */
@@ -35,8 +36,8 @@ export class PopupWindow implements PopupService {
 
   constructor(private readonly settings: PopupSettings) {}
 
-  showAlert(_title: unknown, text: unknown, closed?: () => void): OpenPopup {
-    return this.ask({ text, buttons: [{ text: 'OK' }], closed });
+  showAlert(_title: unknown, text: unknown, closed?: () => void, stays = false): OpenPopup {
+    return this.ask({ text, buttons: [{ text: 'OK' }], closed, stays });
   }
 
   showConfirm(
@@ -76,7 +77,7 @@ export class PopupWindow implements PopupService {
     for (const drop of this.messages) drop();
   }
 
-  private ask({ text, left, closed, ...options }: Question): OpenPopup {
+  private ask({ text, left, closed, stays, ...options }: Question): OpenPopup {
     let isDropped = false;
     const drop = () => {
       isDropped = true;
@@ -88,7 +89,7 @@ export class PopupWindow implements PopupService {
     };
     const message = { ...options, cssClass: 'message', closed: end };
     const popup = this.raise(message, this.settings.root, () => markup(text), left);
-    this.messages.add(drop);
+    if (!stays) this.messages.add(drop);
     return popup;
   }
 

@@ -1,0 +1,100 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { takeFailures } from '../../tests/setup';
+import type { PopupService } from '../framework/types';
+import { Attempt, type Ending, endingOf } from './attempt';
+import { Global } from './Global';
+import type { ServiceOutcome } from './service';
+import { fn_User } from './User';
+
+const WORDS = { refused: 'Not paid.', unknown: 'Perhaps paid.' };
+let told: unknown[];
+
+function logIn(UserId: string) {
+  Global.User = Object.assign(new fn_User(), { UserId });
+}
+
+beforeEach(() => {
+  told = [];
+  logIn('ANITA');
+  const showAlert = (_title: unknown, text: unknown) => void told.push(text);
+  Global.Popup = { showAlert } as unknown as PopupService;
+});
+
+/** Sent, and ended by the test. */
+function pay(thing: unknown, terms: object = {}) {
+  let end!: (ending: Ending) => void;
+  const answer = new Promise<Ending>((resolve) => {
+    end = resolve;
+  });
+  const by = vi.fn((_terms: object) => answer);
+  const attempt = new Attempt(thing, terms, WORDS);
+  return { attempt, by, end, ending: attempt.send(by) };
+}
+
+test('What the client confirmed is sent, once, and its like not before it has ended', async () => {
+  const form = { amount: 500, banks: [{ id: 1 }] };
+  const first = new Attempt('payment', form, WORDS);
+  form.amount = 900;
+  form.banks[0]!.id = 2;
+  const by = vi.fn(async (_terms: object): Promise<Ending> => ({ end: 'done' }));
+  const second = pay('payment');
+  expect([Attempt.isUnderWay('payment'), Attempt.isUnderWay('plan')]).toEqual([true, false]);
+  expect(await first.send(by)).toBeUndefined();
+  second.end({ end: 'unknown' });
+  await second.ending;
+  expect(await first.send(by)).toEqual({ end: 'done' });
+  expect(await first.send(by)).toBeUndefined();
+  expect(by.mock.calls).toEqual([[{ amount: 500, banks: [{ id: 1 }] }]]);
+  expect(() => Object.assign(first.terms.banks[0]!, { id: 3 })).toThrow();
+});
+
+test.each<[string, string, Ending, unknown[]]>([
+  ['the client', 'ANITA', { end: 'refused', text: 'No funds' }, ['No funds']],
+  ['the client', 'ANITA', { end: 'refused' }, ['Not paid.']],
+  ['the client', 'ANITA', { end: 'done', text: 'Paid' }, []],
+  ['whoever stands at the login screen after it', '', { end: 'unknown' }, ['Perhaps paid.']],
+  ['the next client', 'BINOY', { end: 'unknown' }, []],
+])('What %s reads (%s, %j)', async (_who, reader, ending, texts) => {
+  const payment = pay('payment');
+  logIn(reader);
+  expect(Attempt.isUnderWay('payment')).toBe(reader === 'ANITA');
+  payment.end(ending);
+  await payment.ending;
+  expect(told).toEqual(texts);
+});
+
+test('What breaks off while it is sent may have arrived, and the next one is free', async () => {
+  const attempt = new Attempt('payment', {}, WORDS);
+  const broken = attempt.send(() => {
+    throw new Error('odd answer');
+  });
+  expect([await broken, told]).toEqual([{ end: 'unknown' }, ['Perhaps paid.']]);
+  expect(Attempt.isUnderWay('payment')).toBe(false);
+  expect(takeFailures()).toHaveLength(1);
+});
+
+test('Another client sends nothing that his forerunner was asked', async () => {
+  const attempt = new Attempt('payment', {}, WORDS);
+  logIn('BINOY');
+  const by = vi.fn();
+  expect([await attempt.send(by), by.mock.calls, told]).toEqual([{ end: 'refused' }, [], []]);
+});
+
+const reply = (ResponseStatus: boolean, ResponseString = ''): ServiceOutcome => ({
+  outcome: 'reply',
+  reply: { ResponseStatus, ResponseString },
+});
+
+test.each<[ServiceOutcome, Ending]>([
+  [reply(true, 'Paid'), { end: 'done', text: 'Paid' }],
+  [reply(false, 'No funds'), { end: 'refused', text: 'No funds' }],
+  [{ outcome: 'offline' }, { end: 'refused' }],
+  [{ outcome: 'expired' }, { end: 'refused' }],
+  [{ outcome: 'failed' }, { end: 'unknown' }],
+])('%j ends as %j', (result, ending) => {
+  expect(endingOf(result)).toEqual(ending);
+});
+
+test('An answer that says neither yes nor no has refused nothing', () => {
+  expect(endingOf(reply(true, '<html>'), () => undefined)).toEqual({ end: 'unknown' });
+});

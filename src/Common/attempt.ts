@@ -1,0 +1,97 @@
+import { guardedAsync } from './failures';
+import { Global } from './Global';
+import type { ServiceOutcome, ServiceResponse } from './service';
+
+/** What became of it. What was refused has certainly moved nothing; the text is the server's own. */
+export interface Ending {
+  end: 'done' | 'refused' | 'unknown';
+  text?: string;
+}
+
+/** What the client reads where an ending brings no text. */
+export interface EndingWords {
+  refused: string;
+  unknown: string;
+}
+
+const underWay = new Set<Attempt<object>>();
+
+/**
+ * One order, cancellation, payment, ...: whatever moves money or shares. It is made when the client is asked,
+ * and sent on his "Yes", once:
+ *
+ *     const attempt = new Attempt(`cancel ${order.number}`, termsOf(order), {
+ *       refused: 'Your order was not cancelled.',
+ *       unknown: 'It is not known whether the order was cancelled.',
+ *     });
+ *     confirm(questionOf(attempt.terms), () => void attempt.send(cancel));
+ *
+ * With words, the client reads of every ending but "done"; whoever sends several at once gives none and tells once.
+ */
+export class Attempt<Terms extends object> {
+  /** Plain data, copied: nothing that changes on the screen meanwhile changes what is sent. */
+  readonly terms: Readonly<Terms>;
+  private readonly client = Global.User.UserId;
+  private isSent = false;
+
+  /** Two attempts of one `thing`, a text or an object, never run at the same time. */
+  constructor(
+    private readonly thing: unknown,
+    terms: Terms,
+    private readonly words?: EndingWords,
+  ) {
+    this.terms = frozen(structuredClone(terms));
+  }
+
+  /** For this client, whichever screen sent it. */
+  static isUnderWay(thing: unknown): boolean {
+    for (const attempt of underWay)
+      if (attempt.thing === thing && attempt.client === Global.User.UserId) return true;
+    return false;
+  }
+
+  /**
+   * Nothing when it was sent before, or when its like is under way. `by` may ask the server's book what became
+   * of a call without an answer; one that breaks off may have sent.
+   */
+  async send(by: (terms: Readonly<Terms>) => Promise<Ending>): Promise<Ending | undefined> {
+    if (this.isSent || Attempt.isUnderWay(this.thing)) return undefined;
+    this.isSent = true;
+    if (this.client !== Global.User.UserId) return this.tell({ end: 'refused' });
+    underWay.add(this);
+    const ending = await guardedAsync<Ending>('send', 'Attempt', { end: 'unknown' }, () => by(this.terms));
+    underWay.delete(this);
+    return this.tell(ending);
+  }
+
+  /** Also after the end of his session, but never to the next client. */
+  private tell(ending: Ending): Ending {
+    const { UserId } = Global.User;
+    if (this.words && ending.end !== 'done' && (UserId === this.client || UserId === ''))
+      tellLasting(ending.text || this.words[ending.end]);
+    return ending;
+  }
+}
+
+function frozen<T extends object>(value: T): T {
+  for (const member of Object.values(value)) if (typeof member === 'object' && member) frozen(member);
+  return Object.freeze(value);
+}
+
+/**
+ * How a call ended for what it was to move: without an answer it may have arrived. `read` tells an answer that
+ * says more than yes or no; nothing means that it says neither.
+ */
+export function endingOf(result: ServiceOutcome, read = saidYes): Ending {
+  if (result.outcome === 'reply') return read(result.reply) ?? { end: 'unknown' };
+  return { end: result.outcome === 'failed' ? 'unknown' : 'refused' };
+}
+
+function saidYes({ ResponseStatus, ResponseString }: ServiceResponse): Ending | undefined {
+  return { end: ResponseStatus ? 'done' : 'refused', text: ResponseString };
+}
+
+/** A message that stays until it is read, also when the session ends meanwhile. */
+export function tellLasting(text: string): void {
+  Global.Popup.showAlert(Global.AppMsgBoxTitle, text, undefined, true);
+}
