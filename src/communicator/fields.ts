@@ -86,7 +86,11 @@ const patterns = new Map<string, RegExp>();
 
 /** The first value of a tag, up to the next "|", wherever in the text the tag stands. */
 export function FindValue(text: string, tag: string | number): string {
-  const name = String(tag).replaceAll(' ', '');
+  return fieldValue(text, String(tag).replaceAll(' ', ''));
+}
+
+/** The same for any name of a field, exactly as it is written. */
+export function fieldValue(text: string, name: string): string {
   let pattern = patterns.get(name);
   if (!pattern) {
     pattern = new RegExp(`[^0-9]${name} *= *([^|]*)`);

@@ -1,5 +1,5 @@
 import { Constants } from '../Common/constants';
-import { fixed, readNumber } from '../Common/numbers';
+import { enteredNumber, fixed, readNumber } from '../Common/numbers';
 import type { Id } from './scrip';
 
 /**
@@ -121,7 +121,7 @@ export function ConvertToRsDL(price: string, decimalLocator: string, segmentId: 
  * built of it: 0 would be a market order.
  */
 export function CalculateFinalPrice(price: Id, decimalLocator: Id): string {
-  return scaled(price, decimalLocator === '' || decimalLocator === 0 ? NORMAL_LOCATOR : decimalLocator);
+  return scaled(price, enteredNumber(decimalLocator) === 0 ? NORMAL_LOCATOR : decimalLocator);
 }
 
 export function CalculateFinalProtPerc(percentage: Id): string {

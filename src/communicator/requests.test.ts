@@ -176,6 +176,7 @@ test.each([
   ['half a unit is rounded up', { Price: 2.675 }, /\|14=268\|/],
   ['just below half is not', { Price: '1.005' }, /\|14=100\|/],
   ['four decimals', { Price: 0.0025, DecimalLocator: '10000' }, /\|14=25\|/],
+  ['a locator of 0 stands for none', { Price: 12.5, DecimalLocator: '0' }, /\|14=1250\|/],
 ] as const)('An order: %s', (_, values, text) => {
   expect(CreateOrderEntryRequest(order(values))).toMatch(text);
 });

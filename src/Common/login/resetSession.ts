@@ -47,6 +47,7 @@ export function resetSession(isLogged = true): void {
   });
   Global.Popup.dropMessages();
   Global.IntropSettingDetails = null;
+  Global.boolInteropOnOffFlag = undefined;
   Global.pubsub.publish('StopAutoRefresh');
   RootScope['AddendumNotice']?.close();
   end('forgetLists');

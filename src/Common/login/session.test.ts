@@ -54,9 +54,11 @@ test('A logout ends as a guest on the login screen, and the next start does not 
   ScenaGlobal.SharedObject = '11=1|1=1';
   ScenaGlobal.LastVisitedMenu = ['Main.OrderEntry'];
   ScenaGlobal.LastVisitedMenuData.setItem('Main.OrderEntry', '11=1|1=1');
+  Object.assign(Global, { IntropSettingDetails: [], boolInteropOnOffFlag: true });
   Logout();
   await until('Main.Login');
   isGuest();
+  expect([Global.IntropSettingDetails, Global.boolInteropOnOffFlag]).toEqual([null, undefined]);
   expect([isLoggedOff(), ScenaGlobal.SharedObject]).toEqual([true, null]);
   expect([ScenaGlobal.LastVisitedMenu, ScenaGlobal.LastVisitedMenuData.length]).toEqual([[], 0]);
   expect(desk.alerts).toEqual(['Are you sure you want to logout?', 'You have successfully logout!']);

@@ -91,7 +91,7 @@ export function CalculateMTM(
   if (!ltp) return 0;
   const segment = ConvertFromMappedSegmentIdToNormal(mappedSegmentId);
   let open = netQty * ltp;
-  if (IN_LOTS.has(segment)) open *= regularLot * multiplier(generalNumerator, generalDenominator);
+  if (IN_LOTS.has(segment)) open *= (regularLot || 1) * multiplier(generalNumerator, generalDenominator);
   if (IN_LOTS.has(segment) || WITH_PRICE_MULTIPLIER.has(segment))
     open *= multiplier(priceNumerator, priceDenominator);
   return Number((sellValue + open - buyValue).toFixed(2));
@@ -113,7 +113,7 @@ const WITH_PRICE_MULTIPLIER: ReadonlySet<number> = new Set([
   Constants.C_V_NMCE_DERIVATIVES,
 ]);
 
-/** A multiplier that the row does not give counts as 1: one such row must not spoil the total. */
+/** A multiplier that the row does not give counts as 1, as a missing lot does: one such row must not spoil the total. */
 function multiplier(numerator: number, denominator: number): number {
   const ratio = numerator / denominator;
   return Number.isFinite(ratio) ? ratio : 1;

@@ -213,11 +213,11 @@ export function GenerateEDISUrl(
 function scripDetails(account: DepositoryAccount, holdings: readonly HoldingToAuthorise[]): string {
   const item = (isin: string, quantity: Id, name: string) =>
     `{ISIN:'${isin.trim()}',Quantity:${quantity},ISINName:'${name.trim()}'}`;
-  const text =
+  const items =
     holdings.length > 0
-      ? `[${holdings.map((row) => item(row.sISINCode, row.nEDISQty, row.sSecurityDesc)).join(',')}]`
-      : item(account.ISIN, account.QuantityToHold, account.SecurityDescription);
-  return text.replaceAll('&', '$');
+      ? holdings.map((row) => item(row.sISINCode, row.nEDISQty, row.sSecurityDesc))
+      : [item(account.ISIN, account.QuantityToHold, account.SecurityDescription)];
+  return `[${items.join(',')}]`.replaceAll('&', '$');
 }
 
 /** The broker follows authorisations in its log; the session token stays out of it. */

@@ -1,6 +1,6 @@
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
-import { FindValue } from '../../communicator/fields';
+import { fieldValue } from '../../communicator/fields';
 import { GetCurrentTime } from '../../communicator/times';
 import * as alerts from './alerts';
 import { SOURCE } from './asking';
@@ -19,6 +19,7 @@ import { CreateOrderEntryRequest } from './orderRequest';
 import * as percentages from './percentages';
 import * as priceMessages from './priceMessages';
 import * as prices from './prices';
+import type { Id } from './scrip';
 import * as scripFields from './scripFields';
 import { ConvertScripDetailStringToObj } from './scripText';
 import * as securityInfo from './securityInfo';
@@ -157,7 +158,7 @@ export class fn_TradingMethods {
   CheckNonBlankNonZero = percentages.CheckNonBlankNonZero;
   FormatToPercentage = percentages.FormatToPercentage;
   fn_CheckForNonMinusOne = percentages.fn_CheckForNonMinusOne;
-  FindValue = FindValue;
+  FindValue = logged('FindValue', (text: string, name: Id) => fieldValue(text, String(name).trim()), '');
 
   GetInteropSettings = interoperability.GetInteropSettings;
   GetInteropsSettingsCompleted = interoperability.GetInteropsSettingsCompleted;

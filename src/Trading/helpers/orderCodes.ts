@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { ORDER_STATUSES } from '../../communicator/orderWords';
+import type { Id } from './scrip';
 
 export { GetOrderStatus } from '../../communicator/orderWords';
 
@@ -73,7 +74,8 @@ const VALIDITIES_OF_SEGMENT = new Map([
 const EQUITY_GTD = 11;
 
 /** Validity of an order by market segment id. */
-export function GetValdDesc(segmentId: number, validity: number): string {
+export function GetValdDesc(segment: Id, validity: number): string {
+  const segmentId = Number(segment);
   if (validity === EQUITY_GTD)
     return segmentId === Constants.C_V_NSE_CASH ||
       segmentId === Constants.C_V_BSE_CASH ||

@@ -31,7 +31,9 @@ test.each([
   [5, ['DAY', 'GTD', 'GTC', 'IOC', 'EOS', 'FillOrKill', '']],
   [2, ['DAY', 'GTD', 'GTC', 'IOC', 'EOS', '', '']],
 ])('validities of segment %s', (segment, texts) => {
-  expect([1, 2, 3, 4, 5, 6, 11].map((code) => t.GetValdDesc(segment, code))).toEqual(texts);
+  const codes = [1, 2, 3, 4, 5, 6, 11];
+  expect(codes.map((code) => t.GetValdDesc(segment, code))).toEqual(texts);
+  expect(codes.map((code) => t.GetValdDesc(String(segment), code))).toEqual(texts);
 });
 
 test('validity texts of every exchange become codes', () => {

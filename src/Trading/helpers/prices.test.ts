@@ -142,6 +142,7 @@ test.each([
   ['NCDEX has a price multiplier only', 64, [10, 5, 1, 3, 1], -900],
   ['an unknown segment is plain', 999, [10, 1, 1, 1, 1], -1300],
   ['a multiplier without denominator counts as 1', 16, [10, 1, 0, 0, 0], 500],
+  ['a row without a lot counts single units', 16, [0, 1, 1, 1, 1], -1300],
 ])('mark to market: %s', (_, segment, [lot, generalNum, generalDen, priceNum, priceDen], worth) => {
   const mtm = (ltp: number) =>
     CalculateMTM(0, 2, ltp, lot!, generalNum!, generalDen!, priceNum!, priceDen!, 1500, segment);

@@ -204,7 +204,7 @@ test('a single delivery is named by the account itself', async () => {
   const address = t.GenerateEDISUrl({ DPDetails: [one] }, 'NSE', 'EQUITIES', 1);
   const query = Buffer.from(address.split('?enct=')[1]!, 'base64').toString();
   expect(query).toBe(
-    `userCode=1001&managerIP=&sessionID=${Global.User.QCToken}&channel=MOB&isin=INE1 &isinName=TCS&exchangeCd=NSE&product=1&instrument=Equity&quantity=10&dpId=088700&clientId=1208870000123456&depository=CDSL&productcode=CALYRA Mobile&MarketSegId=1&ScripDetails={ISIN:'INE1',Quantity:10,ISINName:'TCS'}&userId=ASHA01&groupId=HO`,
+    `userCode=1001&managerIP=&sessionID=${Global.User.QCToken}&channel=MOB&isin=INE1 &isinName=TCS&exchangeCd=NSE&product=1&instrument=Equity&quantity=10&dpId=088700&clientId=1208870000123456&depository=CDSL&productcode=CALYRA Mobile&MarketSegId=1&ScripDetails=[{ISIN:'INE1',Quantity:10,ISINName:'TCS'}]&userId=ASHA01&groupId=HO`,
   );
   expect(takeFailures()).toHaveLength(1);
   expect(t.GenerateEDISUrl({ DPDetails: [] }, 'NSE', 'EQUITIES', 1)).toBe('');

@@ -25,6 +25,12 @@ beforeEach(() => {
 });
 afterEach(resetRenamedConstants);
 
+test('a field is found by its whole name, also by one that holds a blank', () => {
+  const alert = 'Parameter=Last Traded Price|Use Value=2450.50|Modes Allowed = 56|7=22';
+  const found = ['Use Value', 'Modes Allowed', 'UseValue', ' 7 '].map((name) => t.FindValue(alert, name));
+  expect(found).toEqual(['2450.50', '56', '', '22']);
+});
+
 test('price messages fill the first placeholder only', () => {
   expect(t.PriceCanNotBeZeroMsg('SL $& Price')).toBe('SL $& Price is zero, {0}');
   expect(t.PriceNotInDecDigitsMsg('Price', 2)).toBe('Price has more than 2 decimals');
