@@ -42,10 +42,6 @@ async function loadParts(): Promise<Partial<SessionParts>> {
     closeChannel,
     fetchDepositoryAccounts: (replied, failed) =>
       TradingGlobal.TradingMethods.GetDPDetailsForEDIS(replied, failed),
-    forgetExchanges: () => {
-      Global.ExchManager = null;
-    },
-    forgetLists: scripCache.forgetLists,
     forgetHoldings: scripCache.forgetHoldings,
   };
 }

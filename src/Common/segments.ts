@@ -1,4 +1,6 @@
 import { Constants } from './constants';
+import type { segments } from './constants/segments';
+import { readNumber } from './numbers';
 
 /**
  * Every exchange segment has two numbers: the market id of scrip records and requests, and the mapped id,
@@ -154,4 +156,16 @@ export function GetSpotFutureSegmentId(MapMktSegId: string): string {
 
 export function isCombinedMktSegId(SegmentId: number | string): boolean {
   return COMBINED.has(Number(SegmentId));
+}
+
+type MarketSegment = keyof typeof segments extends infer Name
+  ? Name extends `C_V_${infer Segment}`
+    ? Segment
+    : never
+  : never;
+
+/** Market segments by the names of their constants: `segmentSet('NSE_CASH', 'BSE_CASH').has('3')`. */
+export function segmentSet(...names: MarketSegment[]): { has(segmentId: unknown): boolean } {
+  const ids = new Set<number | undefined>(names.map((name) => Constants[`C_V_${name}`]));
+  return { has: (segmentId) => ids.has(readNumber(segmentId)) };
 }

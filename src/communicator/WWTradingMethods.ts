@@ -1,6 +1,13 @@
 /** The channel's helpers under one name: `import * as WWTradingMethods from '.../WWTradingMethods'`. */
 export { FindValue, RemoveFieldDelimiter } from './fields';
 export * from './orderWords';
+export {
+  orderTypeWords as GetOrderType,
+  productWords as GetProductType,
+  validityWords as GetValdDesc,
+} from './orderWords';
 export * from './prices';
+export { decimalsOf as GetPriceFormatter } from './prices';
 export * from './segments';
+export { mappedSegmentOf as GetMappedMarketSegmentId } from './segments';
 export * from './times';

@@ -2,7 +2,7 @@ import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { fixed } from '../Common/numbers';
 import { TagTable } from './fields';
-import { GetPriceFormatter, scaledText } from './prices';
+import { decimalsOf, scaledText } from './prices';
 import {
   fn_MostActiveResponse,
   fn_MostActiveScrip,
@@ -10,7 +10,7 @@ import {
   fn_TopGainerScrip,
 } from './records';
 import { fn_Scrip, type Id } from './scrip';
-import { GetExchangeName, GetMappedMarketSegmentId } from './segments';
+import { GetExchangeName, mappedSegmentOf } from './segments';
 
 /**
  * Gainers, losers and the most active scrips. A list is a record for each scrip, joined by "|" after tag 36;
@@ -61,9 +61,9 @@ class Listed {
   private readonly locator: number;
 
   constructor(segment: number, rule: LocatorRule, texts?: ScripTexts) {
-    const mapped = GetMappedMarketSegmentId(segment);
+    const mapped = mappedSegmentOf(segment);
     this.locator = rule(segment, row.whole(399));
-    this.decimals = GetPriceFormatter(this.locator, mapped);
+    this.decimals = decimalsOf(this.locator, mapped);
     const { scrip } = this;
     scrip.ScripDet.MktSegId = segment;
     scrip.ScripDet.MapMktSegId = mapped;

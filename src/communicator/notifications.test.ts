@@ -11,7 +11,7 @@ import {
   ProcessPosConvResp,
 } from './notifications';
 import { ProcessOrdResp } from './orderNotification';
-import { GetProductType, GetScripDesc } from './orderWords';
+import { GetScripDesc, productWords } from './orderWords';
 
 beforeEach(() => {
   Global.User = new fn_User();
@@ -162,7 +162,7 @@ test.each([
   ['?', 1, '', ''],
 ])('Product %s on segment %i with manager %s', (product, segment, version, words) => {
   Global.User.ManagerVersion = version;
-  expect(GetProductType(product, segment)).toBe(words);
+  expect(productWords(product, segment)).toBe(words);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { Global } from '../Common/Global';
 import { leadingInteger } from '../Common/numbers';
 import { FindValue, TagTable } from './fields';
 import { notice, noticeText } from './notices';
-import { GetErrorMsg, GetProductType } from './orderWords';
+import { GetErrorMsg, productWords } from './orderWords';
 import { scaledText } from './prices';
 import { fn_NewsResponse, fn_OnlineResponse } from './records';
 import { GetExchangeName } from './segments';
@@ -104,7 +104,7 @@ function conversionText(): string {
     case '5':
     case '22': {
       const unit = CONVERTED_IN_LOTS.has(segment) ? 'Lot' : 'Quantity';
-      const product = fields.value(64) === '252' ? GetProductType(fields.value(368), segment) : '';
+      const product = fields.value(64) === '252' ? productWords(fields.value(368), segment) : '';
       return ` Position Converted: ${convertedScrip(segment)} ${unit} = ${fields.value(12)} converted to ${product}`;
     }
     case '9':

@@ -7,11 +7,11 @@ import {
   GetFillDesc,
   GetLegIndicatorText,
   GetOrderStatus,
-  GetOrderType,
-  GetProductType,
   GetRequestType,
   GetScripDesc,
-  GetValdDesc,
+  orderTypeWords,
+  productWords,
+  validityWords,
 } from './orderWords';
 import { ConvertToRsDL } from './prices';
 import { fn_OnlineResponse } from './records';
@@ -71,11 +71,11 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
 /** The message's values that several parts of the text need. */
 class Order {
   readonly segment = fields.whole(1);
-  readonly type = GetOrderType(fields.number(72), GetExchangeName(this.segment));
+  readonly type = orderTypeWords(fields.number(72), GetExchangeName(this.segment));
   readonly time = ['', '0'].includes(fields.value(66)) ? '' : messageTime(fields.value(66));
   readonly price = this.rupees(14, '0');
   readonly validity = fields.whole(16);
-  readonly validityText = GetValdDesc(this.segment, this.validity);
+  readonly validityText = validityWords(this.segment, this.validity);
   readonly number = fields.has(18) ? `Order no ${fields.value(18)}` : '';
   readonly product = fields.value(368);
   readonly leg = fields.value(471);
@@ -96,7 +96,7 @@ class Order {
     return [
       GetRequestType(fields.value(23), fields.value(64)),
       IN_SHARES.has(this.segment) ? this.inShares() : IN_LOTS.has(this.segment) ? this.inLots() : '',
-      GetProductType(this.product, this.segment),
+      productWords(this.product, this.segment),
       GetLegIndicatorText(this.product, this.leg),
       ` ${GetOrderStatus(fields.value(20))}${GetErrorMessage(`19=${fields.wholeValue(19)}`)}`,
       fields.value(497) === '1' ? ' ORDER TERMS MODIFIED' : '',

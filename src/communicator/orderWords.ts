@@ -6,7 +6,7 @@ import { GetExchangeName } from './segments';
 
 type Words = Record<string, string | undefined>;
 
-export function GetOrderType(code: number, exchange: string): string {
+export function orderTypeWords(code: number, exchange: string): string {
   switch (code) {
     case 1:
       return 'RL';
@@ -28,7 +28,7 @@ export function GetOrderType(code: number, exchange: string): string {
 const VALIDITIES = ['', 'DAY', 'GTD', 'GTC', 'IOC', 'EOS', 'FillOrKill'];
 const BSE_VALIDITIES = ['', 'EOSESS', 'EOTODY', 'EOSTLM', 'IOC'];
 
-export function GetValdDesc(segmentId: number, validity: number): string {
+export function validityWords(segmentId: number, validity: number): string {
   if (segmentId === Constants.C_V_BSE_CASH) return BSE_VALIDITIES[validity] ?? '';
   return validity <= lastValidity(segmentId) ? (VALIDITIES[validity] ?? '') : '';
 }
@@ -73,7 +73,7 @@ const AFTER_MARKET_RENAMED = ['9.1.0.5+', '9.1.0.5++', '10.0.0.2'];
 const RENAMED = [...AFTER_MARKET_RENAMED, '10.0.0.3', '10.0.0.4', '10.0.0.5'];
 
 /** " MARGIN ProductType", with its leading blank. */
-export function GetProductType(product: string, segmentId: number): string {
+export function productWords(product: string, segmentId: number): string {
   const name = productName(product, segmentId);
   return name === '' ? '' : ` ${name} ProductType`;
 }

@@ -2,7 +2,7 @@ import { Global } from '../Common/Global';
 import { messageWithHeader } from './message';
 import type { fn_BestFiveRequest, fn_MostActiveRequest, fn_TopGainerRequest } from './requests';
 import type { Id, ScripId } from './scrip';
-import { GetMappedMarketSegmentId } from './segments';
+import { mappedSegmentOf } from './segments';
 
 /**
  * The requests as each channel writes them. On the sockets every message has the full header; over HTTP most
@@ -100,7 +100,7 @@ export class fn_WCFParser extends fn_QCParser {
 
   override CreateBestFiveRequest({ Scrip, OperationType }: fn_BestFiveRequest): string {
     const { MktSegId, Token } = Scrip.ScripDet;
-    const segment = GetMappedMarketSegmentId(MktSegId);
+    const segment = mappedSegmentOf(MktSegId);
     return `64=127|${session()}|7=${Token}|1=${segment}|230=${OperationType}|${template()}`;
   }
 

@@ -40,7 +40,7 @@ function roundAway(value: number): number {
 }
 
 /** Decimals to show for a locator on a segment. */
-export function GetPriceFormatter(decimalLocator: Id, segmentId: Id): number {
+export function decimalsOf(decimalLocator: Id, segmentId: Id): number {
   const segment = Number(segmentId);
   const locator = String(decimalLocator);
   if (CURRENCY.has(segment)) {
@@ -113,7 +113,7 @@ export function ConvertToRsDL(price: string, decimalLocator: string, segmentId: 
   const value = Number.parseInt(price, 10);
   if (Number.isNaN(value)) return '0.00';
   const locator = Number.parseInt(decimalLocator, 10) || NORMAL_LOCATOR;
-  return scaledText(value, locator, GetPriceFormatter(locator, segmentId));
+  return scaledText(value, locator, decimalsOf(locator, segmentId));
 }
 
 /**

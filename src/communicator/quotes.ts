@@ -1,10 +1,10 @@
 import { guarded } from '../Common/failures';
 import { fixed } from '../Common/numbers';
 import { TagTable } from './fields';
-import { GetPreciseValue, GetPriceFormatter, ParseTER, PriceFormatter, scaledText } from './prices';
+import { decimalsOf, GetPreciseValue, ParseTER, PriceFormatter, scaledText } from './prices';
 import type { fn_BestFiveResponse, fn_MultiTouchLineResponse, fn_TERResponse, QuoteKey } from './records';
 import { ResponseStore } from './responseStore';
-import { GetMappedMarketSegmentId } from './segments';
+import { mappedSegmentOf } from './segments';
 import { GetDateTimePart } from './times';
 
 /**
@@ -24,7 +24,7 @@ function scripOfMessage(): QuoteKey {
 }
 
 function ownKey({ MktSegId, Token }: QuoteKey): QuoteKey {
-  return { MktSegId, Token, MapMktSegId: GetMappedMarketSegmentId(MktSegId) };
+  return { MktSegId, Token, MapMktSegId: mappedSegmentOf(MktSegId) };
 }
 
 /** Prices are whole numbers in units of 1 / locator. */
@@ -101,7 +101,7 @@ function fillHeader(quote: fn_MultiTouchLineResponse): number {
   quote.Scrip ??= ownKey(asked);
   quote.LUT = fields.value(74);
   quote.DecimalLocator = locatorOfMessage();
-  quote.PriceFormat = GetPriceFormatter(quote.DecimalLocator, quote.Scrip.MapMktSegId!);
+  quote.PriceFormat = decimalsOf(quote.DecimalLocator, quote.Scrip.MapMktSegId!);
   return quote.PriceFormat;
 }
 
@@ -116,7 +116,7 @@ export function ProcessBestFiveResponse(text: string): fn_BestFiveResponse | und
     depth.Scrip ??= { ScripDet: ownKey(scrip) };
     const { MktSegId, MapMktSegId } = depth.Scrip.ScripDet;
     const locator = locatorOfMessage();
-    const decimals = GetPriceFormatter(locator, MapMktSegId!);
+    const decimals = decimalsOf(locator, MapMktSegId!);
     const price = (tag: number) => PriceFormatter(fields.number(tag), locator, decimals);
     const tradedPrice = depth.IsSpread ? (tag: number) => spreadPrice(fields.number(tag), locator) : price;
     const count = (tag: number) => (fields.number(tag) > 0 ? fields.value(tag) : '');

@@ -1,8 +1,8 @@
 import { guarded } from '../Common/failures';
 import { TagTable } from './fields';
-import { GetPriceFormatter, PriceFormatter } from './prices';
+import { decimalsOf, PriceFormatter } from './prices';
 import { fn_ExchangeStaticticsResponse, fn_TradeTickerResponse } from './records';
-import { GetExchangeName, GetMappedMarketSegmentId } from './segments';
+import { GetExchangeName, mappedSegmentOf } from './segments';
 
 /** Readers of two answers for which the servers have no message code yet. */
 const fields = new TagTable();
@@ -21,9 +21,9 @@ export function ProcessTradeTickerResponse(text: string): fn_TradeTickerResponse
   guarded('ProcessTradeTickerResponse', 'QCParser', undefined, () => {
     fields.read(text);
     const segment = fields.whole(1) || -1;
-    const mapped = GetMappedMarketSegmentId(segment);
+    const mapped = mappedSegmentOf(segment);
     const locator = fields.whole(399) > 0 ? fields.whole(399) : 100;
-    const decimals = GetPriceFormatter(locator, mapped);
+    const decimals = decimalsOf(locator, mapped);
     const price = (tag: number) => PriceFormatter(fields.number(tag), locator, decimals) || 0;
     const time = fields.value(74).slice(11, 17);
 

@@ -8,6 +8,12 @@ import { messageText, secretField, tagValues } from '../text';
 
 const CODE_LENGTH = 10;
 
+/** What the server says of a code, or of a cipher that was asked for. */
+const STATUS = { accepted: '0', stillValid: '3', exhausted: '4', notRegistered: '9' } as const;
+/** Beside the status: the message is for the client, or his cipher is locked. */
+const SHOWN = '3';
+const LOCKED = '10';
+
 /** Asks a client who has passed the password for the second factor, until the server accepts it. */
 export class fn_SecondLevelAuthViewModel {
   /** "Login" asks the server for a single-sign-on session as well. */
@@ -76,26 +82,27 @@ export class fn_SecondLevelAuthViewModel {
       return;
     }
     const [status, message = '', detail = '', kind] = fields;
-    if (status === '0') {
+    if (status === STATUS.accepted) {
       this.IsValid = true;
       this.ParentCallback?.();
       return;
     }
     this.OTPMsg = message;
     if (!isCipherClient()) return;
-    if (status === '4') this.OTPMsg = lockedUntil(message, detail);
-    else if (kind === '3') this.OTPMsg = message + detail;
-    else if (detail === '10') {
+    if (status === STATUS.exhausted) this.OTPMsg = lockedUntil(message, detail);
+    else if (kind === SHOWN) this.OTPMsg = message + detail;
+    else if (detail === LOCKED) {
       this.OTPMsg = '';
       this.ShowRegenerateCipher = false;
-    } else if (status === '9' && Global.User.IsCipherEnabled) this.ShowRegenerateCipher = false;
+    } else if (status === STATUS.notRegistered && Global.User.IsCipherEnabled)
+      this.ShowRegenerateCipher = false;
   }
 
   async GenerateValidCipher(): Promise<void> {
     const fields = await this.askForCipher('GenerateCipher', 5034);
     if (!fields) return;
-    if (fields[0] === '0' && fields[5] === '3') this.ECipherMsg = fields[1]!;
-    else if (fields[0] === '3' && fields[4] === '3') this.ECipherMsg = fields[3]!;
+    if (fields[0] === STATUS.accepted && fields[5] === SHOWN) this.ECipherMsg = fields[1]!;
+    else if (fields[0] === STATUS.stillValid && fields[4] === SHOWN) this.ECipherMsg = fields[3]!;
     else {
       this.ECipherMsg = '';
       if (fields.length === 2) this.OTPMsg = fields[1]!;
@@ -195,9 +202,9 @@ function lockedUntil(date: string, time: string): string {
 
 function regenerated(fields: string[]): string {
   const [status, date = '', time = '', fourth, , sixth] = fields;
-  if (status === '4') return lockedUntil(date, time);
-  if (status !== '0' || fields.length <= 3) return '';
-  if (sixth === '3') return date;
+  if (status === STATUS.exhausted) return lockedUntil(date, time);
+  if (status !== STATUS.accepted || fields.length <= 3) return '';
+  if (sixth === SHOWN) return date;
   const done = fields.length > 5 ? sixth || 'Regenerated' : fourth || 'Regenerated ';
   return `${done} on ${date} at ${time}`;
 }

@@ -297,7 +297,6 @@ test('A session starts in its order, and neither a broken part nor a lost reply 
       throw new Error('No alerts');
     },
     startTrading: part(`trading`),
-    forgetLists: part('lists'),
     fetchDepositoryAccounts: (replied) => {
       started.push('depository');
       const rows = [
@@ -310,7 +309,7 @@ test('A session starts in its order, and neither a broken part nor a lost reply 
   }));
   desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { answer: reply('no table') });
   await loginAs('ASHA01').Login();
-  expect(started).toEqual(['guest prices', 'alerts', 'trading', 'depository', 'lists']);
+  expect(started).toEqual(['guest prices', 'alerts', 'trading', 'depository']);
   expect([desk.screen, Global.User.DPDetails?.[0]?.['ClientBenfId']]).toEqual(['Main.MarketMain', 'C']);
   expect(Global.User.BlockTemplateId).toBe(104);
   expect(takeFailures().map((line) => line.operation)).toEqual(['InitializeAlertData', 'tableOf']);
@@ -320,7 +319,7 @@ test('Whatever breaks when trading starts, the client gets to the market', async
   const broken = () => {
     throw new Error('Broken');
   };
-  handInSessionParts(async () => ({ fetchDepositoryAccounts: broken, forgetLists: broken }));
+  handInSessionParts(async () => ({ fetchDepositoryAccounts: broken, startTrading: broken }));
   const goes = vi.spyOn(ScenaGlobal.State, 'go').mockRejectedValueOnce(new Error('No screen'));
   await loginAs('ASHA01').Login();
   expect([desk.screen, desk.isLoading, goes.mock.calls.length]).toEqual(['Main.MarketMain', false, 2]);

@@ -1,10 +1,10 @@
+import { forgetSession } from '../atSessionEnd';
 import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { fn_User } from '../User';
 import { logSession } from './auditLog';
 import { rememberedForAutomaticLogin } from './remembered';
-import { sessionParts } from './sessionParts';
 
 const SOURCE = 'com_ResetSession';
 
@@ -27,7 +27,6 @@ export function resetSession(isLogged = true): void {
   Global.AddendumNoticeFlag = false;
   Global.User = guest();
   Global.IsGuestUser = true;
-  end('forgetExchanges');
   Global.IsWebSocketSupported = false;
 
   scenaHistory.clearHistory();
@@ -36,7 +35,7 @@ export function resetSession(isLogged = true): void {
   guarded('clearCache', SOURCE, undefined, () => scenaHistory.clearCache());
   if (isLogged) logReset();
 
-  end('forgetAlerts');
+  forgetSession();
   Global.isSessionExpired = false;
   ScenaGlobal.SharedObject = null;
   forgetVisits();
@@ -50,7 +49,6 @@ export function resetSession(isLogged = true): void {
   Global.boolInteropOnOffFlag = undefined;
   Global.pubsub.publish('StopAutoRefresh');
   RootScope['AddendumNotice']?.close();
-  end('forgetLists');
   Global.pubsub.publish('userBasedAddRemoveMenu');
   scenaHistory.nextViewOptions({ historyRoot: true });
 }
@@ -58,11 +56,6 @@ export function resetSession(isLogged = true): void {
 function forgetVisits(): void {
   ScenaGlobal.LastVisitedMenu = [];
   ScenaGlobal.LastVisitedMenuData.clear();
-}
-
-/** One part that breaks keeps none of the others. */
-function end(part: 'forgetExchanges' | 'forgetAlerts' | 'forgetLists'): void {
-  guarded(part, SOURCE, undefined, () => sessionParts[part]?.());
 }
 
 function guest(): fn_User {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Behaviour, refusal, reply } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
+import { atSessionEnd } from '../atSessionEnd';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
@@ -15,14 +16,13 @@ let ended: string[];
 let stopWatching: () => void;
 let token: string;
 
+atSessionEnd(() => void ended.push('lists'));
+
 beforeEach(async () => {
   ended = [];
   const part = (name: string) => () => void ended.push(name);
   handInSessionParts(async () => ({
     closeChannel: part('channel'),
-    forgetExchanges: part('exchanges'),
-    forgetAlerts: part('alerts'),
-    forgetLists: part('lists'),
     forgetHoldings: part('holdings'),
   }));
   Global.AutoLoginFlag = true;
@@ -42,7 +42,7 @@ afterEach(async () => {
 });
 
 const isGuest = () => {
-  expect(ended).toEqual(['exchanges', 'alerts', 'lists']);
+  expect(ended).toEqual(['lists']);
   expect(Global.User).toMatchObject({ QCToken: '', UserId: '', LoginMode: 1, SITemplateId: 'TESSVALINT' });
   expect(Global).toMatchObject({ IsGuestUser: true, isSessionExpired: false });
   expect(ScenaGlobal.RootScope).toMatchObject({ IsLoggedIn: false, UserId: 'Guest' });

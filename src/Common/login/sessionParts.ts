@@ -12,15 +12,11 @@ export interface SessionParts {
   /** Live channel, exchange manager, preferences. */
   startTrading(): void;
   fetchDepositoryAccounts(replied: ReplyHandler, failed: () => void): void;
-  /** Watch lists and members of indices are fetched again when they are next shown. */
-  forgetLists(): void;
   /** A trade has changed them. */
   forgetHoldings(): void;
 
   /** Before a login takes the place of an expired session; the screens stay, and what they follow. */
   closeChannel(): void;
-  forgetAlerts(): void;
-  forgetExchanges(): void;
 }
 
 let load = async (): Promise<Partial<SessionParts>> => ({});

@@ -1,3 +1,4 @@
+import { forgetSession } from '../atSessionEnd';
 import { guarded, guardedAsync, logFailure } from '../failures';
 import { Global } from '../Global';
 import { fn_HashTable } from '../HashTable';
@@ -34,6 +35,7 @@ async function fn_InitializeTradLayout(resumes: boolean): Promise<void> {
   const facilities = fn_SetClientFacilityTemplate(user);
   void fn_SetProfileList(user);
   user.LoginMode = 2;
+  forgetSession();
   guarded('InitializeAlertData', SOURCE, undefined, () => sessionParts.loadAlerts?.());
   guarded('fn_InitializeTrading', SOURCE, undefined, () => sessionParts.startTrading?.());
   Global.pubsub.publish('REGKEYSAVE', 'R');
@@ -47,7 +49,6 @@ async function fn_InitializeTradLayout(resumes: boolean): Promise<void> {
   if (Global.User !== user) return;
   ScenaGlobal.LocalStorage.set('GuestRegister', '1');
   rememberForAutomaticLogin(user);
-  guarded('forgetLists', SOURCE, undefined, () => sessionParts.forgetLists?.());
   Global.isSessionExpired = false;
   if (resumes) {
     await reloadScreen();

@@ -8,7 +8,7 @@ import { CreateOrderEntryRequest } from '../../communicator/orderMessage';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_ExchManager } from './manager';
 import { type OrderDetailValues, orderDetails } from './orderDetails';
-import { CalculateDiscQty, GetOrderType, GetProductTypeValue } from './requestCodes';
+import { CalculateDiscQty, orderTypeCode, productCode } from './requestCodes';
 import { sendOrder } from './sendOrder';
 
 const SHARE: Partial<OrderDetailValues> = {
@@ -340,7 +340,7 @@ test.each([
   ['SL', undefined, 'FUTSTK', '', '1', 4],
   ['CA', 0, 'EQUITIES', '', '0', 11],
 ])('order type %s at %s for %s, %s, spread %s: %i', (text, price, instrument, product, isSpread, code) => {
-  expect(GetOrderType(text, price, instrument, product, '1', isSpread)).toBe(code);
+  expect(orderTypeCode(text, price, instrument, product, '1', isSpread)).toBe(code);
 });
 
 describe('product codes', () => {
@@ -355,12 +355,12 @@ describe('product codes', () => {
     ['MTF', 'AMO', 1, 'MF'],
     ['UNKNOWN', 'Open', 1, ''],
   ])('%s while %s on segment %s: %s', (product, status, segment, code) => {
-    expect(GetProductTypeValue(product, status, segment)).toBe(code);
+    expect(productCode(product, status, segment)).toBe(code);
   });
 
   test('a login that gives two products one name', () => {
     Constants.C_S_PRODUCTTYPE_MARGIN_TEXT = 'INTRADAY';
-    expect([1, 2].map((segment) => GetProductTypeValue('INTRADAY', 'Open', segment))).toEqual(['M', 'M']);
+    expect([1, 2].map((segment) => productCode('INTRADAY', 'Open', segment))).toEqual(['M', 'M']);
   });
 });
 

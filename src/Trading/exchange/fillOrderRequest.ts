@@ -16,9 +16,9 @@ import {
   CalculateDiscQty,
   FillParticipantId,
   GetCOLValue,
-  GetOrderType,
-  GetProductTypeValue,
-  GetValidityValue,
+  orderTypeCode,
+  productCode,
+  sentValidity,
 } from './requestCodes';
 
 type Details = Partial<OrderDetailValues>;
@@ -75,7 +75,7 @@ function fillTerms(request: fn_OrderEntryRequest, details: Details, marketStatus
     request.OrderType = orderTypeOf(details.SelOrderTypes, details.SelPrice, details);
   if (details.SelDiscQty !== undefined)
     request.DiscQty = CalculateDiscQty(details.SelQty, details.SelDiscQty, segment, request.Instrument);
-  if (product !== undefined) request.ProductType = GetProductTypeValue(product, marketStatus, segment);
+  if (product !== undefined) request.ProductType = productCode(product, marketStatus, segment);
   if (validity !== undefined) request.Validity = validityOf(validity, segment);
   const endsWithDay = request.Validity === Constants.C_V_ORDER_VALID_TILL_DAY;
   request.COL = GetCOLValue(endsWithDay && details.SelCOL);
@@ -89,13 +89,13 @@ function orderTypeOf(orderType: string, price: Entered, details: Details): numbe
   const { SelInstrument = '', SelProduct = '', SelMPMFFlag, IsSpread } = details;
   // scrip records mark a spread with "1" or "2", and those that know no spreads leave the flag empty
   const isSpread = IsSpread === true || sameId(IsSpread, 1) || sameId(IsSpread, 2);
-  return GetOrderType(orderType, price, SelInstrument, SelProduct, SelMPMFFlag, isSpread);
+  return orderTypeCode(orderType, price, SelInstrument, SelProduct, SelMPMFFlag, isSpread);
 }
 
 function validityOf(validity: string, segment: Entered): number {
   const isShare = sameId(segment, Constants.C_V_NSE_CASH) || sameId(segment, Constants.C_V_BSE_CASH);
   const isEquityGtd = isShare && validity === Constants.C_S_VALUE_GTD;
-  return isEquityGtd ? Constants.C_V_ORDER_EQUITY_GTD : GetValidityValue(validity);
+  return isEquityGtd ? Constants.C_V_ORDER_EQUITY_GTD : sentValidity(validity);
 }
 
 function fillIdentity(request: fn_OrderEntryRequest, details: Details): void {

@@ -1,3 +1,4 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_ExchManager } from './manager';
@@ -15,7 +16,7 @@ export { sendOrder } from './sendOrder';
 /** Runs at each login, after the session record is filled and the live data channel has started. */
 export function fn_InitializeExchManager(): void {
   // should this start fail, the rights of the login before must not stand
-  Global.ExchManager = null;
+  forgetExchanges();
   guarded('InitializeExchManager()', 'tr_ExchManager', undefined, () => {
     Global.ExchManager = new fn_ExchManager();
     Global.MarketStatus ??= new fn_MarketStatusModel();
@@ -23,3 +24,9 @@ export function fn_InitializeExchManager(): void {
     fn_FillUserPreference();
   });
 }
+
+function forgetExchanges(): void {
+  Global.ExchManager = null;
+}
+
+atSessionEnd(forgetExchanges);

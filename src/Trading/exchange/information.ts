@@ -4,10 +4,10 @@ import { type ServerRecord, SHORT_DAY } from '../helpers/serverRecord';
 
 /** Scrips in their short description. The panels of the quote show the longer one of the trading helpers. */
 
-export function GetSecurityInfo<T extends ServerRecord>(record: T, segmentId: number) {
+export function securitySummary<T extends ServerRecord>(record: T, segmentId: number) {
   return describeSecurity(record, segmentId, SHORT_DAY);
 }
 
-export function GetContractInfo<T extends ServerRecord>(record: T, segmentId: number) {
+export function contractSummary<T extends ServerRecord>(record: T, segmentId: number) {
   return describeContract(record, segmentId, SHORT_VIEW);
 }

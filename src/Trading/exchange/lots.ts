@@ -1,4 +1,5 @@
 import { sameId } from '../../Common/numbers';
+import { segmentSet } from '../../Common/segments';
 import { GetMktSegmentsHavingLots } from '../helpers/segments';
 import type { Entered } from './orderDetails';
 import { TRADED_SEGMENTS } from './tradedSegments';
@@ -27,12 +28,21 @@ export function FillQuantity(segmentId: Entered, marketLot: Entered): string {
   return countsLots(segmentId) ? '1' : String(marketLot ?? '');
 }
 
-const SPOT = [6, 8, 12, 14, 20, 22, 26, 39];
+const SPOT = segmentSet(
+  'MCX_SPOT',
+  'NCDEX_SPOT',
+  'MSX_SPOT',
+  'NSX_SPOT',
+  'UCX_SPOT',
+  'DGCX_SPOT',
+  'BFX_SPOT',
+  'BSECDX_SPOT',
+);
 
 /** Whether a contract has no expiry. */
 export function IsSpotSegment(segmentId: Entered, instrument: string): boolean {
   const segment = Number(segmentId);
-  if (instrument === 'COMDTY' || SPOT.includes(segment)) return true;
+  if (instrument === 'COMDTY' || SPOT.has(segment)) return true;
   if (segment === 9 || segment === 10) return instrument !== 'FUTCOM';
   return segment === 5 && instrument.startsWith('AUC');
 }

@@ -229,11 +229,11 @@ export class fn_ExchManager {
   readonly FillQuantity = lots.FillQuantity;
   readonly IsSpotSegment = lots.IsSpotSegment;
 
-  readonly GetSeries = scripLookup.GetSeries;
+  readonly GetSeries = scripLookup.askSeries;
   readonly FillSeries = scripLookup.FillSeries;
-  readonly GetExpiryDatesAndoptionType = scripLookup.GetExpiryDatesAndoptionType;
+  readonly GetExpiryDatesAndoptionType = scripLookup.askExpiries;
   readonly FillExpDateNOptionType = scripLookup.FillExpDateNOptionType;
-  readonly GetStrikePrice = scripLookup.GetStrikePrice;
+  readonly GetStrikePrice = scripLookup.askStrikes;
   readonly FillStrikePrice = scripLookup.FillStrikePrice;
   readonly FetchSPOSStatusForMCXSXEQ = scripLookup.FetchSPOSStatusForMCXSXEQ;
 
@@ -258,8 +258,8 @@ export class fn_ExchManager {
     });
   }
 
-  readonly GetSecurityInfo = information.GetSecurityInfo;
-  readonly GetContractInfo = information.GetContractInfo;
+  readonly GetSecurityInfo = information.securitySummary;
+  readonly GetContractInfo = information.contractSummary;
   readonly fn_CheckForNonMinusOne = fn_CheckForNonMinusOne;
   readonly GetLifeTimeHighCaption = GetLifeTimeHighCaption;
   readonly GetLifeTimeLowCaption = GetLifeTimeLowCaption;

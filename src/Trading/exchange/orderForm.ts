@@ -1,12 +1,27 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { readNumber, sameId } from '../../Common/numbers';
+import { segmentSet } from '../../Common/segments';
 import type { Entered, OrderDetails } from './orderDetails';
 
 /** What order entry asks about its fields and no exchange's rules answer. */
 
-const among = (segments: readonly number[], segmentId: Entered): boolean =>
-  segments.some((id) => sameId(id, segmentId));
+const SHOWS_PARTS = segmentSet('NSE_CASH', 'NSE_DERIVATIVES', 'BSE_DERIVATIVES');
+const CURRENCY = segmentSet('NSX_DERIVATIVES', 'BSECDX_DERIVATIVES');
+const KEEPS_LIMIT = segmentSet(
+  'BSE_CASH',
+  'MCX_DERIVATIVES',
+  'MSX_DERIVATIVES',
+  'NSEL_DERIVATIVES',
+  'NMCE_DERIVATIVES',
+  'DGCX_DERIVATIVES',
+  'UCX_DERIVATIVES',
+  'MSX_CASH',
+  'MSX_FAO',
+  'BSECDX_DERIVATIVES',
+);
+const STARTS_WITHOUT_PARTS = segmentSet('NSX_DERIVATIVES', 'BSECDX_DERIVATIVES', 'MSX_CASH', 'MSX_FAO');
+const STOP_LOSS_SHOWS_ALL = segmentSet('NSE_CASH', 'NSX_DERIVATIVES', 'BSECDX_DERIVATIVES');
 
 /** What to show of a quantity where the client did not say; nothing while there is no quantity. */
 export function GetDetailsForDiscQty(
@@ -15,7 +30,7 @@ export function GetDetailsForDiscQty(
   quantity: Entered,
   segmentId: Entered,
 ): Entered {
-  if (!among([1, 2, 4], segmentId)) return '';
+  if (!SHOWS_PARTS.has(segmentId)) return '';
   return quantity === '' || readNumber(quantity) === 0 ? undefined : quantity;
 }
 
@@ -26,10 +41,10 @@ export function GetDiscQtyFillValue(
   orderType: string,
   details?: OrderDetails,
 ): boolean {
-  if (!among([1, 2, 4], segmentId) || validity === 'IOC') return false;
-  if (sameId(segmentId, 4)) return true;
+  if (!SHOWS_PARTS.has(segmentId) || validity === 'IOC') return false;
+  if (sameId(segmentId, Constants.C_V_BSE_DERIVATIVES)) return true;
   if (orderType === 'CA' || !details) return false;
-  if (sameId(segmentId, 2)) return true;
+  if (sameId(segmentId, Constants.C_V_NSE_DERIVATIVES)) return true;
   const isLimitOrMarket = orderType === 'RL' || orderType === 'RL MKT';
   const isStopLoss = orderType === 'SL' || orderType === 'SL MKT';
   return !isStopLoss && !(isLimitOrMarket && !details.items.ModifyFlag);
@@ -37,7 +52,7 @@ export function GetDiscQtyFillValue(
 
 /** Whether the client may still change the order type of an order that came with one. */
 export function OrderTypeEnableDisable(orderType: string, segmentId: Entered): boolean {
-  return orderType !== 'RL' || !among([3, 5, 11, 9, 18, 21, 19, 15, 16, 38], segmentId);
+  return orderType !== 'RL' || !KEEPS_LIMIT.has(segmentId);
 }
 
 /** Whether an order that is no stop-loss order can show a part of its quantity. */
@@ -55,8 +70,8 @@ export function IsPrimaryValidation(
 
 /** "1": the disclosed quantity starts as the whole quantity. "2": a stop-loss order cannot have one. */
 export function IsSecondaryValidation(segmentId: Entered, check: string): boolean {
-  if (check === '1') return !among([13, 38, 15, 16], segmentId);
-  return check === '2' && among([1, 13, 38], segmentId);
+  if (check === '1') return !STARTS_WITHOUT_PARTS.has(segmentId);
+  return check === '2' && STOP_LOSS_SHOWS_ALL.has(segmentId);
 }
 
 /** Bids of institutions come with a choice of margin. */
@@ -70,5 +85,5 @@ export function isInstitution(): boolean {
 
 /** Decimals of prices: `precision` is what the scrip's locator asks for. */
 export function ReturnPrecisionForPrice(segmentId: Entered, precision: number): number {
-  return among([13, 38], segmentId) ? 4 : precision;
+  return CURRENCY.has(segmentId) ? 4 : precision;
 }

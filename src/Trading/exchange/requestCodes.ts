@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, numberOr, sameId } from '../../Common/numbers';
+import { segmentSet } from '../../Common/segments';
 import { GetValidityValue as validityCode } from '../helpers/orderCodes';
 import type { Entered, Flag } from './orderDetails';
 
@@ -14,7 +15,7 @@ const AUCTION_ORDERS: Readonly<Record<string, number | undefined>> = {
 };
 
 /** 1 limit, 2 market, 3 stop-loss limit, 4 stop-loss market, 8 to 11 auctions; 0 when nothing fits. */
-export function GetOrderType(
+export function orderTypeCode(
   orderType: string,
   price: Entered,
   instrument: string,
@@ -46,20 +47,34 @@ export function GetOrderType(
 }
 
 /** The login may give the equity good-till-date validity the name of another one, which then goes first. */
-export function GetValidityValue(validity: string): number {
+export function sentValidity(validity: string): number {
   const isEquityGtd = validity === Constants.C_S_VALUE_EQUITY_GTD;
   return validityCode(validity) || (isEquityGtd ? Constants.C_V_ORDER_EQUITY_GTD : 0);
 }
 
-const CASH: ReadonlySet<number> = new Set([1, 3, 15, 17, 521]);
-const DERIVATIVES: ReadonlySet<number> = new Set([2, 4, 5, 7, 9, 11, 13, 16, 18, 19, 21, 25, 38]);
+const CASH = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH', 'DSE_CASH', 'COMBINED_CASH');
+const DERIVATIVES = segmentSet(
+  'NSE_DERIVATIVES',
+  'BSE_DERIVATIVES',
+  'MCX_DERIVATIVES',
+  'NCDEX_DERIVATIVES',
+  'NSEL_DERIVATIVES',
+  'MSX_DERIVATIVES',
+  'NSX_DERIVATIVES',
+  'MSX_FAO',
+  'NMCE_DERIVATIVES',
+  'UCX_DERIVATIVES',
+  'DGCX_DERIVATIVES',
+  'BFX_DERIVATIVES',
+  'BSECDX_DERIVATIVES',
+);
 
 /** Empty for a product that the segment does not know. */
-export function GetProductTypeValue(product: string, marketStatus: string, segmentId: Entered): string {
+export function productCode(product: string, marketStatus: string, segmentId: Entered): string {
   const c = Constants;
   const afterMarket = marketStatus === 'AMO';
-  const onCash = CASH.has(Number(segmentId));
-  const onDerivatives = DERIVATIVES.has(Number(segmentId));
+  const onCash = CASH.has(segmentId);
+  const onDerivatives = DERIVATIVES.has(segmentId);
   const margin = (offered: boolean) => (afterMarket ? 'AM' : offered ? 'M' : '');
   const delivery = (offered: boolean) => (afterMarket ? 'AD' : offered ? 'D' : '');
   // the login may give two products one name: the one that the segment knows is meant
@@ -82,8 +97,27 @@ export function GetProductTypeValue(product: string, marketStatus: string, segme
 }
 
 /** Where showing everything is the same as showing nothing, and where the whole quantity must show. */
-const HIDES_ALL_SHOWN: ReadonlySet<number> = new Set([1, 2, 3, 4, 7, 13, 15, 16, 17, 38]);
-const SHOWS_ALL: ReadonlySet<number> = new Set([5, 9, 11, 18, 19, 21, 25]);
+const HIDES_ALL_SHOWN = segmentSet(
+  'NSE_CASH',
+  'NSE_DERIVATIVES',
+  'BSE_CASH',
+  'BSE_DERIVATIVES',
+  'NCDEX_DERIVATIVES',
+  'NSX_DERIVATIVES',
+  'MSX_CASH',
+  'MSX_FAO',
+  'DSE_CASH',
+  'BSECDX_DERIVATIVES',
+);
+const SHOWS_ALL = segmentSet(
+  'MCX_DERIVATIVES',
+  'NSEL_DERIVATIVES',
+  'MSX_DERIVATIVES',
+  'NMCE_DERIVATIVES',
+  'UCX_DERIVATIVES',
+  'DGCX_DERIVATIVES',
+  'BFX_DERIVATIVES',
+);
 
 export function CalculateDiscQty(
   quantity: Entered,

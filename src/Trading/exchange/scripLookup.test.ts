@@ -12,13 +12,13 @@ import { fn_User } from '../../Common/User';
 import { fn_DisplayPreference, fn_FillUserPreference } from './preferences';
 import { type QuotedContract, SetPreferences } from './preferredQuantity';
 import {
+  askExpiries,
+  askSeries,
+  askStrikes,
   FetchSPOSStatusForMCXSXEQ,
   FillExpDateNOptionType,
   FillSeries,
   FillStrikePrice,
-  GetExpiryDatesAndoptionType,
-  GetSeries,
-  GetStrikePrice,
 } from './scripLookup';
 
 let broker: PracticeBroker;
@@ -47,21 +47,19 @@ const answer = (ask: (replied: ReplyHandler) => void) => new Promise<ServiceResp
 const lastCall = () => broker.received().at(-1);
 
 test('a contract is found field by field', async () => {
-  const series = await answer((replied) => GetSeries('NSE', 1, 'EQUITIES', 'ABCIND', replied));
+  const series = await answer((replied) => askSeries('NSE', 1, 'EQUITIES', 'ABCIND', replied));
   expect(FillSeries(series)).toEqual(['EQ']);
   expect(lastCall()).toMatchObject({
     method: 'LoadScripSeries',
     text: '5015=HTML5|1=1|43=EQUITIES|31=ABCIND',
   });
 
-  const dates = await answer((replied) => GetExpiryDatesAndoptionType('NSE', 2, 'OPTSTK', 'ABCIND', replied));
+  const dates = await answer((replied) => askExpiries('NSE', 2, 'OPTSTK', 'ABCIND', replied));
   const { ED: expiries, OT: optionTypes } = FillExpDateNOptionType(dates);
   expect(optionTypes).toEqual(['CE', 'PE']);
   expect(new Set(expiries).size).toBe(2);
 
-  const strikes = await answer((replied) =>
-    GetStrikePrice('NSE', 2, 'OPTSTK', 'ABCIND', expiries[0]!, replied),
-  );
+  const strikes = await answer((replied) => askStrikes('NSE', 2, 'OPTSTK', 'ABCIND', expiries[0]!, replied));
   expect(FillStrikePrice(strikes)).toHaveLength(9);
   expect(lastCall()?.text).toBe(`5015=HTML5|1=2|43=OPTSTK|31=ABCIND|33=${expiries[0]}`);
 });

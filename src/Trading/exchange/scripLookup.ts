@@ -36,14 +36,14 @@ const askAboutSymbol =
   ): void =>
     askForScrip(method, symbolFields(segmentId, instrument, symbol), replied, failed);
 
-export const GetSeries = askAboutSymbol('LoadScripSeries');
+export const askSeries = askAboutSymbol('LoadScripSeries');
 
 /** As the server lists them, a series that it names twice included. */
 export function FillSeries(reply: ServiceResponse): string[] {
   return records(reply);
 }
 
-export const GetExpiryDatesAndoptionType = askAboutSymbol('LoadScripExpDateNOptionType');
+export const askExpiries = askAboutSymbol('LoadScripExpDateNOptionType');
 
 /** Each expiry date and each option type once, in the server's order. */
 export function FillExpDateNOptionType(reply: ServiceResponse): { ED: string[]; OT: string[] } {
@@ -57,7 +57,7 @@ export function FillExpDateNOptionType(reply: ServiceResponse): { ED: string[]; 
   return { ED: [...expiries], OT: [...optionTypes] };
 }
 
-export function GetStrikePrice(
+export function askStrikes(
   _exchange: string,
   segmentId: Entered,
   instrument: string,

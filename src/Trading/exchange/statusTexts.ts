@@ -1,4 +1,5 @@
 import { sameId } from '../../Common/numbers';
+import { segmentSet } from '../../Common/segments';
 
 type StatusFlag = string | number | undefined;
 
@@ -12,7 +13,7 @@ const NORMAL_MARKET: Readonly<Record<string, string | undefined>> = {
 };
 
 /** The other exchanges send the same flags while they are merely closed. */
-const WITH_PRE_OPEN = [1, 2, 3, 4, 15];
+const WITH_PRE_OPEN = segmentSet('NSE_CASH', 'NSE_DERIVATIVES', 'BSE_CASH', 'BSE_DERIVATIVES', 'MSX_CASH');
 
 /** The one place that turns the flags of a segment's markets into words. */
 export function GetMktStatusDesc(
@@ -25,7 +26,7 @@ export function GetMktStatusDesc(
   if (sameId(extendedMarket, 1)) return 'Extended Market';
   const text = NORMAL_MARKET[String(normalMarket)] ?? 'Unavailable';
   const isPreOpen = text.startsWith('Pre Open');
-  return isPreOpen && !WITH_PRE_OPEN.some((id) => sameId(id, segmentId)) ? 'Unavailable' : text;
+  return isPreOpen && !WITH_PRE_OPEN.has(segmentId) ? 'Unavailable' : text;
 }
 
 const STATUS_CLASS: Readonly<Record<string, string | undefined>> = {

@@ -15,7 +15,7 @@ import * as exchanges from './exchanges';
 import * as interoperability from './interoperability';
 import * as orderCodes from './orderCodes';
 import * as orderEntryText from './orderEntryText';
-import { CreateOrderEntryRequest } from './orderRequest';
+import { orderRequestOf } from './orderRequest';
 import * as percentages from './percentages';
 import * as priceMessages from './priceMessages';
 import * as prices from './prices';
@@ -108,7 +108,7 @@ export class fn_TradingMethods {
   GetValdDesc = orderCodes.GetValdDesc;
   GetProductType = orderCodes.GetProductType;
   GetProductTypeValue = orderCodes.GetProductTypeValue;
-  CreateOrderEntryRequest = CreateOrderEntryRequest;
+  CreateOrderEntryRequest = orderRequestOf;
   FormOEPopulationString = orderEntryText.FormOEPopulationString;
   FormOEPopulationStringBLK = orderEntryText.FormOEPopulationStringBLK;
   CreateBuyOrderString = orderEntryText.CreateBuyOrderString;

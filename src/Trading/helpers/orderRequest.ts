@@ -17,7 +17,7 @@ export interface BookRow {
 const PARTICIPANT_TAG = 60;
 
 /** The order behind a shown row, to be modified or cancelled. Of two cells of one column the last counts. */
-export function CreateOrderEntryRequest(
+export function orderRequestOf(
   row: BookRow,
   isModified: boolean,
   isCancelled: boolean,

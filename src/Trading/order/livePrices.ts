@@ -113,7 +113,7 @@ function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {
 const RESULT = 'Main.OrderResult';
 
 /** The trading service has answered an order. Only the form that sent one moves on, and once. */
-export function HandleOrderResponse(this: Order, { MsgCode, MsgData }: fn_OnlineResponse): void {
+export function hearOrderResponse(this: Order, { MsgCode, MsgData }: fn_OnlineResponse): void {
   if (MsgCode !== '121' || !this.isOrderSend) return;
   this.endSending();
   if (this.squareOffAll) return;

@@ -139,7 +139,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
   RegisterMWResponse = prices.RegisterMWResponse;
   UnRegisterMWResponse = prices.UnRegisterMWResponse;
   HandleMultiTouchResp = edge('HandleMultiTouchResp()', prices.HandleMultiTouchResp);
-  HandleOrderResponse = edge('HandleOrderResponse()', prices.HandleOrderResponse);
+  HandleOrderResponse = edge('HandleOrderResponse()', prices.hearOrderResponse);
 
   // To the exchange
   SubmitOrder = sending.SubmitOrder;

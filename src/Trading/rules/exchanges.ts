@@ -1,3 +1,4 @@
+import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { AUCTION_INSTRUMENTS, isAuction } from '../helpers/auctions';
 import { EQUITY_CONTRACTS, MCX_SCRIPS, NSE_CONTRACTS, SHARES } from './contracts';
@@ -9,6 +10,38 @@ import {
   bracketStopAtMarket,
   zeroPriceOrBracketStop,
 } from './protection';
+
+const {
+  C_V_BFX_DERIVATIVES: BFX_DERIVATIVES,
+  C_V_BFX_SPOT: BFX_SPOT,
+  C_V_BSECDX_DERIVATIVES: BSECDX_DERIVATIVES,
+  C_V_BSECDX_SPOT: BSECDX_SPOT,
+  C_V_BSE_CASH: BSE_CASH,
+  C_V_BSE_DERIVATIVES: BSE_DERIVATIVES,
+  C_V_DSE_CASH: DSE_CASH,
+  C_V_MAPPED_MCX_DERIVATIVES: MAPPED_MCX_DERIVATIVES,
+  C_V_MAPPED_MSX_CASH: MAPPED_MSX_CASH,
+  C_V_MAPPED_MSX_DERIVATIVES: MAPPED_MSX_DERIVATIVES,
+  C_V_MAPPED_MSX_FAO: MAPPED_MSX_FAO,
+  C_V_MCX_DERIVATIVES: MCX_DERIVATIVES,
+  C_V_MCX_SPOT: MCX_SPOT,
+  C_V_MSX_CASH: MSX_CASH,
+  C_V_MSX_DERIVATIVES: MSX_DERIVATIVES,
+  C_V_MSX_FAO: MSX_FAO,
+  C_V_MSX_SPOT: MSX_SPOT,
+  C_V_NCDEX_DERIVATIVES: NCDEX_DERIVATIVES,
+  C_V_NCDEX_SPOT: NCDEX_SPOT,
+  C_V_NMCE_DERIVATIVES: NMCE_DERIVATIVES,
+  C_V_NSEL_DERIVATIVES: NSEL_DERIVATIVES,
+  C_V_NSEL_SPOT: NSEL_SPOT,
+  C_V_NSE_CASH: NSE_CASH,
+  C_V_NSE_DERIVATIVES: NSE_DERIVATIVES,
+  C_V_NSX_DERIVATIVES: NSX_DERIVATIVES,
+  C_V_NSX_SPOT: NSX_SPOT,
+  C_V_OFS_IPO_BONDS: OFS_IPO_BONDS,
+  C_V_UCX_DERIVATIVES: UCX_DERIVATIVES,
+  C_V_UCX_SPOT: UCX_SPOT,
+} = Constants;
 
 const NO_CONTRACT: Switches = {
   hasSeries: false,
@@ -38,10 +71,18 @@ const nseDerivative: Switches = { hasDiscQty: false, hasDay: false, hasCOL: true
 const NSE: ExchangeTable = {
   source: 'NSE',
   get segments(): Record<string, number> {
-    const others = { EQUITIES: 1, FUTIDX: 2, FUTSTK: 2, OPTIDX: 2, OPTSTK: 2 };
-    return Global.dConfigMaster['VERSION_IS_SP16B_DECODED'] === 'OFF' ? { ...others, FUTIVX: 2 } : others;
+    const others = {
+      EQUITIES: NSE_CASH,
+      FUTIDX: NSE_DERIVATIVES,
+      FUTSTK: NSE_DERIVATIVES,
+      OPTIDX: NSE_DERIVATIVES,
+      OPTSTK: NSE_DERIVATIVES,
+    };
+    return Global.dConfigMaster['VERSION_IS_SP16B_DECODED'] === 'OFF'
+      ? { ...others, FUTIVX: NSE_DERIVATIVES }
+      : others;
   },
-  locators: { 1: 100, 2: 100 },
+  locators: { [NSE_CASH]: 100, [NSE_DERIVATIVES]: 100 },
   get firstSwitches() {
     return { hasCOL: true, hasCOLEnabled: Global.User.IsNSEFAOCOLAllowed };
   },
@@ -61,10 +102,10 @@ const NSE: ExchangeTable = {
   protection: { takes: bracketStopAtMarket },
   scrips: NSE_CONTRACTS,
   orders: orderProfiles.NSE,
-  statusOf: [1, 2],
-  extended: 2,
+  statusOf: [NSE_CASH, NSE_DERIVATIVES],
+  extended: NSE_DERIVATIVES,
   auctions: {
-    segment: 1,
+    segment: NSE_CASH,
     sessions: [
       { name: 'Call Auction', marketType: '12' },
       { name: 'Call Auction 2', marketType: '6', fixedNumber: '6', isSpecialPreOpen: true },
@@ -76,8 +117,14 @@ const bseDerivative: Switches = { hasProdPer: true, hasDiscQty: false, hasDay: f
 
 const BSE: ExchangeTable = {
   source: 'BSE',
-  segments: { EQUITIES: 3, FUTIDX: 4, FUTSTK: 4, OPTIDX: 4, OPTSTK: 4 },
-  locators: { 3: 100, 4: 100 },
+  segments: {
+    EQUITIES: BSE_CASH,
+    FUTIDX: BSE_DERIVATIVES,
+    FUTSTK: BSE_DERIVATIVES,
+    OPTIDX: BSE_DERIVATIVES,
+    OPTSTK: BSE_DERIVATIVES,
+  },
+  locators: { [BSE_CASH]: 100, [BSE_DERIVATIVES]: 100 },
   firstSwitches: { hasCOL: false },
   fields: {
     EQUITIES: SHARE,
@@ -91,9 +138,9 @@ const BSE: ExchangeTable = {
   protection: { takes: anyLegAtMarket },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.BSE,
-  statusOf: [3, 4],
+  statusOf: [BSE_CASH, BSE_DERIVATIVES],
   preOpen: {
-    segment: 3,
+    segment: BSE_CASH,
     texts: {
       10: ['SPOS Open', 'SPOS Close'],
       12: ['Matching Open', 'Matching Close'],
@@ -105,18 +152,18 @@ const BSE: ExchangeTable = {
 const MCXSX: ExchangeTable = {
   source: 'MCXSX',
   segments: {
-    FUTCUR: 11,
-    FUTINT: 11,
-    FUTIRF: 11,
-    OPTCUR: 11,
-    EQUITIES: 15,
-    FUTIDX: 16,
-    FUTSTK: 16,
-    OPTIDX: 16,
-    OPTSTK: 16,
-    CUR: 12,
+    FUTCUR: MSX_DERIVATIVES,
+    FUTINT: MSX_DERIVATIVES,
+    FUTIRF: MSX_DERIVATIVES,
+    OPTCUR: MSX_DERIVATIVES,
+    EQUITIES: MSX_CASH,
+    FUTIDX: MSX_FAO,
+    FUTSTK: MSX_FAO,
+    OPTIDX: MSX_FAO,
+    OPTSTK: MSX_FAO,
+    CUR: MSX_SPOT,
   },
-  locators: { 11: 10000, 15: 100, 16: 10000 },
+  locators: { [MSX_DERIVATIVES]: 10000, [MSX_CASH]: 100, [MSX_FAO]: 10000 },
   firstSwitches: { hasCOL: false },
   fields: {
     EQUITIES: SHARE,
@@ -125,33 +172,43 @@ const MCXSX: ExchangeTable = {
   },
   otherFields: OPTION,
   disclosing: UNLESS_IOC,
-  protection: { limited: [512, 4096, 1024], takes: bracketStopAtMarket, proposesPreference: true },
+  protection: {
+    limited: [MAPPED_MSX_CASH, MAPPED_MSX_FAO, MAPPED_MSX_DERIVATIVES],
+    takes: bracketStopAtMarket,
+    proposesPreference: true,
+  },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.MCXSX,
-  statusOf: [11, 15, 16],
+  statusOf: [MSX_DERIVATIVES, MSX_CASH, MSX_FAO],
   preOpen: {
-    segment: 15,
+    segment: MSX_CASH,
     texts: { 10: ['SPOS Open', 'SPOS Open'], 13: ['SPOS Close', 'SPOS Close'] },
   },
 };
 
 const DSE: ExchangeTable = {
   source: 'DSE',
-  segments: { EQUITIES: 17 },
-  locators: { 17: 100 },
+  segments: { EQUITIES: DSE_CASH },
+  locators: { [DSE_CASH]: 100 },
   firstSwitches: { hasCOL: false },
   fields: { EQUITIES: SHARE },
   disclosing: UNLESS_IOC,
   protection: { takes: bracketStopAtMarket, proposesPreference: true },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.DSE,
-  statusOf: [17],
+  statusOf: [DSE_CASH],
 };
 
 const BSECDS: ExchangeTable = {
   source: 'BSECDX',
-  segments: { FUTCUR: 38, FUTIRD: 38, FUTIRT: 38, OPTCUR: 38, CUR: 39 },
-  locators: { 38: 10000 },
+  segments: {
+    FUTCUR: BSECDX_DERIVATIVES,
+    FUTIRD: BSECDX_DERIVATIVES,
+    FUTIRT: BSECDX_DERIVATIVES,
+    OPTCUR: BSECDX_DERIVATIVES,
+    CUR: BSECDX_SPOT,
+  },
+  locators: { [BSECDX_DERIVATIVES]: 10000 },
   firstSwitches: { hasCOL: true, hasCOLEnabled: true },
   fields: {
     ...each(['CUR', 'EQUITIES'], { ...SHARE, hasCOL: false }),
@@ -163,23 +220,23 @@ const BSECDS: ExchangeTable = {
   protection: { takes: anyLegAtMarket },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.CURRENCY,
-  statusOf: [38],
+  statusOf: [BSECDX_DERIVATIVES],
 };
 
 const NSECDS: ExchangeTable = {
   source: 'NSX',
   segments: {
-    FUTCUR: 13,
-    FUTIRD: 13,
-    FUTIRT: 13,
-    FUTIRC: 13,
-    OPTCUR: 13,
-    INDEX: 14,
-    UNDCUR: 14,
-    UNDIRD: 14,
-    UNDIRT: 14,
+    FUTCUR: NSX_DERIVATIVES,
+    FUTIRD: NSX_DERIVATIVES,
+    FUTIRT: NSX_DERIVATIVES,
+    FUTIRC: NSX_DERIVATIVES,
+    OPTCUR: NSX_DERIVATIVES,
+    INDEX: NSX_SPOT,
+    UNDCUR: NSX_SPOT,
+    UNDIRD: NSX_SPOT,
+    UNDIRT: NSX_SPOT,
   },
-  locators: { 13: 10000 },
+  locators: { [NSX_DERIVATIVES]: 10000 },
   firstSwitches: { hasCOL: true, hasCOLEnabled: true },
   fields: {
     EQUITIES: { ...SHARE, hasCOL: false },
@@ -192,14 +249,14 @@ const NSECDS: ExchangeTable = {
   protection: { takes: bracketStopAtMarket, proposesPreference: true },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.CURRENCY,
-  statusOf: [13],
+  statusOf: [NSX_DERIVATIVES],
 };
 
 /** Offers for sale, IPOs and bonds: the form holds little more than quantity and price. */
 const NSEOTS: ExchangeTable = {
   source: 'NSEOTS',
-  segments: { EQUITIES: 33 },
-  locators: { 33: 100 },
+  segments: { EQUITIES: OFS_IPO_BONDS },
+  locators: { [OFS_IPO_BONDS]: 100 },
   firstSwitches: { hasCOL: false },
   fields: {
     EQUITIES: {
@@ -218,7 +275,7 @@ const NSEOTS: ExchangeTable = {
   protection: {},
   scrips: SHARES,
   orders: orderProfiles.OTS,
-  statusOf: [33],
+  statusOf: [OFS_IPO_BONDS],
 };
 
 const commodityStart: Switches = { ...NO_CONTRACT, hasCOL: false };
@@ -236,18 +293,18 @@ const commodityAuctions = (segment: number): Auctions => ({
 const MCX: ExchangeTable = {
   source: 'MCX',
   segments: {
-    FUTCOM: 5,
-    AUCTSO: 5,
-    AUCBI: 5,
-    AUCSO: 5,
-    AUCTBI: 5,
-    SPOT: 6,
-    COM: 6,
-    OPTFUT: 5,
-    FUTIDX: 5,
-    OPTCOM: 5,
+    FUTCOM: MCX_DERIVATIVES,
+    AUCTSO: MCX_DERIVATIVES,
+    AUCBI: MCX_DERIVATIVES,
+    AUCSO: MCX_DERIVATIVES,
+    AUCTBI: MCX_DERIVATIVES,
+    SPOT: MCX_SPOT,
+    COM: MCX_SPOT,
+    OPTFUT: MCX_DERIVATIVES,
+    FUTIDX: MCX_DERIVATIVES,
+    OPTCOM: MCX_DERIVATIVES,
   },
-  locators: { 5: 100 },
+  locators: { [MCX_DERIVATIVES]: 100 },
   firstSwitches: commodityStart,
   fields: {
     FUTCOM: FUTURE,
@@ -260,17 +317,24 @@ const MCX: ExchangeTable = {
     withOrderType: () => true,
     withValidity: (validity, instrument) => (isAuction(instrument) ? undefined : validity !== 'IOC'),
   },
-  protection: { limited: [16] },
+  protection: { limited: [MAPPED_MCX_DERIVATIVES] },
   scrips: MCX_SCRIPS,
   orders: orderProfiles.MCX,
-  statusOf: [5],
-  auctions: commodityAuctions(5),
+  statusOf: [MCX_DERIVATIVES],
+  auctions: commodityAuctions(MCX_DERIVATIVES),
 };
 
 const NCDEX: ExchangeTable = {
   source: 'NCDEX',
-  segments: { FUTCOM: 7, SPOT: 8, COM: 8, COMDTY: 7, OPTFUT: 7, FUTIDX: 7 },
-  locators: { 7: 100, 8: 100 },
+  segments: {
+    FUTCOM: NCDEX_DERIVATIVES,
+    SPOT: NCDEX_SPOT,
+    COM: NCDEX_SPOT,
+    COMDTY: NCDEX_DERIVATIVES,
+    OPTFUT: NCDEX_DERIVATIVES,
+    FUTIDX: NCDEX_DERIVATIVES,
+  },
+  locators: { [NCDEX_DERIVATIVES]: 100, [NCDEX_SPOT]: 100 },
   firstSwitches: commodityStart,
   fields: { FUTCOM: { ...FUTURE, hasOrderType: true, hasValidity: true } },
   otherFields: { ...NO_CONTRACT, hasDiscQty: false, hasOrderType: false, hasValidity: false },
@@ -281,26 +345,34 @@ const NCDEX: ExchangeTable = {
   protection: { takes: anyBracketLegAtMarket },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.NCDEX,
-  statusOf: [7],
+  statusOf: [NCDEX_DERIVATIVES],
 };
 
 const NMCE: ExchangeTable = {
   source: 'NMCE',
-  segments: { FUTCOM: 18 },
-  locators: { 18: 100 },
+  segments: { FUTCOM: NMCE_DERIVATIVES },
+  locators: { [NMCE_DERIVATIVES]: 100 },
   firstSwitches: commodityStart,
   fields: { FUTCOM: { ...FUTURE, hasDiscQty: false } },
   disclosing: AS_IT_IS,
   protection: { takes: bracketStopAtMarket },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.NMCE,
-  statusOf: [18],
+  statusOf: [NMCE_DERIVATIVES],
 };
 
 const NSEL: ExchangeTable = {
   source: 'NSEL',
-  segments: { SPTCOM: 9, AUCBI: 9, AUCSO: 9, AUCTBI: 9, AUCTSO: 9, COM: 10, FUTCOM: 9 },
-  locators: { 9: 100 },
+  segments: {
+    SPTCOM: NSEL_DERIVATIVES,
+    AUCBI: NSEL_DERIVATIVES,
+    AUCSO: NSEL_DERIVATIVES,
+    AUCTBI: NSEL_DERIVATIVES,
+    AUCTSO: NSEL_DERIVATIVES,
+    COM: NSEL_SPOT,
+    FUTCOM: NSEL_DERIVATIVES,
+  },
+  locators: { [NSEL_DERIVATIVES]: 100 },
   firstSwitches: commodityStart,
   fields: { FUTCOM: FUTURE },
   otherFields: NO_CONTRACT,
@@ -308,14 +380,14 @@ const NSEL: ExchangeTable = {
   protection: { takes: bracketStopAtMarket, proposesPreference: true },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.NSEL,
-  statusOf: [9],
-  auctions: commodityAuctions(9),
+  statusOf: [NSEL_DERIVATIVES],
+  auctions: commodityAuctions(NSEL_DERIVATIVES),
 };
 
 const UCX: ExchangeTable = {
   source: 'UCX',
-  segments: { FUTCOM: 19, OPTCOM: 19, SPOT: 20 },
-  locators: { 19: 100 },
+  segments: { FUTCOM: UCX_DERIVATIVES, OPTCOM: UCX_DERIVATIVES, SPOT: UCX_SPOT },
+  locators: { [UCX_DERIVATIVES]: 100 },
   firstSwitches: { hasCOL: false },
   fields: { FUTCOM: FUTURE },
   otherFields: OPTION,
@@ -323,22 +395,22 @@ const UCX: ExchangeTable = {
   protection: { takes: bracketStopAtMarket },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.UCX,
-  statusOf: [19],
+  statusOf: [UCX_DERIVATIVES],
 };
 
 const BFX: ExchangeTable = {
   source: 'BFX',
   segments: {
-    FUTCOM: 25,
-    OPTCOM: 25,
-    FUTCUR: 25,
-    OPTCUR: 25,
-    FUTIDX: 25,
-    OPTIDX: 25,
-    COM: 26,
-    SPOT: 26,
+    FUTCOM: BFX_DERIVATIVES,
+    OPTCOM: BFX_DERIVATIVES,
+    FUTCUR: BFX_DERIVATIVES,
+    OPTCUR: BFX_DERIVATIVES,
+    FUTIDX: BFX_DERIVATIVES,
+    OPTIDX: BFX_DERIVATIVES,
+    COM: BFX_SPOT,
+    SPOT: BFX_SPOT,
   },
-  locators: { 25: 100 },
+  locators: { [BFX_DERIVATIVES]: 100 },
   firstSwitches: { hasCOL: false },
   fields: each(['FUTIDX', 'FUTCOM', 'FUTCUR'], FUTURE),
   otherFields: OPTION,
@@ -346,7 +418,7 @@ const BFX: ExchangeTable = {
   protection: { takes: zeroPriceOrBracketStop, proposesPreference: true },
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.BFX,
-  statusOf: [25],
+  statusOf: [BFX_DERIVATIVES],
 };
 
 /** By the names that a login lists. */

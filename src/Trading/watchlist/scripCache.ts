@@ -1,3 +1,4 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import type { ScripId } from '../../communicator/scrip';
@@ -61,6 +62,8 @@ export function forgetLists(): void {
   Global.MWScripList.clear();
   Global.IndexConstituents.clear();
 }
+
+atSessionEnd(forgetLists);
 
 /** A trade has changed them. */
 export function forgetHoldings(): void {

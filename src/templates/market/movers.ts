@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type MoversModel, type MoversScope, ROWS } from '../../Controllers/market/moversScreen';
-import { dayOf, fact } from '../../directives/dayOf';
+import { dayFacts, fact } from '../../directives/dayFacts';
 import { inWords } from '../../directives/orderWords';
 import { type ScripRowActions, scripRows } from '../../directives/scripRow';
 import { dropdown, placeholder, pullToRefresh, titleBar } from '../../framework';
@@ -96,7 +96,7 @@ export function emptyList(state: ListState, empty: string, retry?: () => void): 
 }
 
 const dayOfMover = (row: fn_Mover) =>
-  html`${dayOf(row)}
+  html`${dayFacts(row)}
     <div class="facts">
       ${fact('Prev. close', row.ClosePrice)} ${fact('Volume', row.Volume)}
       ${row.Val === '' ? nothing : fact('Value', row.Val)}

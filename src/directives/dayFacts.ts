@@ -7,7 +7,7 @@ export const fact = (name: string, figure: string | number): TemplateResult =>
   html`<span><small>${name}</small>${Number(figure) === 0 ? '–' : groupDigits(String(figure))}</span>`;
 
 /** How a scrip has traded today. */
-export const dayOf = (row: fn_MWData): TemplateResult =>
+export const dayFacts = (row: fn_MWData): TemplateResult =>
   html`<div class="facts">
     ${fact('Open', row.OpenPrice)} ${fact('High', row.HighPrice)} ${fact('Low', row.LowPrice)}
   </div>`;

@@ -1,0 +1,16 @@
+import { guarded } from './failures';
+
+const forgetters = new Set<() => void>();
+
+/**
+ * Whoever keeps something of a client says here, beside his cache, what forgets it: the next client must not see
+ * it. Code that was never loaded has nothing to forget.
+ */
+export function atSessionEnd(forget: () => void): void {
+  forgetters.add(forget);
+}
+
+/** Also at a login: what a guest was shown is no client's. One part that breaks keeps none of the others. */
+export function forgetSession(): void {
+  for (const forget of forgetters) guarded('forgetSession', 'com_ResetSession', undefined, forget);
+}
