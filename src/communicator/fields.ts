@@ -54,6 +54,11 @@ export class TagTable {
     return this.has(tag) ? this.text.slice(this.starts[tag], this.ends[tag]) : '';
   }
 
+  /** The same for a record that stays: a part of a text keeps the whole text in memory, here a frame's. */
+  keptValue(tag: number): string {
+    return this.has(tag) ? ` ${this.value(tag)}`.slice(1) : '';
+  }
+
   /** The value with every "=" that it holds. */
   wholeValue(tag: number): string {
     return this.has(tag) ? this.text.slice(this.starts[tag], this.fieldEnds[tag]) : '';

@@ -59,6 +59,14 @@ test('A damaged frame costs that frame only', () => {
   expect(takeFailures()).toHaveLength(1);
 });
 
+test('A frame that unpacks without end is given up', () => {
+  const flood = deflateSync(Buffer.alloc(20_000_000));
+  const header = `\x05${String(flood.length).padStart(5, '0')}`;
+  const received = Buffer.concat([Buffer.from(header), flood, writeFrame(['next'], false)]);
+  expect(read(new FrameReader(), [received])).toEqual(['next']);
+  expect(takeFailures()).toHaveLength(1);
+});
+
 test('After a bad length the next message is read anew', () => {
   const reader = new FrameReader();
   const good = writeFrame(['good'], false);

@@ -1,6 +1,9 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { beforeEach, expect, test } from 'vitest';
 import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
+import { messagesOf } from './frames';
 import { ProcessIndexDetailsResponse, ProcessIndexInfoResponse } from './indices';
 import {
   ProcessBestFiveResponse,
@@ -186,4 +189,23 @@ test('The trade ticker tells on which side the last trade was', () => {
     ATP: 2450,
     OrderSide: 'SELL',
   });
+});
+
+test('A quote keeps nothing of the frame that brought it', () => {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc') as () => void;
+  const tokens = Array.from({ length: 200 }, (_, token) => String(1000 + token));
+  RequestStore.GetTouchLineScripList(
+    1,
+    tokens.map((Token) => ({ MktSegId: 1, Token })),
+  );
+  const rest = `${quote}|380=2180.00 - 2660.00|999=`.padEnd(90_000, 'x');
+  collect();
+  const before = process.memoryUsage().heapUsed;
+  for (const token of tokens) {
+    const frame = new TextEncoder().encode(`${rest.replace('7=22', `7=${token}`)}\x02`);
+    for (const message of messagesOf(frame)) ProcessMultiTouchLineResponse(message);
+  }
+  collect();
+  expect(process.memoryUsage().heapUsed - before).toBeLessThan(2_000_000);
 });

@@ -57,7 +57,7 @@ function fillTouchLine(): fn_MultiTouchLineResponse | undefined {
   quote.LTP = price(8) || '0.00';
   quote.PercNetChange = fixed(fields.number(54), 2);
   quote.LTQ = quantity(9);
-  quote.LTT = fields.value(73);
+  quote.LTT = fields.keptValue(73);
   quote.BuyQty = quantity(2);
   quote.BuyPrice = price(3);
   quote.SellQty = quantity(5);
@@ -75,11 +75,11 @@ function fillTouchLine(): fn_MultiTouchLineResponse | undefined {
   if (fields.has(82)) quote.TotalSellQty = quantity(82);
   if (fields.has(93)) quote.LifeTimeHigh = priceWithZero(93);
   if (fields.has(94)) quote.LifeTimeLow = priceWithZero(94);
-  if (fields.has(380)) quote.DPR = fields.value(380);
+  if (fields.has(380)) quote.DPR = fields.keptValue(380);
   if (fields.has(465)) quote.PercOpenInt = fields.value(465);
   if (fields.has(466)) quote.HighOpenInt = fields.value(466);
   if (fields.has(467)) quote.LowOpenInt = fields.value(467);
-  if (fields.has(499)) quote.TER = ParseTER(quote.Scrip!.MktSegId, fields.value(499));
+  if (fields.has(499)) quote.TER = ParseTER(quote.Scrip!.MktSegId, fields.keptValue(499));
   return quote;
 }
 
@@ -99,7 +99,7 @@ export function ProcessLTPMultiTouchLineResponse(text: string): fn_MultiTouchLin
 /** The decimals of the quote's prices are the result. */
 function fillHeader(quote: fn_MultiTouchLineResponse): number {
   quote.Scrip ??= ownKey(asked);
-  quote.LUT = fields.value(74);
+  quote.LUT = fields.keptValue(74);
   quote.DecimalLocator = locatorOfMessage();
   quote.PriceFormat = decimalsOf(quote.DecimalLocator, quote.Scrip.MapMktSegId!);
   return quote.PriceFormat;
@@ -130,7 +130,7 @@ export function ProcessBestFiveResponse(text: string): fn_BestFiveResponse | und
     depth.LowPrc = tradedPrice(78);
     depth.LTP = tradedPrice(8);
     depth.TotBuyQty = count(81);
-    depth.DPR = fields.value(380);
+    depth.DPR = fields.keptValue(380);
     depth.LTT = GetDateTimePart(fields.value(73));
     depth.LUT = GetDateTimePart(fields.value(74));
     depth.LTQ = count(9);
@@ -139,7 +139,7 @@ export function ProcessBestFiveResponse(text: string): fn_BestFiveResponse | und
     depth.YrLowPrc = price(94);
     depth.TotSellQty = count(82);
     depth.ATPPrc = price(80);
-    depth.TER = ParseTER(MktSegId, fields.value(499));
+    depth.TER = ParseTER(MktSegId, fields.keptValue(499));
     if (fields.has(88)) depth.OI = fields.value(88);
     if (fields.has(465)) depth.PercOpenInt = fields.value(465);
     if (fields.has(466)) depth.HighOpenInt = fields.value(466);
@@ -233,7 +233,7 @@ export function ProcessTERResponse(text: string): fn_TERResponse | undefined {
     const scrip = scripOfMessage();
     const range = ResponseStore.GetTERResponseObject(scrip);
     range.Scrip = ownKey(scrip);
-    if (fields.has(499)) range.TER = ParseTER(scrip.MktSegId, fields.value(499));
+    if (fields.has(499)) range.TER = ParseTER(scrip.MktSegId, fields.keptValue(499));
     return range;
   });
 }

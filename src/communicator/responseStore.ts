@@ -25,6 +25,7 @@ class ResponseRecords {
   private readonly depths = new ScripMap<fn_BestFiveResponse>();
   private readonly ranges = new ScripMap<fn_TERResponse>();
   private readonly notifications = new Set<string>();
+  private notifiedOn = 0;
 
   GetTouchLineResponseObject(scrip: ScripId, create: boolean): fn_MultiTouchLineResponse | undefined {
     const known = this.touchLines.get(scrip);
@@ -77,9 +78,12 @@ class ResponseRecords {
     return this.ranges.get(scrip) ?? this.ranges.add(scrip, new fn_TERResponse());
   }
 
-  /** Passes a notification on unless one of the same text and time has passed before. */
+  /** Passes a notification on unless one of the same text and time has passed before on the same day. */
   SendOnlineResponse(record: fn_OnlineResponse | undefined): void {
     if (!record) return;
+    const today = new Date().getDate();
+    if (today !== this.notifiedOn) this.notifications.clear();
+    this.notifiedOn = today;
     const identity = `${record.MsgData}\n${record.MsgTime}`.replaceAll(' ', '');
     if (this.notifications.has(identity)) return;
     this.notifications.add(identity);

@@ -91,6 +91,11 @@ test('A notification passes once', () => {
   send('Order sent', '10:00:01');
   vi.runAllTimers();
   expect(published).toEqual(['OLRES Order  sent', 'OLRES Order sent']);
+  // its time names no day
+  vi.setSystemTime(Date.now() + 86_400_000);
+  send('Order sent', '10:00:00');
+  vi.runAllTimers();
+  expect(published).toHaveLength(3);
 });
 
 test('A screen that breaks over one result keeps no other back', () => {

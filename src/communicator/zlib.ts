@@ -2,6 +2,9 @@ import { deflateSync, Inflate } from 'fflate';
 
 const HEADER = 2;
 const CHECKSUM = 4;
+/** A few bytes can unpack to a thousand times as many: they are unpacked piece by piece, up to a limit. */
+const PIECE = 16_384;
+const LONGEST = 16_000_000;
 
 /** The zlib container of compressed frames, and of the chart and look-up data that the services return. */
 export const Zlib = {
@@ -30,11 +33,18 @@ export const Zlib = {
 /** As much as can be decoded. */
 function inflate(bytes: Uint8Array): Uint8Array {
   const parts: Uint8Array[] = [];
+  let length = 0;
+  const inflater = new Inflate((part) => {
+    parts.push(part);
+    length += part.length;
+  });
   try {
-    new Inflate((part) => parts.push(part)).push(bytes, false);
+    for (let start = 0; start < bytes.length && length <= LONGEST; start += PIECE)
+      inflater.push(bytes.subarray(start, start + PIECE), false);
   } catch {
     // What came before the damage is in the parts; the checksum tells whether it is all.
   }
+  if (length > LONGEST) throw new Error('DataError: Too much data');
   return parts.length === 1 ? parts[0]! : joined(parts);
 }
 
