@@ -141,6 +141,8 @@ export interface EndlessOptions {
   more: () => boolean;
   /** One step. */
   next: () => unknown;
+  /** A step was lost: it is taken again when the client says so. */
+  lost?: () => boolean;
   /** How many rows are shown: where rows come from memory, one frame then takes several steps. */
   shown?: () => number;
   list?: string;
@@ -187,8 +189,15 @@ class EndlessElement extends ListElement<ListOptions & EndlessOptions> {
   }
 
   protected template(): unknown {
-    return this.busy ? html`<span class="spinner" role="status" aria-label="Loading more"></span>` : nothing;
+    if (this.busy)
+      return html`<div class="list-end"><span class="spinner" role="status" aria-label="Loading more"></span></div>`;
+    if (!this.options.lost?.()) return nothing;
+    return html`<p class="list-end" role="status">
+      Not everything could be loaded <button class="quiet" @click=${this.again}>Try again</button>
+    </p>`;
   }
+
+  private readonly again = () => this.begin(this.options.next);
 
   private readonly moved = () => {
     this.scrolled = true;

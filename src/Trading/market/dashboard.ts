@@ -87,8 +87,8 @@ export class fn_MarketMainModel {
     this.Deactivate();
     this.Cards.clear();
     this.MyHoldModel.Clear();
-    this.DefIndiceM.Request.forget();
-    this.IndicesModel.Request.forget();
+    this.DefIndiceM.List.expire();
+    this.IndicesModel.List.expire();
     this.TPGModel.forget();
     this.MASVModel.forget();
     if (slide !== undefined) this.Activate(slide);

@@ -1,32 +1,41 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import { type ListPage, PagedList } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { callService } from '../../Common/service';
 import type { ScreenScope, Timer } from '../../framework/types';
 import type { fn_Scrip } from '../helpers/scrip';
 import { holdingsRequest } from '../watchlist/listScrips';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { forgetHoldings, HOLDINGS, rememberList } from '../watchlist/scripCache';
 import { readScripList } from '../watchlist/scripTexts';
-import { ListRequest } from './listRequest';
 
 /** Live prices come for so many rows; the others keep those of the load. */
 const FOLLOWED = 3;
 
+interface HoldingsPage extends ListPage<fn_Scrip> {
+  text: string;
+}
+
 /** What a client owns, on the dashboard. */
 export class fn_MyHoldingModel {
-  readonly Request: ListRequest;
+  readonly List: PagedList<fn_Scrip, HoldingsPage>;
   /** In rupees, as the server counts them. */
   CurrentValue = 0;
   TodaysChange = 0;
 
   private readonly rows: PriceRows;
+  private page: HoldingsPage | undefined;
   private isActive = false;
   private loadedAt = 0;
   private renewal: Timer | undefined;
 
   constructor(readonly Scope: ScreenScope) {
-    this.Request = new ListRequest(Scope);
     this.rows = new PriceRows(Scope, FOLLOWED);
+    this.List = new PagedList(
+      { name: 'GetMyHoldingScriptForApps', load: loadHoldings, read: (row) => row },
+      () => this.show(),
+    );
   }
 
   get MWScripList(): readonly fn_MWData[] {
@@ -38,9 +47,9 @@ export class fn_MyHoldingModel {
     this.isActive = true;
     if (Global.User.QCToken === '') return;
     const period = Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC;
-    if (Date.now() - this.loadedAt >= period) this.Request.expire();
+    if (Date.now() - this.loadedAt >= period) this.List.expire();
     this.renewal ??= this.Scope.every(period, () => {
-      this.Request.expire();
+      this.List.expire();
       void this.GetMyHoldingScrip();
     });
     this.rows.start();
@@ -56,15 +65,13 @@ export class fn_MyHoldingModel {
 
   /** A trade has changed them: they are loaded anew, at once when they are on the screen. */
   Reload(): void {
-    this.Request.forget();
+    this.List.expire();
     if (this.isActive) void this.GetMyHoldingScrip();
   }
 
   /** Nothing of a client is left for the next one. */
   Clear(): void {
-    this.Request.forget();
-    this.Request.state = 'loading';
-    this.rows.show([]);
+    this.List.forget();
   }
 
   hideShowButton(row?: fn_MWData): void {
@@ -72,24 +79,24 @@ export class fn_MyHoldingModel {
   }
 
   GetMyHoldingScrip(): Promise<void> {
-    const user = Global.User;
-    const request = `${holdingsRequest()}/${user.QCToken}`;
-    return this.Request.ask(Global.URL_TRADINGWCF, 'GetMyHoldingScriptForApps', request, (reply) => {
-      // what comes late is none of the next client's
-      if (reply.ResponseStatus && user === Global.User) this.fillProfileScrip(reply.ResponseString ?? '');
-      return reply.ResponseStatus;
-    });
+    return this.List.more();
+  }
+
+  private show(): void {
+    const { page, rows } = this.List;
+    if (page !== this.page) this.take(page);
+    this.rows.fill(rows);
   }
 
   /** The watch list of the holdings opens with the same text. */
-  private fillProfileScrip(text: string): void {
-    const scrips = readScripList(text).sort(bySymbol);
+  private take(page: HoldingsPage | undefined): void {
+    this.page = page;
+    if (!page) return;
     forgetHoldings();
-    this.rows.fill(scrips);
     this.loadedAt = Date.now();
-    if (scrips.length === 0) return;
-    rememberList(HOLDINGS, text, scrips.length);
-    const [, , , value, change] = text.split('|').map((field) => field.split('=')[1]);
+    if (page.records.length === 0) return;
+    rememberList(HOLDINGS, page.text, page.records.length);
+    const [, , , value, change] = page.text.split('|').map((field) => field.split('=')[1]);
     this.CurrentValue = numberOr(value, 0);
     this.TodaysChange = numberOr(change, 0);
   }
@@ -99,6 +106,16 @@ export class fn_MyHoldingModel {
     const list = { ProfileId: Number(HOLDINGS), ProfileName: 'MY STOCK' };
     void ScenaGlobal.State.openWith('Main.WatchList', list, { animate: false });
   }
+}
+
+async function loadHoldings(): Promise<HoldingsPage | undefined> {
+  const user = Global.User;
+  const request = `${holdingsRequest()}/${user.QCToken}`;
+  const result = await callService(Global.URL_TRADINGWCF, 'GetMyHoldingScriptForApps', request);
+  // what comes late is none of the next client's
+  if (result.outcome !== 'reply' || !result.reply.ResponseStatus || user !== Global.User) return undefined;
+  const text = result.reply.ResponseString;
+  return { records: readScripList(text).sort(bySymbol), isLast: true, text };
 }
 
 function bySymbol(a: fn_Scrip, b: fn_Scrip): number {

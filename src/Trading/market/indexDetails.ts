@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
+import type { ListState } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { forClients } from '../charts/sparkChart';
 import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
@@ -12,7 +13,6 @@ import { type SortColumn, type SortOrder, sorted } from '../watchlist/sorting';
 import { followQuotes } from './guestPrices';
 import { fn_IndexDetails, type IndexSelection, indexScrip } from './indexRow';
 import { RowsInView } from './rowsInView';
-import type { ListState } from './segments';
 
 export type Movement = 'advances' | 'declines' | 'unchanged';
 

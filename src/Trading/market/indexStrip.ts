@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
+import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
@@ -9,7 +10,6 @@ import { readScrip, scripTags } from '../helpers/scripText';
 import { PriceRows } from '../watchlist/priceRows';
 import { followLastPrices } from './guestPrices';
 import { fn_IndexDetails, indexScrip } from './indexRow';
-import { ListRequest } from './listRequest';
 import { hasPricesHere } from './segments';
 
 const PRIMARY = 2;
@@ -20,13 +20,15 @@ const COMBINED_MARKETS = 104;
 export class fn_DefaultIndicesModel {
   /** Above a watch list nobody sees how many members of an index rose. */
   FromMktWatch = false;
-  readonly Request: ListRequest;
+  readonly List: PagedList<fn_IndexDetails>;
 
   private readonly rows: PriceRows<fn_IndexDetails>;
   private isCounting = false;
 
   constructor(readonly Scope: ScreenScope) {
-    this.Request = new ListRequest(Scope);
+    this.List = new PagedList({ name: 'LoadBlockIndices', load: loadIndices, read: (row) => row }, () =>
+      this.show(),
+    );
     const charted = (rows: readonly fn_IndexDetails[]) => (this.FromMktWatch ? [] : rows.slice(0, PRIMARY));
     this.rows = new PriceRows(Scope, MOST_ROWS, followLastPrices, charted);
   }
@@ -45,7 +47,7 @@ export class fn_DefaultIndicesModel {
 
   Activate(): void {
     this.rows.start();
-    if (this.IDXScripList.length === 0) this.Request.expire();
+    if (this.IDXScripList.length === 0) this.List.expire();
     void this.GetIndicesAdvDecline();
     void this.FetchIndexInfoData();
   }
@@ -55,20 +57,18 @@ export class fn_DefaultIndicesModel {
   }
 
   FetchIndexInfoData(): Promise<void> {
-    const { QCToken, SITemplateId, BlockTemplateId } = Global.User;
-    const request = tagValues([
-      [5015, SITemplateId],
-      [397, QCToken === '' ? COMBINED_MARKETS : BlockTemplateId],
-    ]);
-    return this.Request.ask(Global.URL_TESSVALWCF, 'LoadBlockIndices', request, (reply) => {
-      const rows = readRows(reply.ResponseString ?? '');
-      if (rows.length === 0 && !reply.ResponseStatus) return false;
+    return this.List.more();
+  }
+
+  private show(): void {
+    const { rows } = this.List;
+    if (rows !== this.rows.all) {
       this.rows.replace(rows);
       // The choices of the ticker: every screen reads the same list.
       this.Scope['DefaultIndices']?.splice(0, Number.POSITIVE_INFINITY, ...structuredClone(rows));
       void this.GetIndicesAdvDecline();
-      return true;
-    });
+    }
+    this.Scope.refresh();
   }
 
   /** Counts anew, for clients, how many members of the large indices rose and fell. */
@@ -95,6 +95,18 @@ export class fn_DefaultIndicesModel {
     }
     this.Scope.refresh();
   }
+}
+
+async function loadIndices() {
+  const { QCToken, SITemplateId, BlockTemplateId } = Global.User;
+  const request = tagValues([
+    [5015, SITemplateId],
+    [397, QCToken === '' ? COMBINED_MARKETS : BlockTemplateId],
+  ]);
+  const result = await callService(Global.URL_TESSVALWCF, 'LoadBlockIndices', request);
+  if (result.outcome !== 'reply') return undefined;
+  const records = readRows(result.reply.ResponseString);
+  return records.length > 0 || result.reply.ResponseStatus ? { records, isLast: true } : undefined;
 }
 
 /** Records joined by "|", their fields by "$". What has no "$" is a message of the server. */

@@ -1,5 +1,7 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import { type ListState, PagedList } from '../../Common/pagedList';
+import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { forClients } from '../charts/sparkChart';
@@ -7,8 +9,7 @@ import { GetChangeInRs } from '../helpers/changes';
 import { PriceRows } from '../watchlist/priceRows';
 import { followLastPrices } from './guestPrices';
 import { fn_IndexDetails, indexScrip } from './indexRow';
-import { ListRequest } from './listRequest';
-import { isAllowedHere, type ListState } from './segments';
+import { isAllowedHere } from './segments';
 
 /** A row of the content vendor's table of world indices. Its other fields are the index's own. */
 export interface VendorIndex {
@@ -48,7 +49,7 @@ const FIRST_ROWS = 8;
 
 /** Every index that the broker lists, with live values, and those of the world by continent. */
 export class fn_IndicesModel {
-  readonly Request: ListRequest;
+  readonly List: PagedList<fn_IndexDetails>;
   readonly ddData = CONTINENTS;
   SelectedExc = INDIAN;
   worldState: ListState = 'loading';
@@ -58,8 +59,11 @@ export class fn_IndicesModel {
   private shownRows = FIRST_ROWS;
 
   constructor(readonly Scope: ScreenScope) {
-    this.Request = new ListRequest(Scope);
     this.rows = new PriceRows(Scope, Number.POSITIVE_INFINITY, followLastPrices, forClients);
+    this.List = new PagedList({ name: 'LoadAllIndices', load: loadIndices, read: readIndex }, () => {
+      if (this.List.rows !== this.rows.all) this.rows.replace(this.List.rows);
+      Scope.refresh();
+    });
   }
 
   get IndicesList(): readonly fn_IndexDetails[] {
@@ -90,15 +94,7 @@ export class fn_IndicesModel {
   }
 
   GetIndexDetails(): Promise<void> {
-    const method = Global.User.QCToken === '' ? 'ZorvaLoadAllIndices' : 'LoadAllIndices';
-    const request = tagValues([
-      [5015, Global.DefaultSITemplate],
-      [5006, 'HTML5'],
-    ]);
-    return this.Request.ask(Global.URL_TESSVALWCF, method, request, (reply) => {
-      if (reply.ResponseStatus) this.rows.replace(readIndices(reply.ResponseString ?? ''));
-      return reply.ResponseStatus;
-    });
+    return this.List.more();
   }
 
   get IsIndianIndices(): boolean {
@@ -121,16 +117,22 @@ export class fn_IndicesModel {
 }
 
 /** Records joined by "|", their fields by "$". What has no "$" is a message of the server. */
-function readIndices(text: string): fn_IndexDetails[] {
-  return text
-    .split('|')
+async function loadIndices() {
+  const method = Global.User.QCToken === '' ? 'ZorvaLoadAllIndices' : 'LoadAllIndices';
+  const request = tagValues([
+    [5015, Global.DefaultSITemplate],
+    [5006, 'HTML5'],
+  ]);
+  const result = await callService(Global.URL_TESSVALWCF, method, request);
+  if (result.outcome !== 'reply' || !result.reply.ResponseStatus) return undefined;
+  const records = result.reply.ResponseString.split('|')
     .map((record) => record.split('$'))
-    .filter(([, name, , segment]) => name && segment && isAllowedHere(segment))
-    .map(
-      ([, IndexName = '', Token = '', SegmentId = '']) =>
-        new fn_IndexDetails(indexScrip({ IndexName, Token, SegmentId })),
-    );
+    .filter(([, name, , segment]) => name && segment && isAllowedHere(segment));
+  return { records, isLast: true };
 }
+
+const readIndex = ([, IndexName = '', Token = '', SegmentId = '']: string[]) =>
+  new fn_IndexDetails(indexScrip({ IndexName, Token, SegmentId }));
 
 /** The vendor's table has no fixed column for the name: it is the first text that is not the continent. */
 function worldIndex(row: VendorIndex): WorldIndex {

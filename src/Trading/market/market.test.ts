@@ -105,14 +105,14 @@ describe('The indices at the top', () => {
     const strip = new fn_DefaultIndicesModel(scope);
     for (const [ResponseStatus, ResponseString, state, rows] of [
       [false, 'Try later', 'failed', 0],
-      [true, '', 'shown', 0],
+      [true, '', 'empty', 0],
       [true, index('Nifty 50', '26000', 1), 'shown', 1],
     ] as const) {
       vi.stubGlobal('fetch', async () => Response.json({ ResponseStatus, ResponseString }));
       strip.Activate();
       await settled();
       strip.Deactivate();
-      expect([strip.Request.state, strip.IDXScripList.length]).toEqual([state, rows]);
+      expect([strip.List.state, strip.IDXScripList.length]).toEqual([state, rows]);
     }
   });
 });
@@ -209,7 +209,7 @@ test('Holdings: a refusal is no empty portfolio, and the value of the day does n
   };
   const aWhile = Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC;
   await visit();
-  expect(card.Request.state).toBe('failed');
+  expect(card.List.state).toBe('failed');
   await visit();
   expect(card).toMatchObject({ CurrentValue: 100, TodaysChange: -5 });
   card.hideShowButton(card.MWScripList[0]!);

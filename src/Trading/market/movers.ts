@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
+import type { ListState } from '../../Common/pagedList';
 import type { ResponseTopic } from '../../Common/pubsub';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { Figure } from '../../communicator/records';
@@ -11,7 +12,7 @@ import { type fn_Scrip, type Id, sameScrip } from '../helpers/scrip';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { followQuotes } from './guestPrices';
 import type { MarketChoice } from './moversRequest';
-import { isAllowedHere, type ListState } from './segments';
+import { isAllowedHere } from './segments';
 
 /** 1 gainers or by volume, 2 losers or by value. */
 export type MoversKind = 1 | 2;

@@ -2,9 +2,6 @@ import { Global } from '../../Common/Global';
 import type { Id } from '../helpers/scrip';
 import { GetMarketSegmentID, GetSpotFutureSegmentId } from '../helpers/segments';
 
-/** Where a list of the market screens stands. What it shows stays while it is asked for again. */
-export type ListState = 'loading' | 'shown' | 'failed';
-
 /** Rights name the derivatives segments of an exchange; its spot segment goes with them. Mapped ids. */
 const rightsOf = (mappedSegment: Id) => GetSpotFutureSegmentId(String(mappedSegment));
 

@@ -64,8 +64,8 @@ function strip({ MarketModel }: MarketMainScope): unknown {
   const model = MarketModel.DefIndiceM;
   const { BlockPrimaryScripList: primary, BlockSecondaryScripList: secondary } = model;
   if (primary.length === 0) {
-    if (model.Request.state === 'shown') return nothing;
-    if (model.Request.state === 'loading') return waitingStrip;
+    if (model.List.state === 'empty') return nothing;
+    if (model.List.state === 'loading') return waitingStrip;
     return placeholder('failed', 'The indices could not be loaded', {
       text: 'Try again',
       run: () => void model.FetchIndexInfoData(),
@@ -106,7 +106,7 @@ function holdings(scope: MarketMainScope): TemplateResult {
               </span>
             </div>
             ${scripRows(rows.slice(0, SHOWN_HOLDINGS), scope.holdingActions)}`
-        : emptyList(model.Request.state, 'You hold no shares yet', () => void model.GetMyHoldingScrip())
+        : emptyList(model.List.state, 'You hold no shares yet', () => void model.GetMyHoldingScrip())
     }
   </section>`;
 }
@@ -150,7 +150,7 @@ function indices({ MarketModel }: MarketMainScope): TemplateResult {
 
 function indianIndices(model: fn_IndicesModel): unknown {
   if (model.ItemsToDisplay.length > 0) return model.ItemsToDisplay.map(indexRow);
-  return emptyList(model.Request.state, 'No indices', () => void model.GetIndexDetails());
+  return emptyList(model.List.state, 'No indices', () => void model.GetIndexDetails());
 }
 
 function worldIndices(model: fn_IndicesModel): unknown {

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import type { ListState } from '../../Common/pagedList';
 import { type MoversModel, type MoversScope, ROWS } from '../../Controllers/market/moversScreen';
 import { dayFacts, fact } from '../../directives/dayFacts';
 import { inWords } from '../../directives/orderWords';
@@ -6,7 +7,6 @@ import { type ScripRowActions, scripRows } from '../../directives/scripRow';
 import { dropdown, placeholder, pullToRefresh, titleBar } from '../../framework';
 import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_Mover, MoversKind } from '../../Trading/market/movers';
-import type { ListState } from '../../Trading/market/segments';
 import './movers.css';
 
 /** What a pair of lists is called. */
@@ -91,7 +91,7 @@ function rows(
 /** What stands in a card whose list has no rows. */
 export function emptyList(state: ListState, empty: string, retry?: () => void): TemplateResult {
   if (state === 'loading') return placeholder('loading');
-  if (state === 'shown') return html`<p class="none muted">${empty}</p>`;
+  if (state !== 'failed') return html`<p class="none muted">${empty}</p>`;
   return placeholder('failed', 'This could not be loaded', retry && { text: 'Try again', run: retry });
 }
 

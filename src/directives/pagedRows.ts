@@ -1,0 +1,33 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { ListPage, PagedList } from '../Common/pagedList';
+import { endlessList, placeholder } from '../framework';
+import type { ScreenScope } from '../framework/types';
+
+export interface PagedRowsOptions<Row> {
+  rows: (rows: readonly Row[]) => unknown;
+  /** Which rows there are none of: "No trades today". */
+  empty: unknown;
+  /** "Your trades could not be loaded" */
+  failed: unknown;
+}
+
+/**
+ * A paged list as it stands, last in what scrolls: its rows and what asks for more of them, or why there are none.
+ * `pagedRows(scope, model.List, { rows: (rows) => ..., empty: 'No trades today', failed: 'Your trades could not be loaded' })`
+ */
+export function pagedRows<Row, Page extends ListPage>(
+  scope: ScreenScope,
+  list: PagedList<Row, Page>,
+  { rows, empty, failed }: PagedRowsOptions<Row>,
+): TemplateResult {
+  const more = () => list.more();
+  if (list.rows.length > 0)
+    return html`${rows(list.rows)}
+      ${endlessList(scope, { more: () => list.hasMore, next: more, lost: () => list.state === 'failed' })}`;
+  if (list.state === 'empty') return html`<div class="card">${placeholder('empty', empty)}</div>`;
+  if (list.state === 'failed')
+    return html`<div class="card">
+      ${placeholder('failed', failed, { text: 'Try again', run: () => void more() })}
+    </div>`;
+  return html`<div class="card">${placeholder('loading')}</div>`;
+}
