@@ -79,9 +79,11 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     },
   };
 
+  const DatePicker = datePicker(layers, failed);
   usePage({
     back,
     layers,
+    pickDay: DatePicker,
     history: State.history,
     handles: Handles,
     redraw: drawing.request,
@@ -111,7 +113,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     Progress,
     ToastMessage: toasts,
     LocalStorage: new LocalStorage(failed),
-    DatePicker: datePicker(layers, failed),
+    DatePicker,
     Timeout: (task: () => void, ms = 0) => RootScope.after(ms, task),
   };
 }

@@ -70,8 +70,11 @@
  * No lit expressions as children of ion-input, ion-textarea, ion-searchbar or ion-select: those elements move
  * their children about. A plain <input> with `field` needs none of them.
  */
+export { type ChoiceOptions, choice, onOff, pills, type SwitchOptions } from './choice';
 export { type DropdownOptions, dropdown, type Entry } from './dropdown';
+export { checked, type EntryOptions, entry, named, type StepperOptions, stepper } from './entry';
 export { type FieldOptions, field } from './field';
+export { filtered, listEnd, type Press, sheet } from './filter';
 export { inView, swipe } from './gestures';
 export { addIcons } from './icon';
 export { type EndlessOptions, endlessList, pullToRefresh } from './lists';
@@ -85,6 +88,19 @@ export {
   type TitleBarOptions,
   titleBar,
 } from './parts';
+export {
+  type DayOptions,
+  dayField,
+  narrowed,
+  type Period,
+  type PeriodOptions,
+  period,
+  shownDay,
+  usualPeriod,
+} from './period';
 export { chosen, scrollStopped } from './scrolling';
 export { type DrawerOptions, drawer, type SlideBoxOptions, slideBox } from './sliding';
+export { type SortHead, type Sorting, sortHeads } from './sortHeads';
+export { type OutcomeKind, type OutcomeOptions, outcome, steps } from './steps';
+export { facts, pair, type SummaryOptions, summary } from './summary';
 export type * from './types';

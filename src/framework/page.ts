@@ -1,5 +1,12 @@
 import type { Layers } from './layers';
-import type { BackButtonService, Drawer, HandleService, HistoryService, StateService } from './types';
+import type {
+  BackButtonService,
+  DatePickerOptions,
+  Drawer,
+  HandleService,
+  HistoryService,
+  StateService,
+} from './types';
 
 /** What the parts of templates need of the framework that draws them. A page has one framework. */
 export interface Page {
@@ -7,6 +14,7 @@ export interface Page {
   history: HistoryService & { readonly hasBackLink: boolean };
   handles: HandleService;
   layers: Layers;
+  pickDay(options: DatePickerOptions): void;
   redraw(): void;
   /** Runs after each move to another screen. */
   onChanged: StateService['onChanged'];

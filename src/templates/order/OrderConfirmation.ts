@@ -18,7 +18,6 @@ import type { OrderDetailValues } from '../../Trading/exchange/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/exchange/orderForm';
 import { contractOf } from '../../Trading/order';
 import './OrderConfirmation.css';
-import './orderFooter.css';
 
 /** Shows the order that was checked, which is the one that is sent: the form may say something else by now. */
 export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {

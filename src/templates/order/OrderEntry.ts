@@ -6,7 +6,6 @@ import { placeholder, titleBar } from '../../framework';
 import { type fn_OrderEntryViewModel, NOT_ALLOWED } from '../../Trading/order';
 import { contractChoice, orderFields } from './orderForm';
 import './OrderEntry.css';
-import './orderFooter.css';
 
 type Order = fn_OrderEntryViewModel;
 

@@ -4,7 +4,6 @@ import type { OrderResultScope } from '../../Controllers/order/ctrl_OrderResult'
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { addIcons, titleBar } from '../../framework';
 import './OrderResult.css';
-import './orderFooter.css';
 
 addIcons({ paperPlaneOutline });
 
