@@ -5,7 +5,7 @@ import { NotBuilt } from './templates/shell/NotBuilt';
  * Controllers by the names that the server's menu knows. `OrderEntryCtrl` stands in
  * `ctrl_OrderEntry.ts`, in whatever folder of `Controllers/`; a name that is not here opens nothing.
  */
-const CONTROLLERS = new Set(
+export const CONTROLLERS: ReadonlySet<string> = new Set(
   `Aboutctrl AlertLogCtrl AppCtrl AvailableVoiceCmdCtrl BranchLocCtrl BulkBlockDealsCtrl BulkOrderEntryCtrl
   CMOTFPOWatchCtrl CMOTIPOWatchCtrl ChartCtrl CtrlNotification DPCtrl EDISRequestSummaryCtrl ExchangeTimeCtrl
   FIIActivityCtrl FairValueCalCtrl ForgetPasswordCtrl GTDOrderBookCtrl GTDSummaryCtrl GlobalReportsCtrl
@@ -22,6 +22,9 @@ type Files = Record<string, () => Promise<unknown>>;
 const controllerFiles = byName(import.meta.glob('./Controllers/*/ctrl_*.ts'));
 const templateFiles = byName(import.meta.glob('./templates/*/[A-Z]*.ts'));
 
+/** `OrderEntryCtrl` and `Aboutctrl` stand in `ctrl_OrderEntry` and `ctrl_About`. */
+export const fileOf = (controller: string) => `ctrl_${controller.replace(/^ctrl|ctrl$/gi, '')}`;
+
 /** The menu knows no folders, so a name stands for one file only. */
 export function byName(files: Files): Files {
   const found: Files = {};
@@ -36,7 +39,7 @@ export function byName(files: Files): Files {
 /** The code of a screen, loaded when it is first opened. */
 export function findScreen({ controller, template }: ScreenState): ScreenParts | undefined {
   if (!CONTROLLERS.has(controller)) return undefined;
-  const control = controllerFiles[`ctrl_${controller.replace(/^ctrl|ctrl$/i, '')}`];
+  const control = controllerFiles[fileOf(controller)];
   const draw = templateFiles[template];
   if (!control || !draw) return { controller: async () => () => {}, template: async () => NotBuilt };
   return {

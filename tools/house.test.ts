@@ -1,0 +1,80 @@
+import { readFileSync } from 'node:fs';
+import { dirname, join, normalize } from 'node:path';
+import { expect, test } from 'vitest';
+import { CONTROLLERS, fileOf } from '../src/screens';
+import { root } from './install.mjs';
+
+const paths = Object.keys(import.meta.glob(['../src/**/*.{ts,css}', '!../src/**/*.test.ts'])).map((path) =>
+  path.replace('../', ''),
+);
+const textOf = (path: string) => readFileSync(root + path, 'utf8');
+
+/** Each folder imports only from those on its own line and below; framework and device from nobody. */
+const FLOORS = [
+  ['templates', 'Controllers', 'directives'],
+  ['Trading', 'DPGateway', 'PaymentGateway', 'Services'],
+  ['communicator'],
+  ['Common'],
+  ['framework', 'device'],
+];
+const floorOf = (path: string) => FLOORS.findIndex((folders) => folders.includes(path.split('/')[1]!));
+
+/** Types leave no trace in the program, so they may come from anywhere. */
+function importsOf(path: string): string[] {
+  const found = textOf(path).matchAll(
+    /^(?:import|export) (?!type\b)[^;]*?from '(\.[^']+)'|\bimport\('(\.[^']+)'\)/gm,
+  );
+  return Array.from(found, ([, fixed, late]) => normalize(join(dirname(path), (fixed ?? late)!)));
+}
+
+test('Imports point one way', () => {
+  const wrong = paths
+    .filter((path) => path.endsWith('.ts') && floorOf(path) >= 0)
+    .flatMap((path) =>
+      importsOf(path)
+        .filter((other) => floorOf(other) >= 0 && floorOf(other) < floorOf(path))
+        .map((other) => `${path} -> ${other}`),
+    );
+  expect(wrong).toEqual([]);
+});
+
+test('Every controller file exports the name that the menu uses', () => {
+  const names = new Map([...CONTROLLERS].map((name) => [fileOf(name), name]));
+  const wrong = paths
+    .filter((path) => /\/ctrl_\w+\.ts$/.test(path))
+    .filter((path) => {
+      const name = names.get(path.replace(/^.*\/|\.ts$/g, ''));
+      return !name || !new RegExp(`export (?:async )?(?:function|const) ${name}\\b`).test(textOf(path));
+    });
+  expect(wrong).toEqual([]);
+});
+
+/** The classes of each selector of a sheet. */
+function selectorsOf(path: string): string[][] {
+  const text = textOf(path).replace(/\/\*.*?\*\//gs, '');
+  return Array.from(text.matchAll(/(?:^|[{};])\s*([^{};@]+)\{/g)).flatMap(([, list]) =>
+    list!
+      .split(/,(?![^(]*\))/)
+      .filter((selector) => !/^\s*(from|to|\d+%)\s*$/.test(selector))
+      .map((selector) => Array.from(selector.matchAll(/\.([\w-]+)/g), ([, name]) => name!)),
+  );
+}
+
+test('A style sheet of a screen touches nothing but its own', () => {
+  const sheets = paths.filter((path) => path.endsWith('.css'));
+  const [shared, own] = [/^src\/(theme|framework|directives)/, /^src\/templates/].map((folder) =>
+    sheets.filter((path) => folder.test(path)),
+  );
+  const everybodys = new Set(shared!.flatMap((path) => selectorsOf(path).flat()));
+  const owners = new Map<string, string>();
+  const wrong = new Set<string>();
+  for (const path of own!)
+    for (const classes of selectorsOf(path)) {
+      const name = classes.find((each) => !everybodys.has(each));
+      if (!name) wrong.add(`${path} styles ${classes.join(' ') || 'elements'}, which are not its own`);
+      else if (owners.has(name) && owners.get(name) !== path)
+        wrong.add(`${path} styles ${name} of ${owners.get(name)}`);
+      else owners.set(name, path);
+    }
+  expect([...wrong]).toEqual([]);
+});
