@@ -13,6 +13,10 @@ import {
   type Connection,
   type Message,
   type Messages,
+  type PageBehaviour,
+  type PageName,
+  type PageReply,
+  type PageRequest,
   type Pages,
   type ReceivedCall,
   type ReceivedMessage,
@@ -20,6 +24,7 @@ import {
   refusal,
   reply,
   type ServiceFile,
+  type ServiceMethod,
   type ServiceMethods,
   type SocketChannel,
 } from './types';
@@ -32,9 +37,7 @@ const methods: ServiceMethods = Object.assign({}, ...files.map((file) => file.me
 const messages: Messages = Object.assign({}, ...files.map((file) => file.messages));
 const pages: Pages = Object.assign({}, ...files.map((file) => file.pages));
 
-interface Rule extends Behaviour {
-  method: string;
-}
+type Rule = (Behaviour | PageBehaviour) & { method: string };
 
 export async function startBroker(options: BrokerOptions = {}): Promise<PracticeBroker> {
   const broker = new PracticeBroker(options);
@@ -97,8 +100,10 @@ export class PracticeBroker implements Broker {
     this.world.setTime(now);
   }
 
-  behave(method: string, behaviour: Behaviour): () => void {
-    const rule = { method, ...behaviour };
+  behave(page: PageName, behaviour: PageBehaviour): () => void;
+  behave(method: string, behaviour: Behaviour): () => void;
+  behave(method: string, behaviour: Behaviour | PageBehaviour): () => void {
+    const rule: Rule = { method, ...behaviour };
     this.rules.unshift(rule);
     return () => {
       this.rules = this.rules.filter((other) => other !== rule);
@@ -165,19 +170,29 @@ export class PracticeBroker implements Broker {
       return sendJson(response, done ?? { error: `No ${path}` }, done ? 200 : 404);
     }
 
-    const page = findPage(`${request.method} ${path}`);
-    const answer = page
-      ? await page({
-          path,
-          query: url.searchParams,
-          headers: request.headers,
-          body,
-          origin: url.origin,
-          world: this.world,
-        })
-      : await readSite(this.options.site, path);
-    if (answer) send(response, answer);
-    else send(response, { status: 404, type: 'text/plain', body: `No page ${path}` });
+    const page = nameOfPage(`${request.method} ${path}`);
+    if (page) return this.answerPage(page, { path, headers: request.headers, body }, url, response);
+    const file = await readSite(this.options.site, path);
+    send(response, file ?? { status: 404, type: 'text/plain', body: `No page ${path}` });
+  }
+
+  private async answerPage(
+    name: string,
+    given: Pick<PageRequest, 'path' | 'headers' | 'body'>,
+    url: URL,
+    response: ServerResponse,
+  ): Promise<void> {
+    const { body, headers } = given;
+    const isForm = headers['content-type']?.includes('form-urlencoded');
+    const fields = Object.fromEntries([...url.searchParams, ...new URLSearchParams(isForm ? body : '')]);
+    const text = url.pathname + url.search;
+    this.calls.add({ service: 'pages', method: name, body, text, fields, at: this.world.now() });
+
+    const rule = this.takeRule(name);
+    if (await failsOnPurpose(rule, response)) return;
+    const answer = (rule as PageBehaviour | undefined)?.answer ?? pages[name]!;
+    const request = { ...given, query: url.searchParams, origin: url.origin, world: this.world };
+    send(response, typeof answer === 'function' ? await answer(request) : (answer as PageReply));
   }
 
   private async answerCall(
@@ -194,13 +209,8 @@ export class PracticeBroker implements Broker {
     this.calls.add({ service, method, body, text, fields, at: this.world.now() });
 
     const rule = this.takeRule(method);
-    if (rule?.delay) await new Promise((resolve) => setTimeout(resolve, rule.delay));
-    const answer = rule?.answer;
-    if (answer === 'none') return;
-    if (answer === 'cut') return void response.destroy();
-    if (answer === 'error') return sendJson(response, refusal('Server error'), 500);
-    if (answer === 'malformed')
-      return send(response, { type: 'application/json', body: '{"ResponseStatus":tr' });
+    if (await failsOnPurpose(rule, response)) return;
+    const answer = rule?.answer as Behaviour['answer'];
     if (answer === 'expired') return sendJson(response, refusal('', { ResponseCode: SESSION_ENDED }));
     if (typeof answer === 'object') return sendJson(response, answer);
 
@@ -221,7 +231,7 @@ export class PracticeBroker implements Broker {
       host: url.hostname,
       world: this.world,
     };
-    const known = answer ?? methods[`${service}/${method}`];
+    const known = (answer as ServiceMethod | undefined) ?? methods[`${service}/${method}`];
     if (known) return sendJson(response, await known(call));
     if (method === 'ProcessCommRequest') return sendJson(response, this.answerOverHttp(call));
     this.unanswered.push(`${service}/${method}`);
@@ -229,7 +239,8 @@ export class PracticeBroker implements Broker {
   }
 
   private takeRule(method: string): Rule | undefined {
-    const rule = this.rules.find((each) => each.method === method || each.method === '*');
+    const isPage = method.includes(' ');
+    const rule = this.rules.find((each) => each.method === method || (each.method === '*' && !isPage));
     if (rule?.times !== undefined && --rule.times <= 0)
       this.rules = this.rules.filter((each) => each !== rule);
     return rule;
@@ -293,8 +304,18 @@ function readEnvelope(body: string): { strRequest: string; strQCToken?: string }
   }
 }
 
-function findPage(address: string) {
-  if (pages[address]) return pages[address];
-  const pattern = Object.keys(pages).find((key) => key.endsWith('*') && address.startsWith(key.slice(0, -1)));
-  return pattern ? pages[pattern] : undefined;
+/** As its capability wrote it, such as 'GET /pages/bank' or 'GET /news/*'. */
+function nameOfPage(address: string): string | undefined {
+  if (pages[address]) return address;
+  return Object.keys(pages).find((key) => key.endsWith('*') && address.startsWith(key.slice(0, -1)));
+}
+
+async function failsOnPurpose(rule: Rule | undefined, response: ServerResponse): Promise<boolean> {
+  if (rule?.delay) await new Promise((resolve) => setTimeout(resolve, rule.delay));
+  if (rule?.answer === 'cut') response.destroy();
+  else if (rule?.answer === 'error') sendJson(response, refusal('Server error'), 500);
+  else if (rule?.answer === 'malformed')
+    send(response, { type: 'application/json', body: '{"ResponseStatus":tr' });
+  else return rule?.answer === 'none';
+  return true;
 }

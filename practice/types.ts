@@ -29,6 +29,7 @@
  *     const broker = await startBroker({ seed: 1, now: '2026-03-10T10:00:00+05:30' });
  *     broker.behave('GetProfileList', { answer: 'error', times: 1 });  // '*' = every method
  *     broker.behave('Login', { delay: 800 });
+ *     broker.behave('GET /pages/bank', { answer: html('<h1>Closed</h1>') });
  *     broker.received('GetProfileList');             // each with exact body, text, fields
  *     await broker.receives('ProcessCommRequest', (call) => call.fields['64'] === '121');
  *     broker.push('64=124|...');                     // to every logged-in client, or to one user
@@ -118,7 +119,10 @@ export interface PageReply {
   headers?: Record<string, string>;
 }
 
-export type Pages = Record<string, (request: PageRequest) => PageReply | Promise<PageReply>>;
+export type PageMethod = (request: PageRequest) => PageReply | Promise<PageReply>;
+export type Pages = Record<string, PageMethod>;
+/** As its capability names it: 'GET /pages/bank', 'GET /news/*'. */
+export type PageName = `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`;
 
 export type Texts = Record<string, string>;
 
@@ -268,7 +272,7 @@ export interface World {
 }
 
 /** How a method is to behave from now on. */
-export interface Behaviour {
+export interface Behaviour<Other = 'expired' | Reply | ServiceMethod> {
   /** Milliseconds before the answer. */
   delay?: number;
   /**
@@ -279,11 +283,14 @@ export interface Behaviour {
    * - 'expired': the session has ended
    * - a reply, or a method, in the place of the usual one
    */
-  answer?: 'none' | 'cut' | 'error' | 'malformed' | 'expired' | Reply | ServiceMethod;
+  answer?: 'none' | 'cut' | 'error' | 'malformed' | Other;
   /** For that many calls; for all when left out. */
   times?: number;
 }
 
+export type PageBehaviour = Behaviour<PageReply | PageMethod>;
+
+/** Of a page or an outside service the text is the address, and the fields are those of its query and form. */
 export interface ReceivedCall {
   service: string;
   method: string;
@@ -341,11 +348,12 @@ export interface Broker {
   readonly publicKey: string;
   /** Sets the frozen time, in milliseconds or as a date text; `null` lets the clock run. */
   setTime(now: string | number | null): void;
-  /** For one method name, or '*' for all. The result takes it back. */
+  /** For one method name, '*' for all of them, or one page. The result takes it back. */
+  behave(page: PageName, behaviour: PageBehaviour): () => void;
   behave(method: string, behaviour: Behaviour): () => void;
   /** Takes back every behaviour, of methods and sockets. */
   behaveWell(): void;
-  /** Calls in their order, of one method or all. */
+  /** Calls in their order, of one method or page or all. */
   received(method?: string): readonly ReceivedCall[];
   /** Waits for a call, also one that has come already. */
   receives(method: string, matches?: (call: ReceivedCall) => boolean, ms?: number): Promise<ReceivedCall>;
