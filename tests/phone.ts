@@ -62,6 +62,42 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
   };
   const host: Record<string, unknown> =
     platform === 'android' ? { androidBridge: {} } : { webkit: { messageHandlers: { bridge: {} } } };
+
+  /** A page of the broker stands over the application, with what the phone gives it and a button to close it. */
+  const opened = new Map<string, HTMLElement>();
+  function openPage(id: string, address: string): void {
+    if (new URL(address).origin !== globalThis.location?.origin) return;
+    const [view, done, frame] = ['dialog', 'button', 'iframe'].map((name) => document.createElement(name));
+    done!.textContent = 'Done';
+    done!.onclick = () => closePage(id);
+    view!.style.cssText = 'position:fixed;inset:0;z-index:99;display:grid;grid-template-rows:44px 1fr;';
+    view!.style.cssText += 'width:100%;height:100%;max-width:none;max-height:none;padding:0;border:0';
+    frame!.style.cssText = 'width:100%;height:100%;border:0';
+    frame!.onload = () => {
+      const page = (frame as HTMLIFrameElement).contentWindow!;
+      phone.tell('InAppBrowser', 'urlChangeEvent', { id, url: page.location.href });
+      const postMessage = (message: object) =>
+        phone.tell('InAppBrowser', 'messageFromWebview', { ...message, id });
+      Object.assign(page, { mobileApp: { postMessage } });
+    };
+    (frame as HTMLIFrameElement).src = address;
+    view!.append(done!, frame!);
+    document.body.append(view!);
+    opened.set(id, view!);
+  }
+  function closePage(id: string): void {
+    opened.get(id)?.remove();
+    if (opened.delete(id)) phone.tell('InAppBrowser', 'closeEvent', { id });
+  }
+  const native: Record<string, (options: never, id: string) => void> = {
+    'InAppBrowser.openWebView': ({ url }: { url: string }, id) => openPage(id, url),
+    'InAppBrowser.close': ({ id }: { id: string }) => closePage(id),
+    'InAppBrowser.executeScript'({ id, code }: { id: string; code: string }) {
+      const page = opened.get(id)?.querySelector('iframe')?.contentWindow as typeof globalThis | undefined;
+      if (page && 'mobileApp' in page) page.eval(code);
+    },
+  };
+
   Object.assign(globalThis, host, {
     phone,
     Capacitor: {
@@ -74,6 +110,7 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
       })),
       async nativePromise(service: string, name: string, options: unknown) {
         const id = String(phone.calls.push([service, name, options]));
+        native[`${service}.${name}`]?.(options as never, id);
         return known[`${service}.${name}`] ?? { id };
       },
       nativeCallback(

@@ -34,7 +34,10 @@ function answer(status: string, depository: string, deliveries: readonly Deliver
   });
 }
 
-/** Where a client authorises deliveries. The application reads the outcome from the hidden field. */
+/**
+ * Where a client authorises deliveries. The page leaves the outcome in its hidden field, and sends it to the
+ * window that opened it.
+ */
 function depositoryPage({ query, world }: PageRequest) {
   const request = new Map(
     Buffer.from(query.get('enct')?.replaceAll(' ', '+') ?? '', 'base64')
@@ -51,13 +54,19 @@ function depositoryPage({ query, world }: PageRequest) {
   );
   const button = (label: string, status: string) => {
     const value = escaped(answer(status, request.get('depository') ?? '', deliveries));
-    return `<button data-answer="${value}" onclick="hdfldresponse.value=dataset.answer">${label}</button>`;
+    return `<button data-answer="${value}" onclick="tell(dataset.answer)">${label}</button>`;
   };
   return html(`<!doctype html><meta name="viewport" content="width=device-width">
 <title>${depository}</title>
 <h1>${depository}: authorise delivery</h1>
 <ul>${rows.join('')}</ul>
 <input type="hidden" id="hdfldresponse">
+<script>
+  function tell(respdata) {
+    hdfldresponse.value = respdata;
+    window.opener?.postMessage({ messageCode: 'EDISResp', respdata }, '*');
+  }
+</script>
 ${button('Authorise', 'Success')} ${button('Refuse', 'Failure')}`);
 }
 

@@ -2,7 +2,6 @@ import { guarded, guardedAsync } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { intervalOr } from '../Common/numbers';
 import type { RequestTopic } from '../Common/pubsub';
-import { relayDepositoryResults } from './depositoryRelay';
 import { fn_WCFComm, tellNotSent } from './httpChannel';
 import { forgetMarketStatuses } from './marketStatus';
 import type { ScripTexts } from './movers';
@@ -72,7 +71,6 @@ export class fn_Communicator {
       if (Global.User.QCToken === '') return;
       for (const connection of this.connections.values()) connection.onNWSwitch?.(online);
     });
-    relayDepositoryResults();
   }
 
   /** The channel that brings prices now, or at least counts who follows them. */

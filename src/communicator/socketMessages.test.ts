@@ -1,7 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Global } from '../Common/Global';
-import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { relayDepositoryResults } from './depositoryRelay';
 import { forgetMarketStatuses } from './marketStatus';
 import { ProcessPacketString } from './socketMessages';
 
@@ -52,29 +50,4 @@ test('No market status overtakes another', () => {
   vi.runAllTimers();
   expect(statuses).toHaveLength(5);
   Global.pubsub.unsubscribe(token);
-});
-
-test('Only the depository may answer an authorisation, and only to the screen that asked', () => {
-  const page = new EventTarget();
-  vi.stubGlobal('window', page);
-  relayDepositoryResults();
-  const results: string[] = [];
-  const tokens = (['EDIS_OE', 'EDIS_NP'] as const).map((topic) =>
-    Global.pubsub.subscribe(topic, (_, { respdata }) => results.push(`${topic} ${respdata}`)),
-  );
-  const post = (origin: string, respdata: string, messageCode = 'EDISResp') => {
-    page.dispatchEvent(new MessageEvent('message', { origin, data: { messageCode, respdata } }));
-    vi.runAllTimers();
-  };
-  ScenaGlobal.State = { current: { name: 'Main.OrderEntry' } } as never;
-  post('https://edis.example', 'before any account is known');
-  Global.User.DPDetails = [{ URL: 'https://edis.example/authorise?x=1' }];
-  post('https://edis.example', 'right');
-  post('https://other.example', 'from elsewhere');
-  post('https://edis.example', 'another message', 'HandleOrderEntryRequest');
-  ScenaGlobal.State = { current: { name: 'Main.Quote' } } as never;
-  post('https://edis.example', 'to nobody');
-  expect(results).toEqual(['EDIS_OE right']);
-  for (const token of tokens) Global.pubsub.unsubscribe(token);
-  Global.User.DPDetails = undefined;
 });

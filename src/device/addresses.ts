@@ -4,6 +4,12 @@ const OUTSIDE = [...WEB, 'tel:', 'sms:', 'mailto:', 'market:', 'itms-apps:'];
 export const webAddress = (text: string): string | undefined => allowed(text, WEB);
 export const outsideAddress = (text: string): string | undefined => allowed(text, OUTSIDE);
 
+/** Whose page stands at an address; nothing where it is no page of the web. */
+export function originOf(address: string): string | undefined {
+  const page = webAddress(address);
+  return page && new URL(page).origin;
+}
+
 /** Addresses come from servers and masters: one that would run a script or read a file opens nothing. */
 function allowed(text: string, schemes: string[]): string | undefined {
   try {

@@ -82,14 +82,19 @@ const network: Network = {
 };
 
 const pages: Pages = {
-  open(address) {
+  open(address, { heard } = {}) {
     const allowed = webAddress(address);
-    const opened = allowed && window.open('about:blank', '_blank');
+    const name = `page ${Math.random()}`;
+    const opened = allowed && window.open('about:blank', name);
     if (!allowed || !opened) return undefined;
     // The page must not reach the application through its opener.
     opened.opener = null;
-    opened.location.href = allowed;
-    return new BrowserWindow(opened);
+    const ear = heard && listenTo(opened, heard);
+    if (ear) ear.contentWindow!.open(allowed, name);
+    else opened.location.href = allowed;
+    const page = new BrowserWindow(opened);
+    page.onExit(() => ear?.remove());
+    return page;
   },
   openOutside(address) {
     const allowed = outsideAddress(address);
@@ -98,6 +103,20 @@ const pages: Pages = {
     return true;
   },
 };
+
+/**
+ * A page answers to its opener, and may lead that away to a copy of the application. So it gets an empty frame
+ * for its opener, which hears the messages and has nothing to lose.
+ */
+function listenTo(page: Window, heard: (message: unknown, origin: string) => void): HTMLIFrameElement {
+  const frame = document.createElement('iframe');
+  frame.hidden = true;
+  document.body.append(frame);
+  frame.contentWindow!.addEventListener('message', ({ data, origin, source }) => {
+    if (source === page) heard(data, origin);
+  });
+  return frame;
+}
 
 class BrowserWindow implements PageWindow {
   private readonly exits: (() => void)[] = [];

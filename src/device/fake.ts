@@ -1,4 +1,4 @@
-import type { Device, Network, PageWindow, Push, PushEvents } from './types';
+import type { Device, Network, PageOptions, PageWindow, Push, PushEvents } from './types';
 
 /** A page that a model opened: the test reads its address, answers its scripts and closes it. */
 export class FakeWindow implements PageWindow {
@@ -10,6 +10,8 @@ export class FakeWindow implements PageWindow {
   constructor(
     readonly address: string,
     readonly addressBar: boolean,
+    /** Sends a message as a page of that origin. */
+    readonly tell: NonNullable<PageOptions['heard']> = () => {},
   ) {}
 
   onExit(task: () => void): void {
@@ -93,8 +95,8 @@ export class FakeDevice implements Device {
   };
 
   readonly pages = {
-    open: (address: string, { addressBar = true } = {}) => {
-      const window = new FakeWindow(address, addressBar);
+    open: (address: string, { addressBar = true, heard }: PageOptions = {}) => {
+      const window = new FakeWindow(address, addressBar, heard);
       this.windows.push(window);
       return window;
     },

@@ -36,6 +36,22 @@ test('a page tells the value of an expression, and nothing where there is none',
   expect(await second).toBeUndefined();
 });
 
+test('a message of a page comes with the origin that the phone knows, not the page', async () => {
+  const heard: unknown[] = [];
+  const bank = device.pages.open('https://bank.test/pay', { heard: (...message) => heard.push(message) })!;
+  const title = bank.run('document.title');
+  const id = await runIn({ title: 'Bank' });
+  expect(await title).toBe('Bank');
+  const post = (detail: object) => phone.tell('InAppBrowser', 'messageFromWebview', { id, detail });
+  post({ paid: 1 });
+  phone.tell('InAppBrowser', 'urlChangeEvent', { id, url: 'https://other.test/x' });
+  post({ paid: 2, origin: 'https://bank.test' });
+  expect(heard).toEqual([
+    [{ paid: 1 }, 'https://bank.test'],
+    [{ paid: 2, origin: 'https://bank.test' }, 'https://other.test'],
+  ]);
+});
+
 test('several pages stand beside each other, and each tells its own end once', async () => {
   const ended: string[] = [];
   const [one, two] = ['one', 'two'].map((name) => {

@@ -1,6 +1,6 @@
 import { InAppBrowser, ToolBarType } from '@capgo/capacitor-inappbrowser';
-import { outsideAddress, webAddress } from './addresses';
-import type { Pages, PageWindow } from './types';
+import { originOf, outsideAddress, webAddress } from './addresses';
+import type { PageOptions, Pages, PageWindow } from './types';
 
 const ANSWER_MS = 3000;
 
@@ -8,7 +8,7 @@ const windows = new Map<string, PhoneWindow>();
 let listening = false;
 
 export const phonePages: Pages = {
-  open(address, { addressBar = true, title } = {}) {
+  open(address, { addressBar = true, title, heard } = {}) {
     const url = webAddress(address);
     if (!url) return undefined;
     listen();
@@ -18,6 +18,8 @@ export const phonePages: Pages = {
         title: title ?? (addressBar ? new URL(url).host : ''),
         toolbarType: addressBar ? ToolBarType.NAVIGATION : ToolBarType.COMPACT,
       }),
+      originOf(url),
+      heard,
     );
   },
   openOutside(address) {
@@ -32,6 +34,9 @@ function listen(): void {
   if (listening) return;
   listening = true;
   void InAppBrowser.addListener('closeEvent', ({ id }) => windows.get(id ?? '')?.exited());
+  void InAppBrowser.addListener('urlChangeEvent', (event: { id?: string; url: string }) =>
+    windows.get(event.id ?? '')?.moved(event.url),
+  );
   void InAppBrowser.addListener('messageFromWebview', ({ id, detail }) =>
     windows.get(id ?? '')?.told(detail),
   );
@@ -43,7 +48,12 @@ class PhoneWindow implements PageWindow {
   private readonly answers = new Map<string, (value?: unknown) => void>();
   private readonly id: Promise<string | undefined>;
 
-  constructor(opening: Promise<{ id: string }>) {
+  constructor(
+    opening: Promise<{ id: string }>,
+    /** The phone says which page is loaded; a page could say anything of itself. */
+    private origin: string | undefined,
+    private readonly heard: PageOptions['heard'],
+  ) {
     this.id = opening.then(
       ({ id }) => {
         windows.set(id, this);
@@ -85,8 +95,14 @@ class PhoneWindow implements PageWindow {
     });
   }
 
+  moved(address: string): void {
+    this.origin = originOf(address);
+  }
+
   told(detail: Record<string, unknown> | undefined): void {
-    this.answers.get(String(detail?.['name']))?.(detail?.['value'] ?? undefined);
+    const answer = this.answers.get(String(detail?.['name']));
+    if (answer) answer(detail?.['value'] ?? undefined);
+    else if (this.origin) this.heard?.(detail, this.origin);
   }
 
   exited(): void {

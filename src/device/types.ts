@@ -61,10 +61,20 @@ export interface Keyboard {
 }
 
 export interface Pages {
-  /** A window of its own over the application; nothing for an address that is not http or https. */
-  open(address: string, options?: { addressBar?: boolean; title?: string }): PageWindow | undefined;
+  /**
+   * A window of its own over the application; nothing for an address that is not http or https, and nothing
+   * when a browser lets no window open, because no tap asked for it.
+   */
+  open(address: string, options?: PageOptions): PageWindow | undefined;
   /** Hands an address to the system: its browser, dialler, mail or store. */
   openOutside(address: string): boolean;
+}
+
+export interface PageOptions {
+  addressBar?: boolean;
+  title?: string;
+  /** The page may send messages; each comes with the origin of the page that sent it. */
+  heard?: (message: unknown, origin: string) => void;
 }
 
 export interface PageWindow {

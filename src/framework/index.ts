@@ -40,7 +40,8 @@
  *                  that it returns settles, or with `scope.endRefresh('trades')`
  * endlessList    endlessList(scope, { more: () => !model.noMoreItemsAvailable, next: () => model.LoadMore() })
  *                  last in what scrolls; each step ends like pullToRefresh or with `scope.endLoadMore()`;
- *                  add `shown: () => model.ItemsToDisplay.length` where each step shows one more row from memory
+ *                  add `shown: () => model.ItemsToDisplay.length` where each step shows one more row from memory;
+ *                  what a service lists stands on `PagedList` and is drawn by `pagedRows` (src/directives)
  * longList       <ul>${longList(scope.rows, 65, (row) => html`<li>...</li>`)}</ul>   for hundreds of rows of which
  *                  only those near the screen are drawn
  * scroll areas   <ul data-handle="scrollScrip">...   ScenaGlobal.Handles.scroll('scrollScrip')?.toTop()
