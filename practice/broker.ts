@@ -189,7 +189,7 @@ export class PracticeBroker implements Broker {
     this.calls.add({ service: 'pages', method: name, body, text, fields, at: this.world.now() });
 
     const rule = this.takeRule(name);
-    if (await failsOnPurpose(rule, response)) return;
+    if (rule && (await failsOnPurpose(rule, response))) return;
     const answer = (rule as PageBehaviour | undefined)?.answer ?? pages[name]!;
     const request = { ...given, query: url.searchParams, origin: url.origin, world: this.world };
     send(response, typeof answer === 'function' ? await answer(request) : (answer as PageReply));
@@ -209,7 +209,7 @@ export class PracticeBroker implements Broker {
     this.calls.add({ service, method, body, text, fields, at: this.world.now() });
 
     const rule = this.takeRule(method);
-    if (await failsOnPurpose(rule, response)) return;
+    if (rule && (await failsOnPurpose(rule, response))) return;
     const answer = rule?.answer as Behaviour['answer'];
     if (answer === 'expired') return sendJson(response, refusal('', { ResponseCode: SESSION_ENDED }));
     if (typeof answer === 'object') return sendJson(response, answer);
@@ -310,12 +310,12 @@ function nameOfPage(address: string): string | undefined {
   return Object.keys(pages).find((key) => key.endsWith('*') && address.startsWith(key.slice(0, -1)));
 }
 
-async function failsOnPurpose(rule: Rule | undefined, response: ServerResponse): Promise<boolean> {
-  if (rule?.delay) await new Promise((resolve) => setTimeout(resolve, rule.delay));
-  if (rule?.answer === 'cut') response.destroy();
-  else if (rule?.answer === 'error') sendJson(response, refusal('Server error'), 500);
-  else if (rule?.answer === 'malformed')
+async function failsOnPurpose(rule: Rule, response: ServerResponse): Promise<boolean> {
+  if (rule.delay) await new Promise((resolve) => setTimeout(resolve, rule.delay));
+  if (rule.answer === 'cut') response.destroy();
+  else if (rule.answer === 'error') sendJson(response, refusal('Server error'), 500);
+  else if (rule.answer === 'malformed')
     send(response, { type: 'application/json', body: '{"ResponseStatus":tr' });
-  else return rule?.answer === 'none';
+  else return rule.answer === 'none';
   return true;
 }
