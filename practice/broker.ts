@@ -231,9 +231,13 @@ export class PracticeBroker implements Broker {
       host: url.hostname,
       world: this.world,
     };
-    const known = (answer as ServiceMethod | undefined) ?? methods[`${service}/${method}`];
-    if (known) return sendJson(response, await known(call));
-    if (method === 'ProcessCommRequest') return sendJson(response, this.answerOverHttp(call));
+    const isLost = answer === 'lost';
+    const other = isLost ? undefined : (answer as ServiceMethod | undefined);
+    const known = other ?? methods[`${service}/${method}`];
+    if (known || method === 'ProcessCommRequest') {
+      const reply = known ? await known(call) : this.answerOverHttp(call);
+      return isLost ? void response.destroy() : sendJson(response, reply);
+    }
     this.unanswered.push(`${service}/${method}`);
     sendJson(response, refusal(`No capability answers ${method}`), 404);
   }

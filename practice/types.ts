@@ -272,7 +272,7 @@ export interface World {
 }
 
 /** How a method is to behave from now on. */
-export interface Behaviour<Other = 'expired' | Reply | ServiceMethod> {
+export interface Behaviour<Other = 'expired' | 'lost' | Reply | ServiceMethod> {
   /** Milliseconds before the answer. */
   delay?: number;
   /**
@@ -281,6 +281,7 @@ export interface Behaviour<Other = 'expired' | Reply | ServiceMethod> {
    * - 'error': HTTP status 500
    * - 'malformed': a text that is no JSON
    * - 'expired': the session has ended
+   * - 'lost': it is carried out as usual, and the connection breaks before its answer
    * - a reply, or a method, in the place of the usual one
    */
   answer?: 'none' | 'cut' | 'error' | 'malformed' | Other;

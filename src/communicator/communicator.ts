@@ -2,7 +2,8 @@ import { guarded, guardedAsync } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { intervalOr } from '../Common/numbers';
 import type { RequestTopic } from '../Common/pubsub';
-import { fn_WCFComm, tellNotSent } from './httpChannel';
+import { CONVERSION_WORDS, deliver, notSent, orderWords } from './delivery';
+import { fn_WCFComm } from './httpChannel';
 import { forgetMarketStatuses } from './marketStatus';
 import type { ScripTexts } from './movers';
 import { type NoticeCode, notice, noticeText } from './notices';
@@ -30,13 +31,10 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
   MASREQ: (communicator, request) => communicator.prices?.HandleMostActiveRequest(request),
   APPSUSPEND: (communicator) => communicator.prices?.HandleAppSuspendRequest(),
   APPRESUME: (communicator) => communicator.prices?.HandleAppResumeRequest(),
-  OEREQ: ({ http }, order) => {
-    if (http) return http.HandleOrderEntryRequest(order);
-    tellNotSent('order');
-    order.unanswered?.();
-  },
+  OEREQ: ({ http }, order) =>
+    void (http?.HandleOrderEntryRequest(order) ?? deliver(order, orderWords(order), notSent)),
   POSCONVREQ: ({ http }, request) =>
-    http ? http.HandlePositionConversionRequest(request) : tellNotSent('conversion'),
+    void (http?.HandlePositionConversionRequest(request) ?? deliver(request, CONVERSION_WORDS, notSent)),
   MKTSTATUSREQ: ({ http }) => http?.ManualMarketStatusRequest(),
   MR: (communicator) => communicator.refresh(),
   SOCKETDISCONNECT: (communicator) => communicator.disconnect(),

@@ -1,7 +1,8 @@
+import { type Ending, endingOf } from '../Common/attempt';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
-import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService, type ServiceOutcome } from '../Common/service';
+import { CONVERSION_WORDS, deliver, orderWords } from './delivery';
 import { eachAnswer, FindValue } from './fields';
 import { ProcessIndexInfoResponse } from './indices';
 import { publishMarketStatus } from './marketStatus';
@@ -24,19 +25,8 @@ const ORDER_ANSWERED = '121';
 const GAINERS_ANSWERED = '161';
 const MOST_ACTIVE_ANSWERED = '162';
 
-/** What moves money or shares: where the client sees whether it has arrived. */
-const ENDS = {
-  order: {
-    notSent: 'Your order was not sent.',
-    noAnswer: 'No answer. Check the order book before you send it again.',
-  },
-  conversion: {
-    notSent: 'Your position conversion was not sent.',
-    noAnswer: 'No answer. Check your positions before you send it again.',
-  },
-};
-
-type Answer = (reply: string, texts: ScripTexts, request?: MoversRequest) => void;
+// biome-ignore lint/suspicious/noExplicitAny: each answer names the request that it belongs to
+type Answer = (reply: string, texts: ScripTexts, request?: any) => void;
 
 const ANSWERS: Record<string, Answer | undefined> = {
   '209': eachOn('MTLRES', ProcessMultiTouchLineResponse),
@@ -50,7 +40,8 @@ const ANSWERS: Record<string, Answer | undefined> = {
   '110': (reply) => publishMarketStatus(reply, 'http'),
   '102': () => ResponseStore.SendOnlineResponse(lastLoginNotice()),
   // The same text for two orders is two answers.
-  [ORDER_ANSWERED]: (reply) => WorkerHelper.SendMessageToUI('OLRES', HandleOrderResponse(reply)),
+  [ORDER_ANSWERED]: (reply, _texts, order) =>
+    WorkerHelper.SendMessageToUI('OLRES', HandleOrderResponse(reply, order)),
 };
 
 function eachOn<T extends keyof Results>(topic: T, read: (answer: string) => Results[T] | undefined) {
@@ -95,39 +86,29 @@ export class fn_WCFComm extends fn_Comm {
     if (!isAnsweredWith(answer, result)) request.unanswered?.();
   }
 
-  async HandleOrderEntryRequest(order: fn_OrderEntryRequest): Promise<void> {
-    const isAnswered = await this.sendOnce(
-      'order',
-      CreateOrderEntryRequest(order),
-      (reply) => FindValue(reply, 64) === ORDER_ANSWERED,
-    );
-    if (!isAnswered) order.unanswered?.();
+  HandleOrderEntryRequest(order: fn_OrderEntryRequest): Promise<void> {
+    return deliver(order, orderWords(order), () => this.sendOnce(CreateOrderEntryRequest(order), order));
   }
 
   /** The result comes on the interactive socket. */
-  HandlePositionConversionRequest(request: fn_PosConvRequest): void {
-    void this.sendOnce('conversion', CreatePositionConvRequest(request), () => true);
+  HandlePositionConversionRequest(request: fn_PosConvRequest): Promise<void> {
+    return deliver(request, CONVERSION_WORDS, () => this.sendOnce(CreatePositionConvRequest(request)));
   }
 
   /**
-   * Never repeated here; the client hears of every other end than an answer. Browsers do repeat a request when a
-   * connection that was used before breaks without an answer, and cannot be told not to: the copy carries the
-   * same client order number.
+   * Never repeated here. Browsers do repeat a request when a connection that was used before breaks without an
+   * answer, and cannot be told not to: the copy carries the same client order number.
    */
-  private async sendOnce(
-    kind: keyof typeof ENDS,
-    text: string | undefined,
-    isAnswer: (reply: string) => boolean,
-  ): Promise<boolean> {
-    const { UserId } = Global.User;
-    const result = text === undefined ? undefined : await this.call(text);
-    if (result?.outcome === 'reply' && isAnswer(result.reply.ResponseString ?? '')) return true;
-    const mayHaveArrived = result?.outcome === 'reply' || result?.outcome === 'failed';
-    if (UserId === Global.User.UserId) tell(mayHaveArrived ? ENDS[kind].noAnswer : ENDS[kind].notSent);
-    return false;
+  private async sendOnce(text: string | undefined, order?: fn_OrderEntryRequest): Promise<Ending> {
+    if (text === undefined) return { end: 'refused' };
+    return endingOf(await this.call(text, order), ({ ResponseString: answer }) =>
+      !order || FindValue(answer, 64) === ORDER_ANSWERED
+        ? { end: 'done', text: FindValue(answer, 5022) }
+        : undefined,
+    );
   }
 
-  private async call(text: string, request?: MoversRequest): Promise<ServiceOutcome> {
+  private async call(text: string, request?: MoversRequest | fn_OrderEntryRequest): Promise<ServiceOutcome> {
     const { UserId } = Global.User;
     this.unanswered++;
     const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text);
@@ -141,21 +122,11 @@ export class fn_WCFComm extends fn_Comm {
   }
 
   /** The first answer's code tells what the reply is. */
-  private ProcessPacketString(reply: string, request?: MoversRequest): void {
+  private ProcessPacketString(reply: string, request?: MoversRequest | fn_OrderEntryRequest): void {
     ANSWERS[FindValue(reply, 64)]?.(reply, this.texts, request);
   }
 }
 
 function isAnsweredWith(code: string, result: ServiceOutcome): boolean {
   return result.outcome === 'reply' && FindValue(result.reply.ResponseString ?? '', 64) === code;
-}
-
-function tell(text: string): void {
-  ScenaGlobal.Progress.hideLoader();
-  Global.Popup.showAlert(Global.AppMsgBoxTitle, text);
-}
-
-/** For a request that comes while no session is open. */
-export function tellNotSent(kind: keyof typeof ENDS): void {
-  tell(ENDS[kind].notSent);
 }

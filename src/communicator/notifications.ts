@@ -4,6 +4,8 @@ import { Global } from '../Common/Global';
 import { leadingInteger } from '../Common/numbers';
 import { FindValue, TagTable } from './fields';
 import { notice, noticeText } from './notices';
+import { nameOrder } from './orderNotification';
+import type { fn_OrderEntryRequest } from './orderRequest';
 import { GetErrorMsg, productWords } from './orderWords';
 import { scaledText } from './prices';
 import { fn_NewsResponse, fn_OnlineResponse } from './records';
@@ -35,11 +37,12 @@ export function lastLoginNotice(): fn_OnlineResponse {
 }
 
 /** The trading service's answer to an order (121), accepted or not. */
-export function HandleOrderResponse(text: string): fn_OnlineResponse {
+export function HandleOrderResponse(text: string, order?: fn_OrderEntryRequest): fn_OnlineResponse {
   const record = new fn_OnlineResponse();
   record.MsgCode = '121';
   record.MsgData = FindValue(text, 5022);
   record.MsgCategory = 'ACK';
+  record.Request = order;
   return record;
 }
 
@@ -57,6 +60,8 @@ export function ProcessOrderAck(text: string): fn_OnlineResponse | undefined {
     const orderNumber = fields.value(28);
     const reference = orderNumber === '' ? '' : ` Ref no ${orderNumber}`;
     const error = fields.value(19);
+    record.isRefusal = error !== '';
+    nameOrder(record, fields);
     const outcome = error === '' ? 'GATEWAY XMITTED' : `Gateway Error:${error}`;
     if (request) record.MsgData = `${request} Order Ack ${record.MsgTime}${reference} ${outcome}`;
     return record;

@@ -46,7 +46,17 @@ const IN_LOTS: ReadonlySet<number> = new Set([
   Constants.C_V_BSECDX_SPOT,
 ]);
 
+const REFUSED: ReadonlySet<string> = new Set(['9', '10', '11', '15']);
+
 const fields = new TagTable();
+
+/** Several orders may be under way: each message belongs to one. */
+export function nameOrder(record: fn_OnlineResponse, message: TagTable): void {
+  record.ClientOrderNumber = message.keptValue(10);
+  record.GatewayOrderNo = message.keptValue(28);
+  record.ExchangeOrderNo = message.keptValue(18);
+  record.RequestType = message.keptValue(22) || message.keptValue(23);
+}
 
 /** An order response, a trade or a stop-loss trigger as one line for the client. */
 export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineResponse | undefined {
@@ -64,6 +74,8 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     record.MsgCategory = (code === '124' ? 'TRADE' : 'ORDER') + side;
     record.OrderSide = side;
     if (code !== '124') record.SubMsgCategory = fields.value(20);
+    record.isRefusal = REFUSED.has(record.SubMsgCategory);
+    nameOrder(record, fields);
     return record;
   });
 }

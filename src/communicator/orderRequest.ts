@@ -1,10 +1,11 @@
+import type { Awaited } from './delivery';
 import type { Figure } from './records';
 
 /**
  * `OEREQ`: a new order, a modification or a cancellation on its way to the trading service.
  * The exchange manager fills it; prices are in rupees, and the channel scales them by `DecimalLocator`.
  */
-export class fn_OrderEntryRequest {
+export class fn_OrderEntryRequest implements Awaited {
   OrderSide = '';
   Exchange = '';
   Instrument = '';
@@ -75,6 +76,5 @@ export class fn_OrderEntryRequest {
   RecoId: Figure = '';
   IsGTD = false;
   EDISReqRefNo = '';
-  /** Runs when no answer will come. */
-  unanswered?: () => void;
+  ended?: Awaited['ended'];
 }

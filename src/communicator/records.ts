@@ -1,4 +1,5 @@
 import { Global } from '../Common/Global';
+import type { fn_OrderEntryRequest } from './orderRequest';
 import type { fn_MostActiveRequest, fn_TopGainerRequest } from './requests';
 import { fn_Scrip, type fn_ScripKey } from './scrip';
 
@@ -214,6 +215,16 @@ export class fn_OnlineResponse {
   AlertSubject = '';
   AlertTriggerCondition = '';
   OrderType = 0;
+  /** The order that it tells of, as far as the message names it. */
+  ClientOrderNumber = '';
+  GatewayOrderNo = '';
+  ExchangeOrderNo = '';
+  /** What was asked: "1" a new order, "2" a change, "3" a cancellation. */
+  RequestType = '';
+  /** The request was refused. */
+  isRefusal = false;
+  /** The order, change or cancellation that a "121" answers. */
+  Request?: fn_OrderEntryRequest;
   /** It stands on the screen already: no notice has to tell it. */
   isShown?: true;
 }

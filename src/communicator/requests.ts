@@ -1,3 +1,4 @@
+import type { Awaited } from './delivery';
 import { fn_Scrip, type Id, type ScripId } from './scrip';
 
 export const SUBSCRIBE = 1;
@@ -48,7 +49,7 @@ export class fn_TopGainerRequest extends MoversRequest {}
 export class fn_MostActiveRequest extends MoversRequest {}
 
 /** `POSCONVREQ`: moves an open position to another product. */
-export class fn_PosConvRequest {
+export class fn_PosConvRequest implements Awaited {
   MktSegID: Id = '';
   Token: Id = '';
   Symbol = '';
@@ -62,4 +63,5 @@ export class fn_PosConvRequest {
   /** For a bracket order's position. */
   LegIndicator: Id = '';
   BOGatewayOrderNo: Id = '';
+  ended?: Awaited['ended'];
 }

@@ -84,7 +84,7 @@ class ResponseRecords {
     const today = new Date().getDate();
     if (today !== this.notifiedOn) this.notifications.clear();
     this.notifiedOn = today;
-    const identity = `${record.MsgData}\n${record.MsgTime}`.replaceAll(' ', '');
+    const identity = `${record.MsgData}\n${record.MsgTime}\n${record.GatewayOrderNo}`.replaceAll(' ', '');
     if (this.notifications.has(identity)) return;
     this.notifications.add(identity);
     WorkerHelper.SendMessageToUI('OLRES', record);

@@ -6,6 +6,7 @@ import { WebSocket as Socket } from 'ws';
 import { type PracticeBroker, startBroker } from '../../practice/broker';
 import { subscriptions } from '../../practice/subscriptions';
 import type { Session } from '../../practice/types';
+import type { Ending } from '../Common/attempt';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
@@ -40,7 +41,6 @@ beforeAll(async () => {
     ToastMessage: { showToastMessage: (text: string) => toasts.push(text) },
     Popup: { showAlert: (_: string, text: string) => alerts.push(text) },
   });
-  ScenaGlobal.Progress = { hideLoader: () => alerts.push('loader hidden') } as never;
   Object.assign(Global.dConfigMaster, {
     SOCKET_RECONNECTION_TIME_VALUE: '20',
     SOCKET_RECONNECTION_RETRY_COUNT: '3',
@@ -391,18 +391,41 @@ test('A client who may not stream asks over HTTP', async () => {
 test('What became of an order is told to nobody but the client who sent it', async () => {
   logIn(false);
   broker.behave('ProcessCommRequest', { answer: 'error', delay: 50 });
-  const unanswered = vi.fn();
-  Global.pubsub.publish('OEREQ', newOrder({ unanswered }));
+  Global.pubsub.publish('OEREQ', newOrder());
   await broker.receives('ProcessCommRequest');
   logIn(false, 'VIKRAM02');
-  await until(() => expect(unanswered).toHaveBeenCalled());
+  await pause(100);
   expect(alerts).toEqual([]);
+});
+
+test('Each of several requests under way gets its own answer', async () => {
+  logIn(false);
+  const heard: unknown[] = [];
+  const token = Global.pubsub.subscribe('OLRES', (_, { MsgCode, Request }) => {
+    if (MsgCode === '121') heard.push(Request.TokenNo);
+  });
+  const send = (TokenNo: string, delay: number, answer: string) =>
+    new Promise<Ending>((ended) => {
+      const reply = { ResponseStatus: true, ResponseString: `64=121|5022=${answer}`, ResponseCode: '' };
+      broker.behave('ProcessCommRequest', { delay, answer: reply, times: 1 });
+      Global.pubsub.publish('OEREQ', newOrder({ TokenNo, CancelFlag: true, ended }));
+    });
+  const [a, b] = cash() as [string, string];
+  const first = send(a, 100, 'First');
+  await broker.receives('ProcessCommRequest');
+  const endings = await Promise.all([first, send(b, 0, 'Second')]);
+  expect(endings).toEqual([
+    { end: 'done', text: 'First' },
+    { end: 'done', text: 'Second' },
+  ]);
+  await until(() => expect(heard).toEqual([b, a]));
+  Global.pubsub.unsubscribe(token);
 });
 
 test.each([
   ['an answer', {}, []],
-  ['a server error', { answer: 'error' }, ['loader hidden', expect.stringContaining('No answer')]],
-  ['an expired session', { answer: 'expired' }, ['loader hidden', 'Your order was not sent.']],
+  ['a server error', { answer: 'error' }, [expect.stringContaining('No answer')]],
+  ['an expired session', { answer: 'expired' }, ['Your order was not sent.']],
 ] as const)('An order that meets %s', async (_, behaviour, told) => {
   logIn(false);
   broker.behave('ProcessCommRequest', {

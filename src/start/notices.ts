@@ -7,7 +7,7 @@ import { device } from '../device';
 const SHORT_MS = 2000;
 const LONG_MS = 4000;
 
-/** Trades, triggered stop losses and the broker's own messages show on every screen. */
+/** Trades, triggered stop losses, refusals and the broker's own messages show on every screen. */
 const SHOWN: Record<string, number> = { 124: SHORT_MS, 150: SHORT_MS, 907: LONG_MS };
 
 /** By then the result of the order that was traded is on the screen, where it says so itself. */
@@ -15,7 +15,7 @@ const RESULT_OPENS_MS = 500;
 
 export function showNotices(): void {
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
-    const duration = SHOWN[record.MsgCode];
+    const duration = record.isRefusal ? LONG_MS : SHOWN[record.MsgCode];
     if (!duration) return;
     ScenaGlobal.Timeout(() => {
       if (!record.isShown) Global.ToastMessage.showToastMessage(record.MsgData, duration);

@@ -1,5 +1,6 @@
 import { device } from '../../device';
-import { alert, confirm, tellNoAnswer } from '../alerts';
+import { confirm, tellNoAnswer } from '../alerts';
+import { tellLasting } from '../attempt';
 import { Constants } from '../constants';
 import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
@@ -50,12 +51,7 @@ export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void
   Global.pubsub.publish('SOCKETDISCONNECT');
   if (from === 'menu') markLoggedOff(true);
   clearData(from !== 'notice');
-  tellWhy('You have successfully logout!', from === 'notice' ? 500 : SOCKETS_CLOSE_MS);
-}
-
-/** After the reset, which closes every message to the former client. */
-function tellWhy(message: string, ms = SOCKETS_CLOSE_MS): void {
-  ScenaGlobal.Timeout(() => alert(message), ms);
+  tellLasting('You have successfully logout!');
 }
 
 /** Ends on the login screen, which is built anew also when the client stands on it. */
@@ -119,7 +115,7 @@ function loggedOff(reason: unknown): void {
   if (!message) return;
   Global.isSessionExpired = false;
   diconnectOnLogOff();
-  tellWhy(message);
+  tellLasting(message);
 }
 
 /** A guest has no session: what expires then is an old one's late answer. */

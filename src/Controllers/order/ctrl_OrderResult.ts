@@ -1,4 +1,3 @@
-import { Global } from '../../Common/Global';
 import { orderWaits } from '../../Common/login/wish';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
@@ -40,13 +39,12 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     for (const record of scope.news.records) record.isShown = true;
     scope.refresh();
   };
-  let token: string;
   scope.on('ScreenEnter', (move) => {
     const { answer, news } = move.params;
     scope.answer = String(answer ?? '');
     scope.news = news instanceof OrderNews ? news : new OrderNews();
     showNews();
-    token = scope.news.follow(showNews);
+    scope.news.follow(showNews);
   });
-  scope.on('ScreenBeforeLeave', () => void Global.pubsub.unsubscribe(token));
+  scope.on('ScreenBeforeLeave', () => scope.news.end());
 }

@@ -2,14 +2,13 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { Constants, resetRenamedConstants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
 import { CreateOrderEntryRequest } from '../../communicator/orderMessage';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_ExchManager } from './manager';
 import { type OrderDetailValues, orderDetails } from './orderDetails';
 import { CalculateDiscQty, orderTypeCode, productCode } from './requestCodes';
-import { sendOrder } from './sendOrder';
+import { attemptOrder } from './sendOrder';
 
 const SHARE: Partial<OrderDetailValues> = {
   SelOperation: 'BUY',
@@ -294,40 +293,23 @@ test.each<[string, Partial<OrderDetailValues>[], string]>([
   expect(CreateOrderEntryRequest(fill(...parts)!)).toBe(message);
 });
 
-describe('sending', () => {
-  const publish = vi.fn(() => true);
-  const showAlert = vi.fn();
-  const hideLoader = vi.fn();
-
-  beforeEach(() => {
-    vi.clearAllMocks();
-    vi.spyOn(Global.pubsub, 'publish').mockImplementation(publish);
-    Object.assign(Global, { Popup: { showAlert } });
-    Object.assign(ScenaGlobal, { Progress: { hideLoader } });
-  });
-
-  test('a filled order leaves once', () => {
-    expect(sendOrder(orderDetails(SHARE))).toBe(true);
-    expect(publish.mock.calls).toEqual([['OEREQ', expect.objectContaining({ TokenNo: '22' })]]);
-    expect(showAlert).not.toHaveBeenCalled();
-  });
-
+describe('An order belongs to the market in which it was checked', () => {
   test.each([
-    ['no side', { SelOperation: '' }],
-    ['no segment', { MarketSegmentId: '' }],
-  ])('an order with %s stays here, and the client knows', (_case, missing) => {
-    expect(sendOrder(orderDetails({ ...SHARE, ...missing }))).toBe(false);
-    expect(publish).not.toHaveBeenCalled();
-    expect(hideLoader).toHaveBeenCalledOnce();
-    expect(showAlert).toHaveBeenCalledOnce();
-    expect(takeFailures()).toMatchObject([{ operation: 'FillOrderRequest()', source: 'tr_ExchManager' }]);
+    ['as it was confirmed before the close', { MarketStatus: 'Open' }, 'D'],
+    ['as it is, when nobody has looked', {}, 'AD'],
+    ['to cancel an order of the day after the close', { CancelFlag: true }, 'D'],
+  ])('%s', (_case, details, code) => {
+    vi.spyOn(manager, 'GetMktStatus').mockReturnValue('AMO');
+    expect(fill(details)?.ProductType).toBe(code);
   });
+});
 
-  test('so does one that no channel takes', () => {
-    publish.mockReturnValueOnce(false);
-    expect(sendOrder(orderDetails(SHARE))).toBe(false);
-    expect(showAlert).toHaveBeenCalledOnce();
-  });
+test.each([
+  ['no side', { SelOperation: '' }],
+  ['no segment', { MarketSegmentId: '' }],
+])('An order with %s makes none', (_case, missing) => {
+  expect(attemptOrder(orderDetails({ ...SHARE, ...missing }))).toBeUndefined();
+  expect(takeFailures()).toMatchObject([{ operation: 'FillOrderRequest()', source: 'tr_ExchManager' }]);
 });
 
 test.each([

@@ -11,7 +11,7 @@ export { fn_MarketStatusModel } from './marketStatus';
 export { orderDetails } from './orderDetails';
 export { fn_DisplayPreference, fn_GetUserPreferencesForApp } from './preferences';
 export { SetPreferences } from './preferredQuantity';
-export { sendOrder } from './sendOrder';
+export { attemptOrder, placedOrder, sendOrder } from './sendOrder';
 
 /** Runs at each login, after the session record is filled and the live data channel has started. */
 export function fn_InitializeExchManager(): void {

@@ -282,10 +282,14 @@ export class fn_ExchManager {
     return namedSegments(Global.User.ExchangeAllowedVal, GetExchangeName);
   }
 
-  /** Nothing when the details make no order. Use `sendOrder`, which then tells the client. */
+  /**
+   * Nothing when the details make no order. An order belongs to the market state in which it was checked; a
+   * cancellation names an order as it is, whatever the market does.
+   */
   FillOrderRequest(details: OrderDetails): fn_OrderEntryRequest | undefined {
+    const { CancelFlag, MarketStatus, MarketSegmentId } = details.items;
     return guarded('FillOrderRequest()', SOURCE, undefined, () =>
-      fillOrderRequest(details, this.GetMktStatus(details.items.MarketSegmentId)),
+      fillOrderRequest(details, CancelFlag ? '' : (MarketStatus ?? this.GetMktStatus(MarketSegmentId))),
     );
   }
 

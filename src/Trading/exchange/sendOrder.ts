@@ -1,18 +1,29 @@
+import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { ORDER_ERROR } from '../rules/refusals';
-import type { OrderDetails } from './orderDetails';
+import { orderWords } from '../../communicator/delivery';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import type { Entered, OrderDetails } from './orderDetails';
+
+/** A new order, a change or a cancellation, as the client is asked about it and as it leaves the device. */
+export type OrderAttempt = Attempt<fn_OrderEntryRequest>;
+
+/** What of one order runs alone: `Attempt.isUnderWay(placedOrder(gatewayNumber))`. */
+export const placedOrder = (gatewayNumber: Entered): string => `order ${gatewayNumber}`;
 
 /**
- * The one way out for new orders, changes and cancellations. False means that nothing was sent and that the
- * client knows it; the outcome of a sent order arrives on `OLRES`. When none will come, the client is told and
- * `unanswered` runs: whoever holds an order back until then lets it go.
+ * Made when the client is asked, sent with `attempt.send(sendOrder)` on his "Yes"; nothing when the details make
+ * no order. Whoever sends several at once tells of them once: they bring no words of their own.
  */
-export function sendOrder(details: OrderDetails, unanswered?: () => void): boolean {
+export function attemptOrder(details: OrderDetails, isOneOfSeveral = false): OrderAttempt | undefined {
   const request = Global.ExchManager?.FillOrderRequest(details);
-  if (request) request.unanswered = unanswered;
-  if (request && Global.pubsub.publish('OEREQ', request)) return true;
-  ScenaGlobal.Progress.hideLoader();
-  Global.Popup.showAlert(ORDER_ERROR, 'Your order was not sent. Please check it and try again.');
-  return false;
+  if (!request) return undefined;
+  const order = request.GatewayOrderNo === '' ? request : placedOrder(request.GatewayOrderNo);
+  return new Attempt(order, request, isOneOfSeveral ? undefined : orderWords(request));
+}
+
+/** "Done": the trading service has it. What becomes of it there arrives on `OLRES`. */
+export function sendOrder(order: Readonly<fn_OrderEntryRequest>): Promise<Ending> {
+  return new Promise((ended) => {
+    if (!Global.pubsub.publish('OEREQ', { ...order, ended })) ended({ end: 'refused' });
+  });
 }

@@ -36,18 +36,19 @@ export function recordAuthorisation({
   strDepository,
   EDISReqRes,
   dcOrderDetails,
+  attempt,
 }: Order): void {
   const [isNeeded] = arryEDISFlagData;
   const { User } = Global;
   if (!isNeeded || User.UserPOA || !DEPOSITORIES.includes(strDepository)) return;
-  const { ModifyFlag, ClientOrderNumber, SelQty } = dcOrderDetails.items;
+  const { ModifyFlag, SelQty } = dcOrderDetails.items;
   const { status: _, ...authorisation } = EDISReqRes;
   const record = {
     sUserCode: User.UserCode,
     sRequestType: ModifyFlag ? 'Order Modify' : ' Order Entry',
     ...authorisation,
     nOrderQty: SelQty,
-    nClientOrderNo: ModifyFlag ? ClientOrderNumber : User.ClientOrderNumber,
+    nClientOrderNo: attempt?.terms.ClientOrderNumber,
     sProductCode: 'CALYRA Mobile',
     TemplateId: User.SITemplateId,
   };

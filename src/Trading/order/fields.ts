@@ -1,3 +1,4 @@
+import type { Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
@@ -7,9 +8,9 @@ import type { FieldSwitches } from '../exchange/ExchangeRules';
 import { countsLots } from '../exchange/lots';
 import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
 import { IsSecondaryValidation, ReturnPrecisionForPrice } from '../exchange/orderForm';
+import type { OrderAttempt } from '../exchange/sendOrder';
 import { fn_Scrip, type ScripId } from '../helpers/scrip';
 import { ContractFields } from './contractTerms';
-import { OrderNews } from './news';
 import type { OrderText } from './orderText';
 import {
   GetOrderTypeMapped,
@@ -102,7 +103,11 @@ export class OrderFields extends ContractFields {
   /** An answer is still to come: of the order itself, or of what it needs before. */
   isUnderWay = false;
   isOrderSend = false;
-  readonly news = new OrderNews();
+  /** The checked order as it will leave. */
+  attempt: OrderAttempt | undefined;
+  ending: Promise<Ending | undefined> | undefined;
+  /** Why the client is asked once more. */
+  marketTurn = '';
   /** Whether the depository must authorise the order first, and for how many shares. */
   arryEDISFlagData: [needed: boolean, quantity: number] = [false, 0];
 

@@ -1,12 +1,10 @@
 import { Global } from '../../Common/Global';
 import { fixed, numberOr, sameId } from '../../Common/numbers';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
+import type { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
 import { GetChangeInRs } from '../helpers/changes';
 import { type ScripId, sameScrip, scripKey } from '../helpers/scrip';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import type { OrderNews } from './news';
 
 /** The form follows the quotes of its contract, and of an option's underlying as long as it needs them. */
 
@@ -44,12 +42,11 @@ export function releaseUnderlying(this: Order): void {
   this.underlying = undefined;
 }
 
-/** One subscription a topic, however often prices are asked for. */
+/** One subscription, however often prices are asked for. */
 export function RegisterMWResponse(this: Order): void {
   if (this.ArrSubTokens.length > 0) return;
   this.ArrSubTokens = [
     Global.pubsub.subscribe('MTLRES', (_topic, quote) => this.HandleMultiTouchResp(quote)),
-    Global.pubsub.subscribe('OLRES', (_topic, record) => this.HandleOrderResponse(record)),
   ];
 }
 
@@ -108,21 +105,4 @@ function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {
     order.IsComputeMPRange = false;
     order.fn_ComputeMPRange();
   }
-}
-
-const RESULT = 'Main.OrderResult';
-
-/** The trading service has answered an order. Only the form that sent one moves on, and once. */
-export function hearOrderResponse(this: Order, { MsgCode, MsgData }: fn_OnlineResponse): void {
-  if (MsgCode !== '121' || !this.isOrderSend) return;
-  this.endSending();
-  if (this.squareOffAll) return;
-  const isShown = openResult(this.news, MsgData);
-  if (this.isBOE) void isShown.then(() => this.DestroyView());
-}
-
-async function openResult(news: OrderNews, answer: string): Promise<void> {
-  if (ScenaGlobal.State.current.name === RESULT) return;
-  ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
-  await ScenaGlobal.State.go(RESULT, { answer, news });
 }

@@ -139,7 +139,6 @@ export class fn_OrderEntryViewModel extends OrderFields {
   RegisterMWResponse = prices.RegisterMWResponse;
   UnRegisterMWResponse = prices.UnRegisterMWResponse;
   HandleMultiTouchResp = edge('HandleMultiTouchResp()', prices.HandleMultiTouchResp);
-  HandleOrderResponse = edge('HandleOrderResponse()', prices.hearOrderResponse);
 
   // To the exchange
   SubmitOrder = sending.SubmitOrder;
@@ -147,7 +146,6 @@ export class fn_OrderEntryViewModel extends OrderFields {
   ValidateOrder = ValidateOrder;
   CheckAutoHoldQty = CheckAutoHoldQty;
   ConfirmOrder = sending.ConfirmOrder;
-  endSending = sending.endSending;
 
   get EstimatedCost(): string {
     return estimatedCost(this, this);

@@ -1,30 +1,82 @@
 import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 
 const ORDER_NEWS = ['122', '124', '150', '422'];
 const ACKNOWLEDGED = '123';
 
 /** That the gateway has an order is no news; that it does not take one is. */
-const isNews = ({ MsgCode, MsgData }: fn_OnlineResponse) =>
-  ORDER_NEWS.includes(MsgCode) || (MsgCode === ACKNOWLEDGED && MsgData.includes('Error'));
+const isNews = ({ MsgCode, isRefusal }: fn_OnlineResponse) =>
+  ORDER_NEWS.includes(MsgCode) || (MsgCode === ACKNOWLEDGED && isRefusal);
+
+/** New orders whose number at the gateway is not known yet, the oldest first. */
+const unnumbered = new Set<OrderNews>();
 
 /**
- * What is heard of the client's orders since one was sent. It begins with the order and not with its result
- * screen: an exchange can refuse an order before the trading service has answered it.
+ * What is heard of one order since it was sent; without one, of all. It begins with the order and not with its
+ * result screen: an exchange can refuse an order before the trading service has answered it.
  */
 export class OrderNews {
   /** Newest first. */
   records: readonly fn_OnlineResponse[] = [];
+  /** The request has reached the gateway, whatever became of its answer. */
+  readonly arrival: Promise<void>;
+  private arrived!: () => void;
+  private gatewayNumber: unknown;
   private token: string | undefined;
 
-  /** Takes over from whoever followed them before. The token ends it. */
-  follow(heard?: () => void): string {
+  constructor(private readonly order?: Readonly<fn_OrderEntryRequest>) {
+    this.arrival = new Promise((resolve) => {
+      this.arrived = resolve;
+    });
+    this.gatewayNumber = order?.GatewayOrderNo ?? '';
+  }
+
+  private get isUnnumbered(): boolean {
+    return this.order !== undefined && this.gatewayNumber === '';
+  }
+
+  /** Takes over from whoever followed them before. */
+  follow(heard?: () => void): void {
     Global.pubsub.unsubscribe(this.token);
+    if (this.isUnnumbered) unnumbered.add(this);
     this.token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
+      if (!this.isOurs(record)) return;
+      if (this.answers(record)) this.arrived();
       if (!isNews(record)) return;
       this.records = [record, ...this.records];
       heard?.();
     });
-    return this.token;
+  }
+
+  end(): void {
+    Global.pubsub.unsubscribe(this.token);
+    unnumbered.delete(this);
+  }
+
+  /** Not every server repeats the client's own number: then the gateway takes orders as they were sent. */
+  private isOurs(record: fn_OnlineResponse): boolean {
+    if (!this.order) return true;
+    const { MsgCode, RequestType, ClientOrderNumber, GatewayOrderNo } = record;
+    const isEntry = MsgCode === ACKNOWLEDGED && RequestType === '1';
+    const hasOurNumber = sameId(ClientOrderNumber, this.order.ClientOrderNumber);
+    if (!this.isUnnumbered) {
+      if (sameId(GatewayOrderNo, this.gatewayNumber)) return true;
+      // a browser repeats what broke, and the gateway refuses the copy: that is no news of any order
+      if (isEntry && hasOurNumber) record.isShown = true;
+      return false;
+    }
+    const isNext = isEntry && ClientOrderNumber === '' && [...unnumbered][0] === this;
+    if (!hasOurNumber && !isNext) return false;
+    this.gatewayNumber = GatewayOrderNo;
+    unnumbered.delete(this);
+    return true;
+  }
+
+  /** A trade of an order says nothing of its change. */
+  private answers({ RequestType }: fn_OnlineResponse): boolean {
+    const { ModifyFlag, CancelFlag } = this.order ?? {};
+    return ModifyFlag ? RequestType === '2' : !CancelFlag || RequestType === '3';
   }
 }

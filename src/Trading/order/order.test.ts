@@ -319,6 +319,24 @@ describe('One tap, one order', () => {
     expect(orders.desk.isLoading).toBe(false);
   });
 
+  test.each([
+    ['late', 'none'],
+    ['lost', 'error'],
+  ] as const)(
+    'An order of which the exchange tells has arrived, though its answer is %s',
+    async (_case, answer) => {
+      const form = await choose(orders.scrip(SHARE), {});
+      orders.broker.behave('ProcessCommRequest', { answer, times: 1 });
+      form.SubmitOrder();
+      form.ConfirmOrder();
+      await expect.poll(() => orders.sent.length).toBe(1);
+      const pending = { MsgCode: '122', ClientOrderNumber: orders.sent[0]!['10'], GatewayOrderNo: '7' };
+      Global.pubsub.publish('OLRES', pending);
+      await expect.poll(() => orders.desk.screen).toBe('Main.OrderResult');
+      expect([orders.desk.alerts, orders.desk.isLoading]).toEqual([[], false]);
+    },
+  );
+
   test('The answer to another order moves no form', async () => {
     const form = await choose(orders.scrip(SHARE), {});
     Global.pubsub.publish('OLRES', { MsgCode: '121', MsgData: 'Cancelled' });

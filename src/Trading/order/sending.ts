@@ -1,10 +1,14 @@
+import { alert } from '../../Common/alerts';
+import type { Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { sendOrder } from '../exchange/sendOrder';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { attemptOrder, type OrderAttempt, sendOrder } from '../exchange/sendOrder';
 import { recordAuthorisation } from './depositorySteps';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { OrderNews } from './news';
 import { exchanges } from './session';
 
 /** From the tap on the form's button to the order's outcome. */
@@ -14,6 +18,7 @@ export type Passed = boolean | Promise<boolean>;
 
 export function SubmitOrder(this: Order, squareOffAll?: boolean): Passed {
   if (this.isUnderWay || !this.EnbDisSubmit) return false;
+  this.marketTurn = '';
   if (lacksProtection(this)) {
     Global.Popup.showAlert('Order Entry', 'Please Enter Protection Percent');
     return false;
@@ -67,29 +72,87 @@ function askPreOpenTypes(order: Order): Promise<boolean> {
   });
 }
 
-/** Sends what was checked, once. False when nothing was sent; the client then knows. */
+/** The order as it will leave, filled with the end of its check. False when it cannot be written. */
+export function prepareSending(order: Order, squareOffAll: boolean): boolean {
+  order.attempt = attemptOrder(order.dcOrderDetails, squareOffAll || order.isBOE);
+  return order.attempt !== undefined;
+}
+
+/**
+ * Sends what was checked, once. False when nothing was sent: the client then knows, or is asked again. Of several
+ * orders, closed positions or the rows of a bulk order, whoever sends them tells of their `ending`.
+ */
 export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
-  if (!this.isChecked) return false;
+  const { attempt } = this;
+  if (!this.isChecked || !attempt) return false;
   this.isChecked = false;
+  this.marketTurn = marketTurn(this);
+  if (this.marketTurn) {
+    void this.PlaceOrder(squareOffAll);
+    return false;
+  }
   this.squareOffAll = squareOffAll;
-  this.isOrderSend = sendOrder(this.dcOrderDetails, () => this.endSending());
-  if (!this.isOrderSend) return false;
+  this.isOrderSend = true;
   this.isUnderWay = true;
   recordAuthorisation(this);
-  if (squareOffAll) {
-    this.DestroyView();
-  } else {
-    this.ArrSubTokens.push(this.news.follow());
-    ScenaGlobal.Progress.showLoader();
-  }
+  this.ending = send(this, attempt);
+  if (squareOffAll) this.DestroyView();
+  else ScenaGlobal.Progress.showLoader();
   return true;
 }
 
-/** The order was answered, or will not be: the channel tells the client which. */
-export function endSending(this: Order): void {
-  if (!this.isOrderSend) return;
-  this.isOrderSend = false;
-  this.isUnderWay = false;
+/**
+ * An order belongs to the session for which it was confirmed: an exchange refuses it in another one, or worse,
+ * trades at once what was to wait.
+ */
+function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
+  const before = sessionOf(dcOrderDetails.items.MarketStatus ?? '');
+  const status = Global.ExchManager?.GetMktStatus(MarketSegmentId) ?? '-';
+  const now = sessionOf(status);
+  if (now === before || ['-', 'UNAVAILABLE'].includes(status.toUpperCase())) return '';
+  return now === 'OPEN' ? 'The market has opened. The order goes there at once.' : 'The market has closed.';
+}
+
+function sessionOf(status: string): string {
+  return ['AMO', 'CLOSE'].includes(status.toUpperCase()) ? status.toUpperCase() : 'OPEN';
+}
+
+async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
+  const news = new OrderNews(attempt.terms);
+  news.follow();
+  const ending = await attempt.send((request) => deliver(request, news));
+  if (!ending) alert('An earlier request for this order is still on its way.');
+  order.isOrderSend = false;
+  // who has left the form may be sending another order: neither his screen nor his loader is ours
+  if (order.isGone) {
+    news.end();
+    return ending;
+  }
+  const isShown = ending?.end === 'done' && (await openResult(news, ending.text));
+  if (!isShown) news.end();
+  // until here no second tap finds the button
+  order.isUnderWay = false;
   ScenaGlobal.Progress.hideLoader();
-  this.ContextCtrl?.refresh();
+  if (order.isBOE) order.DestroyView();
+  order.ContextCtrl?.refresh();
+  return ending;
+}
+
+/** So long the answer of the trading service and the word of the gateway may come apart. */
+const APART_MS = 2000;
+const pause = () => new Promise((resolve) => setTimeout(resolve, APART_MS));
+
+/** On a bad network the gateway tells of an order whose answer is late or lost: it must not be sent again. */
+async function deliver(request: Readonly<fn_OrderEntryRequest>, { arrival }: OrderNews): Promise<Ending> {
+  const arrived = arrival.then((): Ending => ({ end: 'done' }));
+  const ending = await Promise.race([sendOrder(request), arrived.then(pause).then(() => arrived)]);
+  return ending.end === 'unknown' ? Promise.race([arrived, pause().then(() => ending)]) : ending;
+}
+
+const RESULT = 'Main.OrderResult';
+
+async function openResult(news: OrderNews, answer = ''): Promise<boolean> {
+  if (ScenaGlobal.State.current.name === RESULT) return false;
+  ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
+  return ScenaGlobal.State.go(RESULT, { answer, news });
 }

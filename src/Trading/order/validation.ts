@@ -12,6 +12,7 @@ import { holdsDeliveries } from './depositorySteps';
 import { detailsOf } from './details';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { needsPrice } from './orderTypes';
+import { prepareSending } from './sending';
 import { exchanges, SOURCE } from './session';
 
 /** Between the form and the confirmation: an order that is refused goes no further. */
@@ -29,7 +30,8 @@ export function ValidateOrder(this: Order, exchange: string, squareOffAll = fals
   const refusal = guarded('ValidateOrder()', SOURCE, unchecked, () => {
     completeTerms(this);
     this.dcOrderDetails = detailsOf(this);
-    return findRefusal(this, exchange, squareOffAll);
+    const refused = findRefusal(this, exchange, squareOffAll);
+    return refused ?? (prepareSending(this, squareOffAll) ? undefined : unchecked);
   });
   Global.Validations.RemoveAllErrors();
   if (refusal) {

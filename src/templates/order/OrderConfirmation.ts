@@ -24,7 +24,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel.dcOrderDetails.items;
   const side = sideOf(order);
   const isChange = order.ModifyFlag === true;
-  const cost = scope.OrderModel.CheckedCost;
+  const { CheckedCost: cost, marketTurn: turn } = scope.OrderModel;
   return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
     start: 'none',
     end: barButton('Close', 'close', scope.closeModal),
@@ -36,6 +36,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
             ${scripDetail(contractOf(order))}
             <span class="bs ${side.toLowerCase()}">${side}</span>
           </div>
+          ${turn ? html`<p class="reason" role="alert">${turn}</p>` : nothing}
           ${terms(order).map(([label, value]) => (isNone(value) ? nothing : line(label, value)))}
           ${isNone(cost) ? nothing : line('Estimated cost', `₹${shownPrice(cost)}`)}
         </section>

@@ -14,17 +14,14 @@ const STATUSES: Readonly<Record<string, readonly [word: string, look: string] | 
   5: ['Pending', ''],
   6: ['Cancelled', ''],
   7: ['Executed', 'done'],
-  9: ['Rejected', 'bad'],
-  10: ['Rejected', 'bad'],
-  11: ['Rejected', 'bad'],
   18: ['After-market order', ''],
 };
 
-/** Of the gateway's own messages only refusals come here. */
-const EVENTS: typeof STATUSES = { 123: ['Rejected', 'bad'], 124: ['Traded', 'done'] };
+const REJECTED = ['Rejected', 'bad'] as const;
+const TRADED = ['Traded', 'done'] as const;
 
-function status({ MsgCode, SubMsgCategory }: fn_OnlineResponse): unknown {
-  const [word, look] = EVENTS[MsgCode] ?? STATUSES[SubMsgCategory] ?? [];
+function status({ MsgCode, SubMsgCategory, isRefusal }: fn_OnlineResponse): unknown {
+  const [word, look] = isRefusal ? REJECTED : MsgCode === '124' ? TRADED : (STATUSES[SubMsgCategory] ?? []);
   return word ? html`<span class="chip ${look}">${word}</span>` : nothing;
 }
 

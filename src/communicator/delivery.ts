@@ -1,0 +1,44 @@
+import { Attempt, type Ending, type EndingWords } from '../Common/attempt';
+import type { fn_OrderEntryRequest } from './orderRequest';
+
+/** A request that moves money or shares. */
+export interface Awaited {
+  /** Whoever waits for the ending tells the client of it. "Done" means that the trading service has the request. */
+  ended?: (ending: Ending) => void;
+}
+
+/** What the client reads where nobody waits for the ending. Neither is ever sent again by the program. */
+export const CONVERSION_WORDS: EndingWords = {
+  refused: 'Your position conversion was not sent.',
+  unknown: 'No answer. Check your positions before you send it again.',
+};
+
+export function orderWords({ ModifyFlag, CancelFlag }: Readonly<fn_OrderEntryRequest>): EndingWords {
+  if (ModifyFlag)
+    return {
+      refused: 'Your change was not sent. The order stands as it was.',
+      unknown: 'It is not known whether the order was changed. Check the order book.',
+    };
+  if (CancelFlag)
+    return {
+      refused: 'Your order was not cancelled.',
+      unknown: 'It is not known whether the order was cancelled. Check the order book.',
+    };
+  return {
+    refused: 'Your order was not sent.',
+    unknown: 'No answer. Check the order book before you send it again.',
+  };
+}
+
+export async function deliver(
+  request: Awaited,
+  words: EndingWords,
+  send: () => Promise<Ending>,
+): Promise<void> {
+  const attempt = new Attempt(request, {}, request.ended ? undefined : words);
+  const ending = await attempt.send(send);
+  if (ending) request.ended?.(ending);
+}
+
+/** While no session is open. */
+export const notSent = async (): Promise<Ending> => ({ end: 'refused' });

@@ -1,0 +1,128 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { setMarketState } from '../../practice/services/market';
+import { orders } from '../../practice/services/orders';
+import { openRoad } from '../harness';
+import { findScrip, orderText } from '../orders';
+
+/** What the client confirmed is what the broker gets, and he reads what became of it, wherever he is by then. */
+
+const road = openRoad();
+const books = () => orders(road.broker.world);
+const sent = () =>
+  road.broker
+    .received('ProcessCommRequest')
+    .filter((call) => call.fields['64'] === '121' && call.fields['22']);
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+afterEach(() => {
+  books().reset();
+  setMarketState(road.broker.world, 1, '1');
+});
+
+async function openOrder(page: Page, symbol = 'ABCIND') {
+  const scrip = findScrip(road.broker.world, { segment: 1, symbol });
+  await page.evaluate(
+    (text) => window.openScreen('Main.OrderEntry', text),
+    orderText(road.broker.world, scrip),
+  );
+  await page.locator('.order-submit .main').and(page.locator(':enabled')).waitFor();
+}
+
+async function check(page: Page) {
+  await page.locator('.order-submit .main').last().tap();
+  await button(page, 'Confirm buy').and(page.locator(':enabled')).waitFor();
+}
+
+async function place(page: Page) {
+  await check(page);
+  await button(page, 'Confirm buy').tap();
+}
+
+const screen = (page: Page, name: string) =>
+  page.locator(`[data-screen="Main.${name}"] .screen:not([inert])`);
+
+test.each([
+  ['opens', '2', '1', 'Open', 'The market has opened', { product: 'D' }],
+  ['closes', '1', '2', 'AMO', 'The market has closed', { product: 'AD', status: 'AMO SUBMITTED' }],
+] as const)(
+  'When the market %s before the tap, the client is asked again',
+  async (_, before, after, state, words, order) => {
+    const { world } = road.broker;
+    setMarketState(world, 1, before);
+    const page = await road.logIn({ path: '/tests/pages/screens.html' });
+    await page.waitForFunction((was) => ![undefined, '-', was].includes(window.marketStatus(1)), state);
+    await openOrder(page);
+    await check(page);
+    setMarketState(world, 1, after);
+    await page.waitForFunction((now) => window.marketStatus(1) === now, state);
+    await button(page, 'Confirm buy').tap();
+    await page.getByText(words).waitFor();
+    expect(sent()).toHaveLength(0);
+    await road.picture(page, `order-market-${state}`);
+    await button(page, 'Confirm buy').and(page.locator(':enabled')).tap();
+    await expect.poll(() => books().orders).toMatchObject([order]);
+  },
+);
+
+test('An order that met the end of its session is told on the login screen, until it is read', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await openOrder(page);
+  road.broker.behave('ProcessCommRequest', { answer: 'expired', times: 1 });
+  await place(page);
+  await page.getByRole('heading', { name: 'Log in' }).waitFor();
+  await page.waitForTimeout(1000);
+  await road.picture(page, 'order-lost-with-session');
+  await page.getByText('Your order was not sent.').waitFor();
+  await button(page, 'OK').tap();
+});
+
+test('An order that fails after the session has ended is told there, too', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await openOrder(page);
+  road.broker.behave('ProcessCommRequest', { answer: 'error', delay: 2000, times: 1 });
+  await place(page);
+  await expect.poll(() => sent().length).toBe(1);
+  road.broker.push('64=109|451=2');
+  await page.getByRole('heading', { name: 'Log in' }).waitFor();
+  await page.getByText('No answer. Check the order book').waitFor();
+});
+
+test('The answer to one order says nothing of the next one', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await openOrder(page);
+  road.broker.behave('ProcessCommRequest', { delay: 2500, times: 1 });
+  await place(page);
+  await expect.poll(() => sent().length).toBe(1);
+  await page.evaluate(() => window.openScreen('Main.MarketMain'));
+  road.broker.behave('ProcessCommRequest', { delay: 5000, times: 1 });
+  await openOrder(page, 'OMEGABNK');
+  await place(page);
+  await expect.poll(() => books().orders.length).toBe(1);
+  await page.waitForTimeout(1000);
+  expect(await screen(page, 'OrderResult').count()).toBe(0);
+  await screen(page, 'OrderResult').waitFor();
+  expect(books().orders.map(({ scrip }) => scrip.symbol)).toEqual(['ABCIND', 'OMEGABNK']);
+});
+
+test('An order whose answer was lost has arrived when the exchange tells of it', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  books().treat({ fill: 0, isInstant: true });
+  await openOrder(page);
+  road.broker.behave('ProcessCommRequest', { answer: 'lost', delay: 300, times: 1 });
+  await place(page);
+  await page.locator('.news .chip', { hasText: 'Pending' }).waitFor();
+  await page.waitForTimeout(1000);
+  expect(await page.locator('.toast').allTextContents()).toEqual([]);
+  expect(books().orders).toHaveLength(1);
+});
+
+test('Who has left the form hears on any screen that his order was refused', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  books().treat({ refuse: 'Margin is short by Rs. 1,200.00' });
+  await openOrder(page);
+  road.broker.behave('ProcessCommRequest', { delay: 1000, times: 1 });
+  await place(page);
+  await page.evaluate(() => window.openScreen('Main.MarketMain'));
+  await page.getByText('Margin is short by Rs. 1,200.00').waitFor();
+});
