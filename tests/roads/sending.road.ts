@@ -65,14 +65,22 @@ test.each([
   },
 );
 
-test('An order that met the end of its session is told on the login screen, until it is read', async () => {
+test.each([
+  ['the login screen', 'OFF'],
+  ['the screen of a renewed session', 'ON'],
+])('An order that met the end of its session is told on %s, until it is read', async (_, renews) => {
+  const { configuration } = road.broker.world;
+  configuration['AUTO_LOGIN_FLAG'] = renews;
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  delete configuration['AUTO_LOGIN_FLAG'];
   await openOrder(page);
+  road.broker.forget();
   road.broker.behave('ProcessCommRequest', { answer: 'expired', times: 1 });
   await place(page);
-  await page.getByRole('heading', { name: 'Log in' }).waitFor();
+  if (renews === 'ON') await road.broker.receives('Login');
+  else await page.getByRole('heading', { name: 'Log in' }).waitFor();
   await page.waitForTimeout(1000);
-  await road.picture(page, 'order-lost-with-session');
+  await road.picture(page, `order-lost-with-session-${renews}`);
   await page.getByText('Your order was not sent.').waitFor();
   await button(page, 'OK').tap();
 });
