@@ -86,17 +86,20 @@ const single = ({ fields, channel, world }: Message) => {
 
 const index = follow('index', listed);
 
+function indexValues(message: Message): string[] {
+  const answers = index(message);
+  if (message.channel !== 'http') return answers;
+  return answers.map((text) => `${text}|66=${messageTime(message.world.now())}`);
+}
+
 export const messages: Messages = {
   '255': logOn,
   '101': logOn,
   '206': follow('touchline', listed),
   '347': follow('lastPrice', listed),
   '127': follow('depth', single),
-  '262': (message) => {
-    const answers = index(message);
-    if (message.channel !== 'http') return answers;
-    return answers.map((text) => `${text}|66=${messageTime(message.world.now())}`);
-  },
+  '262': indexValues,
+  '1002': indexValues,
   '110': ({ world }) => `64=110|${namedStates(world)}`,
   '106': ({ world, connection, fields }) => {
     if (connection) subscriptions(world).pause(connection, fields['230'] === '1');

@@ -171,6 +171,12 @@ export class fn_CommonMethods {
   }
 }
 
+/** For a timer: calls the handler with its argument. */
+export const fnHandler =
+  <T>(handler: (argument: T) => void, argument: T) =>
+  (): void =>
+    handler(argument);
+
 /** Masks and segments come as numbers or as texts; an empty mask allows nothing. */
 function includes(mask: number | string, mappedSegment: number | string): boolean {
   const segment = Number(mappedSegment);

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { deflateSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeBroker, startBroker } from '../../practice/broker';
 import { reply } from '../../practice/types';
@@ -95,6 +96,22 @@ test('The look-up asks within the client’s segments and always answers', async
 
   broker.behave('GetSymbolLookUpApps', { answer: 'error' });
   expect(await search(symbol)).toBeUndefined();
+});
+
+test('Indices and charts that no screen asks for yet', async () => {
+  const values: unknown[] = [];
+  Global.pubsub.subscribe('INDEXINFORES', (_, index) => values.push(index));
+  const { segment, token } = broker.world.indices[0]!.scrip;
+  marketData.sendIndicesSubscriptionRequest({ Data: `1=${segment}$7=${token}|230=1` });
+  marketData.sendIndicesDetailsRequest({ SegmentId: segment });
+  await vi.waitFor(() => expect(values).toHaveLength(1));
+  await broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '224');
+
+  const ByteData = [...deflateSync('bars')];
+  broker.behave('GetChartDataApps', { answer: reply('', { ByteData }) });
+  const bars = await new Promise((settle) => void marketData.loadChartData(settle, '1001', 1, 2));
+  expect(bars).toBe('bars');
+  expect(broker.received('GetChartDataApps')[0]!.text).toMatch(/^1=1\|7=1001\|.*\|22=2\|.*\|5015=\w*$/);
 });
 
 test('Content of the broker, or the news that there is none', async () => {

@@ -9,6 +9,7 @@ import type {
   fn_MultiTouchLineRequest,
   fn_TopGainerRequest,
 } from '../communicator/requests';
+import type { Id } from '../communicator/scrip';
 
 /** The first "$"-field of the answer is the request's id; nothing when there is no answer. */
 type LookUpCallback = (answer: string | undefined) => void;
@@ -24,6 +25,10 @@ export const marketData = {
     ask((channel) => channel.HandleBestFiveRequest(request)),
   sendIndexInfoRequest: (request: fn_MoreIndicesInfoRequest) =>
     ask((channel) => channel.HandleMoreIndicesInfoRequest(request)),
+  sendIndicesSubscriptionRequest: (request: { Data?: string }) =>
+    ask((channel) => channel.HandleIndexSubscriptionRequest(request)),
+  sendIndicesDetailsRequest: (request: { SegmentId: Id }) =>
+    ask((channel) => channel.HandleIndexDetailsRequest(request)),
   sendTopGainerLoserRequest: (request: fn_TopGainerRequest) =>
     ask((channel) => channel.HandleTopGainerRequest(request), request.unanswered),
   sendMostActiveRequest: (request: fn_MostActiveRequest) =>
@@ -47,6 +52,20 @@ export const marketData = {
     market: string,
   ) => lookUp('GetSymbolLookUpForZorva', undefined, callback, requestId, text, segment, market),
 
+  /** The same in the segments of a mask. */
+  loadSymbolLookUpDataForGuest: (
+    callback: LookUpCallback,
+    requestId: number,
+    text: string,
+    segment: string,
+    market: string,
+    segments: number | string,
+  ) => lookUp('GetSymbolLookUpApps', segments, callback, requestId, text, segment, market),
+
+  /** Prices of a scrip as the server packs them: 1 of today, 2 of the days before. */
+  loadChartData: (callback: LookUpCallback, token: Id, segment: Id, kind: Id) =>
+    answerOf('GetChartDataApps', chartRequest(token, segment, kind), callback),
+
   // Pages and lists that the broker keeps. `failed` runs when there is no reply.
   loadMembershipDetails: content('GetBrokerInformationDetailsApps'),
   loadExchangeTimeDetails: content('GetMarketTimingsDetailsApps'),
@@ -56,6 +75,8 @@ export const marketData = {
   loadPolicyDetails: content('GetClientPolicyApps'),
   loadBranchLocatorDetails: content('GetBranchDetailsForApp'),
   loadExchangeLinksDetails: content('GetExchangeLinksForApp'),
+  loadOfferPopupLinksDetails: content('GetOfferPopupLinksForApp'),
+  loadTransferFundLinksDetails: content('GetTransferFundLinksForApp'),
   loadEqSIPDisclaimer: content('GetEqSIPDisclaimer', 'URL_EQSIPWCF'),
 };
 
@@ -112,6 +133,14 @@ async function lookUp(
   // These three would end the field or the request.
   const symbol = text.replace(/[/|=]/g, '');
   const request = `5015=${template}|1=${segment}|43=${market}|31=${symbol}|${allowed}32=${requestId}`;
+  await answerOf(method, request, callback);
+}
+
+/** The server finds the scrip by its ids; it only wants some symbol and time beside them. */
+const chartRequest = (token: Id, segment: Id, kind: Id): string =>
+  `1=${segment}|7=${token}|31=TEST|74=0|20=0|21=0|22=${kind}|23=0|24=0|25=|26=0|5015=${Global.User.SITemplateId}`;
+
+async function answerOf(method: string, request: string, callback: LookUpCallback): Promise<void> {
   const result = await callService(Global.URL_TRADINGWCF, method, request);
   callback(await guardedAsync(method, 'marketItemservice', undefined, () => answerText(result)));
 }

@@ -54,6 +54,14 @@ export abstract class fn_Comm {
     this.SendMessage(this.QCParser.CreateMostActiveRequest(request));
   }
 
+  HandleIndexSubscriptionRequest(request: { Data?: string }): void {
+    this.SendMessage(this.QCParser.CreateIndexSubscriptionRequest(request));
+  }
+
+  HandleIndexDetailsRequest(request: { SegmentId: Id }): void {
+    this.SendMessage(this.QCParser.CreateIndexDetailsRequest(request));
+  }
+
   HandleAppSuspendRequest(): void {
     this.SendMessage(this.QCParser.CreateAppSuspendRequest());
   }

@@ -58,6 +58,15 @@ export class PopupWindow implements PopupService {
     });
   }
 
+  showConfirmExit(title: unknown, yes?: (() => void) | null, no?: (() => void) | null): OpenPopup {
+    return this.showConfirm(title, 'Are you sure you want to exit the application?', yes, no);
+  }
+
+  showPopup(title: string, view: string, subtitle: string, scope: ScreenScope): OpenPopup {
+    const body = () => html`${subtitle ? html`<p>${subtitle}</p>` : nothing}${markup(view)}`;
+    return this.raise({ title, buttons: [{ text: 'Cancel' }, { text: 'Save' }] }, scope, body);
+  }
+
   showConfirmAction(): void {
     this.settings.login();
   }

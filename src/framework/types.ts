@@ -165,6 +165,10 @@ export interface PopupService {
     no?: (() => void) | null,
     labels?: unknown,
   ): OpenPopup;
+  /** The question whether to leave the application. */
+  showConfirmExit(title: unknown, yes?: (() => void) | null, no?: (() => void) | null): OpenPopup;
+  /** Markup of the caller, with "Cancel" and "Save": each only closes it. */
+  showPopup(title: string, view: string, subtitle: string, scope: ScreenScope): OpenPopup;
   /** Sends a guest to the login screen; shows nothing and runs no handler. */
   showConfirmAction(title?: unknown, flag?: unknown, yes?: unknown, no?: unknown): void;
   /** An alert with its title, the device's own where there is one; `closed` runs after OK. */

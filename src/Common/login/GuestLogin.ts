@@ -20,6 +20,8 @@ const CHECK_CODE = 3;
 const CODE_LENGTH = 6;
 const MOST_WRONG_CODES = 3;
 const RESEND_SECONDS = 60;
+/** The former dialog has gone by then. */
+const REGENERATE_MS = 500;
 
 const INDIA = '1';
 const INDIAN_CODE = '91';
@@ -194,6 +196,17 @@ export class fn_GuestLogin {
   private endCountdown(): void {
     this.countdown?.cancel();
     this.TimerValue = 0;
+  }
+
+  /** Starts over with the same form: the number is checked anew, and a new code comes with a new dialog. */
+  RegenerateOTP(): void {
+    this.lblOTPMessage = '';
+    this.OTPCounter = 0;
+    this.CloseOTPPopup();
+    const { visit } = this;
+    this.scope.after(REGENERATE_MS, () => {
+      if (visit === this.visit) void this.ValidateData(SIGN_UP);
+    });
   }
 
   async ValidateOTP(): Promise<void> {

@@ -32,6 +32,20 @@ test('A code that could not be sent can be asked for again at once', async () =>
   model.leave();
 });
 
+test('A form can be sent anew from the code dialog, unless the guest has left', async () => {
+  const model = guest();
+  await model.ValidateData(SIGN_UP);
+  desk.broker.forget();
+  model.RegenerateOTP();
+  expect(desk.dialogs.at(-1)!.isShown).toBe(false);
+  await desk.broker.receives('OTPValidate');
+  expect(desk.broker.received('GuestValidation')).toHaveLength(1);
+  model.RegenerateOTP();
+  model.leave();
+  await new Promise((later) => setTimeout(later, 600));
+  expect(desk.broker.received('GuestValidation')).toHaveLength(1);
+});
+
 test('A code that is there before the answer to its request counts', async () => {
   desk.broker.behave('OTPValidate', { answer: 'none', times: 1 });
   const model = guest();

@@ -43,7 +43,6 @@ export interface ShellScope extends VersionScope, MenuLists, MenuActions {
 }
 
 const NEEDS_LOGIN = '1';
-const EXIT_QUESTION = 'Are you sure you want to exit the application?';
 /** Ranks just above going back by one screen. */
 const SHELL_BACK = 101;
 /** A tablet, or a phone's browser on a desk. */
@@ -174,5 +173,5 @@ function followWidth(scope: ShellScope): void {
 /** What the back key means where a screen has no other use for it. */
 export function goBack(): void {
   if (ScenaGlobal.scenaHistory.back()) return;
-  Global.Popup.showConfirm(Global.AppMsgBoxTitle, EXIT_QUESTION, leaveApplication);
+  Global.Popup.showConfirmExit(Global.AppMsgBoxTitle, leaveApplication);
 }

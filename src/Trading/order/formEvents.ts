@@ -1,3 +1,4 @@
+import { alert } from '../../Common/alerts';
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr, readNumber } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
@@ -67,11 +68,14 @@ export function OnQtyChange(this: Order): void {
     this.SelDiscQty = manager.GetDetailsForDiscQty(SelExchange, SelInstrument, SelQty, MarketSegmentId);
 }
 
+const LEAST_DISCLOSED = 'Disclosed Quantity cannot be less than ';
+
 /** Plus and minus beside a quantity. */
 export function AddSubQty(this: Order, field: 'SelQty' | 'SelDiscQty', direction: 1 | -1): void {
   const step = numberOr(exchanges().GetQtyIncVal(this.MarketSegmentId, this.SelMarketLot), 0);
   const quantity = Math.trunc(numberOr(this[field], 0)) + direction * step;
-  this[field] = String(Math.max(0, quantity));
+  if (field === 'SelDiscQty' && quantity < 0) alert(`${LEAST_DISCLOSED}0`);
+  else this[field] = String(Math.max(0, quantity));
   if (field === 'SelQty') this.OnQtyChange();
 }
 

@@ -226,6 +226,14 @@ describe('Only what the form shows is sent', () => {
     expect(orders.desk.alerts).toEqual(['The quantity must be a multiple of 250<br>']);
   });
 
+  test('Less than nothing cannot be disclosed', async () => {
+    const form = await choose(orders.scrip(SHARE), {});
+    form.SelDiscQty = '1';
+    for (const _ of [1, 2]) form.AddSubQty('SelDiscQty', -1);
+    expect(form.SelDiscQty).toBe('0');
+    expect(orders.desk.alerts).toEqual(['Disclosed Quantity cannot be less than 0']);
+  });
+
   test('An order that ends at once is not cancelled on logout', async () => {
     const form = await choose(orders.scrip(DOLLAR), {});
     form.SelCOL = true;

@@ -75,3 +75,17 @@ test('A last price leaves the offers of a row as they are', () => {
   shown.take(quote(1, '22', { LTP: '100.10', ClosePrice: '99.00', IsLastPrice: true }));
   expect([shown.LTP, shown.BuyPrice, shown.HighPrice]).toEqual(['100.10', '99.95', '101.00']);
 });
+
+test('A price moves against the one before, and changes against the close', () => {
+  const moving = row(1, '22');
+  const moves = ['100', '101', '101', '99.5'].map((LTP) => {
+    Object.assign(moving, { LTP, ClosePrice: '100' }).setLTPTrend(LTP);
+    return [moving.LTPTrend, moving.PercChngDataTrend, moving.NetChangeInRs, moving.PercNetChange].join(' ');
+  });
+  expect(moves).toEqual([
+    'mwgridnochg mwgridnochg 0.00 0.00',
+    'mwgridbuy mwgridbuy 1.00 1.00',
+    'mwgridnochg mwgridbuy 1.00 1.00',
+    'mwgridsell mwgridsell -0.50 -0.50',
+  ]);
+});

@@ -1,4 +1,5 @@
 import { Global } from '../../Common/Global';
+import { fixed, readNumber } from '../../Common/numbers';
 import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
 import type { ScripId } from '../../communicator/scrip';
@@ -11,6 +12,10 @@ import type { fn_Scrip, fn_ScripKey } from '../helpers/scrip';
 /** One row of a price list. Prices are texts with the decimals of their scrip, as the quotes bring them. */
 export class fn_MWData {
   LTP: Figure = '0.00';
+  /** What `setLTPTrend` was last told. */
+  LTPOld: Figure = '';
+  /** Style class of the price, against the one before. */
+  LTPTrend = 'mwgridnochg';
   BuyPrice: Figure = '0';
   SellPrice: Figure = '0';
   OpenPrice: Figure = '';
@@ -42,6 +47,18 @@ export class fn_MWData {
     this.LowPrice = quote.LowPrice;
   }
 
+  /** The change and the move since the last call; `LTP` is the received price already. */
+  setLTPTrend(received: Figure): void {
+    const [last, close] = [Number(this.LTP), Number(this.ClosePrice)];
+    this.NetChangeInRs = fixed(last - close, 2);
+    const change = Number(this.NetChangeInRs);
+    this.PercNetChange = fixed(close === 0 ? 0 : (change / close) * 100, 2);
+    this.PercChngDataTrend = moveClass(change);
+    const before = readNumber(this.LTPOld);
+    if (before !== undefined) this.LTPTrend = moveClass(before === 0 ? 0 : last - before);
+    this.LTPOld = received;
+  }
+
   price(last: Figure, close: Figure, decimals: number): void {
     // a scrip that has not been traded yet has not fallen
     const change = GetChangeInRs(Number(last) === 0 ? '' : last, close, decimals, true);
@@ -52,6 +69,11 @@ export class fn_MWData {
     this.PercChngDataTrend = change[2];
     this.PercNetChangeRaw = change[3]!;
   }
+}
+
+function moveClass(change: number): string {
+  if (change === 0) return 'mwgridnochg';
+  return change > 0 ? 'mwgridbuy' : 'mwgridsell';
 }
 
 /** Starts (1) or ends (2) what brings the prices of some scrips. */
