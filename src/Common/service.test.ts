@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { takeFailures } from '../../tests/setup';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
 import { callService } from './service';
+import { recordOf, tagValues } from './text';
 import { fn_User } from './User';
 
 const SERVICE = 'http://broker.test/TradingJSONWCF.svc/';
@@ -81,6 +83,20 @@ test('an answer that comes after the next login does not end that session', asyn
 test('a reply without a text has an empty one', async () => {
   answer = async () => Response.json({ ResponseStatus: true, ResponseString: null });
   expect(await callService(SERVICE, 'GetOrders')).toMatchObject({ reply: { ResponseString: '' } });
+});
+
+test('a request whose value would end its field, its record or the request is not sent', async () => {
+  const values = ['A|22=3', 'A/B', '1$7=22'];
+  const fields = values.map((value) => tagValues([[84, value]]));
+  const records = values.map((value) => recordOf([value, 10], '|'));
+  const outcomes = await Promise.all(
+    [...fields, ...records].map((text) => callService(SERVICE, 'SaveList', `67=ASHA01|${text}/token`)),
+  );
+  const isSent = outcomes.map(({ outcome }) => outcome !== 'unsendable');
+  // "$" separates the records of a list only
+  expect(isSent).toEqual([false, false, true, false, false, false]);
+  expect(bodies.map(({ strRequest }) => strRequest)).toEqual(['67=ASHA01|84=1$7=22']);
+  expect(takeFailures()).toHaveLength(5);
 });
 
 test('every call ends: refused, broken, unreadable, offline or never answered', async () => {

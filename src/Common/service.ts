@@ -1,5 +1,7 @@
+import { logFailure } from './failures';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
+import { isSendable } from './text';
 
 /** The reply of every method of the broker's JSON services. */
 export interface ServiceResponse {
@@ -22,7 +24,9 @@ export interface KeyValue {
 
 /** How a call ended. Whoever waits for one sees exactly one of these, after 45 seconds at the latest. */
 export type ServiceOutcome =
-  { outcome: 'reply'; reply: ServiceResponse } | { outcome: 'expired' | 'offline' | 'failed' };
+  | { outcome: 'reply'; reply: ServiceResponse }
+  /** Neither "offline" nor "unsendable" has left the device: such a request holds a value that would change it. */
+  | { outcome: 'expired' | 'offline' | 'failed' | 'unsendable' };
 
 const TIME_OUT_MS = 45_000;
 
@@ -31,7 +35,15 @@ const TIME_OUT_MS = 45_000;
  * is then bound to the session, and the encrypted token travels in the token's place.
  * The promise never rejects.
  */
-export function callService(serviceUrl: string, method: string, requestText = ''): Promise<ServiceOutcome> {
+export async function callService(
+  serviceUrl: string,
+  method: string,
+  requestText = '',
+): Promise<ServiceOutcome> {
+  if (!isSendable(requestText)) {
+    logFailure(method, 'callService', 'A value holds what separates the fields of the request');
+    return { outcome: 'unsendable' };
+  }
   return post(serviceUrl + method, envelope(method, Global.CommonMethods.Encrypt(requestText)));
 }
 

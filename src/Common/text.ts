@@ -21,9 +21,32 @@ export function escapeMarkup(text: string): string {
   return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }
 
+/**
+ * Stands where a value held what would end its field, its record or the whole request. No escape is read
+ * there: `callService` and the sockets send no text with this mark.
+ */
+const BREACH = '\0';
+
+type Value = string | number | boolean;
+
+const kept = (value: Value, ends: RegExp): string => String(value).replace(ends, BREACH);
+
+export const isSendable = (request: string): boolean => !request.includes(BREACH);
+
+/** One field of a request. Whoever joins values from clients or servers does it with this or the next ones. */
+export const tagValue = (tag: string | number, value: Value, ends = /[|/]/g): string =>
+  `${tag}=${kept(value, ends)}`;
+
 /** The fields of a request in their order: "67=ASHA01|396=HO". */
-export function tagValues(
-  fields: readonly (readonly [tag: string | number, value: string | number | boolean])[],
-): string {
-  return fields.map(([tag, value]) => `${tag}=${value}`).join('|');
+export function tagValues(fields: readonly (readonly [tag: string | number, value: Value])[]): string {
+  return fields.map(([tag, value]) => tagValue(tag, value)).join('|');
 }
+
+/** The parts of one record in a list, where "$" separates as well: "INE001A01036|10". */
+export function recordOf(parts: readonly Value[], separator: '$' | '|'): string {
+  return parts.map((part) => kept(part, /[|/$]/g)).join(separator);
+}
+
+/** A scrip as field 1 of a list of them names it: "1=1$7=22". */
+export const scripField = (segment: string | number, token: string | number) =>
+  [1, recordOf([segment, `7=${token}`], '$')] as const;

@@ -1,6 +1,7 @@
 import { guardedAsync, logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { callService, type ServiceOutcome, type ServiceResponse } from '../Common/service';
+import { tagValues } from '../Common/text';
 import type { fn_WCFComm } from '../communicator/httpChannel';
 import type {
   fn_BestFiveRequest,
@@ -129,16 +130,35 @@ async function lookUp(
   market: string,
 ): Promise<void> {
   const template = Global.User.SITemplateId || 'HTML5';
-  const allowed = segments === undefined ? '' : `7=${segments}|`;
-  // These three would end the field or the request.
-  const symbol = text.replace(/[/|=]/g, '');
-  const request = `5015=${template}|1=${segment}|43=${market}|31=${symbol}|${allowed}32=${requestId}`;
+  const allowed = segments === undefined ? [] : ([[7, segments]] as const);
+  const request = tagValues([
+    [5015, template],
+    [1, segment],
+    [43, market],
+    // No name holds these three, which would end the field or the request.
+    [31, text.replace(/[/|=]/g, '')],
+    ...allowed,
+    [32, requestId],
+  ]);
   await answerOf(method, request, callback);
 }
 
 /** The server finds the scrip by its ids; it only wants some symbol and time beside them. */
 const chartRequest = (token: Id, segment: Id, kind: Id): string =>
-  `1=${segment}|7=${token}|31=TEST|74=0|20=0|21=0|22=${kind}|23=0|24=0|25=|26=0|5015=${Global.User.SITemplateId}`;
+  tagValues([
+    [1, segment],
+    [7, token],
+    [31, 'TEST'],
+    [74, 0],
+    [20, 0],
+    [21, 0],
+    [22, kind],
+    [23, 0],
+    [24, 0],
+    [25, ''],
+    [26, 0],
+    [5015, Global.User.SITemplateId],
+  ]);
 
 async function answerOf(method: string, request: string, callback: LookUpCallback): Promise<void> {
   const result = await callService(Global.URL_TRADINGWCF, method, request);

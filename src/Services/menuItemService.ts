@@ -2,6 +2,7 @@ import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService, type ServiceResponse } from '../Common/service';
 import { StoredList } from '../Common/storedList';
+import { tagValues } from '../Common/text';
 
 /** One screen or menu entry, in the order in which the server writes its fields; all are texts. */
 const FIELDS = [
@@ -54,8 +55,14 @@ export const menuItemService = {
 
 async function fetchMenus(): Promise<MenuRecord[] | undefined> {
   const { UserId, GroupId, QCToken, UserCode } = Global.User;
-  const request = `67=${UserId}|396=${GroupId}|4=${QCToken}|397=${UserCode}|5031=1|`;
-  const result = await callService(Global.URL_TESSVALWCF, 'GetAppsMenu', request);
+  const request = tagValues([
+    [67, UserId],
+    [396, GroupId],
+    [4, QCToken],
+    [397, UserCode],
+    [5031, 1],
+  ]);
+  const result = await callService(Global.URL_TESSVALWCF, 'GetAppsMenu', `${request}|`);
   if (result.outcome !== 'reply' || result.reply.ResponseStatus !== true) return undefined;
   const list = (result.reply.ResponseString ?? '')
     .split('|')

@@ -1,4 +1,5 @@
 import { logFailure } from '../Common/failures';
+import { isSendable } from '../Common/text';
 import { joined, Zlib } from './zlib';
 
 /**
@@ -12,12 +13,16 @@ const LONGEST = 99_999;
 /** Every server but the interactive one expects these behind the body, and counts them. */
 const TRAILER = 4;
 
-/** Nothing for a text that does not fit into a frame. */
+/** Nothing for a text that does not fit into a frame, or holds a value that would change it. */
 export function AddHTTPHeader(
   text: string,
   compressed: boolean,
   isInteractive: boolean,
 ): Uint8Array<ArrayBuffer> | undefined {
+  if (!isSendable(text)) {
+    logFailure('AddHTTPHeader', 'SocketCom', 'A value holds what separates the fields of the message');
+    return undefined;
+  }
   const bytes = HandleConvertToByteArray(text);
   const body = compressed ? Zlib.compress(bytes, 6) : bytes;
   const length = body.length + (isInteractive ? 0 : TRAILER);

@@ -1,6 +1,7 @@
 import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
+import { isSendable, tagValue } from '../Common/text';
 import { messageWithHeader } from './message';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import { CalculateFinalPrice, CalculateFinalProtPerc } from './prices';
@@ -101,8 +102,9 @@ export function CreateOrderEntryRequest(order: fn_OrderEntryRequest): string | u
  * token is one of them, and the failure goes to a log.
  */
 function field(tag: Id, value: Value = ''): string {
-  if (/[|/]/.test(String(value))) throw new Error(`The value of field ${tag} holds a separator`);
-  return `${tag}=${value}`;
+  const text = tagValue(tag, value);
+  if (!isSendable(text)) throw new Error(`The value of field ${tag} holds a separator`);
+  return text;
 }
 
 /** A margin-plus order is modified by its opposite leg. */

@@ -1,4 +1,5 @@
 import { Global } from '../Common/Global';
+import { scripField, tagValue } from '../Common/text';
 import { messageWithHeader } from './message';
 import type { fn_BestFiveRequest, fn_MostActiveRequest, fn_TopGainerRequest } from './requests';
 import type { Id, ScripId } from './scrip';
@@ -34,7 +35,7 @@ export class fn_QCParser {
     return messageWithHeader(
       159,
       `${session()}|95=${kind(request)}|309=${request.MinValue}|310=${request.MaxValue}|` +
-        `1=${request.SegmentId ?? ''}|38=${request.MarketType}|32=${request.Series ?? ''}|36=${request.NoOfRecords}`,
+        `1=${request.SegmentId ?? ''}|38=${request.MarketType}|${tagValue(32, request.Series ?? '')}|36=${request.NoOfRecords}`,
     );
   }
 
@@ -72,7 +73,10 @@ export class fn_QCParser {
 export class fn_QCSocketParser extends fn_QCParser {
   CreateLoginRequest(): string {
     const { UserId, GroupId, ClientIPAddress } = Global.User;
-    return messageWithHeader(255, `67=${UserId}|68=|${session()}|396=${GroupId}|51=4|395=${ClientIPAddress}`);
+    return messageWithHeader(
+      255,
+      `67=${UserId}|68=|${session()}|${tagValue(396, GroupId)}|51=4|395=${ClientIPAddress}`,
+    );
   }
 }
 
@@ -83,7 +87,7 @@ export class fn_WFHParser extends fn_QCParser {
     const group = GroupId.replaceAll(' ', '');
     return messageWithHeader(
       101,
-      `67=${UserId}|68=|${session()}|396=${group}|400=0|51=4|395=${ClientIPAddress}`,
+      `67=${UserId}|68=|${session()}|${tagValue(396, group)}|400=0|51=4|395=${ClientIPAddress}`,
     );
   }
 }
@@ -113,18 +117,18 @@ export class fn_WCFParser extends fn_QCParser {
   }
 }
 
-const session = () => `4=${Global.User.QCToken}`;
+const session = () => tagValue(4, Global.User.QCToken);
 const template = () => `5015=${Global.User.SITemplateId}`;
 
 function scripFields(operation: Id, scrips: readonly ScripId[]): string {
   let text = session();
-  for (const { MktSegId, Token } of scrips) text += `|1=${MktSegId}$7=${Token}`;
+  for (const { MktSegId, Token } of scrips) text += `|${tagValue(...scripField(MktSegId, Token))}`;
   return `${text}|230=${operation}`;
 }
 
 function gainerFields(request: fn_TopGainerRequest): string {
   return (
-    `95=${kind(request)}|1=${request.SegmentId ?? ''}|38=${request.MarketType}|32=${request.Series ?? ''}|` +
+    `95=${kind(request)}|1=${request.SegmentId ?? ''}|38=${request.MarketType}|${tagValue(32, request.Series ?? '')}|` +
     `309=${request.MinValue}|310=${request.MaxValue}|36=${request.NoOfRecords}`
   );
 }

@@ -5,6 +5,7 @@ import { askForSession } from '../Common/login/sessionEnd';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService, type ServiceResponse } from '../Common/service';
+import { scripField, tagValues } from '../Common/text';
 import { device, type Push, type PushMessage } from '../device';
 import { markup } from '../framework/markup';
 import type { PopupOptions } from '../framework/types';
@@ -90,7 +91,10 @@ function registered(id: string): void {
 
 export function GetUserSubscribeTopicList(): void {
   const kind = device.platform === 'iOS' ? 2 : 1;
-  const request = `31=${ScenaGlobal.DeviceUDID}|32=${kind}`;
+  const request = tagValues([
+    [31, String(ScenaGlobal.DeviceUDID)],
+    [32, kind],
+  ]);
   Global.CommonMethods.AjaxCall(
     Global.URL_TESSVALWCF,
     'FCMGetUserTopicList',
@@ -218,7 +222,7 @@ async function orderOf({ side, segment, token, id, price }: Recommendation): Pro
     callService(
       Global.URL_TRADINGWCF,
       'LoadScripDetailsForApp',
-      `5015=${Global.User.SITemplateId}|1=${segment}$7=${token}|`,
+      `${tagValues([[5015, Global.User.SITemplateId], scripField(segment, token)])}|`,
     ),
     import('../Trading/helpers/scripText'),
     import('../Trading/helpers/orderEntryText'),

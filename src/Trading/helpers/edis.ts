@@ -4,7 +4,7 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { tagValues } from '../../Common/text';
+import { recordOf, tagValues } from '../../Common/text';
 import { ask, type FailureHandler, SOURCE } from './asking';
 import type { Id } from './scrip';
 
@@ -120,15 +120,18 @@ export function FetchEDISDetails(
 export function GetDPDetailsForEDIS(replied: ReplyHandler, failed?: FailureHandler): void {
   const user = Global.User;
   const brokerHoldsDeliveries = user.DPAutoHold === 'ON' && user.isDPMapped === true;
-  const request = [
-    user.UserId,
-    user.GroupId,
-    user.QuarnUser,
-    user.LoginThruQuarn,
-    user.SITemplateId,
-    user.ManagerVersion,
-    brokerHoldsDeliveries,
-  ].join('|');
+  const request = recordOf(
+    [
+      user.UserId,
+      user.GroupId,
+      user.QuarnUser,
+      user.LoginThruQuarn,
+      user.SITemplateId,
+      user.ManagerVersion,
+      brokerHoldsDeliveries,
+    ],
+    '|',
+  );
   void ask(Global.URL_PGDPWCF, 'getDPDetailsForEDIS', request, replied, failed);
 }
 
@@ -145,7 +148,7 @@ export function UpdateEDISDPHolding(
     [397, user.UserCode],
     [5015, user.SITemplateId],
   ]);
-  const rows = holdings.map((holding) => `${holding.sISINCode}|${holding.Quantity}`).join('$');
+  const rows = holdings.map((holding) => recordOf([holding.sISINCode, holding.Quantity], '|')).join('$');
   void ask(
     Global.URL_TRADINGWCF,
     'UpdateEDISDPHolding',

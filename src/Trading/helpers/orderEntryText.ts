@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { tagValues } from '../../Common/text';
+import { tagValue } from '../../Common/text';
 import { firstInstrument } from './exchangeManager';
 import type { fn_Scrip, Id } from './scrip';
 import { GetMappedMarketSegmentId } from './segments';
@@ -179,15 +179,17 @@ const PAGE_SOURCE = [9999, 'PageSource'] as const;
 /** All fields of the text, for its writer and for its reader. */
 export const ORDER_TEXT_FIELDS = [...ORDER_FIELDS, PAGE_SOURCE, ...TOUCHLINE_AND_LEG_FIELDS];
 
+/** The text stays in the application: times may hold "/". An order with a broken value is never sent. */
+const ENDS = /[|=]/g;
+
 function written(values: Partial<OrderEntryValues>, fields: typeof ORDER_FIELDS): string {
-  return tagValues(
-    fields.map(([tag, name]) => [
-      tag,
-      name === 'MappedMktSegID'
-        ? GetMappedMarketSegmentId(Number(values.MktSegID))
-        : (values[name] ?? 'undefined'),
-    ]),
-  );
+  return fields
+    .map(([tag, name]) => {
+      const isMapped = name === 'MappedMktSegID';
+      const value = isMapped ? GetMappedMarketSegmentId(Number(values.MktSegID)) : values[name];
+      return tagValue(tag, value ?? 'undefined', ENDS);
+    })
+    .join('|');
 }
 
 /** The same text from named values: what new code calls. */

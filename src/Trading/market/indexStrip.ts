@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
-import { tagValues } from '../../Common/text';
+import { scripField, tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { GetScripDescForMW } from '../helpers/descriptions';
 import { type fn_Scrip, scripKey } from '../helpers/scrip';
@@ -77,9 +77,9 @@ export class fn_DefaultIndicesModel {
     if (this.FromMktWatch || this.isCounting || QCToken === '' || this.IDXScripList.length === 0) return;
     this.isCounting = true;
     const indices = this.BlockPrimaryScripList.filter((row) => row.ScripDetail.isIndex).map(
-      ({ ScripDetail: { ScripDet, Symbol: name } }) => `1=${ScripDet.MapMktSegId}$7=${name}|`,
+      ({ ScripDetail: { ScripDet, Symbol: name } }) => scripField(ScripDet.MapMktSegId, name),
     );
-    const request = `5015=${SITemplateId}|${indices.join('')}/${QCToken}`;
+    const request = `${tagValues([[5015, SITemplateId], ...indices])}|/${QCToken}`;
     const result = await callService(Global.URL_TRADINGWCF, 'GetIndicesAdvDecline', request);
     this.isCounting = false;
     if (result.outcome === 'reply' && result.reply.ResponseStatus) this.count(result.reply.ResponseString);

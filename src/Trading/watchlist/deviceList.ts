@@ -1,6 +1,7 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
+import { scripField, tagValues } from '../../Common/text';
 import { type fn_ScripKey, type Id, type ScripId, sameScrip } from '../helpers/scrip';
 import { GetMappedMarketSegmentId } from '../helpers/segments';
 
@@ -42,10 +43,10 @@ export function removeFromDeviceList(scrip: ScripId): void {
 
 /** What the server knows of the scrips; nothing when it does not answer. */
 export async function fetchDeviceScrips(list: readonly DeviceScrip[]): Promise<string | undefined> {
-  const scrips = list.map(
-    ({ MktSegId, Token }) => `1=${GetMappedMarketSegmentId(Number(MktSegId))}$7=${Token}|`,
+  const scrips = list.map(({ MktSegId, Token }) =>
+    scripField(GetMappedMarketSegmentId(Number(MktSegId)), Token),
   );
-  const request = `5015=${Global.User.SITemplateId}|${scrips.join('')}`;
+  const request = `${tagValues([[5015, Global.User.SITemplateId], ...scrips])}|`;
   const result = await callService(Global.URL_TRADINGWCF, 'GetDeviceWatchListDetails', request);
   return result.outcome === 'reply' && result.reply.ResponseStatus ? result.reply.ResponseString : undefined;
 }

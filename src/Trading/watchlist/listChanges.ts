@@ -1,8 +1,8 @@
 import { alert, tellNoAnswer } from '../../Common/alerts';
-import { tagValues } from '../../Common/text';
+import { scripField, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScripId } from '../helpers/scrip';
-import { askTrading, clientFields, type Field, type Fields } from './lists';
+import { askTrading, clientFields, type Fields } from './lists';
 import { forgetList, rememberAddedScrip } from './scripCache';
 
 const UPDATE = 117;
@@ -22,7 +22,7 @@ function updateFields({ ProfileId, ProfileName }: ProfileEntry, scrips: Fields):
 
 /** Saves a list with exactly these scrips; a new one gets its id from the server. */
 export function saveList(list: ProfileEntry, scrips: readonly ScripId[]): Promise<boolean | undefined> {
-  const fields = scrips.map(({ MktSegId, Token }): Field => [1, `${MktSegId}$7=${Token}`]);
+  const fields = scrips.map(({ MktSegId, Token }) => scripField(MktSegId, Token));
   return change('SaveMarketWatchProfile', updateFields(list, fields));
 }
 

@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { callService, type ServiceResponse } from '../../Common/service';
-import { tagValues } from '../../Common/text';
+import { plainField, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import type { fn_Scrip } from '../helpers/scrip';
 import { GetExchangeName, GetMappedMarketSegmentId } from '../helpers/segments';
@@ -37,7 +37,8 @@ function askForScrips(list: ProfileEntry): Promise<ServiceResponse | undefined> 
     userId,
     userCode,
     [83, ProfileId],
-    [84, ProfileName],
+    // found by its number, whatever its name holds
+    [84, plainField(ProfileName)],
     template,
     ['ColProfileId', 3],
   ];

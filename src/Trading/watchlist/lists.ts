@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { fn_GetProfileListCompleted } from '../../Common/login/tradingStart';
 import { sameId } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
-import { tagValues } from '../../Common/text';
+import { isSendable, tagValue, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import { GetSpotFutureSegmentId } from '../helpers/segments';
 import { HOLDINGS } from './scripCache';
@@ -42,8 +42,11 @@ export const systemName = () => Global.dConfigMaster['DEFAULT_PROFILE_VALUE'] ??
 
 /** The client may choose such a list, and not change it. */
 export function isReadOnly(list: ProfileEntry): boolean {
-  return list.IsIndex === true || isHoldings(list) || isSystemList(list);
+  return list.IsIndex === true || isHoldings(list) || isSystemList(list) || !isNameSendable(list);
 }
+
+/** Other programs of the broker take names that no request about a list can hold, like "P/E". */
+const isNameSendable = ({ ProfileName }: ProfileEntry) => isSendable(tagValue(84, ProfileName));
 
 export function isSystemList({
   ProfileId,
@@ -135,5 +138,7 @@ export function systemList(): ProfileEntry {
 export function ownLists(): ProfileEntry[] {
   const { C_S_SYSTEM_PROFILEID: system, C_S_INVALIDPROFILEID: unsaved } = Global.Constants;
   const others = [HOLDINGS, system, unsaved];
-  return Global.User.ProfileList.filter(({ ProfileId }) => !others.some((id) => sameId(id, ProfileId)));
+  return Global.User.ProfileList.filter(
+    (list) => isNameSendable(list) && !others.some((id) => sameId(id, list.ProfileId)),
+  );
 }

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Holding, holdings, methods, watchLists } from '../../../practice/services/watchlist';
 import type { Scrip, ServiceMethod } from '../../../practice/types';
+import { takeFailures } from '../../../tests/setup';
 import { encryptSessionToken } from '../../Common/encryption';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
@@ -8,7 +9,7 @@ import { openDesk } from '../../Common/login/fixture';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User, type ProfileEntry } from '../../Common/User';
 import { addToDeviceList, readDeviceList } from './deviceList';
-import { addToList } from './listChanges';
+import { addToList, saveList } from './listChanges';
 import { listOf } from './lists';
 import { fn_MarketWatchModel } from './marketWatch';
 import { forgetLists } from './scripCache';
@@ -95,6 +96,19 @@ test('A client without a list of his own sees his holdings when another screen a
   expect(model.arrProfileData[0]).toBe(model.SelectedProfile);
   await choose('100');
   expect(model.arrProfileData[0]?.ProfileName).toBe('NIFTY 50');
+});
+
+test('A list that another program has named with what cuts a request keeps its scrips', async () => {
+  const list = { id: '7', name: 'P/E', scrips: scrips('XYZPOWER', 'SURYAENRG', 'ABCIND') };
+  watchLists(desk.broker.world).get('ASHA01')!.push(list);
+  await model.Activate();
+  await choose('7');
+  expect(shown()).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']);
+  expect(model.isReadOnly).toBe(true);
+  const kept = listOf('7')!;
+  expect(await saveList(kept, [rowOf('ABCIND').ScripDetail.ScripDet])).toBeUndefined();
+  expect(takeFailures()).toMatchObject([{ operation: 'SaveMarketWatchProfile' }]);
+  expect(symbolsOf(list.scrips)).toEqual(['XYZPOWER', 'SURYAENRG', 'ABCIND']);
 });
 
 test('Only the last chosen list is shown; a late one is there when it is chosen again', async () => {
