@@ -58,6 +58,14 @@ export class Market {
     for (const listener of this.listeners) listener(scrip, quote);
   }
 
+  /** Yesterday's last price is the close of today. */
+  startDay(): void {
+    for (const quote of this.quotes.values()) {
+      const { last } = quote;
+      Object.assign(quote, { close: last, open: last, high: last, low: last, average: last, volume: 0 });
+    }
+  }
+
   /** One step of the walk: about a third of the prices that anybody looks at. */
   walk(): void {
     for (const [scrip, quote] of this.quotes) {
@@ -136,6 +144,6 @@ export class Market {
   }
 }
 
-function toTick(price: number, tick: number): number {
+export function toTick(price: number, tick: number): number {
   return Math.round(price / tick) * tick;
 }

@@ -180,3 +180,10 @@ function depthRow(row: DepthRow): string {
 export function rupees({ locator }: Scrip, price: number): string {
   return (price / locator).toFixed(locator > 100 ? 4 : 2);
 }
+
+/** "124310.50" of paise. */
+export const amount = (paise: number): string => (paise / 100).toFixed(2);
+
+/** "1,24,310.50" of paise. */
+export const grouped = (paise: number): string =>
+  (paise / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });

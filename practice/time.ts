@@ -32,6 +32,12 @@ export function fromWallClock(year: number, month: number, day: number, hour = 0
   return Date.UTC(year, month - 1, day, hour, minute) - INDIA_MS;
 }
 
+export const DAY_MS = 86_400_000;
+
+/** The next midnight of the exchanges after a moment. */
+export const nextMidnight = (ms: number): number =>
+  (Math.floor((ms + INDIA_MS) / DAY_MS) + 1) * DAY_MS - INDIA_MS;
+
 const two = (value: number) => String(value).padStart(2, '0');
 
 /** Seconds since 1 January 1980, as the servers count. */
@@ -43,6 +49,13 @@ export function serverSeconds(ms: number): number {
 export function expiryText(ms: number): string {
   const { day, month, year } = wallClock(ms);
   return `${two(day)}${MONTHS[month - 1]!.toUpperCase()}${year}`;
+}
+
+/** The midnight that ends the last day of a contract; never without one. */
+export function endOfContract(expiry: string): number {
+  const month = MONTHS.findIndex((name) => name.toUpperCase() === expiry.slice(2, 5));
+  if (month < 0) return Number.POSITIVE_INFINITY;
+  return fromWallClock(Number(expiry.slice(5)), month + 1, Number(expiry.slice(0, 2)) + 1);
 }
 
 /** 'HHMMSS' */

@@ -234,6 +234,7 @@ export interface Index {
 
 /** Everything one broker knows. The same seed and clock make the same world. */
 export interface World {
+  readonly seed: number;
   readonly scrips: readonly Scrip[];
   readonly indices: readonly Index[];
   readonly accounts: Account[];
@@ -253,6 +254,11 @@ export interface World {
   /** Called after each price move, also those that the world makes by itself. */
   onTrade(listener: (scrip: Scrip, quote: Quote) => void): void;
   now(): number;
+  /**
+   * Called at each midnight of the exchanges that the clock passes, whether it runs or is set. Who wants the
+   * day's trades settled before him asks for `orders(world)` first.
+   */
+  onDay(listener: () => void): void;
   /** 0 to 1, from the world's seed. */
   random(): number;
   /** Runs later, unless the broker has stopped. */

@@ -3,6 +3,7 @@ import { KeyPair } from './keys';
 import { Market } from './market';
 import { seededRandom } from './random';
 import { makeIndices, makeListings, segmentOfMapped } from './scrips';
+import { DAY_MS, nextMidnight } from './time';
 import type {
   Account,
   BrokerOptions,
@@ -43,6 +44,7 @@ export class PracticeWorld implements World {
   readonly texts: Texts = { ...defaults.texts };
   readonly menu: MenuEntry[] = [];
   readonly random: () => number;
+  readonly seed: number;
   interactivePort = 0;
   broadcastPort = 0;
   push: World['push'] = () => {};
@@ -53,14 +55,17 @@ export class PracticeWorld implements World {
   private readonly tokens = new Map<string, string | undefined>();
   private readonly timers = new Set<NodeJS.Timeout>();
   private readonly keys: KeyPair;
+  private readonly dayListeners: (() => void)[] = [];
   private frozenAt: number | null = null;
+  /** The midnights up to here have been told. */
+  private turnedUntil = Number.POSITIVE_INFINITY;
 
   constructor(options: BrokerOptions, files: ServiceFile[]) {
-    const seed = options.seed ?? 1;
-    this.random = seededRandom(seed);
+    this.seed = options.seed ?? 1;
+    this.random = seededRandom(this.seed);
     this.setTime(options.now ?? null);
     this.keys = KeyPair.open(options.keyFolder ?? '.practice');
-    this.market = new Market(seed, this.random, () => this.now());
+    this.market = new Market(this.seed, this.random, () => this.now());
 
     const listings = makeListings(this.now());
     this.scrips = listings.map(({ scrip }) => scrip);
@@ -81,6 +86,7 @@ export class PracticeWorld implements World {
       this.menu.push(...(file.menu ?? []));
     }
     if (options.pace) this.every(options.pace, () => this.market.walk());
+    this.awaitMidnight();
   }
 
   get publicKey(): string {
@@ -115,8 +121,38 @@ export class PracticeWorld implements World {
   }
 
   setTime(now: string | number | null): void {
-    this.frozenAt = typeof now === 'string' ? Date.parse(now) : now;
-    if (Number.isNaN(this.frozenAt)) throw new Error(`No time: ${now}`);
+    const time = typeof now === 'string' ? Date.parse(now) : now;
+    if (Number.isNaN(time)) throw new Error(`No time: ${now}`);
+    this.frozenAt = time;
+    this.turnDays();
+  }
+
+  onDay(listener: () => void): void {
+    this.dayListeners.push(listener);
+  }
+
+  /** For each midnight that has passed it is midnight once more. A clock set back turns no day. */
+  private turnDays(): void {
+    const { frozenAt } = this;
+    const now = this.now();
+    const from = this.turnedUntil;
+    this.turnedUntil = now;
+    try {
+      for (let midnight = nextMidnight(from); midnight <= now; midnight += DAY_MS) {
+        this.frozenAt = midnight;
+        for (const listener of this.dayListeners) listener();
+        this.market.startDay();
+      }
+    } finally {
+      this.frozenAt = frozenAt;
+    }
+  }
+
+  private awaitMidnight(): void {
+    this.after(nextMidnight(Date.now()) - Date.now(), () => {
+      this.turnDays();
+      this.awaitMidnight();
+    });
   }
 
   after(ms: number, task: () => void): void {

@@ -1,4 +1,5 @@
 import { marketState } from '../services/market';
+import { endOfContract } from '../time';
 import type { Fields, Scrip, World } from '../types';
 import {
   type Cover,
@@ -50,6 +51,7 @@ function productsOf({ segment }: Scrip): string[] {
 function segmentProblem(world: World, order: Order): string | undefined {
   const { scrip, product } = order;
   if (SPOT.includes(scrip.segment) || scrip.instrument === 'INDEX') return 'This instrument takes no orders';
+  if (endOfContract(scrip.expiry) <= world.now()) return 'This contract has expired';
   if (!productsOf(scrip).includes(product)) return `No product "${product}" on this segment`;
   const isClosed = marketState(world, scrip.segment) === '2';
   if (isClosed && !isAfterMarket(order)) return 'The market is closed';
@@ -67,12 +69,12 @@ function quantityProblem({ scrip, quantity, disclosed, traded, price }: Order): 
 }
 
 function priceProblem(world: World, order: Order): string | undefined {
-  const { scrip, type, price, trigger, validity, days, side } = order;
+  const { scrip, type, price, trigger, validity, days, side, exchangeNumber } = order;
   const { lowerCircuit, upperCircuit } = world.quote(scrip);
   const needsPrice = type === OrderType.limit || type === OrderType.stopLimit;
   if (!(type >= 1 && type <= 4) && !(type >= 8 && type <= 11)) return `Unknown order type ${type}`;
   if (!(validity >= 1 && validity <= 6) && validity !== 11) return `Unknown validity ${validity}`;
-  if (validity === 11 && !(days > 0)) return 'The order has no last day';
+  if (validity === 11 && !(days > 0) && !exchangeNumber) return 'The order has no last day';
   if (needsPrice && !(price > 0)) return 'The order has no price';
   if (price % scrip.tick !== 0) return `The price is no multiple of the tick ${scrip.tick}`;
   if (price !== 0 && (price < lowerCircuit || price > upperCircuit))

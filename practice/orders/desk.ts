@@ -1,4 +1,5 @@
 import type { Account, Fields, Message, Quote, Scrip, World } from '../types';
+import { Books } from './books';
 import { contractProblem, orderProblem } from './checks';
 import { changedCover, Leg, legOf, openLegs, openQuantity, priceLegs, readCover, trail } from './covers';
 import { Exchange, nextStep } from './exchange';
@@ -19,20 +20,24 @@ import {
   type Order,
   OrderType,
   type Status,
+  staysOpen,
   type Trade,
   type Treatment,
 } from './order';
-import { Positions } from './positions';
 import { type Asked, mainLegTerms, PLACED_FROM, readOrder, readTerms } from './request';
+import { delivers } from './settlement';
 
 const SHARES = [1, 3];
 const LONG_TERM = 11;
 
 /** The books of one broker, and what happens to the requests that change them. */
 export class OrderDesk {
+  /** Those of today, and what is still open of earlier days. */
   readonly orders: Order[] = [];
   readonly trades: Trade[] = [];
-  readonly positions = new Positions();
+  /** Till-date orders as they stood on the days before. */
+  readonly earlier: Order[] = [];
+  private readonly clients = new Map<Account, Books>();
   private readonly exchange: Exchange;
   private readonly covers: Cover[] = [];
   private readonly usedNumbers = new Set<string>();
@@ -47,6 +52,16 @@ export class OrderDesk {
       lapsed: (order) => this.end(order, 'CANCELLED', 'The rest of an immediate order is cancelled'),
     });
     world.onTrade((scrip, quote) => this.trail(scrip, quote));
+    world.onDay(() => this.endDay());
+  }
+
+  /** What belongs to a client. */
+  books(account: Account): Books {
+    const known = this.clients.get(account);
+    if (known) return known;
+    const books = new Books(this.world, account, this);
+    this.clients.set(account, books);
+    return books;
   }
 
   /** For the next request, or the next few: new orders, changes and cancellations alike. */
@@ -54,11 +69,48 @@ export class OrderDesk {
     for (let n = 0; n < times; n++) this.treatments.push({ ...treatment });
   }
 
-  /** Empties the books and forgets what was wanted of requests to come. */
+  /** No orders, clients as they were at the start, and nothing wanted of requests to come. */
   reset(): void {
     for (const order of this.orders) if (isOpen(order)) order.status = 'CANCELLED';
-    for (const list of [this.orders, this.trades, this.covers, this.positions.all]) list.length = 0;
+    for (const list of [this.orders, this.trades, this.earlier, this.covers]) list.length = 0;
+    this.clients.clear();
     this.treatments = [];
+  }
+
+  /** Trades become shares and money. Orders end with their day; those for more days go on with what is left. */
+  private endDay(): void {
+    for (const books of this.clients.values()) books.settle();
+    this.trades.length = 0;
+    this.covers.length = 0;
+    for (const order of this.orders.splice(0)) {
+      if (order.status === 'AMO SUBMITTED') {
+        this.orders.push(order);
+        continue;
+      }
+      if (order.longTermId) this.earlier.push(order);
+      if (!isOpen(order)) continue;
+      const next = staysOpen(order, this.world.now()) ? this.nextDay(order) : undefined;
+      order.status = 'CANCELLED';
+      if (!next) continue;
+      this.orders.push(next);
+      this.note(next);
+      this.exchange.enter(next);
+    }
+  }
+
+  private nextDay(order: Order): Order {
+    const quantity = order.quantity - order.traded;
+    return {
+      ...order,
+      quantity,
+      disclosed: Math.min(order.disclosed, quantity),
+      days: Math.max(0, order.days - 1),
+      tradedBefore: order.tradedBefore + order.traded,
+      traded: 0,
+      gatewayNumber: this.nextNumber(),
+      exchangeNumber: this.nextExchangeNumber(),
+      steps: [],
+    };
   }
 
   /** Messages 121, 421 and 521. The answer says that the request has come; what becomes of it follows. */
@@ -86,11 +138,20 @@ export class OrderDesk {
     this.orders.push(order);
     this.note(order);
     nextStep(this.world, treatment, () => {
-      const reason = treatment.refuse ?? orderProblem(this.world, order);
+      const reason = treatment.refuse ?? this.orderProblem(order);
       if (reason) this.end(order, 'OMS REJECT', reason);
       else if (isAfterMarket(order)) this.accept(order, 'AMO SUBMITTED');
       else this.open(order);
     });
+  }
+
+  private orderProblem(order: Order): string | undefined {
+    const problem = orderProblem(this.world, order);
+    if (problem || order.side === 'B' || !delivers(order)) return problem;
+    const saleable = this.books(order.account).saleable(order.scrip, order);
+    return order.quantity - order.traded > saleable
+      ? `You hold ${saleable} ${order.scrip.symbol}`
+      : undefined;
   }
 
   private gatewayProblem(
@@ -152,9 +213,7 @@ export class OrderDesk {
 
     const terms = isMainLeg ? mainLegTerms(order, fields, changes) : readTerms(fields);
     const newCover = isMainLeg ? changedCover(cover, fields, changes) : cover;
-    const reason = isOpen(order)
-      ? orderProblem(this.world, { ...order, ...terms, cover: newCover })
-      : undefined;
+    const reason = isOpen(order) ? this.orderProblem({ ...order, ...terms, cover: newCover }) : undefined;
     if (reason) return reason;
 
     Object.assign(order, terms, { changedAt: this.world.now(), changedFrom: PLACED_FROM });
@@ -193,7 +252,7 @@ export class OrderDesk {
 
   private accept(order: Order, status: 'PENDING' | 'AMO SUBMITTED'): void {
     order.status = status;
-    if (status === 'PENDING') order.exchangeNumber = `11000${this.nextNumber().padStart(11, '0')}`;
+    if (status === 'PENDING') order.exchangeNumber = this.nextExchangeNumber();
     this.note(order);
     for (const text of orderResponses(order, Request.new)) this.tell(order.account, order.treatment, text);
     this.exchange.enter(order);
@@ -220,7 +279,7 @@ export class OrderDesk {
     const pending = order.quantity - order.traded;
     const trade = { order, number: this.nextNumber(), quantity, price, pending, at: this.world.now() };
     this.trades.push(trade);
-    this.positions.of(account, scrip, product).book(side, quantity, price);
+    this.books(account).positions.of(scrip, product).book(side, quantity, price);
     this.tell(account, order.treatment, tradeConfirmation(trade));
     if (order.cover) this.balance(order.cover, order, quantity);
   }
@@ -284,19 +343,22 @@ export class OrderDesk {
     const product = fields['368'] ?? '';
     const quantity = Number(fields['12']);
     const side = fields['11'] === '2' ? 'S' : 'B';
-    const source = this.positions.of(account, scrip, fields['455'] ?? '');
+    const books = this.books(account);
+    const source = books.positions.of(scrip, fields['455'] ?? '');
     const cover = this.covers.find(({ main }) => main.gatewayNumber === fields['496']);
     const answer = (code: 251 | 252, status: ConversionStatus, reason?: string) =>
       this.tell(account, treatment, conversionAnswer(code, scrip, quantity, product, status, reason));
 
     answer(251, 'OMS XMITTED');
-    const reason =
-      treatment.refuse ??
-      (!(quantity > 0) || source.product === product || !['M', 'D', 'PT'].includes(product)
-        ? 'This conversion is not possible'
-        : this.positions.convert(source, product, side, quantity)
-          ? undefined
-          : 'The position is smaller');
+    const convert = (): string | undefined => {
+      if (!(quantity > 0) || source.product === product || !['M', 'D', 'PT'].includes(product))
+        return 'This conversion is not possible';
+      const isSale = side === 'S' && delivers({ scrip, product }) && !delivers(source);
+      if (isSale && quantity > books.saleable(scrip))
+        return `You hold ${books.saleable(scrip)} ${scrip.symbol}`;
+      return books.positions.convert(source, product, side, quantity) ? undefined : 'The position is smaller';
+    };
+    const reason = treatment.refuse ?? convert();
     if (!reason && cover) {
       for (const order of [cover.main, ...openLegs(cover)]) if (isOpen(order)) this.end(order, 'CANCELLED');
       cover.status = 'CONVERTED';
@@ -310,6 +372,10 @@ export class OrderDesk {
 
   private tell({ userId }: Account, { isSilent }: Treatment, text: string): void {
     if (!isSilent) this.world.push(text, 'interactive', userId);
+  }
+
+  private nextExchangeNumber(): string {
+    return `11000${this.nextNumber().padStart(11, '0')}`;
   }
 
   private nextNumber(): string {

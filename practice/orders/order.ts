@@ -1,3 +1,4 @@
+import { endOfContract } from '../time';
 import type { Account, Scrip } from '../types';
 
 export type Side = 'B' | 'S';
@@ -59,6 +60,8 @@ export interface Order extends Terms {
   deliveryReference: string;
   /** Of orders in shares that live longer than a day: one for all days. */
   longTermId: string;
+  /** Of such an order: what earlier days have traded, beside its quantity. */
+  tradedBefore: number;
   /** Of bracket and margin-plus orders: shared by all legs. */
   cover?: Cover;
   /** 0, or of bracket orders 9 main, 10 stop loss, 11 profit, 12 exit. */
@@ -122,6 +125,15 @@ export interface Trade {
 export const pendingQuantity = (order: Order): number => (isOpen(order) ? order.quantity - order.traded : 0);
 
 export const isOpen = ({ status }: Order): boolean => status === 'PENDING' || status === 'AMO SUBMITTED';
+
+const LONGER_THAN_A_DAY = [2, 3, 11];
+const TILL_CANCELLED = 3;
+
+/** Whether what is open this midnight stays so on the day that begins. */
+export const staysOpen = ({ validity, days, scrip }: Order, midnight: number): boolean =>
+  LONGER_THAN_A_DAY.includes(validity) &&
+  (validity === TILL_CANCELLED || days > 0) &&
+  endOfContract(scrip.expiry) > midnight;
 
 export const isAfterMarket = ({ product }: Order): boolean => product === 'AM' || product === 'AD';
 

@@ -8,6 +8,7 @@ import { setMarketState } from '../services/market';
 import { orders } from '../services/orders';
 import { connect, type SocketClient } from '../socketClient';
 import type { Fields, Scrip, Session } from '../types';
+import type { Books } from './books';
 import type { OrderDesk } from './desk';
 import type { Order } from './order';
 
@@ -17,6 +18,7 @@ let keyFolder: string;
 let session: Session;
 let client: SocketClient;
 let desk: OrderDesk;
+let books: Books;
 let share: Scrip;
 let last: number;
 
@@ -33,6 +35,9 @@ beforeEach(async () => {
   await client.take(102);
   broker.world.trade(share, broker.world.quote(share).close, 1);
   last = broker.world.quote(share).last;
+  books = desk.books(session.account);
+  books.clear();
+  books.hold(share, 100);
 });
 afterEach(() => {
   client.socket.close();
@@ -132,7 +137,10 @@ test('A market order trades at once; the first of its two responses is marked as
   expect(await client.take(122)).toHaveProperty('457');
   expect(await client.take(122)).not.toHaveProperty('457');
   expect(await client.take(124)).toMatchObject({ 11: '2', 12: '1', 14: String(last - share.tick) });
-  expect(desk.positions.all[0]).toMatchObject({ netQuantity: -1, averageSell: (last - share.tick) / 100 });
+  expect(books.positions.all[0]!.day).toMatchObject({
+    netQuantity: -1,
+    averageSell: (last - share.tick) / 100,
+  });
 });
 
 test('A stop-loss order sleeps until its trigger price', async () => {
@@ -226,7 +234,7 @@ describe('Bracket order', () => {
     expect(await client.take(124)).toMatchObject({ 471: '11', 11: '2', 12: '10', 14: String(last + 600) });
     expect(legs()).toEqual(['9 EXECUTED', '10 CANCELLED', '11 EXECUTED']);
     expect(desk.orders[0]!.cover!.status).toBe('COMPLETED');
-    expect(desk.positions.all[0]!.realised).toBeCloseTo((600 - 50) / 10);
+    expect(books.positions.all[0]!.day.realised).toBeCloseTo((600 - 50) / 10);
   });
 
   test('A change does what its bits name; the stop loss follows the price', async () => {
@@ -245,7 +253,7 @@ describe('Bracket order', () => {
     const order = await place();
     await send({ ...bracket(), ...numbersOf(order), 22: '3', 460: String(last - 1000) });
     expect(await client.take(124)).toMatchObject({ 471: '12', 11: '2' });
-    await expect.poll(() => desk.positions.all[0]!.netQuantity).toBe(0);
+    await expect.poll(() => books.positions.all[0]!.netQuantity).toBe(0);
     expect(legs()).toEqual(['9 EXECUTED', '10 CANCELLED', '11 CANCELLED', '12 EXECUTED']);
   });
 
@@ -255,7 +263,7 @@ describe('Bracket order', () => {
     expect(await client.take(251)).toMatchObject({ 20: '3' });
     expect(await client.take(252)).toMatchObject({ 20: '22', 12: '10', 368: 'D', 43: '' });
     expect(legs()).toEqual(['9 EXECUTED', '10 CANCELLED', '11 CANCELLED']);
-    expect(desk.positions.all.map(({ product, netQuantity }) => [product, netQuantity])).toEqual([
+    expect(books.positions.all.map(({ product, netQuantity }) => [product, netQuantity])).toEqual([
       ['B', 0],
       ['D', 10],
     ]);
@@ -269,7 +277,7 @@ test('A margin-plus order buys at market and keeps a stop loss, whose end closes
   const stopLoss = desk.orders[1]!;
   expect(stopLoss).toMatchObject({ side: 'S', type: 3, trigger: last - 200, status: 'PENDING', leg: 0 });
   await send({ ...numbersOf(stopLoss), 368: 'MP', 22: '3', 11: '2' });
-  await expect.poll(() => desk.positions.all[0]!.netQuantity).toBe(0);
+  await expect.poll(() => books.positions.all[0]!.netQuantity).toBe(0);
   expect(stopLoss.status).toBe('CANCELLED');
 });
 
@@ -291,7 +299,7 @@ test('Lots are counted where the exchange counts them', async () => {
   await send({ 72: '2', 14: '0', 12: '1' }, gold);
   const { 14: price, 101: value } = await client.take(124);
   expect(Number(value)).toBe((Number(price) / 100) * gold.lot);
-  expect(desk.positions.all[0]!.averageBuy).toBe(Number(price) / 100);
+  expect(books.positions.all[0]!.day.averageBuy).toBe(Number(price) / 100);
 });
 
 describe('Steered', () => {

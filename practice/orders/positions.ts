@@ -1,18 +1,14 @@
-import type { Account, Scrip } from '../types';
+import type { Scrip } from '../types';
 import { type Side, tradeValue } from './order';
 
-/** What a client has bought and sold of a scrip in one product. Quantities as ordered, values in rupees. */
-export class Position {
+/** What was bought and sold of a scrip. Quantities as ordered, values in rupees. */
+export class Turnover {
   buyQuantity = 0;
   buyValue = 0;
   sellQuantity = 0;
   sellValue = 0;
 
-  constructor(
-    readonly account: Account,
-    readonly scrip: Scrip,
-    readonly product: string,
-  ) {}
+  constructor(readonly scrip: Scrip) {}
 
   get netQuantity(): number {
     return this.buyQuantity - this.sellQuantity;
@@ -43,11 +39,12 @@ export class Position {
     return closed * (this.sellValue / this.sellQuantity - this.buyValue / this.buyQuantity);
   }
 
-  book(side: Side, quantity: number, price: number): void {
-    this.add(side, quantity, tradeValue(this.scrip, quantity, price));
+  /** Profit, were the open quantity closed at this price of the exchange. */
+  profitAt(price: number): number {
+    return tradeValue(this.scrip, this.netQuantity, price) - this.netValue;
   }
 
-  add(side: Side, quantity: number, value: number): void {
+  add(side: Side, quantity: number, value: number): this {
     if (side === 'B') {
       this.buyQuantity += quantity;
       this.buyValue += value;
@@ -55,6 +52,11 @@ export class Position {
       this.sellQuantity += quantity;
       this.sellValue += value;
     }
+    return this;
+  }
+
+  include({ buyQuantity, buyValue, sellQuantity, sellValue }: Turnover): this {
+    return this.add('B', buyQuantity, buyValue).add('S', sellQuantity, sellValue);
   }
 
   private price(value: number, quantity: number): number {
@@ -62,27 +64,71 @@ export class Position {
   }
 }
 
+/** A client's position in one product. */
+export class Position {
+  today: Turnover;
+  /** The days before, at the prices of their trades. */
+  readonly earlier: Turnover;
+  /** The closing price at which the quantity of earlier days was last settled. */
+  private settledAt = 0;
+
+  constructor(
+    readonly scrip: Scrip,
+    readonly product: string,
+  ) {
+    this.today = new Turnover(scrip);
+    this.earlier = new Turnover(scrip);
+  }
+
+  /** As the day sees it: what came from earlier days was bought or sold at yesterday's close. */
+  get day(): Turnover {
+    const carried = this.earlier.netQuantity;
+    const value = tradeValue(this.scrip, Math.abs(carried), this.settledAt);
+    const day = new Turnover(this.scrip).add(carried < 0 ? 'S' : 'B', Math.abs(carried), value);
+    return day.include(this.today);
+  }
+
+  /** Since it was opened. */
+  get whole(): Turnover {
+    return new Turnover(this.scrip).include(this.earlier).include(this.today);
+  }
+
+  get netQuantity(): number {
+    return this.earlier.netQuantity + this.today.netQuantity;
+  }
+
+  book(side: Side, quantity: number, price: number): void {
+    this.today.add(side, quantity, tradeValue(this.scrip, quantity, price));
+  }
+
+  /** Into the next day, settled at a closing price. */
+  carry(price: number): void {
+    this.earlier.include(this.today);
+    this.today = new Turnover(this.scrip);
+    this.settledAt = price;
+  }
+}
+
+/** Those of one client. */
 export class Positions {
   readonly all: Position[] = [];
 
-  of(account: Account, scrip: Scrip, product: string): Position {
-    const known = this.all.find(
-      (position) => position.account === account && position.scrip === scrip && position.product === product,
-    );
+  of(scrip: Scrip, product: string): Position {
+    const known = this.all.find((position) => position.scrip === scrip && position.product === product);
     if (known) return known;
-    const position = new Position(account, scrip, product);
+    const position = new Position(scrip, product);
     this.all.push(position);
     return position;
   }
 
-  /** Moves a quantity to another product at its average price; false when there is not as much of it. */
-  convert(from: Position, product: string, side: Side, quantity: number): boolean {
+  /** Moves a quantity of today to another product at its average price; false when there is not as much of it. */
+  convert({ scrip, today }: Position, product: string, side: Side, quantity: number): boolean {
     const [held, value] =
-      side === 'B' ? [from.buyQuantity, from.buyValue] : [from.sellQuantity, from.sellValue];
+      side === 'B' ? [today.buyQuantity, today.buyValue] : [today.sellQuantity, today.sellValue];
     if (quantity > held) return false;
     const moved = (value * quantity) / held;
-    from.add(side, -quantity, -moved);
-    this.of(from.account, from.scrip, product).add(side, quantity, moved);
+    today.add(side, -quantity, -moved);
+    this.of(scrip, product).today.add(side, quantity, moved);
     return true;
   }
 }

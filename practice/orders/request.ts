@@ -41,6 +41,7 @@ export function readOrder(
     recommendation: fields['495'] ?? '',
     deliveryReference: fields['9014'] ?? '',
     longTermId: '',
+    tradedBefore: 0,
     leg: 0,
     hasTriggered: false,
     treatment,

@@ -1,6 +1,7 @@
 import { rupees } from '../records';
-import { type Call, refusal, reply, type Scrip, type ServiceMethods, type World, worldPart } from '../types';
+import { type Call, refusal, reply, type Scrip, type ServiceMethods, type World } from '../types';
 import { contracts, strikeText } from './exchange';
+import { orders } from './orders';
 
 const TRADING = 'TradingJSONWCF.svc';
 const GATEWAY = 'PGDPJSONWCF.svc';
@@ -93,20 +94,16 @@ const depositories = [
   { BeneficiaryId: '12088700#00123456', sDepository: 'CDSL', sDPBankId: 'HDF', nPriority: 1 },
 ];
 
-/** Shares that a client may deliver today, by user and ISIN. */
-export const authorisedHoldings = worldPart(() => new Map<string, Map<string, number>>());
-
-function authorise({ text, fields, session, world }: Call) {
+function authorise({ text, session, world }: Call) {
   if (!session) return refusal('Please log in again');
-  const user = fields['67'] ?? '';
-  const clients = authorisedHoldings(world);
-  const holdings = clients.get(user) ?? new Map<string, number>();
-  for (const record of text.slice(text.indexOf('#') + 1).split('$')) {
-    const [isin = '', quantity] = record.split('|');
-    if (!isin || !Number(quantity)) return refusal('No quantity to authorise');
-    holdings.set(isin, (holdings.get(isin) ?? 0) + Number(quantity));
-  }
-  clients.set(user, holdings);
+  const shares = text
+    .slice(text.indexOf('#') + 1)
+    .split('$')
+    .map((record) => record.split('|'));
+  if (shares.some(([isin, quantity]) => !isin || !Number(quantity)))
+    return refusal('No quantity to authorise');
+  const books = orders(world).books(session.account);
+  for (const [isin = '', quantity] of shares) books.authorise(isin, Number(quantity));
   return reply('');
 }
 

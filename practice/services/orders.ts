@@ -14,10 +14,11 @@ import { type Messages, worldPart } from '../types';
  *     desk.treat({ fill: 40 });          // 40 trade at once, the rest never
  *     broker.world.trade(scrip, price, 25); // otherwise orders trade when the price reaches them, here 25
  *     setMarketState(broker.world, 1, '2'); // closes a segment: after-market orders only (services/market)
- *     desk.reset();                      // one broker serves all tests of a file
+ *     desk.reset();                      // as at the start: one broker serves all tests of a file
  *
- * `desk.orders`, `desk.trades` and `desk.positions.all` hold what has come of it. A request that never
- * arrives: `broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 })`.
+ * `desk.orders` and `desk.trades` hold what has come of it, `desk.books(account)` what each client has: his
+ * positions, shares and money (`practice/orders/books.ts`). A request that never arrives:
+ * `broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 })`.
  */
 export const orders = worldPart((world) => new OrderDesk(world));
 

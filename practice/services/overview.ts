@@ -1,6 +1,7 @@
-import { scripRecord } from '../records';
+import { grouped, scripRecord } from '../records';
 import { segmentList } from '../scrips';
 import { type Call, type Index, refusal, reply, type Scrip, type ServiceMethods } from '../types';
+import { orders } from './orders';
 
 const TESSVAL = 'TessvalJSONWCF.svc';
 const TRADING = 'TradingJSONWCF.svc';
@@ -66,6 +67,12 @@ const allIndices = ({ world }: Call) => reply(world.indices.map(indexRecord).joi
 const forClient = (text: string) => (call: Call) =>
   call.session ? reply(text) : refusal('', { ResponseCode: '109' });
 
+function funds({ session, world }: Call) {
+  if (!session) return refusal('', { ResponseCode: '109' });
+  const { available } = orders(world).books(session.account);
+  return reply(`Daily|${grouped(available)}`);
+}
+
 const HOURS: Record<string, string> = {
   MCX: '09:00|23:30|08:45|23:45',
   NCDEX: '10:00|17:00|09:45|23:45',
@@ -87,6 +94,6 @@ export const methods: ServiceMethods = {
   [`${TESSVAL}/GetMarketTimingsDetailsApps`]: () => reply(timings),
   [`${TRADING}/GetIndicesAdvDecline`]: movements,
   [`${TRADING}/GetDashbordCard`]: ({ world }) => reply(`${NEWS}${world.now()}`),
-  [`${TRADING}/GetUserFundsSummary`]: forClient('Daily|1,24,310.50$Weekly|86,000.00'),
+  [`${TRADING}/GetUserFundsSummary`]: funds,
   [`${TRADING}/GetUserAlertSummary`]: forClient('5|3|1|1'),
 };

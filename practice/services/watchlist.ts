@@ -13,6 +13,7 @@ import {
   type World,
   worldPart,
 } from '../types';
+import { orders } from './orders';
 
 const TRADING = 'TradingJSONWCF.svc';
 const NEW_LIST = '-1';
@@ -23,11 +24,6 @@ export interface WatchList {
   id: string;
   name: string;
   scrips: Scrip[];
-}
-
-export interface Holding {
-  scrip: Scrip;
-  quantity: number;
 }
 
 const find = (world: World, segment: number, symbols: string, instrument?: string): Scrip[] =>
@@ -59,14 +55,6 @@ export const watchLists = worldPart((world) => {
     },
   ];
   return new Map([['ASHA01', asha]]);
-});
-
-export const holdings = worldPart((world) => {
-  const held = find(world, 1, 'ABCIND OMEGABNK LOTUSPHRM KAVERISTL').concat(find(world, 3, 'DELTACO'));
-  const quantities = [40, 65, 100, 500, 25];
-  return new Map([
-    ['ASHA01', held.map((scrip, place): Holding => ({ scrip, quantity: quantities[place]! }))],
-  ]);
 });
 
 const systemList = (world: World): WatchList => ({
@@ -106,15 +94,12 @@ function scripsOfList(call: Call): Reply {
 }
 
 function scripsHeld({ world, session }: Call): Reply {
-  const held = holdings(world).get(session!.account.userId) ?? [];
-  const total = (price: keyof Pick<Quote, 'last' | 'close'>) =>
-    held.reduce(
-      (sum, { scrip, quantity }) => sum + (world.quote(scrip)[price] / scrip.locator) * quantity,
-      0,
-    );
+  const held = orders(world).books(session!.account).holdings;
+  const value = (price: keyof Pick<Quote, 'last' | 'close'>) =>
+    held.reduce((sum, { scrip, total }) => sum + (world.quote(scrip)[price] / scrip.locator) * total, 0);
   const header = {
-    3: `61=${total('last').toFixed(2)}`,
-    4: `62=${(total('last') - total('close')).toFixed(2)}`,
+    3: `61=${value('last').toFixed(2)}`,
+    4: `62=${(value('last') - value('close')).toFixed(2)}`,
   };
   return reply(
     listText(

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { type Holding, holdings, methods, watchLists } from '../../../practice/services/watchlist';
+import { orders } from '../../../practice/services/orders';
+import { methods, watchLists } from '../../../practice/services/watchlist';
 import type { Scrip, ServiceMethod } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
 import { encryptSessionToken } from '../../Common/encryption';
@@ -166,8 +167,9 @@ test('A client sees on his return what other screens added, and his holdings as 
   expect(desk.broker.received('GetMyHoldingScriptForApps')[0]!.text).toMatch(
     /^83=300\|84=MY STOCK\|ColProfileId=0\|67=ASHA01\|.*\|EA=COMBINED\$NSE\$NSE\$BSE\$\|5015=HTML5$/,
   );
-  const held: Holding[] = scrips('ABCIND').map((scrip) => ({ scrip, quantity: 1 }));
-  holdings(desk.broker.world).set('ASHA01', held);
+  const books = orders(desk.broker.world).books(desk.broker.world.accounts[0]!);
+  books.clear();
+  books.hold(scrips('ABCIND')[0]!, 1);
   await model.Activate();
   expect(shown()).toEqual(['ABCIND']);
 });

@@ -1,0 +1,307 @@
+import { dayMonthYear, endOfContract } from '../time';
+import type { Account, Scrip, World } from '../types';
+import { type Holding, holdingsOf } from './holdings';
+import { isOpen, type Order, OrderType, pendingQuantity, type Trade, tradeValue } from './order';
+import { type Position, Positions, type Turnover } from './positions';
+import { bookOf, carries, chargesOf, delivers, marginFor, toPaise } from './settlement';
+import { fillBooks } from './start';
+
+/**
+ * What belongs to one client, from which every capability answers, so that its figures agree:
+ *
+ *     const books = orders(call.world).books(call.session.account);
+ *     books.orders, books.trades, books.tillDate   // today's; orders till date with those of earlier days
+ *     books.positions.all                          // by scrip and product; `day`, `whole` and `netQuantity` of each
+ *     books.holdings, books.saleable(scrip)        // by share; books.stock by the place where they lie
+ *     books.ledger, books.balance, books.funds, books.available, books.deals
+ *     books.post('Payment from HDFC Bank', 50_000_00);         // money comes at once
+ *     const withdrawal = books.withdraw(20_000_00, 'ICICI');   // and goes at the end of the day
+ *     books.authorise(isin, 40);                               // shares that may be delivered today
+ *
+ * Money is in whole paise. Today's trades change positions alone: what they mean for shares and money is reckoned
+ * from there, until the day ends (`broker.setTime`) and makes stock and ledger of them.
+ *
+ * A client starts with shares, positions and some years of ledger. A test that counts its own begins with
+ * `books.clear()`, then `books.hold(scrip, 100)`; `orders(world).reset()` brings the start back.
+ */
+export class Books {
+  readonly positions = new Positions();
+  readonly stock: Stock[] = [];
+  /** Oldest first. */
+  readonly ledger: Entry[] = [];
+  readonly deals: Deal[] = [];
+  readonly withdrawals: Withdrawal[] = [];
+  /** Shares that the client has released for delivery today, by ISIN. */
+  readonly authorised = new Map<string, number>();
+
+  constructor(
+    private readonly world: World,
+    readonly account: Account,
+    private readonly desk: Desk,
+  ) {
+    fillBooks(this, world);
+  }
+
+  /** Nothing belongs to him, and nothing ever did. */
+  clear(): void {
+    for (const list of [this.positions.all, this.stock, this.ledger, this.deals, this.withdrawals])
+      list.length = 0;
+    this.authorised.clear();
+  }
+
+  get orders(): Order[] {
+    return this.desk.orders.filter(({ account }) => account === this.account);
+  }
+
+  get trades(): Trade[] {
+    return this.desk.trades.filter(({ order }) => order.account === this.account);
+  }
+
+  /** The orders of each day that stand for one till date, by its id. */
+  get tillDate(): Map<string, Order[]> {
+    const all = new Map<string, Order[]>();
+    for (const order of [...this.desk.earlier, ...this.desk.orders]) {
+      if (order.account !== this.account || !order.longTermId) continue;
+      all.set(order.longTermId, [...(all.get(order.longTermId) ?? []), order]);
+    }
+    return all;
+  }
+
+  /** Adds shares; without a price nobody knows what they cost. */
+  hold(scrip: Scrip, quantity: number, { place = 'CDSL', price }: Partial<Stock> = {}): Stock {
+    let stock = this.stock.find((each) => each.scrip.isin === scrip.isin && each.place === place);
+    if (!stock) {
+      stock = { scrip, place, quantity: 0, blocked: 0, price };
+      this.stock.push(stock);
+    }
+    const total = stock.quantity + quantity;
+    if (stock.price !== undefined && price !== undefined && total > 0)
+      stock.price = (stock.price * stock.quantity + price * quantity) / total;
+    stock.quantity = total;
+    return stock;
+  }
+
+  /** One for each share, wherever it lies, with today's trades. */
+  get holdings(): Holding[] {
+    return holdingsOf(this);
+  }
+
+  /** What today's sales have left of it. */
+  held(stock: Stock): number {
+    let sold = Math.max(0, -this.deliveredToday(stock.scrip));
+    for (const each of this.stockOf(stock.scrip)) {
+      const taken = Math.min(sold, each.quantity - each.blocked);
+      if (each === stock) return each.quantity - taken;
+      sold -= taken;
+    }
+    return 0;
+  }
+
+  /** Bought less sold today, on every exchange. */
+  deliveredToday({ isin }: Scrip): number {
+    return this.positions.all
+      .filter((position) => position.scrip.isin === isin && delivers(position))
+      .reduce((sum, { today }) => sum + today.netQuantity, 0);
+  }
+
+  /** What may still be sold for delivery: today's purchases too, but nothing that another order already sells. */
+  saleable(scrip: Scrip, except?: Order): number {
+    const owned = this.stockOf(scrip).reduce((sum, { quantity, blocked }) => sum + quantity - blocked, 0);
+    const offered = this.orders
+      .filter((order) => order.gatewayNumber !== except?.gatewayNumber && order.side === 'S')
+      .filter((order) => order.scrip.isin === scrip.isin && delivers(order))
+      .reduce((sum, order) => sum + pendingQuantity(order), 0);
+    return owned + this.deliveredToday(scrip) - offered;
+  }
+
+  private stockOf({ isin }: Scrip): Stock[] {
+    return this.stock.filter(({ scrip }) => scrip.isin === isin);
+  }
+
+  authorise(isin: string, quantity: number): void {
+    this.authorised.set(isin, (this.authorised.get(isin) ?? 0) + quantity);
+  }
+
+  /** Paid in when above 0, paid out below. */
+  post(text: string, paise: number, more: Partial<Entry> = {}): Entry {
+    const kind = paise < 0 ? 'PY' : 'RE';
+    const entry = { at: this.world.now(), kind, book: 'equity', exchange: '', ...more, text, paise } as Entry;
+    if (!Number.isInteger(paise)) throw new Error(`${text}: ${paise} is no whole number of paise`);
+    this.ledger.push(entry);
+    return entry;
+  }
+
+  get balance(): number {
+    return this.ledger.reduce((sum, { paise }) => sum + paise, 0);
+  }
+
+  /** The bank pays at the end of the day. */
+  withdraw(paise: number, bank: string): Withdrawal {
+    const at = this.world.now();
+    const reference = `W${String(this.withdrawals.length + 1).padStart(6, '0')}`;
+    const withdrawal: Withdrawal = { reference, at, paise, bank, state: 'PENDING' };
+    this.withdrawals.push(withdrawal);
+    return withdrawal;
+  }
+
+  get funds(): Funds {
+    const funds: Funds = {
+      balance: this.balance,
+      shares: 0,
+      booked: 0,
+      running: 0,
+      charges: 0,
+      margin: 0,
+      orders: this.orders.filter(isOpen).reduce((sum, order) => sum + this.reserved(order), 0),
+      withdrawals: this.withdrawals
+        .filter(({ state }) => state === 'PENDING')
+        .reduce((sum, { paise }) => sum + paise, 0),
+      available: 0,
+    };
+    for (const position of this.positions.all) {
+      const { today, day } = position;
+      funds.charges += chargesOf(today);
+      if (delivers(position)) {
+        funds.shares -= toPaise(today.netValue);
+        continue;
+      }
+      const booked = toPaise(day.realised);
+      funds.booked += booked;
+      funds.running += this.resultOf(position) - booked;
+      funds.margin += marginFor(
+        position.scrip,
+        Math.abs(position.netQuantity),
+        this.world.quote(position.scrip).last,
+      );
+    }
+    const { balance, shares, booked, running, charges, margin, orders, withdrawals } = funds;
+    funds.available = balance + shares + booked + running - charges - margin - orders - withdrawals;
+    return funds;
+  }
+
+  get available(): number {
+    return this.funds.available;
+  }
+
+  /** Money of a position's day before charges: of shares their price, of everything else the profit. */
+  private resultOf(position: Position): number {
+    if (delivers(position)) return -toPaise(position.today.netValue);
+    return toPaise(position.day.profitAt(this.world.quote(position.scrip).last));
+  }
+
+  private reserved(order: Order): number {
+    const { scrip, side, type, price } = order;
+    const quantity = pendingQuantity(order);
+    const expected = type === OrderType.market || price === 0 ? this.world.quote(scrip).last : price;
+    if (!delivers(order)) return order.leg > 9 ? 0 : marginFor(scrip, quantity, expected);
+    return side === 'B' ? toPaise(tradeValue(scrip, quantity, expected)) : 0;
+  }
+
+  /** Makes stock and ledger of the day that ends now. */
+  settle(): void {
+    const now = this.world.now();
+    const at = now - 1;
+    for (const stock of this.stock.filter(({ place }) => place === 'SAR')) {
+      this.stock.splice(this.stock.indexOf(stock), 1);
+      this.hold(stock.scrip, stock.quantity, { price: stock.price });
+    }
+    const bills = new Map<string, Bill>();
+    for (const position of this.positions.all.splice(0)) {
+      const { scrip, product, today } = position;
+      const charges = chargesOf(today);
+      const paise = this.resultOf(position) - charges;
+      const bill = bills.get(scrip.exchange) ?? { paise: 0, book: bookOf(scrip) };
+      bills.set(scrip.exchange, { ...bill, paise: bill.paise + paise });
+      if (today.buyQuantity + today.sellQuantity > 0)
+        this.deals.push({ at, product, charges, turnover: today });
+      if (delivers(position)) this.deliver(position);
+      else if (carries(position) && position.netQuantity !== 0 && endOfContract(scrip.expiry) > now) {
+        position.carry(this.world.quote(scrip).last);
+        this.positions.all.push(position);
+      }
+    }
+    for (const [exchange, { paise, book }] of bills)
+      if (paise !== 0) this.post(`Bill of ${dayMonthYear(at)}`, paise, { at, kind: 'BL', book, exchange });
+    for (const withdrawal of this.withdrawals.filter(({ state }) => state === 'PENDING')) {
+      withdrawal.state = 'PAID';
+      this.post(`Withdrawal ${withdrawal.reference} to ${withdrawal.bank}`, -withdrawal.paise, { at });
+    }
+    this.authorised.clear();
+  }
+
+  private deliver({ scrip, today }: Position): void {
+    if (today.netQuantity > 0) this.hold(scrip, today.netQuantity, { place: 'SAR', price: today.averageBuy });
+    let sold = -today.netQuantity;
+    for (const stock of this.stockOf(scrip)) {
+      const taken = Math.max(0, Math.min(sold, stock.quantity - stock.blocked));
+      stock.quantity -= taken;
+      sold -= taken;
+      if (stock.quantity === 0) this.stock.splice(this.stock.indexOf(stock), 1);
+    }
+  }
+}
+
+/** Where shares lie: with a depository, in the broker's pool account, or on their way after a purchase. */
+export type Place = 'NSDL' | 'CDSL' | 'POOL' | 'SAR';
+
+export interface Stock {
+  /** As listed where the client follows it; the ISIN makes it one with the other listings. */
+  scrip: Scrip;
+  place: Place;
+  quantity: number;
+  /** Of the quantity: pledged, and not for sale. */
+  blocked: number;
+  /** Average price of purchase in rupees, where it is known. */
+  price: number | undefined;
+}
+
+export interface Entry {
+  at: number;
+  text: string;
+  paise: number;
+  /** A receipt, a payment, the bill of a day, or a voucher of the broker's own. */
+  kind: 'RE' | 'PY' | 'BL' | 'JV';
+  book: 'equity' | 'commodity';
+  exchange: string;
+}
+
+/** What was traded of a scrip on a day that has been settled. */
+export interface Deal {
+  at: number;
+  product: string;
+  turnover: Turnover;
+  charges: number;
+}
+
+export interface Withdrawal {
+  reference: string;
+  at: number;
+  paise: number;
+  bank: string;
+  state: 'PENDING' | 'PAID' | 'CANCELLED';
+}
+
+/** Paise. `available` is the balance with what today has brought, less what is kept back. */
+export interface Funds {
+  balance: number;
+  /** Sold less bought for delivery today. */
+  shares: number;
+  /** Profit of closed positions, and of the open ones at the last price. */
+  booked: number;
+  running: number;
+  charges: number;
+  /** Kept back for open positions, for open orders and for withdrawals on their way. */
+  margin: number;
+  orders: number;
+  withdrawals: number;
+  available: number;
+}
+
+interface Desk {
+  orders: readonly Order[];
+  trades: readonly Trade[];
+  /** Till-date orders of the days before. */
+  earlier: readonly Order[];
+}
+
+type Bill = Pick<Entry, 'paise' | 'book'>;
