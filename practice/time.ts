@@ -64,6 +64,9 @@ function clockDigits(ms: number): string {
   return two(hour) + two(minute) + two(second);
 }
 
+/** '14:10:05' */
+export const clockTime = (ms: number): string => clockDigits(ms).replace(/(..)(..)(..)/, '$1:$2:$3');
+
 /** '20-Dec-2026 141005': the header of every socket message. */
 export function messageTime(ms: number): string {
   const { day, month, year } = wallClock(ms);

@@ -84,10 +84,14 @@ async function send(given: Fields, scrip = share): Promise<string> {
     5015: 'TESSVALINT',
     ...given,
   };
+  return ask('ProcessCommRequest', fields);
+}
+
+async function ask(method: string, fields: Fields): Promise<string> {
   const strRequest = Object.entries(fields)
     .map(([tag, value]) => `${tag}=${value}`)
     .join('|');
-  const answer = await fetch(`${broker.address}/TradingJSONWCF.svc/ProcessCommRequest`, {
+  const answer = await fetch(`${broker.address}/TradingJSONWCF.svc/${method}`, {
     method: 'POST',
     body: JSON.stringify({ strRequest }),
   });
@@ -235,6 +239,23 @@ describe('Bracket order', () => {
     expect(legs()).toEqual(['9 EXECUTED', '10 CANCELLED', '11 EXECUTED']);
     expect(desk.orders[0]!.cover!.status).toBe('COMPLETED');
     expect(books.positions.all[0]!.day.realised).toBeCloseTo((600 - 50) / 10);
+  });
+
+  test('The book has its legs behind it, and says what may be done with each', async () => {
+    await place();
+    await pending({ 14: String(last - 100) });
+    const rows = (await ask('GetOrderBookCalyrApp', { 4: session.token })).split('$');
+    const shown = rows.map((row) => {
+      const fields = row.split('|');
+      const data = fields.at(-1)!.split(',');
+      return [...fields.slice(0, 4), fields[8], fields[9], data[33], data[34]].join(' ');
+    });
+    expect(shown).toEqual([
+      'True True   PENDING 10 0 0',
+      'True  True True EXECUTED 0 9 6',
+      '    PENDING 10 10 6',
+      '    PENDING 10 11 6',
+    ]);
   });
 
   test('A change does what its bits name; the stop loss follows the price', async () => {

@@ -1,5 +1,5 @@
-import { rupees } from '../records';
-import { type Call, refusal, reply, type Scrip, type ServiceMethods, type World } from '../types';
+import { COMBINED, scripOf } from '../combined';
+import { type Call, refusal, reply, type ServiceMethods } from '../types';
 import { contracts, strikeText } from './exchange';
 import { orders } from './orders';
 
@@ -7,13 +7,6 @@ const TRADING = 'TradingJSONWCF.svc';
 const GATEWAY = 'PGDPJSONWCF.svc';
 
 const unique = (values: readonly string[]) => [...new Set(values)];
-
-/** Segments that clear together: combined id, name, mapped segments. */
-const COMBINED = [
-  { id: 521, name: 'CASH', shown: 'EQ Combined', members: [1, 8, 512] },
-  { id: 4102, name: 'FNO', shown: 'FNO Combined', members: [2, 4, 4096] },
-  { id: 268438528, name: 'CDS', shown: 'CDS Combined', members: [1024, 2048, 268435456] },
-];
 
 /** Mapped id of the exchange on which each client prefers to trade shares. */
 const PREFERRED_CASH = 1;
@@ -23,71 +16,6 @@ const settings = COMBINED.map(({ id, name }) => ({
   nCombinedSegmentId: id,
   sSegment: name,
 }));
-
-/** A scrip by a mapped segment id, which may be a combined one. */
-function scripOf(world: World, mappedSegment: string | undefined, token: string | undefined) {
-  const combined = COMBINED.find(({ id }) => id === Number(mappedSegment));
-  for (const segment of combined?.members ?? [mappedSegment]) {
-    const scrip = world.scripOfMapped(segment, token);
-    if (scrip) return scrip;
-  }
-  return undefined;
-}
-
-/** The same share or contract on the other exchanges. */
-function counterparts(world: World, scrip: Scrip): Scrip[] {
-  const members = COMBINED.find((combined) => combined.members.includes(scrip.mappedSegment))?.members ?? [];
-  const terms = ({ symbol, expiry, strike, optionType }: Scrip) =>
-    [symbol, expiry, strike, optionType].join('|');
-  return world.scrips.filter(
-    (other) => members.includes(other.mappedSegment) && terms(other) === terms(scrip),
-  );
-}
-
-/** One exchange's part of a combined position, in the columns of the net position. */
-function positionRow(world: World, scrip: Scrip, lots: number, product: string): string {
-  const quantity = lots * scrip.lot;
-  const price = rupees(scrip, world.quote(scrip).last);
-  const value = (quantity * Number(price)).toFixed(2);
-  const contract = [
-    scrip.exchange,
-    scrip.instrument,
-    scrip.symbol,
-    scrip.series || 'XX',
-    scrip.expiry || '01Jan1980',
-    scrip.strike || -1,
-    scrip.optionType || 'XX',
-    product,
-    scrip.lot,
-    scrip.tick,
-    price,
-    price,
-    scrip.locator,
-    scrip.segment,
-    scrip.token,
-    quantity,
-    0,
-  ];
-  const bought = [value, '0.00', quantity, 0, price, '0.00', value];
-  const multipliers = [scrip.lot, 1, 1, 1, 1];
-  const identity = [scrip.locator, scrip.mappedSegment, scrip.token, scrip.instrument];
-  return [
-    ...['', quantity, price, price, '0.00', product, ...bought, ''],
-    ...[...identity, ...multipliers, contract.join(','), 0],
-    ...[quantity, scrip.mappedSegment, scrip.token],
-  ].join('|');
-}
-
-const PRODUCTS: Record<string, string | undefined> = { M: 'MARGIN', D: 'DELIVERY', MF: 'MTF', PT: 'PTST' };
-
-function combinedRows({ fields, world }: Call) {
-  const scrip = scripOf(world, fields['1'], fields['-1']);
-  if (!scrip) return refusal('No combined position');
-  const product = PRODUCTS[fields['368'] ?? ''] ?? 'DELIVERY';
-  // the position was built up on the preferred exchange; the others offer to close it
-  const rows = counterparts(world, scrip).map((part) => positionRow(world, part, 100, product));
-  return reply(rows.join('$'));
-}
 
 const depositories = [
   { BeneficiaryId: 'IN300476#10234567', sDepository: 'NSDL', sDPBankId: 'HDF', nPriority: 2 },
@@ -123,7 +51,6 @@ function holdingToAuthorise({ fields, session, world }: Call) {
 
 export const methods: ServiceMethods = {
   [`${TRADING}/LoadInteropConfiguration`]: () => reply(JSON.stringify({ Table: settings })),
-  [`${TRADING}/GetBulkOrderEntryScripCalyrApp`]: combinedRows,
   [`${TRADING}/FetchEDISDetails`]: holdingToAuthorise,
   [`${TRADING}/UpdateEDISDPHolding`]: authorise,
   [`${TRADING}/LoadScripExpDateNOptionTypeForApp`]: (call) =>

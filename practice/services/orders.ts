@@ -1,5 +1,6 @@
+import type { Books } from '../orders/books';
 import { OrderDesk } from '../orders/desk';
-import { type Messages, worldPart } from '../types';
+import { type Call, type Messages, type Reply, refusal, type ServiceMethod, worldPart } from '../types';
 
 /**
  * The books of orders, trades and positions, and the way to steer what becomes of a request:
@@ -21,6 +22,14 @@ import { type Messages, worldPart } from '../types';
  * `broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 })`.
  */
 export const orders = worldPart((world) => new OrderDesk(world));
+
+/** A service that answers a client from what is his, and nobody else. */
+export const fromBooks =
+  (answer: (books: Books, call: Call) => Reply): ServiceMethod =>
+  (call) =>
+    call.session
+      ? answer(orders(call.world).books(call.session.account), call)
+      : refusal('', { ResponseCode: '109' });
 
 export const messages: Messages = {
   '121': (message) => orders(message.world).take(message),

@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type PracticeBroker, startBroker } from '../../../practice/broker';
+import { counterparts } from '../../../practice/combined';
+import { orders } from '../../../practice/services/orders';
 import { reply } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
@@ -126,6 +128,11 @@ test('settings of a session that has ended are not handed to the next client', a
 });
 
 test('a combined position is split into the scrips of its exchanges', async () => {
+  const { world } = broker;
+  const { positions } = orders(world).books(world.accounts[0]!);
+  const [nse, bse] = counterparts(world, world.scrip(1, 1001)!);
+  positions.of(nse!, 'D').book('B', 10, 245_000);
+  positions.of(bse!, 'D').book('B', 5, 245_000);
   const result = await outcome((replied, failed) =>
     t.GetCombineTokenDetails('0', 521, '1001', '1001', 'D', replied, failed),
   );
@@ -133,7 +140,6 @@ test('a combined position is split into the scrips of its exchanges', async () =
   expect(rows.map((row) => [row.length, row[15], row[23]?.split(',')[0]])).toEqual([
     [28, '1', 'NSE'],
     [28, '8', 'BSE'],
-    [28, '512', 'MSE'],
   ]);
   expect(broker.received('GetBulkOrderEntryScripCalyrApp')[0]?.text).toBe(
     '64=BulkOrderEntry|5023=0|368=D|67=ASHA01|396=HO|397=1001|5004=11|1=521|7=1001|-1=1001|5016=10.0.0.5|465=6|5015=HTML5',

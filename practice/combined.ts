@@ -1,0 +1,36 @@
+import type { Scrip, World } from './types';
+
+/** Segments that clear together: combined id, name, mapped segments with the preferred one first. */
+export const COMBINED = [
+  { id: 521, name: 'CASH', shown: 'EQ Combined', members: [1, 8, 512] },
+  { id: 4102, name: 'FNO', shown: 'FNO Combined', members: [2, 4, 4096] },
+  { id: 268438528, name: 'CDS', shown: 'CDS Combined', members: [2048, 268435456, 1024] },
+];
+
+export const combinedSegmentOf = ({ mappedSegment }: Scrip) =>
+  COMBINED.find(({ members }) => members.includes(mappedSegment));
+
+/** A scrip by a mapped segment id, which may be a combined one. */
+export function scripOf(
+  world: World,
+  mappedSegment: string | undefined,
+  token: string | undefined,
+): Scrip | undefined {
+  const combined = COMBINED.find(({ id }) => id === Number(mappedSegment));
+  for (const segment of combined?.members ?? [mappedSegment]) {
+    const scrip = world.scripOfMapped(segment, token);
+    if (scrip) return scrip;
+  }
+  return undefined;
+}
+
+/** The same share or contract on every exchange that lists it, the preferred one first. */
+export function counterparts(world: World, scrip: Scrip): Scrip[] {
+  const members = combinedSegmentOf(scrip)?.members ?? [];
+  const terms = ({ symbol, instrument, expiry, strike, optionType, locator }: Scrip) =>
+    [symbol, instrument, expiry, strike / locator, optionType].join('|');
+  const same = terms(scrip);
+  return members.flatMap((segment) =>
+    world.scrips.filter((other) => other.mappedSegment === segment && terms(other) === same),
+  );
+}

@@ -1,0 +1,52 @@
+import { rupees } from '../records';
+import { openLegs } from './covers';
+import { type Cover, isOpen, type Order } from './order';
+import { contractTexts, orderTypeText, productText, validityText } from './words';
+
+/** The list at the end of each row of an order book, from which a client changes and cancels. 38 items. */
+export function orderData(order: Order): (string | number)[] {
+  const { scrip, cover } = order;
+  const bracket = order.product === 'B' ? cover : undefined;
+  const price = (value = 0) => rupees(scrip, value);
+  return [
+    order.side,
+    ...contractTexts(scrip),
+    scrip.lot,
+    order.quantity,
+    scrip.tick,
+    price(order.price),
+    scrip.locator,
+    scrip.token,
+    order.isPreOpen ? 1 : 0,
+    0,
+    order.disclosed,
+    price(order.trigger),
+    orderTypeText(order),
+    productText(scrip, order.product),
+    validityText(order),
+    order.days,
+    order.gatewayNumber,
+    order.clientNumber,
+    order.exchangeNumber,
+    order.orderTime,
+    order.cancelsOnLogout ? 2 : 1,
+    price(bracket?.stopJump),
+    price(bracket?.priceJump),
+    price(bracket?.price),
+    price(bracket?.trigger),
+    price(bracket?.profitPrice),
+    bracket?.id ?? '',
+    order.leg,
+    bracket ? changeableLegs(bracket) : 0,
+    bracket ? orderTypeText({ ...order, type: bracket.type }) : '',
+    order.protection,
+    order.offerMargin,
+  ];
+}
+
+/** Bits: main leg, stop loss, profit. Until the main leg has traded its terms are those of all three. */
+function changeableLegs(cover: Cover): number {
+  const legs = openLegs(cover);
+  if (isOpen(cover.main)) return 7;
+  return (legs.includes(cover.stopLoss!) ? 2 : 0) + (legs.includes(cover.profit!) ? 4 : 0);
+}

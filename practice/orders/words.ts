@@ -1,0 +1,46 @@
+import { rupees } from '../records';
+import type { Scrip } from '../types';
+import type { Order } from './order';
+import { delivers } from './settlement';
+
+/** As the books name what messages carry in codes. */
+
+const PRODUCTS: Record<string, string | undefined> = {
+  MF: 'MTF',
+  MP: 'MARGINPLUS',
+  PT: 'PTST',
+  B: 'BRACKET ORDER',
+};
+
+export function productText(scrip: Scrip, product: string): string {
+  if (product in PRODUCTS) return PRODUCTS[product]!;
+  if (scrip.segment === 33) return 'OFS';
+  const isLasting = product.endsWith('D');
+  const isShare = delivers({ scrip, product: 'D' });
+  const name = isShare ? (isLasting ? 'DELIVERY' : 'MARGIN') : isLasting ? 'CARRYFORWARD' : 'INTRADAY';
+  return product.startsWith('A') ? `AMO ${name}` : name;
+}
+
+export const orderTypeText = ({ type }: Order): string => ['', 'RL', 'RL MKT', 'SL', 'SL MKT'][type] ?? 'CA';
+
+const VALIDITIES = ['', 'DAY', 'GTD', 'GTC', 'IOC', 'EOS', 'FillOrKill'];
+const BSE_VALIDITIES = ['', 'EOSESS', 'EOTODY', 'EOSTLM', 'IOC'];
+
+export function validityText({ scrip, validity }: Order): string {
+  if (validity === 11) return 'GTD1';
+  return (scrip.segment === 3 ? BSE_VALIDITIES : VALIDITIES)[validity] ?? '';
+}
+
+/** Exchange, instrument, symbol, series, expiry, strike price, option type. */
+export const contractTexts = (scrip: Scrip): (string | number)[] => [
+  scrip.exchange,
+  scrip.instrument,
+  scrip.symbol,
+  scrip.series || 'XX',
+  scrip.expiry || '01Jan1980',
+  scrip.strike ? rupees(scrip, scrip.strike) : -1,
+  scrip.optionType || 'XX',
+];
+
+/** A text that breaks no row. */
+export const plain = (text: string): string => text.replaceAll(/[|$,&]/g, ' ');
