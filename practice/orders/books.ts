@@ -1,4 +1,4 @@
-import { dayMonthYear, endOfContract } from '../time';
+import { dayMonthYear, endOfContract, nextMidnight } from '../time';
 import type { Account, Scrip, World } from '../types';
 import { type Holding, holdingsOf } from './holdings';
 import { isOpen, type Order, OrderType, pendingQuantity, type Trade, tradeValue } from './order';
@@ -16,7 +16,7 @@ import { fillBooks } from './start';
  *     books.ledger, books.balance, books.funds, books.available, books.deals
  *     books.post('Payment from HDFC Bank', 50_000_00);         // money comes at once
  *     const withdrawal = books.withdraw(20_000_00, 'ICICI');   // and goes at the end of the day
- *     books.authorise(isin, 40);                               // shares that may be delivered today
+ *     books.authorise(isin, 40), books.authorised.get(isin);   // shares that may be delivered today
  *
  * Money is in whole paise. Today's trades change positions alone: what they mean for shares and money is reckoned
  * from there, until the day ends (`broker.setTime`) and makes stock and ledger of them.
@@ -31,8 +31,8 @@ export class Books {
   readonly ledger: Entry[] = [];
   readonly deals: Deal[] = [];
   readonly withdrawals: Withdrawal[] = [];
-  /** Shares that the client has released for delivery today, by ISIN. */
-  readonly authorised = new Map<string, number>();
+  /** Shares that the client has released for delivery, each for the day of its release. */
+  readonly releases: Release[] = [];
 
   constructor(
     private readonly world: World,
@@ -44,9 +44,8 @@ export class Books {
 
   /** Nothing belongs to him, and nothing ever did. */
   clear(): void {
-    for (const list of [this.positions.all, this.stock, this.ledger, this.deals, this.withdrawals])
-      list.length = 0;
-    this.authorised.clear();
+    const { positions, stock, ledger, deals, withdrawals, releases } = this;
+    for (const list of [positions.all, stock, ledger, deals, withdrawals, releases]) list.length = 0;
   }
 
   get orders(): Order[] {
@@ -119,7 +118,15 @@ export class Books {
   }
 
   authorise(isin: string, quantity: number): void {
-    this.authorised.set(isin, (this.authorised.get(isin) ?? 0) + quantity);
+    this.releases.push({ at: this.world.now(), isin, quantity });
+  }
+
+  /** Today's, by ISIN. */
+  get authorised(): ReadonlyMap<string, number> {
+    const sums = new Map<string, number>();
+    for (const { at, isin, quantity } of this.releases)
+      if (nextMidnight(at) > this.world.now()) sums.set(isin, (sums.get(isin) ?? 0) + quantity);
+    return sums;
   }
 
   /** Paid in when above 0, paid out below. */
@@ -226,7 +233,6 @@ export class Books {
       withdrawal.state = 'PAID';
       this.post(`Withdrawal ${withdrawal.reference} to ${withdrawal.bank}`, -withdrawal.paise, { at });
     }
-    this.authorised.clear();
   }
 
   private deliver({ scrip, today }: Position): void {
@@ -271,6 +277,12 @@ export interface Deal {
   product: string;
   turnover: Turnover;
   charges: number;
+}
+
+export interface Release {
+  at: number;
+  isin: string;
+  quantity: number;
 }
 
 export interface Withdrawal {

@@ -1,5 +1,7 @@
 import type { Scrip } from '../types';
 import type { Books, Place, Stock } from './books';
+import { Turnover } from './positions';
+import { delivers } from './settlement';
 
 export interface Quantity {
   total: number;
@@ -17,6 +19,8 @@ export interface Holding {
   total: number;
   /** Average price in rupees before today; unknown when that of a part is. */
   price: number | undefined;
+  /** Rupees paid for all of it, today's purchases too. */
+  cost: number | undefined;
 }
 
 export function holdingsOf(books: Books): Holding[] {
@@ -41,9 +45,14 @@ export function holdingsOf(books: Books): Holding[] {
       total += held;
       free += held - blocked;
     }
+    const bought = books.positions.all
+      .filter((position) => position.scrip.isin === scrip.isin && delivers(position))
+      .reduce((sum, position) => sum.include(position.today), new Turnover(scrip));
     const quantity = stock.reduce((sum, each) => sum + each.quantity, 0);
-    const cost = stock.reduce((sum, each) => sum + each.quantity * (each.price ?? Number.NaN), 0);
-    const price = quantity > 0 && !Number.isNaN(cost) ? cost / quantity : undefined;
-    return total > 0 ? [{ scrip, places, today, free, total, price }] : [];
+    const paid = stock.reduce((sum, each) => sum + each.quantity * (each.price ?? Number.NaN), 0);
+    const price = quantity > 0 && !Number.isNaN(paid) ? paid / quantity : undefined;
+    const isKnown = price !== undefined || total === today;
+    const cost = isKnown ? (total - today) * (price ?? 0) + today * bought.averageBuy : undefined;
+    return total > 0 ? [{ scrip, places, today, free, total, price, cost }] : [];
   });
 }

@@ -69,6 +69,8 @@ export function fillBooks(books: Books, world: World): void {
       turnover.add(side, quantity, tradeValue(scrip, quantity, price));
     const charges = chargesOf(turnover);
     books.deals.push({ at, product, charges, turnover });
+    if (scrip.isin && turnover.netQuantity < 0)
+      books.releases.push({ at, isin: scrip.isin, quantity: -turnover.netQuantity });
     return { at, turnover, charges };
   }
 
@@ -124,7 +126,7 @@ export function fillBooks(books: Books, world: World): void {
     const text = 'Depository charges';
     entries.push({ at, text, paise: -29_50, kind: 'JV', book: 'equity', exchange: '' });
   }
-  books.deals.sort((one, other) => one.at - other.at);
+  for (const list of [books.deals, books.releases]) list.sort((one, other) => one.at - other.at);
   payFor(books, entries);
 }
 

@@ -60,3 +60,20 @@ test('A position on two exchanges is one row for both before its own; what close
     ['8', '-40', '0', '1'],
   ]);
 });
+
+test('Shares show where they lie and what they cost; those of an unknown price stay out of the gain', async () => {
+  const [share, gift] = [broker.world.scrip(1, 1001)!, broker.world.scrip(1, 1002)!];
+  const last = broker.world.quote(share).last / 100;
+  books.hold(share, 40, { price: last - 10 }).blocked = 15;
+  books.hold(share, 20, { place: 'POOL', price: last - 10 });
+  books.hold(gift, 5);
+  books.positions.of(share, 'D').book('B', 10, (last - 20) * 100);
+  const [first, second] = rowsOf(await ask('GetStockViewCalyra', ''));
+  const price = `5043=${(last - 10).toFixed(2)}`;
+  expect(first).toEqual(
+    expect.arrayContaining(['5003=40', '5004=15', '5005=25', '5013=10', '5030=20', '5032=20', price]),
+  );
+  expect(second).toEqual(expect.arrayContaining(['5003=5', '5011=0', '5043=NA']));
+  const { PortfolioData } = JSON.parse((await ask('GetMyPortfolio', '')).ResponseString);
+  expect(PortfolioData[0].TotalGainLoss).toBe('800.00');
+});

@@ -64,6 +64,9 @@ function movements(call: Call) {
 
 const allIndices = ({ world }: Call) => reply(world.indices.map(indexRecord).join('|'));
 
+/** All price alerts, then the active, cancelled and triggered ones. */
+export const alertCounts = [5, 3, 1, 1] as const;
+
 const forClient = (text: string) => (call: Call) =>
   call.session ? reply(text) : refusal('', { ResponseCode: '109' });
 
@@ -95,5 +98,5 @@ export const methods: ServiceMethods = {
   [`${TRADING}/GetIndicesAdvDecline`]: movements,
   [`${TRADING}/GetDashbordCard`]: ({ world }) => reply(`${NEWS}${world.now()}`),
   [`${TRADING}/GetUserFundsSummary`]: funds,
-  [`${TRADING}/GetUserAlertSummary`]: forClient('5|3|1|1'),
+  [`${TRADING}/GetUserAlertSummary`]: forClient(alertCounts.join('|')),
 };
