@@ -31,6 +31,8 @@ export class Books {
   readonly ledger: Entry[] = [];
   readonly deals: Deal[] = [];
   readonly withdrawals: Withdrawal[] = [];
+  /** Paise that are no trading money, by what they are for. */
+  readonly setAside = new Map<Purpose, number>();
   /** Shares that the client has released for delivery, each for the day of its release. */
   readonly releases: Release[] = [];
 
@@ -46,6 +48,7 @@ export class Books {
   clear(): void {
     const { positions, stock, ledger, deals, withdrawals, releases } = this;
     for (const list of [positions.all, stock, ledger, deals, withdrawals, releases]) list.length = 0;
+    this.setAside.clear();
   }
 
   get orders(): Order[] {
@@ -74,8 +77,8 @@ export class Books {
       this.stock.push(stock);
     }
     const total = stock.quantity + quantity;
-    if (stock.price !== undefined && price !== undefined && total > 0)
-      stock.price = (stock.price * stock.quantity + price * quantity) / total;
+    const cost = (stock.price ?? Number.NaN) * stock.quantity + (price ?? Number.NaN) * quantity;
+    stock.price = Number.isNaN(cost) || total === 0 ? undefined : cost / total;
     stock.quantity = total;
     return stock;
   }
@@ -143,12 +146,23 @@ export class Books {
   }
 
   /** The bank pays at the end of the day. */
-  withdraw(paise: number, bank: string): Withdrawal {
+  withdraw(paise: number, bank: string, purpose?: Purpose): Withdrawal {
     const at = this.world.now();
     const reference = `W${String(this.withdrawals.length + 1).padStart(6, '0')}`;
-    const withdrawal: Withdrawal = { reference, at, paise, bank, state: 'PENDING' };
+    const withdrawal: Withdrawal = { reference, at, paise, bank, purpose, state: 'PENDING' };
     this.withdrawals.push(withdrawal);
+    if (purpose) this.keep(purpose, -paise);
     return withdrawal;
+  }
+
+  cancel(withdrawal: Withdrawal): void {
+    withdrawal.state = 'CANCELLED';
+    if (withdrawal.purpose) this.keep(withdrawal.purpose, withdrawal.paise);
+  }
+
+  /** Trading money that is now for something else; below 0 it comes back. */
+  keep(purpose: Purpose, paise: number): void {
+    this.setAside.set(purpose, (this.setAside.get(purpose) ?? 0) + paise);
   }
 
   get funds(): Funds {
@@ -163,6 +177,7 @@ export class Books {
       withdrawals: this.withdrawals
         .filter(({ state }) => state === 'PENDING')
         .reduce((sum, { paise }) => sum + paise, 0),
+      setAside: [...this.setAside.values()].reduce((sum, paise) => sum + paise, 0),
       available: 0,
     };
     for (const position of this.positions.all) {
@@ -181,8 +196,9 @@ export class Books {
         this.world.quote(position.scrip).last,
       );
     }
-    const { balance, shares, booked, running, charges, margin, orders, withdrawals } = funds;
-    funds.available = balance + shares + booked + running - charges - margin - orders - withdrawals;
+    const { balance, shares, booked, running, charges, margin, orders, withdrawals, setAside } = funds;
+    funds.available = balance + shares + booked + running;
+    funds.available -= charges + margin + orders + withdrawals + setAside;
     return funds;
   }
 
@@ -219,13 +235,16 @@ export class Books {
       const paise = this.resultOf(position) - charges;
       const bill = bills.get(scrip.exchange) ?? { paise: 0, book: bookOf(scrip) };
       bills.set(scrip.exchange, { ...bill, paise: bill.paise + paise });
+      const { last } = this.world.quote(scrip);
+      const open = position.netQuantity;
+      const isCarried = carries(position) && open !== 0 && endOfContract(scrip.expiry) > now;
+      if (delivers(position)) this.deliver(position);
+      else if (!isCarried && open !== 0) position.book(open < 0 ? 'B' : 'S', Math.abs(open), last);
       if (today.buyQuantity + today.sellQuantity > 0)
         this.deals.push({ at, product, charges, turnover: today });
-      if (delivers(position)) this.deliver(position);
-      else if (carries(position) && position.netQuantity !== 0 && endOfContract(scrip.expiry) > now) {
-        position.carry(this.world.quote(scrip).last);
-        this.positions.all.push(position);
-      }
+      if (!isCarried) continue;
+      position.carry(last);
+      this.positions.all.push(position);
     }
     for (const [exchange, { paise, book }] of bills)
       if (paise !== 0) this.post(`Bill of ${dayMonthYear(at)}`, paise, { at, kind: 'BL', book, exchange });
@@ -279,6 +298,8 @@ export interface Deal {
   charges: number;
 }
 
+export type Purpose = 'IPO' | 'Mutual funds';
+
 export interface Release {
   at: number;
   isin: string;
@@ -290,6 +311,8 @@ export interface Withdrawal {
   at: number;
   paise: number;
   bank: string;
+  /** Where it isn't trading money. */
+  purpose: Purpose | undefined;
   state: 'PENDING' | 'PAID' | 'CANCELLED';
 }
 
@@ -306,6 +329,7 @@ export interface Funds {
   margin: number;
   orders: number;
   withdrawals: number;
+  setAside: number;
   available: number;
 }
 

@@ -77,3 +77,43 @@ test('Shares show where they lie and what they cost; those of an unknown price s
   const { PortfolioData } = JSON.parse((await ask('GetMyPortfolio', '')).ResponseString);
   expect(PortfolioData[0].TotalGainLoss).toBe('800.00');
 });
+
+test('Money is moved, withdrawn and paid out once, and never more than there is', async () => {
+  const gateway = (method: string, ...fields: (string | number)[]) =>
+    ask(method, ['ASHA01|HO|false|false|HTML5|10.5|11|1001', ...fields].join('|'), 'PGDPJSONWCF.svc');
+  books.post('Payment from HDFC Bank', 5_000_00);
+  const move = (amount: string) =>
+    gateway('SubmitFundAllocationProductRequest', 1, 'Trading', 7, 'IPO', amount);
+  const withdraw = (amount: string) =>
+    gateway('SubmitFundWithdrawalRequest', 7, 'IPO', '2,000.00', amount, 'ICI', '000401234567');
+  expect(await move('5000.01')).toMatchObject({ ResponseStatus: false });
+  expect(await move('2000')).toMatchObject({ ResponseStatus: true });
+  expect(await withdraw('2000.5')).toMatchObject({ ResponseStatus: false });
+  expect(await withdraw('1500.50')).toMatchObject({ ResponseStatus: true });
+  expect(await withdraw('400')).toMatchObject({ ResponseStatus: true });
+  const [, second] = books.withdrawals;
+  const cancel = () =>
+    gateway('SubmitFundWithdrawalCancellationRequest', '400.00', second!.reference, 'IPO', 7);
+  expect([await cancel(), await cancel()].map((answer) => answer.ResponseStatus)).toEqual([true, false]);
+  expect([books.available, books.balance]).toEqual([3_000_00, 5_000_00]);
+
+  broker.setTime('2026-03-11T10:00:00+05:30');
+  broker.setTime('2026-03-10T10:00:00+05:30');
+  expect([books.available, books.balance, books.setAside.get('IPO')]).toEqual([3_000_00, 3_499_50, 499_50]);
+});
+
+test('The back office tells a period of the ledger with its running balance', async () => {
+  books.post('Payment', 5_000_00, { at: Date.parse('2026-01-31T23:59:00+05:30') });
+  books.post('Bill', -1_000_50, { at: Date.parse('2026-02-01T00:00:00+05:30'), kind: 'BL' });
+  books.post('Bill', 2_00, { at: Date.parse('2026-02-02'), kind: 'BL', book: 'commodity' });
+  const period = { tdStartdate: '01/02/2026', tdEnddate: '28/02/2026' };
+  const body = JSON.stringify({ tcClientcode: 'ASHA01', p_FirmNumber: 'EQ01', ...period });
+  const answer = await fetch(`${broker.address}/backoffice/getFinancialstatement`, { method: 'POST', body });
+  const { Status, result } = JSON.parse((await answer.json()) as string);
+  expect(Status).toBe('true');
+  const rows = JSON.parse(result) as Record<string, string>[];
+  expect(rows.map((row) => [row['CDRCR'], row['NDAMOUNT'], row['NRUNNINGBALANCE']])).toEqual([
+    ['AO', '0', '5000.00'],
+    ['D', '1000.50', '3999.50'],
+  ]);
+});

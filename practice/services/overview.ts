@@ -1,7 +1,6 @@
-import { grouped, scripRecord } from '../records';
+import { scripRecord } from '../records';
 import { segmentList } from '../scrips';
 import { type Call, type Index, refusal, reply, type Scrip, type ServiceMethods } from '../types';
-import { orders } from './orders';
 
 const TESSVAL = 'TessvalJSONWCF.svc';
 const TRADING = 'TradingJSONWCF.svc';
@@ -70,12 +69,6 @@ export const alertCounts = [5, 3, 1, 1] as const;
 const forClient = (text: string) => (call: Call) =>
   call.session ? reply(text) : refusal('', { ResponseCode: '109' });
 
-function funds({ session, world }: Call) {
-  if (!session) return refusal('', { ResponseCode: '109' });
-  const { available } = orders(world).books(session.account);
-  return reply(`Daily|${grouped(available)}`);
-}
-
 const HOURS: Record<string, string> = {
   MCX: '09:00|23:30|08:45|23:45',
   NCDEX: '10:00|17:00|09:45|23:45',
@@ -97,6 +90,5 @@ export const methods: ServiceMethods = {
   [`${TESSVAL}/GetMarketTimingsDetailsApps`]: () => reply(timings),
   [`${TRADING}/GetIndicesAdvDecline`]: movements,
   [`${TRADING}/GetDashbordCard`]: ({ world }) => reply(`${NEWS}${world.now()}`),
-  [`${TRADING}/GetUserFundsSummary`]: funds,
   [`${TRADING}/GetUserAlertSummary`]: forClient(alertCounts.join('|')),
 };
