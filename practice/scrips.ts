@@ -255,6 +255,13 @@ export function makeListings(now: number): Listing[] {
     }
   }
 
+  const gold = { symbol: 'GOLD', company: 'Gold 1 kg', lot: 100, tick: 100 };
+  addOptions('mcx', 'OPTCOM', 98_450, 1000, 4, gold, months.slice(0, 1));
+  addFutures('mcx', 'FUTIDX', 18_240.5, { symbol: 'METALIDX', company: 'Metal index', lot: 50 });
+  const guar = { symbol: 'GUARSEED', company: 'Guar seed', lot: 5, tick: 100 };
+  addOptions('ncdex', 'OPTFUT', 5_284, 100, 4, guar, months.slice(0, 1));
+  addFutures('ncdex', 'FUTIDX', 2_310.45, { symbol: 'AGRIIDX', company: 'Index of crops', lot: 10 });
+
   add('offers', 480, { symbol: 'MERAFOODS', company: 'Mera Foods Ltd', series: 'IS', isin: 'INE712P01012' });
   add('offers', 128, { symbol: 'GOPALFERT', company: 'Gopal Fertilisers Ltd', series: 'RS' });
   return listings;

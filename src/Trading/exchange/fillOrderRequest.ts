@@ -11,7 +11,7 @@ import {
   type PriceGrid,
 } from './derivedPrices';
 import type { Entered, OrderDetails, OrderDetailValues } from './orderDetails';
-import { isInstitution } from './orderForm';
+import { isInstitution, isSpread } from './orderForm';
 import {
   CalculateDiscQty,
   FillParticipantId,
@@ -87,9 +87,7 @@ function asNumber(price: Entered): string | number {
 
 function orderTypeOf(orderType: string, price: Entered, details: Details): number {
   const { SelInstrument = '', SelProduct = '', SelMPMFFlag, IsSpread } = details;
-  // scrip records mark a spread with "1" or "2", and those that know no spreads leave the flag empty
-  const isSpread = IsSpread === true || sameId(IsSpread, 1) || sameId(IsSpread, 2);
-  return orderTypeCode(orderType, price, SelInstrument, SelProduct, SelMPMFFlag, isSpread);
+  return orderTypeCode(orderType, price, SelInstrument, SelProduct, SelMPMFFlag, isSpread(IsSpread));
 }
 
 function validityOf(validity: string, segment: Entered): number {

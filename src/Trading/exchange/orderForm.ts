@@ -2,7 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { readNumber, sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
-import type { Entered, OrderDetails } from './orderDetails';
+import type { Entered, Flag, OrderDetails } from './orderDetails';
 
 /** What order entry asks about its fields and no exchange's rules answer. */
 
@@ -81,6 +81,11 @@ export function DisplayMarginDD(exchange: string, _instrument?: string): boolean
 
 export function isInstitution(): boolean {
   return Global.User.QuarnCategory === 5 || Global.User.NSEEQParticipantID !== '';
+}
+
+/** Scrip records mark a spread with "1" or "2", and those that know no spreads leave the flag empty. */
+export function isSpread(flag: Flag): boolean {
+  return flag === true || sameId(flag, 1) || sameId(flag, 2);
 }
 
 /** Decimals of prices: `precision` is what the scrip's locator asks for. */

@@ -30,10 +30,12 @@ beforeEach(() => {
 test('An order starts from the offers of its row, or else from the last price', async () => {
   await openWithScrip('BUY', { ...row('ABCIND'), BuyPrice: '100.95', SellPrice: '101.05' });
   await openWithScrip('SELL', row('ABCIND'));
-  const [first, second] = openScreen.mock.calls.map(([, text]) => readFields(text as string));
+  await openWithScrip('BUY', { ...row('ABCIND'), BuyPrice: '0', SellPrice: '' });
+  const [first, second, third] = openScreen.mock.calls.map(([, text]) => readFields(text as string));
   expect(openScreen.mock.calls[0]![0]).toBe('Main.OrderEntry');
   expect(first).toMatchObject({ 11: 'BUY', 31: 'ABCIND', 6: '101.05', 3: '100.95', 9999: '1', 12: '' });
   expect(second).toMatchObject({ 11: 'SELL', 6: '101.00', 3: '101.00' });
+  expect(third).toMatchObject({ 6: '101.00', 3: '101.00' });
 });
 
 test('No order without a login or in a segment that the client may not trade', async () => {

@@ -1,4 +1,5 @@
 import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
 import { scripOrderText } from './orderEntryText';
@@ -53,7 +54,7 @@ function listed(row: PricedScrip, list: readonly PricedScrip[]): ListedScrip {
 }
 
 async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolean> {
-  const { ScripDetail: scrip, LTP, ClosePrice, BuyPrice = LTP, SellPrice = LTP } = row;
+  const { ScripDetail: scrip, LTP, ClosePrice } = row;
   if (Global.User.QCToken === '') {
     Global.Popup.showConfirmAction();
     return false;
@@ -62,10 +63,11 @@ async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolea
     Global.Popup.showAlert(ORDER_ERROR, NOT_ALLOWED);
     return false;
   }
+  const offerOrLast = (offer?: Id) => (numberOr(offer, 0) > 0 ? offer : LTP);
   const order = scripOrderText(scrip, {
     BuySell: side,
-    SellPrice,
-    BuyPrice,
+    SellPrice: offerOrLast(row.SellPrice),
+    BuyPrice: offerOrLast(row.BuyPrice),
     PageSource: Global.Constants.C_V_MARKETWATCH_PAGENO,
     LTP,
     ClosePrice,

@@ -59,25 +59,16 @@ export function OnSymbolChange(this: Order): void {
   const { SelExchange: exchange, MarketSegmentId: segment, SelInstrument, SelSymbol } = this;
   const { items: switches } = this.dcEnableDisableFields;
   const manager = exchanges();
-  const { replied, failed } = whileChosen(this, SYMBOL);
-  if (switches.hasSeries)
-    manager.GetSeries(
-      exchange,
-      segment,
-      SelInstrument,
-      SelSymbol,
-      replied((reply) => this._SetSeries(reply)),
-      failed,
-    );
-  if (switches.hasExpire)
-    manager.GetExpiryDatesAndoptionType(
-      exchange,
-      segment,
-      SelInstrument,
-      SelSymbol,
-      replied((reply) => this._SetExpDateOptionType(reply)),
-      failed,
-    );
+  if (switches.hasSeries) {
+    const { replied, failed } = whileChosen(this, SYMBOL);
+    const take = replied((reply) => this._SetSeries(reply));
+    manager.GetSeries(exchange, segment, SelInstrument, SelSymbol, take, failed);
+  }
+  if (switches.hasExpire) {
+    const { replied, failed } = whileChosen(this, SYMBOL);
+    const take = replied((reply) => this._SetExpDateOptionType(reply));
+    manager.GetExpiryDatesAndoptionType(exchange, segment, SelInstrument, SelSymbol, take, failed);
+  }
   if (manager.IsSpotSegment(segment, SelInstrument)) this.GetScripInfoForSPOT();
 }
 

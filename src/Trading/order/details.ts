@@ -1,6 +1,8 @@
 import { enteredNumber, fixed, readNumber, sameId } from '../../Common/numbers';
 import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
+import { isSpread } from '../exchange/orderForm';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { isAtMarket } from './orderTypes';
 import { exchanges } from './session';
 
 const isGiven = (value: Entered): boolean => value !== undefined && value !== '' && value !== 0;
@@ -13,10 +15,14 @@ function protectionOf({ hasProdPer, SelProdPer: protection, Precision }: Order):
   return percentage === undefined ? protection : fixed(percentage, Precision);
 }
 
-/** An empty field still asks for what its exchange takes as nothing disclosed; one that is not shown does too. */
+/** Each exchange writes "nothing disclosed" in its own way: the request finds it for 0 and for an empty field. */
 function disclosedOf({ hasDiscQty, SelDiscQty: quantity }: Order): Entered {
-  if (hasDiscQty) return quantity ?? '';
-  return quantity === undefined ? undefined : 0;
+  return hasDiscQty ? (quantity ?? '') : 0;
+}
+
+/** On a spread 0 is a price like any other: only without one is the order at market. */
+function priceOf({ IsSpread, SelOrderTypeMod: type, SelPrice: price }: Order): Entered {
+  return isSpread(IsSpread) && isAtMarket(type) ? undefined : price;
 }
 
 /** The order as it stands on the form now: what is checked, confirmed and sent. */
@@ -35,7 +41,7 @@ export function detailsOf(order: Order): OrderDetails {
     SelOrderTypes: order.SelOrderTypes,
     SelProdPer: protectionOf(order),
     SelQty: order.SelQty,
-    SelPrice: order.SelPrice,
+    SelPrice: priceOf(order),
     SelDiscQty: disclosedOf(order),
     SelTriggerPrice: readNumber(order.SelTriggerPrice) ?? Number.NaN,
     SelDay: order.SelDay,

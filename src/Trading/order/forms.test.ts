@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
+import { scripDetails } from '../../../practice/records';
 import { setMarketState } from '../../../practice/services/market';
 import { bannedSymbols } from '../../../practice/services/orderEntry';
 import { reply } from '../../../practice/types';
@@ -29,6 +30,10 @@ describe('A contract chosen by hand', () => {
     ['a future', 'NSE', 'FUTSTK', 'ABCIND', { 1: '2', 43: 'FUTSTK', 12: '250' }],
     ['an option', 'NSE', 'OPTIDX', 'NIFTY', { 1: '2', 35: 'CE', 12: '75' }],
     ['a commodity', 'MCX', 'FUTCOM', 'GOLD', { 1: '5', 12: '1' }],
+    ['a commodity option', 'MCX', 'OPTCOM', 'GOLD', { 1: '5', 43: 'OPTCOM', 35: 'CE' }],
+    ['an index of commodities', 'MCX', 'FUTIDX', 'METALIDX', { 1: '5', 43: 'FUTIDX' }],
+    ['an option on a future', 'NCDEX', 'OPTFUT', 'GUARSEED', { 1: '7', 43: 'OPTFUT', 35: 'CE' }],
+    ['an index of crops', 'NCDEX', 'FUTIDX', 'AGRIIDX', { 1: '7', 43: 'FUTIDX' }],
     ['a currency', 'NSECDS', 'FUTCUR', 'USDINR', { 1: '13', 12: '1' }],
   ])('%s', async (_kind, exchange, instrument, symbol, message) => {
     const form = orders.blank();
@@ -44,6 +49,46 @@ describe('A contract chosen by hand', () => {
     expect(Number(form.SelPrice)).toBe(form.SellPrice);
     expect(await send(form)).toMatchObject({ 7: form.SelToken, 31: symbol.toUpperCase(), ...message });
     await expect.poll(() => orders.books.orders.at(-1)?.exchangeNumber).toMatch(/\d/);
+  });
+
+  test('Whatever instrument is offered, its symbol brings something to choose from', () => {
+    const form = orders.blank();
+    form.PopulateOE(null);
+    const silent: string[] = [];
+    for (const exchange of form.ArrExchange) {
+      form.SelExchange = exchange;
+      form.OnExchangeChange();
+      for (const instrument of form.ArrInstruments) {
+        form.SelInstrument = instrument;
+        form.OnInstrumentChange();
+        const { hasSeries, hasExpire } = form.dcEnableDisableFields.items;
+        const isSpot = Global.ExchManager!.IsSpotSegment(form.MarketSegmentId, instrument);
+        if (!hasSeries && !hasExpire && !isSpot) silent.push(`${exchange} ${instrument}`);
+      }
+    }
+    expect(silent).toEqual([]);
+  });
+
+  test.each([
+    ['MARKET', '2'],
+    ['SL MKT', '4'],
+  ])('A spread at market names no price: %s', async (type, code) => {
+    // the sixteenth field of a contract marks a spread
+    const future = orders.scrip({ segment: 2, instrument: 'FUTSTK', symbol: 'ABCIND' });
+    const record = scripDetails(future).split('|');
+    record[15] = '1';
+    orders.broker.behave('LoadScripDetailsForFutures', { answer: reply(record.join('|')) });
+    const form = orders.blank();
+    form.PopulateOE(null);
+    form.SelInstrument = 'FUTSTK';
+    form.OnInstrumentChange();
+    form.SelSymbol = 'ABCIND';
+    form.OnSelSymbolChange();
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    form.SelOrderTypeMod = type;
+    form.OnOrderTypesChange();
+    if (form.hasTriggerPrice) form.SelTriggerPrice = '2500.00';
+    expect(await send(form)).toMatchObject({ 72: code, 14: '0' });
   });
 
   test('An answer to an earlier choice is dropped, and nothing is sent until the contract is known', async () => {
@@ -307,6 +352,21 @@ describe('A pending order that is changed', () => {
 });
 
 describe('A second leg', () => {
+  test('A look at one leaves the plain order free, whatever is still to come of it', async () => {
+    const option = orders.scrip({ segment: 2, instrument: 'OPTSTK', symbol: 'ABCIND' });
+    const form = await orders.open(option);
+    orders.broker.behave('ProcessCommRequest', { delay: 100 });
+    form.SelProduct = 'MARGINPLUS';
+    form.OnProductTypeChange();
+    await expect.poll(() => form.underlying, { interval: 2 }).toBeDefined();
+    form.SelProduct = 'CARRYFORWARD';
+    form.OnProductTypeChange();
+    expect([form.underlying, form.IsComputeMPOptionParams]).toEqual([undefined, false]);
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    expect(orders.broker.received('FetchMarginPlusParams')).toEqual([]);
+    expect([orders.desk.alerts, form.SubmitOrder()]).toEqual([[], true]);
+  });
+
   test('Answers for a product that was left change nothing', async () => {
     const form = await orders.open(orders.scrip({ segment: 1, series: 'BE' }));
     orders.broker.behave('FetchMarginPlusParams', { delay: 30 });
@@ -380,6 +440,16 @@ describe('Until a date', () => {
     ScenaGlobal.DatePicker = ({ callback }: DatePickerOptions) => callback(day);
     form.OpenDatePicker();
     expect(await send(form)).toMatchObject({ 64: '521', 16: '11', 21: '20' });
+  });
+
+  test('A share of an exchange without terms of its own has the days that the login allows', async () => {
+    const form = await orders.open(orders.scrip({ segment: 17 }));
+    form.SelValidity = 'GTD';
+    form.OnValidityChange();
+    const last = new Date();
+    last.setDate(last.getDate() + 45);
+    expect(form.datePickerObj?.to?.toDateString()).toBe(last.toDateString());
+    expect(await send(form)).toMatchObject({ 1: '17', 16: '2', 21: '45' });
   });
 
   test('A product without it takes the choice away', async () => {

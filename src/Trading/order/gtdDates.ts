@@ -16,14 +16,15 @@ const later = (a: Date, b: Date): Date => (a > b ? a : b);
 export function FillGTDDays(this: Order): void {
   const left = this.ModifyFlag ? readNumber(this.SelDay) : undefined;
   const today = inDays(0);
+  const latest = inDays(numberOr(Constants.C_S_GTD_MAX_DAYS, 0));
   if (this.isOnCash) {
     const proposed = this.ModifyFlag ? (left ?? 0) : numberOr(Constants.C_S_GTD_DEFAULT_DAYS, 0);
     this.SelDate = inDays(proposed);
     // an order that stands can be kept longer, not shorter
     const from = this.ModifyFlag ? this.SelDate : today;
-    this.datePickerObj = { from, to: later(from, inDays(numberOr(Constants.C_S_GTD_MAX_DAYS, 0))) };
+    this.datePickerObj = { from, to: later(from, latest) };
   } else {
-    const last = later(today, readExpiry(this.SelExpire) ?? today);
+    const last = later(today, readExpiry(this.SelExpire) ?? latest);
     this.SelDate = left === undefined ? last : inDays(left);
     this.datePickerObj = { from: today, to: last };
   }

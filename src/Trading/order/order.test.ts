@@ -210,6 +210,38 @@ describe('An order at market stays one', () => {
 });
 
 describe('Only what the form shows is sent', () => {
+  const OPTION_ON_GOLD = { segment: 5, instrument: 'OPTFUT' };
+
+  /** Tag 13: some exchanges write nothing disclosed as 0, others as the whole quantity. */
+  test.each<[Partial<Scrip>, string]>([
+    [FUTURE, '0'],
+    [{ segment: 4 }, '0'],
+    [OPTION_ON_GOLD, '1'],
+    [{ segment: 18 }, '1'],
+    [{ segment: 33 }, '0'],
+  ])(
+    'Where nothing can be disclosed, the field touched before makes no difference: %o',
+    async (wanted, disclosed) => {
+      const touches: ((form: fn_OrderEntryViewModel) => void)[] = [
+        () => {},
+        (form) => form.OnQtyChange(),
+        (form) => form.OnOrderTypesChange(),
+        (form) => form.OnValidityChange(),
+        (form) => form.OnProductTypeChange(),
+      ];
+      for (const touch of touches) {
+        const form = await choose(orders.scrip(wanted), {});
+        touch(form);
+        form.SubmitOrder();
+        form.ConfirmOrder();
+        await expect.poll(() => form.isUnderWay, { interval: 2 }).toBe(false);
+        form.DestroyView();
+      }
+      expect(orders.desk.alerts).toEqual([]);
+      expect(orders.sent.map((order) => order['13'])).toEqual(touches.map(() => disclosed));
+    },
+  );
+
   test('A limit order has no protection, whatever was chosen before', async () => {
     const form = await choose(orders.scrip(GOLD), { type: 'MARKET' });
     form.SelOrderTypeMod = 'LIMIT';

@@ -76,9 +76,11 @@ function takeBracket(order: Order): void {
   order.TrailingSLAllowed = segment !== 0 && (segment & trailing) === segment;
 }
 
-/** A contract that is not chosen yet is asked about as soon as it is. */
+/**
+ * Ends what was asked for another product, side or contract. A contract that is not chosen yet is asked about as
+ * soon as it is.
+ */
 export function fn_CheckForMarginPlus(this: Order): void {
-  if (!this.hasSecondLeg || this.SelToken === '') return;
   this.releaseUnderlying();
   this.isLegUnanswered = false;
   this.isLegOffered = false;
@@ -86,6 +88,7 @@ export function fn_CheckForMarginPlus(this: Order): void {
   this.takeRanges(undefined);
   this.IsComputeMPRange = false;
   this.IsComputeMPOptionParams = false;
+  if (!this.hasSecondLeg || this.SelToken === '') return;
   if (this.SelInstrument.startsWith('OPT')) this.GetMarginPlusParamForOptions();
   else this.FetchMarginPlusparams();
 }
@@ -140,10 +143,10 @@ export function fn_SetMarginPlusParamForOptions(this: Order, reply: ServiceRespo
     throw new Error(`No underlying: ${reply.ResponseString}`);
   this.MPArrStrikePrice = [...new Set(strikes.split('#'))];
   this.IsComputeMPOptionParams = true;
-  this.followUnderlying(scripKey(segment, token));
-  const isWanted = this.whileLegIsWanted();
+  const underlying = scripKey(segment, token);
+  this.followUnderlying(underlying);
   ScenaGlobal.Timeout(() => {
-    if (!isWanted() || !this.IsComputeMPOptionParams) return;
+    if (this.underlying !== underlying || !this.IsComputeMPOptionParams) return;
     this.IsComputeMPOptionParams = false;
     this.fn_ComputeMPOptionParams();
   }, UNDERLYING_WAIT_MS);

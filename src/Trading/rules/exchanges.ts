@@ -309,7 +309,8 @@ const MCX: ExchangeTable = {
   fields: {
     FUTCOM: FUTURE,
     ...each(AUCTION_INSTRUMENTS, { ...NO_CONTRACT, hasDiscQty: false }),
-    OPTFUT: { ...OPTION, hasDiscQty: false },
+    FUTIDX: FUTURE,
+    ...each(['OPTFUT', 'OPTCOM'], { ...OPTION, hasDiscQty: false }),
   },
   otherFields: NO_CONTRACT,
   ignoresOrderType: (_orderType, instrument) => isAuction(instrument),
@@ -336,7 +337,10 @@ const NCDEX: ExchangeTable = {
   },
   locators: { [NCDEX_DERIVATIVES]: 100, [NCDEX_SPOT]: 100 },
   firstSwitches: commodityStart,
-  fields: { FUTCOM: { ...FUTURE, hasOrderType: true, hasValidity: true } },
+  fields: {
+    ...each(['FUTCOM', 'FUTIDX'], { ...FUTURE, hasOrderType: true, hasValidity: true }),
+    OPTFUT: { ...OPTION, hasOrderType: true, hasValidity: true },
+  },
   otherFields: { ...NO_CONTRACT, hasDiscQty: false, hasOrderType: false, hasValidity: false },
   disclosing: {
     withOrderType: (orderType, instrument) => instrument !== 'COMDTY' || orderType !== 'RL',
