@@ -11,6 +11,9 @@ export function secretField(text: string): string {
   return text.replaceAll('/', '::').replaceAll('=', '**');
 }
 
+/** "|" has no such escape. */
+export const BAR_REFUSED = 'The character | cannot be used here.';
+
 /** The message of a code; a missing one shows its code, so that no check ends in silence. */
 export function messageText(master: Record<string, string | undefined>, code: string): string {
   return master[code] ?? code;

@@ -10,8 +10,12 @@ export function originOf(address: string): string | undefined {
   return page && new URL(page).origin;
 }
 
-/** Addresses come from servers and masters: one that would run a script or read a file opens nothing. */
+/**
+ * Addresses come from servers and masters: one that would run a script or read a file opens nothing. An empty
+ * one would be the application's own.
+ */
 function allowed(text: string, schemes: string[]): string | undefined {
+  if (text.trim() === '') return undefined;
   try {
     const address = new URL(text, globalThis.location?.href);
     return schemes.includes(address.protocol) ? address.href : undefined;

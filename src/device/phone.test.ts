@@ -81,6 +81,12 @@ test('a network that the phone could not test is a network', () => {
   expect(told).toEqual([false, true]);
 });
 
+test('an empty address is not that of the application itself', () => {
+  vi.stubGlobal('location', { href: 'https://app.test/' });
+  expect(['', ' '].map(webAddress)).toEqual([undefined, undefined]);
+  vi.unstubAllGlobals();
+});
+
 test('only addresses that run nothing are opened', () => {
   const addresses = [
     'https://a.test/x',

@@ -5,5 +5,5 @@ export function followLink(event: Event): void {
   const link = (event.target as Element).closest('a');
   if (!link) return;
   event.preventDefault();
-  device.pages.open(link.href, { addressBar: true });
+  device.pages.open(link.getAttribute('href') ?? '', { addressBar: true });
 }

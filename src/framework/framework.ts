@@ -53,7 +53,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   const { drawing } = root;
   const back = new BackButton();
   const layers = new Layers(ground, over, back);
-  const Progress = new ShowLoading(place('busy'), settings.autoLogin);
+  const Progress = new ShowLoading(place('busy'), settings.autoLogin, back);
   const toasts = new ToastMessage(place('toasts'));
   const notLoaded = () => toasts.showToastMessage('This screen could not be loaded. Please try again.');
   const State = new Navigation({ ...settings, ground, root, drawing, notLoaded });

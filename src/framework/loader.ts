@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
-import type { ProgressService } from './types';
+import { POPUP_BACK } from './popups';
+import type { BackButtonService, ProgressService } from './types';
 
 const HIDES_ITSELF_MS = 50000;
 
@@ -12,10 +13,12 @@ export interface AutoLoginMark {
 /** The one busy indication of the application. */
 export class ShowLoading implements ProgressService {
   private limit: ReturnType<typeof setTimeout> | undefined;
+  private releaseBack = () => {};
 
   constructor(
     private readonly place: HTMLElement,
     private readonly autoLogin: AutoLoginMark,
+    private readonly back: BackButtonService,
   ) {
     place.role = 'status';
   }
@@ -40,6 +43,8 @@ export class ShowLoading implements ProgressService {
         <div class="loader ${cssClass}"><span class="spinner"></span>Connecting... Please wait.</div>
       </div>`,
     );
+    // What lies behind the shade is out of reach.
+    this.releaseBack = this.back.register(POPUP_BACK, () => {});
   }
 
   hideAutoLoginLoader(): void {
@@ -49,6 +54,7 @@ export class ShowLoading implements ProgressService {
 
   private show(content: unknown): void {
     clearTimeout(this.limit);
+    this.releaseBack();
     render(content, this.place);
   }
 }

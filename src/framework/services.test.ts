@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { BackButton, HISTORY_BACK } from './backButton';
 import { ShowLoading } from './loader';
 import { cleanMarkup } from './markup';
 import { LocalStorage } from './storage';
@@ -23,7 +24,10 @@ test.each([
 test('The loader hides itself 50 seconds after it was last shown; one hide ends it', () => {
   const place = document.createElement('div');
   const autoLogin = { isSet: vi.fn(() => false), clear: vi.fn() };
-  const loader = new ShowLoading(place, autoLogin);
+  const back = new BackButton();
+  const goBack = vi.fn();
+  back.register(HISTORY_BACK, goBack);
+  const loader = new ShowLoading(place, autoLogin, back);
   const shown = () => place.textContent?.trim() || place.querySelector('.loader') !== null;
   loader.showLoader(2000);
   vi.advanceTimersByTime(40000);
@@ -44,8 +48,13 @@ test('The loader hides itself 50 seconds after it was last shown; one hide ends 
   vi.advanceTimersByTime(90000);
   expect(shown()).toBe('Connecting... Please wait.');
   expect(autoLogin.clear).toHaveBeenCalledOnce();
+  // What lies behind it is not there for the back key either.
+  back.press();
+  expect(goBack).not.toHaveBeenCalled();
   loader.showLoader();
   expect(shown()).toBe(true);
+  back.press();
+  expect(goBack).toHaveBeenCalledOnce();
 });
 
 test('A stored value that cannot be read counts as missing; a full storage stops nothing', () => {

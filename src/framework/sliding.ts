@@ -197,6 +197,7 @@ const DRAWER_BACK = 150;
 
 class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
   private release?: () => void;
+  private isEmpty = true;
 
   get isOpen(): boolean {
     return this.release !== undefined;
@@ -221,6 +222,7 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
       showRest();
     };
     passOverDoubleTap(this);
+    this.isEmpty = false;
     this.moved(true);
     focusOn(this.querySelector(':scope > .drawer-panel'));
   };
@@ -230,7 +232,17 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
     this.release();
     this.release = undefined;
     this.moved(false);
+    void this.empty();
   };
+
+  /** What it showed goes once it is out of sight: the next client may stand here then. */
+  private async empty(): Promise<void> {
+    const panel = this.querySelector(':scope > .drawer-panel');
+    await Promise.allSettled(panel?.getAnimations().map(({ finished }) => finished) ?? []);
+    if (this.isOpen) return;
+    this.isEmpty = true;
+    this.draw();
+  }
 
   readonly toggle = (): void => {
     if (this.isOpen) this.close();
@@ -258,7 +270,7 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
         ${side === 'left' || side === 'right' ? swipe(side, this.close) : nothing}
       >
         ${title ? html`<div class="drawer-title"><h2>${title}</h2><button class="close" aria-label="Close" @click=${this.close}><ion-icon name="close"></ion-icon></button></div>` : nothing}
-        ${this.isOpen ? content() : noChange}
+        ${this.isOpen ? content() : this.isEmpty ? nothing : noChange}
       </div>`;
   }
 

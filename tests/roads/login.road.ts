@@ -198,6 +198,8 @@ test('Nothing that a client was asked or had open outlives his session', async (
   world.endSession([...world.sessions][0]!, 7);
   await page.getByText('User Forcefully Disconnected.').waitFor();
   await button(page, 'OK').tap();
+  // the closed menu had his name
+  await expect.poll(() => page.content()).not.toContain('Asha Rao');
   await isFree(page);
 });
 

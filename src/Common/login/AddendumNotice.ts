@@ -1,5 +1,6 @@
 import type { ModalDialog, ScreenScope, Template } from '../../framework/types';
 import { alert } from '../alerts';
+import { tellLasting } from '../attempt';
 import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -19,6 +20,9 @@ interface Notice {
   /** Must be ticked before the notice can be accepted; markup. */
   checkBox?: string;
 }
+
+export const NOTICE_NOT_SAVED =
+  'Your session has ended before your answer was saved. The notice comes again when you log in.';
 
 /** What a client must answer after a login, one notice after the other, before he goes on. */
 export class fn_AddendumNoticeDisplayModel {
@@ -138,6 +142,7 @@ export class fn_AddendumNoticeDisplayModel {
     );
     ScenaGlobal.Progress.hideLoader();
     this.isSaving = false;
+    if (answer.outcome === 'expired') return tellLasting(NOTICE_NOT_SAVED);
     const position = this.notices.indexOf(notice);
     if (position < 0) return;
     if (answer.outcome === 'reply' && answer.reply.ResponseStatus) {

@@ -2,7 +2,7 @@ import type { ScreenScope } from '../../framework/types';
 import { alert, tellNoAnswer } from '../alerts';
 import { Global } from '../Global';
 import { callService } from '../service';
-import { secretField, tagValues } from '../text';
+import { BAR_REFUSED, secretField, tagValues } from '../text';
 import { Captcha } from './captcha';
 import { tokenLength } from './SecondLevelAuth';
 
@@ -49,6 +49,7 @@ export class fn_ChangePTN {
     if (isBlank(txtPTN)) errors.AddError('Old PTN', 'Please enter Old PTN');
     if (isBlank(txtNewPTN)) errors.AddError('New PTN', 'Please enter New PTN');
     if (isBlank(txtConfirmPTN)) errors.AddError('Confirm PTN', 'Please enter Confirm PTN');
+    if (`${txtPTN}${txtNewPTN}`.includes('|')) errors.AddError('PTN', BAR_REFUSED);
     if (txtNewPTN !== txtConfirmPTN)
       errors.AddError('New PTN and Confirm PTN', 'Enter Confirm PTN same as New PTN');
     if (txtNewPTN === txtPTN) errors.AddError('New PTN and Old PTN', 'New PTN cannot be same as old PTN');

@@ -4,7 +4,7 @@ import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceResponse } from '../service';
-import { messageText, plainField, tagValues } from '../text';
+import { BAR_REFUSED, messageText, plainField, tagValues } from '../text';
 import { Captcha } from './captcha';
 
 const SOURCE = 'com_UserSettings';
@@ -80,7 +80,7 @@ export class fn_UserSettings {
     this.UserId = '';
     this.GroupId = '';
     for (const field of this.identity) field.text = '';
-    this.SecretQuestionCode = [];
+    this.askFirstQuestion();
     this.SecretAnswer = '';
     this.PwdOptn = false;
     this.PTNOptn = false;
@@ -140,8 +140,13 @@ export class fn_UserSettings {
       const fields = row.split('|');
       return { Name: fields[1] ?? '', Value: fields };
     });
-    this.SecretQuestionCode = this.Questions[0]!.Value;
+    this.askFirstQuestion();
     this.FgtScope.refresh();
+  }
+
+  /** The list shows one of them from the start. */
+  private askFirstQuestion(): void {
+    this.SecretQuestionCode = this.Questions[0]?.Value ?? [];
   }
 
   /** Only the grid of numbers can be made anew here. */
@@ -171,6 +176,7 @@ export class fn_UserSettings {
     }
     if (this.questionCaption !== undefined && !this.SecretAnswer)
       errors.AddError('Secret Answer', messageText(texts, 'TSVK170'));
+    if (this.SecretAnswer.includes('|')) errors.AddError('Secret Answer', BAR_REFUSED);
     if (isOn('CONST_SECONDLEVEL_AUTH_STATUS') && this.ShowOption && !this.PwdOptn && !this.PTNOptn)
       errors.AddError('Option', messageText(texts, 'TSVK171'));
     if (this.captcha && !this.captcha.answer.trim())

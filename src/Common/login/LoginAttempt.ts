@@ -165,9 +165,11 @@ export class LoginAttempt {
   private async fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
     const answer = await callService(Global.URL_TESSVALWCF, 'Login', this.fn_ProcessLoginRequest(force));
     // The server has let in a client who is gone, and would take his next login for a second one.
-    if (this.isLeft && answer.outcome === 'reply' && Global.User.QCToken === '') {
+    if (this.isLeft && answer.outcome === 'reply') {
       fn_FillUser(readLoginReply(answer.reply.ResponseString), this.user);
-      this.endSession();
+      // His next login may have been quicker, and a server that knows clients only would end that one.
+      const isInAgain = Global.User.QCToken !== '' && Global.User.UserCode === this.user.UserCode;
+      if (!isInAgain) this.endSession();
     }
     return answer;
   }

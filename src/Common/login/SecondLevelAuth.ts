@@ -4,7 +4,7 @@ import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceResponse } from '../service';
-import { messageText, secretField, tagValues } from '../text';
+import { BAR_REFUSED, messageText, secretField, tagValues } from '../text';
 
 const CODE_LENGTH = 10;
 
@@ -56,6 +56,7 @@ export class fn_SecondLevelAuthViewModel {
     if (this.isChecking || this.IsValid) return;
     this.clearMessages();
     if (Number(this.OTPToken) === 0) this.OTPMsg = messageText(Global.dMsgMaster, 'OTP5');
+    else if (this.OTPToken.includes('|')) this.OTPMsg = BAR_REFUSED;
     else void this.Authenticate2FA();
   }
 

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { refusal, reply } from '../../../practice/types';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
+import { BAR_REFUSED } from '../text';
 import { fn_ChangePasswordModel } from './ChangePassword';
 import { fn_ChangePTN } from './ChangePTN';
 import {
@@ -26,6 +27,23 @@ async function logIn(): Promise<void> {
   await model.Login();
   desk.broker.forget();
   desk.alerts = [];
+}
+
+/** Ready to be sent. */
+async function recoveryForm(): Promise<fn_UserSettings> {
+  desk.broker.behave('ValidateCaptcha', { answer: reply('') });
+  const model = new fn_UserSettings(ScenaGlobal.RootScope);
+  await vi.waitFor(() => expect(model.form).toBe('ready'));
+  model.choose('UnlockAccount');
+  await vi.waitFor(() => expect(model.captcha!.picture).not.toBe(''));
+  fill(model);
+  return model;
+}
+
+function fill(model: fn_UserSettings): void {
+  Object.assign(model, { UserId: 'ASHA01', SecretAnswer: 'Hill' });
+  for (const field of model.identity) field.text = field.type === 'P' ? 'ABCDE1234F' : '9800000001';
+  model.captcha!.answer = 'K7M4PX';
 }
 
 test('A login reply becomes the session record, each field in its own kind', () => {
@@ -186,6 +204,36 @@ test('A logged-in client changes his PTN with a captcha', async () => {
   expect(desk.broker.received('GetChangePTNForTrevianApp')[0]!.fields['8001']).toBe('1::2**');
 });
 
+test('A character that would end the field of a secret is refused with a word, before anything is sent', async () => {
+  const factor = new fn_SecondLevelAuthViewModel();
+  factor.OTPToken = '12|5032=1';
+  factor.AuthenticateClick();
+  expect([factor.OTPMsg, factor.isChecking]).toEqual([BAR_REFUSED, false]);
+
+  const ptn = new fn_ChangePTN(ScenaGlobal.RootScope);
+  Object.assign(ptn, { txtPTN: '123456', txtNewPTN: '1|2', txtConfirmPTN: '1|2' });
+  ptn.captcha!.answer = 'K7M4PX';
+  ptn.ValidateChangePtn();
+  expect(desk.alerts.splice(0)).toEqual([`${BAR_REFUSED}<br>`]);
+
+  const recovery = await recoveryForm();
+  recovery.SecretAnswer = 'Hill|1121=2';
+  recovery.ValidateForgotPwdReq();
+  expect(desk.alerts).toEqual([`${BAR_REFUSED}<br>`]);
+  expect(desk.asked).not.toContain('AuthenticateUser');
+  expect(desk.asked).not.toContain('ValidateCaptcha');
+});
+
+test('The secret question that is shown is the one that is sent, also after the form was emptied', async () => {
+  const model = await recoveryForm();
+  await vi.waitFor(() => expect(model.Questions.length).toBeGreaterThan(1));
+  model.ClearFields();
+  fill(model);
+  model.ValidateForgotPwdReq();
+  const { fields } = await desk.broker.receives('SendForgotpwdRequest');
+  expect(fields['1119']).toBe(model.Questions[0]!.Value[0]);
+});
+
 test('Whoever is quicker than the answers about his PTN and cipher can still have them reset', async () => {
   for (const method of ['GetForgotPasswordParamList', 'GetCipherType'])
     desk.broker.behave(method, { answer: 'error', times: 1 });
@@ -201,15 +249,8 @@ test.each([
   ['SendForgotpwdRequest', reply(''), 'Your request has been sent.'],
 ])('An answer of %s without a text leaves no client in the dark', async (method, answer, message) => {
   Global.dConfigMaster['2FA_RESETPASSWORD'] = 'OFF';
-  desk.broker.behave('ValidateCaptcha', { answer: reply('') });
   desk.broker.behave(method, { answer });
-  const model = new fn_UserSettings(ScenaGlobal.RootScope);
-  await vi.waitFor(() => expect(model.form).toBe('ready'));
-  model.choose('UnlockAccount');
-  Object.assign(model, { UserId: 'ASHA01', SecretAnswer: 'Hill' });
-  for (const field of model.identity) field.text = field.type === 'P' ? 'ABCDE1234F' : '9800000001';
-  await vi.waitFor(() => expect(model.captcha!.picture).not.toBe(''));
-  model.captcha!.answer = 'K7M4PX';
+  const model = await recoveryForm();
   model.ValidateForgotPwdReq();
   await vi.waitFor(() => expect(model.ResponseMsg).toBe(message));
 });

@@ -1,6 +1,7 @@
 import { tellNoAnswer } from '../alerts';
 import { Global } from '../Global';
 import { callService } from '../service';
+import { plainField } from '../text';
 
 /** A picture that the server draws, and the key under which it checks what the client reads there. */
 export class Captcha {
@@ -28,7 +29,7 @@ export class Captcha {
 
   /** Hands a refusal's text over; it may be empty. */
   async isRight(refused: (text: string) => void): Promise<boolean> {
-    const request = `${this.key}|${this.answer.toUpperCase()}`;
+    const request = `${this.key}|${plainField(this.answer.toUpperCase())}`;
     const answer = await callService(Global.URL_TESSVALWCF, 'ValidateCaptcha', request);
     if (answer.outcome !== 'reply') tellNoAnswer();
     else if (answer.reply.ResponseStatus) return true;

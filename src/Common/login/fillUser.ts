@@ -122,7 +122,7 @@ export function fn_FillUser(reply: fn_HashTable<string>, user = Global.User): vo
   user.MCXSXEQDQPerc = leadingInteger(reply.getItem(5043)) ?? readNumber(settings['MCXSX_EQ_DQPERC']);
   user.MCXSXFAODQPerc = leadingInteger(reply.getItem(5047)) ?? readNumber(settings['MCXSX_FAO_DQPERC']);
   user.QuarnCategory = leadingInteger(reply.getItem(514)) ?? -1;
-  if (user.BannedScriptStatus === 'ON') Global.BannedScriptStatusFlag = true;
+  if (user === Global.User && user.BannedScriptStatus === 'ON') Global.BannedScriptStatusFlag = true;
   takeServerTime(user, reply.getItem(5080));
 }
 

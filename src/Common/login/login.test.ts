@@ -229,6 +229,20 @@ test('Who leaves while the server thinks is not logged in by its late answer, on
   expect([...desk.broker.world.sessions]).toEqual([]);
 });
 
+test('A login that was given up stays open for nobody, also when another client is in when it is answered', async () => {
+  desk.broker.behave('Login', { delay: 400, times: 1 });
+  const late = loginAs('ASHA01');
+  const login = late.Login();
+  await desk.broker.receives('Login');
+  late.leave();
+  await loginAs('NOTICE07').Login();
+  await login;
+  await desk.broker.receives('LogOff', ({ fields }) => fields['67'] === 'ASHA01');
+  const isOpen = () => [...desk.broker.world.sessions].map(({ account }) => account.userId);
+  await vi.waitFor(() => expect(isOpen()).toEqual(['NOTICE07']));
+  expect(Global.User.UserId).toBe('NOTICE07');
+});
+
 test('Who goes on before the first screen opens stays where he went', async () => {
   desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 50 });
   const login = loginAs('ASHA01').Login();

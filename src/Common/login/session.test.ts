@@ -5,6 +5,7 @@ import { atSessionEnd } from '../atSessionEnd';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
+import { fn_AddendumNoticeDisplayModel, NOTICE_NOT_SAVED } from './AddendumNotice';
 import { loginAutomatically } from './automaticLogin';
 import { openDesk } from './fixture';
 import { fn_LoginModel } from './LoginModel';
@@ -122,6 +123,18 @@ test('An expired session goes on as a new one on the same screen; without automa
   await until('Main.Login');
   isGuest();
   expect(desk.alerts).toEqual([]);
+});
+
+test('A notice that is answered when the session has ended says so, and that it comes again', async () => {
+  Global.AutoLoginFlag = false;
+  const notices = new fn_AddendumNoticeDisplayModel(ScenaGlobal.RootScope, (() => '') as never);
+  ScenaGlobal.RootScope['AddendumNotice'] = notices;
+  notices.notices = [{ id: '11', title: 'Hours', text: '', logsOff: false, logOffMessage: '' }];
+  desk.broker.behave('SaveNoticeStatusDetails', { answer: 'expired' });
+  notices.btnAccept_Click();
+  await until('Main.Login');
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(desk.alerts).toEqual([NOTICE_NOT_SAVED]);
 });
 
 test('An idle session goes on as a new one, also when the second socket tells of its end a moment later', async () => {

@@ -42,7 +42,7 @@ export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void
   hasEnded = false;
   ScenaGlobal.Progress.showLoader();
   const { outcome } = await logOff(Global.User, from === 'notice');
-  if (!hasEnded && (outcome === 'offline' || outcome === 'failed')) {
+  if (!hasEnded && outcome !== 'reply' && outcome !== 'expired') {
     isEnding = false;
     ScenaGlobal.Progress.hideLoader();
     tellNoAnswer();
