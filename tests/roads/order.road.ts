@@ -119,7 +119,7 @@ describe('A hand-filled order', () => {
     }
     await page.getByLabel('Symbol').fill(symbol.toLowerCase());
     await page.keyboard.press('Enter');
-    await expect.poll(() => page.getByLabel('Price', { exact: true }).inputValue()).not.toBe('0.00');
+    await expect.poll(() => page.getByLabel('Price', { exact: true }).inputValue()).toMatch(/[1-9]/);
     await place(page);
     expect(sent().map((call) => call.fields)).toMatchObject([{ 31: symbol, 72: '1', ...message }]);
   });
@@ -201,6 +201,27 @@ test('After the market has closed, an order waits for the next session, and says
   expect(books().orders.at(-1)).toMatchObject({ product: 'AD', status: 'AMO SUBMITTED' });
   setMarketState(world, 1, '1');
 });
+
+test.each([false, true])(
+  'Where no price is known, none is shown, and the client decides, dark: %s',
+  async (dark) => {
+    const page = await road.logIn({ path: SCREENS, dark });
+    const mode = dark ? 'dark' : 'light';
+    road.broker.interactive.silent = road.broker.broadcast.silent = true;
+    await open(page, textOf(scripOf(SHARE), { SellPrice: '', BuyPrice: '', LTP: '' }));
+    expect(await page.locator('.order-header, .order-fields').first().textContent()).not.toContain('0.00');
+    expect(await page.getByLabel('Price', { exact: true }).inputValue()).toBe('');
+    await picture(page, `order-unpriced-${mode}`);
+    await button(page, 'Market').tap();
+    road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
+    await page.locator('.order-submit .main').tap();
+    await page.getByText('No price is known.').waitFor();
+    await picture(page, `order-unpriced-confirmation-${mode}`);
+    await button(page, 'Confirm buy').tap();
+    await expect.poll(() => sent().map((call) => call.fields['72'])).toEqual(['2']);
+    road.broker.interactive.silent = road.broker.broadcast.silent = false;
+  },
+);
 
 test('A double tap sends one order, and confirms nothing unread', async () => {
   const page = await road.logIn({ path: SCREENS });

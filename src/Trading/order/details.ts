@@ -20,9 +20,10 @@ function disclosedOf({ hasDiscQty, SelDiscQty: quantity }: Order): Entered {
   return hasDiscQty ? (quantity ?? '') : 0;
 }
 
-/** On a spread 0 is a price like any other: only without one is the order at market. */
-function priceOf({ IsSpread, SelOrderTypeMod: type, SelPrice: price }: Order): Entered {
-  return isSpread(IsSpread) && isAtMarket(type) ? undefined : price;
+/** On a spread 0 is a price like any other: only without one is the order at market. Elsewhere 0 says so. */
+function priceOf(order: Order): Entered {
+  if (isSpread(order.IsSpread) && isAtMarket(order.SelOrderTypeMod)) return undefined;
+  return order.SelPrice === '' && !order.isAtCutOff ? fixed(0, order.Precision) : order.SelPrice;
 }
 
 /** The order as it stands on the form now: what is checked, confirmed and sent. */

@@ -24,9 +24,10 @@ export function OnOperationChange(this: Order, side: string): void {
   this.RenewProtPerc();
 }
 
-/** A buy starts at the best offer, a sell at the best bid. */
+/** A buy starts at the best offer, a sell at the best bid; where nobody offers, at the last price. */
 export function takeBestPrice(this: Order): void {
-  this.SelPrice = fixed(this.SelOperation === 'BUY' ? this.SellPrice : this.BuyPrice, this.Precision);
+  const price = (this.SelOperation === 'BUY' ? this.SellPrice : this.BuyPrice) || this.MPLTP;
+  if (price > 0) this.SelPrice = fixed(price, this.Precision);
 }
 
 /** Forms of a book and of a holding keep what they were opened with. */
@@ -121,7 +122,8 @@ export function takeOneAtLeast(this: Order): void {
 
 export function FormatPriceFields(this: Order): void {
   this.takeOneAtLeast();
-  if (this.isLimitOrder) this.SelPrice = formatted(this.SelPrice, this.Precision);
+  // a price that nobody knows is none, not 0
+  if (this.isLimitOrder && this.SelPrice !== '') this.SelPrice = formatted(this.SelPrice, this.Precision);
   this.SelTriggerPrice = formatted(this.SelTriggerPrice ?? '', this.Precision);
 }
 

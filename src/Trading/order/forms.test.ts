@@ -542,9 +542,13 @@ test('A last price alone is no offer: the form waits for one to fill its price',
     PriceFormat: 2,
   };
   form.HandleMultiTouchResp({ ...new fn_MultiTouchLineResponse(), ...quote, IsLastPrice: true });
-  expect([form.LTPVal, form.SelPrice]).toEqual(['2450.00', '0.00']);
+  const { SelPrice: before } = form;
+  expect(form.LTPVal).toBe('2450.00');
   form.HandleMultiTouchResp({ ...new fn_MultiTouchLineResponse(), ...quote, SellPrice: '2450.50' });
-  expect(form.SelPrice).toBe('2450.50');
+  expect([before, form.SelPrice]).toEqual([
+    (orders.broker.world.quote(scrip).last / 100).toFixed(2),
+    '2450.50',
+  ]);
 });
 
 test('A contract that is banned for new positions is asked about first', async () => {

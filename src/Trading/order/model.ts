@@ -11,6 +11,7 @@ import * as dates from './gtdDates';
 import * as instrument from './instrument';
 import * as ranges from './legRanges';
 import * as prices from './livePrices';
+import { lacksMarketPrice } from './marketPrice';
 import { type NoteOf, noteText } from './notes';
 import * as population from './population';
 import * as secondLeg from './secondLeg';
@@ -153,6 +154,11 @@ export class fn_OrderEntryViewModel extends OrderFields {
 
   get CheckedCost(): string {
     return estimatedCost(this, this.dcOrderDetails.items);
+  }
+
+  /** Nobody knows at what price the checked order may trade. */
+  get isUnpriced(): boolean {
+    return lacksMarketPrice(this.dcOrderDetails.items);
   }
 
   ShowNote(subject: NoteOf): void {

@@ -209,6 +209,63 @@ describe('An order at market stays one', () => {
   });
 });
 
+describe('Without a quote', () => {
+  /** Nobody has followed its prices yet. */
+  function unquoted(more: object = {}): fn_OrderEntryViewModel {
+    const form = orders.blank();
+    form.PopulateOE(orders.textOf(orders.scrip(SHARE), more), false);
+    return form;
+  }
+
+  test.each([false, true])('an order at market asks for one, closing a position: %s', async (isClosing) => {
+    const form = unquoted(isClosing ? { PageSource: 5, Qty: '40', ProductType: 'DELIVERY' } : {});
+    if (!isClosing) {
+      form.SelOrderTypeMod = 'MARKET';
+      form.OnOrderTypesChange();
+    }
+    const passes = form.SubmitOrder(isClosing);
+    expect([form.isUnderWay, form.SubmitOrder(isClosing)]).toEqual([true, false]);
+    expect([await passes, form.isUnpriced, form.ConfirmOrder(isClosing)]).toEqual([true, false, true]);
+    await expect.poll(() => orders.sent.length, { interval: 2 }).toBe(1);
+    const { asks } = orders.broker.world.quote(orders.scrip(SHARE));
+    expect(orders.sent[0]).toMatchObject({ 72: '2', 14: String(asks[0]!.price) });
+  });
+
+  test('an order at market that has no answer either says so, and leaves it to the client', async () => {
+    const form = unquoted();
+    form.SelOrderTypeMod = 'MARKET';
+    form.OnOrderTypesChange();
+    orders.broker.behave('ProcessCommRequest', { answer: 'error' });
+    expect(await form.SubmitOrder()).toBe(true);
+    expect([form.isUnpriced, orders.confirmations, orders.desk.alerts]).toEqual([true, 1, []]);
+    orders.broker.behaveWell();
+    expect(form.ConfirmOrder()).toBe(true);
+    await expect.poll(() => orders.sent.at(-1), { interval: 2 }).toMatchObject({ 72: '2', 14: '0' });
+  });
+
+  test('a form starts at the last price that its opener knew, and shows none where that knew none', () => {
+    const none = { SellPrice: '', BuyPrice: '' };
+    expect(unquoted({ ...none, LTP: '2450.50' }).SelPrice).toBe('2450.50');
+    expect(unquoted({ ...none, LTP: '0.00' }).SelPrice).toBe('');
+  });
+
+  test.each([
+    ['BUY', 'asks'],
+    ['SELL', 'bids'],
+  ] as const)('of the other side a limit order to %s keeps the last price', async (side, offers) => {
+    const scrip = orders.scrip({ segment: 1, symbol: 'TARAMEDIA' });
+    const quote = orders.broker.world.quote(scrip);
+    const rows = quote[offers];
+    quote[offers] = [];
+    const form = await orders.open(scrip, { BuySell: side, SellPrice: '', BuyPrice: '' });
+    expect([form.SelPrice, Number(form.SelPrice)]).toEqual([form.LTPVal, quote.last / scrip.locator]);
+    form.OnOperationChange(side === 'BUY' ? 'SELL' : 'BUY');
+    form.OnOperationChange(side);
+    expect(form.SelPrice).toBe(form.LTPVal);
+    quote[offers] = rows;
+  });
+});
+
 describe('Only what the form shows is sent', () => {
   const OPTION_ON_GOLD = { segment: 5, instrument: 'OPTFUT' };
 
@@ -389,7 +446,7 @@ describe('One tap, one order', () => {
     const scrip = orders.scrip(SHARE);
     const form = orders.blank();
     form.PopulateOE(orders.textOf(scrip, { PageSource: 5, Qty: '40', ProductType: 'DELIVERY' }), false);
-    expect([form.SubmitOrder(true), form.ConfirmOrder(true)]).toEqual([true, true]);
+    expect([await form.SubmitOrder(true), form.ConfirmOrder(true)]).toEqual([true, true]);
     await expect.poll(() => orders.sent.length).toBe(1);
     expect(orders.sent[0]).toMatchObject({ 12: '40', 72: '2' });
     expect([orders.confirmations, orders.desk.screen]).toEqual([0, 'Main.MarketMain']);

@@ -77,8 +77,9 @@ function takeContract(order: Order, text: OrderText): void {
 }
 
 function takeTerms(order: Order, text: OrderText): void {
-  const price = numberOr(text.price, order.isBOE ? numberOr(text.LTP, 0) : 0);
-  order.SelPrice = fixed(price, order.Precision);
+  const last = numberOr(text.LTP, 0);
+  const price = numberOr(text.price, order.isBOE ? last : 0) || (order.isBound ? 0 : last);
+  order.SelPrice = price > 0 ? fixed(price, order.Precision) : '';
   if (text.OrderType) order.SelOrderTypeMod = shownType(order, text.OrderType, price);
   order.OnOrderTypesChange();
   if (order.hasTriggerPrice) order.SelTriggerPrice = fixed(numberOr(text.TriggerPrice, 0), order.Precision);

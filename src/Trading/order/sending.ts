@@ -7,13 +7,14 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { attemptOrder, type OrderAttempt, sendOrder } from '../exchange/sendOrder';
 import { recordAuthorisation } from './depositorySteps';
+import { askForQuote, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { OrderNews } from './news';
 import { exchanges } from './session';
 
 /** From the tap on the form's button to the order's outcome. */
 
-/** Whether the order has passed its check. A share that trades before the market opens is asked about first. */
+/** Whether the order has passed its check. What it needs to know for that is asked first. */
 export type Passed = boolean | Promise<boolean>;
 
 export function SubmitOrder(this: Order, squareOffAll?: boolean): Passed {
@@ -39,12 +40,23 @@ function lacksProtection(order: Order): boolean {
   return order.isBracket && order.hasProdPer && isOpen;
 }
 
-export function PlaceOrder(this: Order, squareOffAll?: boolean): Passed {
+export function PlaceOrder(this: Order, squareOffAll = false): Passed {
   const check = () => {
     this.ValidateOrder(this.SelExchange, squareOffAll);
     return this.isChecked;
   };
-  return isBeforeOpening(this) ? askPreOpenTypes(this).then((isWanted) => isWanted && check()) : check();
+  const questions: ((order: Order) => Promise<boolean>)[] = [];
+  if (isBeforeOpening(this)) questions.push(askPreOpenTypes);
+  if (needsQuote(this, squareOffAll)) questions.push(askForQuote);
+  return questions.length === 0 ? check() : askFirst(this, questions).then((isWanted) => isWanted && check());
+}
+
+async function askFirst(
+  order: Order,
+  questions: readonly ((order: Order) => Promise<boolean>)[],
+): Promise<boolean> {
+  for (const question of questions) if (!(await question(order))) return false;
+  return true;
 }
 
 function isBeforeOpening(order: Order): boolean {

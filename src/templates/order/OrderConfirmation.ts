@@ -37,6 +37,11 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
             <span class="bs ${side.toLowerCase()}">${side}</span>
           </div>
           ${turn ? html`<p class="reason" role="alert">${turn}</p>` : nothing}
+          ${
+            scope.OrderModel.isUnpriced
+              ? html`<p class="reason" role="alert">No price is known. The order trades at whatever the market gives.</p>`
+              : nothing
+          }
           ${terms(order).map(([label, value]) => (isNone(value) ? nothing : line(label, value)))}
           ${isNone(cost) ? nothing : line('Estimated cost', `₹${shownPrice(cost)}`)}
         </section>

@@ -38,13 +38,18 @@ const market = (order: Order) => html`<section class="card">
   </div>
 </section>`;
 
-const scripHeader = (order: Order) => html`<div class="order-header">
-  ${scripDetail(order.Scrip)}
-  <span class="number">
-    <strong>${shownPrice(order.LTPVal || order.LTP) || '–'}</strong>
-    <small class=${order.LTPTrend}>${shownPrice(order.NetChangeInRs)} ${order.PercNetChange}</small>
-  </span>
-</div>`;
+const scripHeader = (order: Order) => {
+  const last = order.LTPVal || order.LTP;
+  return html`<div class="order-header">
+    ${scripDetail(order.Scrip)}
+    <span class="number">
+      <strong>${isNone(last) ? '–' : shownPrice(last)}</strong>
+      <small class=${order.LTPTrend}>
+        ${isNone(last) ? nothing : html`${shownPrice(order.NetChangeInRs)} ${order.PercNetChange}`}
+      </small>
+    </span>
+  </div>`;
+};
 
 const sides = (order: Order) => html`<div class="order-sides" role="group" aria-label="Side">
   ${['BUY', 'SELL'].map(
@@ -78,7 +83,7 @@ function submit(order: Order): TemplateResult {
       ?disabled=${!order.canBeSubmitted}
       @click=${() => order.SubmitOrder()}
     >
-      ${order.isUnderWay ? 'Sending …' : label}
+      ${order.isOrderSend ? 'Sending …' : order.isUnderWay ? 'Checking …' : label}
     </button>
   </div>`;
 }

@@ -89,6 +89,7 @@ const price = (order: Order, label: string, member: PriceField, { note, changed,
       html`<input
         inputmode="decimal"
         maxlength="12"
+        placeholder="–"
         autocomplete="off"
         aria-label=${label}
         @focus=${replaced}
