@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type PracticeBroker, startBroker } from '../broker';
+import { setMarketState } from '../services/market';
 import { orders } from '../services/orders';
 import type { Scrip } from '../types';
 import type { Books } from './books';
@@ -103,4 +104,35 @@ test('The first client has a past that adds up', () => {
   }
   expect(positions.all.map(({ netQuantity }) => netQuantity)).toEqual([250, -75, 1]);
   expect(books.available).toBeGreaterThan(0);
+});
+
+test('An order till date goes on with what the day has left, until it is bought or its date has come', async () => {
+  books.clear();
+  const session = broker.world.startSession(books.account);
+  const { last } = broker.world.quote(share);
+  const desk = orders(broker.world);
+  desk.treat({ fill: 40, isInstant: true });
+  const contract = `1=1|7=${share.token}|31=${share.symbol}|32=EQ|43=|33=|34=0|35=`;
+  const terms = `11=1|12=100|13=0|14=${last}|15=0|16=11|21=2|72=1|368=D`;
+  const strRequest = `64=521|4=${session.token}|59=ASHA01|22=1|10=1|${contract}|${terms}`;
+  await fetch(`${broker.address}/TradingJSONWCF.svc/ProcessCommRequest`, {
+    method: 'POST',
+    body: JSON.stringify({ strRequest }),
+  });
+  await expect.poll(() => books.trades.length, { interval: 5 }).toBe(1);
+  setMarketState(broker.world, 1, '2');
+  const days = () =>
+    [...books.tillDate.values()][0]!.map(({ status, quantity, traded, tradedBefore }) =>
+      [status, quantity, traded, tradedBefore].join(' '),
+    );
+
+  broker.setTime(TUESDAY);
+  expect(days()).toEqual(['CANCELLED 100 40 0', 'PENDING 60 0 40']);
+  expect(books.orders).toHaveLength(1);
+  broker.setTime('2026-03-11T10:00:00+05:30');
+  expect(days().at(-1)).toBe('PENDING 60 0 40');
+  broker.setTime('2026-03-12T10:00:00+05:30');
+  expect(days()).toHaveLength(3);
+  expect(books.orders).toEqual([]);
+  setMarketState(broker.world, 1, '1');
 });

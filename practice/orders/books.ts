@@ -2,6 +2,7 @@ import { dayMonthYear, endOfContract, nextMidnight } from '../time';
 import type { Account, Scrip, World } from '../types';
 import { type Holding, holdingsOf } from './holdings';
 import { isOpen, type Order, OrderType, pendingQuantity, type Trade, tradeValue } from './order';
+import { fillPastOrders } from './pastOrders';
 import { type Position, Positions, type Turnover } from './positions';
 import { bookOf, carries, chargesOf, delivers, marginFor, toPaise } from './settlement';
 import { fillBooks } from './start';
@@ -33,6 +34,8 @@ export class Books {
   readonly withdrawals: Withdrawal[] = [];
   /** Paise that are no trading money, by what they are for. */
   readonly setAside = new Map<Purpose, number>();
+  /** Till-date orders as they stood on the days before. */
+  readonly earlier: Order[] = [];
   /** Shares that the client has released for delivery, each for the day of its release. */
   readonly releases: Release[] = [];
 
@@ -42,12 +45,13 @@ export class Books {
     private readonly desk: Desk,
   ) {
     fillBooks(this, world);
+    fillPastOrders(this);
   }
 
   /** Nothing belongs to him, and nothing ever did. */
   clear(): void {
-    const { positions, stock, ledger, deals, withdrawals, releases } = this;
-    for (const list of [positions.all, stock, ledger, deals, withdrawals, releases]) list.length = 0;
+    const { positions, stock, ledger, deals, withdrawals, earlier, releases } = this;
+    for (const list of [positions.all, stock, ledger, deals, withdrawals, earlier, releases]) list.length = 0;
     this.setAside.clear();
   }
 
@@ -62,10 +66,8 @@ export class Books {
   /** The orders of each day that stand for one till date, by its id. */
   get tillDate(): Map<string, Order[]> {
     const all = new Map<string, Order[]>();
-    for (const order of [...this.desk.earlier, ...this.desk.orders]) {
-      if (order.account !== this.account || !order.longTermId) continue;
-      all.set(order.longTermId, [...(all.get(order.longTermId) ?? []), order]);
-    }
+    for (const order of [...this.earlier, ...this.orders])
+      if (order.longTermId) all.set(order.longTermId, [...(all.get(order.longTermId) ?? []), order]);
     return all;
   }
 
@@ -336,8 +338,6 @@ export interface Funds {
 interface Desk {
   orders: readonly Order[];
   trades: readonly Trade[];
-  /** Till-date orders of the days before. */
-  earlier: readonly Order[];
 }
 
 type Bill = Pick<Entry, 'paise' | 'book'>;

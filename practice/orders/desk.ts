@@ -35,8 +35,6 @@ export class OrderDesk {
   /** Those of today, and what is still open of earlier days. */
   readonly orders: Order[] = [];
   readonly trades: Trade[] = [];
-  /** Till-date orders as they stood on the days before. */
-  readonly earlier: Order[] = [];
   private readonly clients = new Map<Account, Books>();
   private readonly exchange: Exchange;
   private readonly covers: Cover[] = [];
@@ -72,7 +70,7 @@ export class OrderDesk {
   /** No orders, clients as they were at the start, and nothing wanted of requests to come. */
   reset(): void {
     for (const order of this.orders) if (isOpen(order)) order.status = 'CANCELLED';
-    for (const list of [this.orders, this.trades, this.earlier, this.covers]) list.length = 0;
+    for (const list of [this.orders, this.trades, this.covers]) list.length = 0;
     this.clients.clear();
     this.treatments = [];
   }
@@ -87,7 +85,7 @@ export class OrderDesk {
         this.orders.push(order);
         continue;
       }
-      if (order.longTermId) this.earlier.push(order);
+      if (order.longTermId) this.books(order.account).earlier.push(order);
       if (!isOpen(order)) continue;
       const next = staysOpen(order, this.world.now()) ? this.nextDay(order) : undefined;
       order.status = 'CANCELLED';

@@ -43,4 +43,4 @@ export const contractTexts = (scrip: Scrip): (string | number)[] => [
 ];
 
 /** A text that breaks no row. */
-export const plain = (text: string): string => text.replaceAll(/[|$,&]/g, ' ');
+export const plain = (text: string): string => text.replaceAll(/[|$]/g, ' ');

@@ -117,3 +117,23 @@ test('The back office tells a period of the ledger with its running balance', as
     ['D', '1000.50', '3999.50'],
   ]);
 });
+
+test('Pages of order messages and till-date orders end with the last one', async () => {
+  orders(broker.world).reset();
+  const pages = async (method: string, size: number) => {
+    const all: string[][][] = [];
+    for (let number = 1; number <= 4; number++)
+      all.push(rowsOf(await ask(method, `681=${number}|682=${size}`)));
+    return all.map((rows) => rows.length);
+  };
+  expect(await pages('GetOrderMessagesPagingApps', 4)).toEqual([4, 2, 0, 0]);
+  expect(await pages('GetGTDBookCalyrApp', 1)).toEqual([1, 1, 0, 0]);
+  const [row] = rowsOf(await ask('GetGTDBookCalyrApp', '681=1|682=5'));
+  const data = row!.at(-1)!.split(',');
+  expect([data.length, ...data.slice(38, 43)]).toEqual([47, 'COMPLETED', data[39], '0', data[39], '0']);
+  const days = await ask('GetGTDOrderSummary', `ASHA01|${data[45]}|1|5|HTML5|${session.token}`);
+  expect(days.ResponseString.split('$').map((day) => day.split('|&|')[13])).toEqual([
+    'EXECUTED',
+    'CANCELLED',
+  ]);
+});
