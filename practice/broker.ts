@@ -32,7 +32,9 @@ import { PracticeWorld } from './world';
 
 const SESSION_ENDED = '109';
 
-const files = Object.values(import.meta.glob<ServiceFile>('./services/*.ts', { eager: true }));
+const files = Object.values(
+  import.meta.glob<ServiceFile>(['./services/*.ts', '!./services/*.test.ts'], { eager: true }),
+);
 const methods: ServiceMethods = Object.assign({}, ...files.map((file) => file.methods));
 const messages: Messages = Object.assign({}, ...files.map((file) => file.messages));
 const pages: Pages = Object.assign({}, ...files.map((file) => file.pages));

@@ -132,13 +132,14 @@ function portfolio(books: Books, { world }: Call) {
 
 const FAILED = 'F';
 const BY_DATE = '1';
+const HOLDS = '1';
 
 /** "03:09:2026" as a day to compare: 20260309. */
 const dayOf = (text = '') => text.replace(/(\d+):(\d+):(\d+)/, '$3$1$2');
 
 /** Releases for delivery, the newest first. None is kept that has failed. */
 function depositoryTransactions({ releases }: Books, { text, world }: Call) {
-  const [, , , , , , status, , search, from, to] = text.split('|');
+  const [, , , , , , status, type, search, from, to] = text.split('|');
   const rows = releases.flatMap(({ at, isin, quantity }, place) => {
     const date = dayMonthYear(at);
     const day = date.split('-').reverse().join('');
@@ -146,7 +147,10 @@ function depositoryTransactions({ releases }: Books, { text, world }: Call) {
     const name = world.scrips.find((scrip) => scrip.isin === isin)?.company ?? isin;
     const time = `${date} ${clockTime(at)}`;
     const id = `T${String(place + 1).padStart(7, '0')}`;
-    return [['CDSL', quantity, name, time, id, '12088700', isin, 'Hold', 'Success', 'CLIENT'].join('|')];
+    const kind = quantity < 0 ? 'Release' : 'Hold';
+    if (type === HOLDS && kind !== 'Hold') return [];
+    const row = ['CDSL', Math.abs(quantity), name, time, id, '12088700', isin, kind, 'Success', 'CLIENT'];
+    return [row.join('|')];
   });
   return reply('', { ResponseObject: rows.reverse().join('$') });
 }

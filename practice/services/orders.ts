@@ -31,12 +31,12 @@ export const fromBooks =
       ? answer(orders(call.world).books(call.session.account), call)
       : refusal('', { ResponseCode: '109' });
 
-/** The same for requests without a session, which begin with the client's id: "ASHA01|HO|...". */
+/** The same for requests without a session, which begin with the client's id: "ASHA01|HO|...", some of them escaped. */
 export const fromBooksOfNamed =
   (answer: (books: Books, call: Call) => Reply): ServiceMethod =>
   (call) => {
     const { world, text } = call;
-    const account = world.accounts.find(({ userId }) => userId === text.split('|')[0]);
+    const account = world.accounts.find(({ userId }) => userId === text.split(/\||%7C/)[0]);
     return account ? answer(orders(world).books(account), call) : refusal('Unknown client');
   };
 

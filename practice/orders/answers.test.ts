@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type PracticeBroker, startBroker } from '../broker';
 import { counterparts } from '../combined';
-import type { Books } from '../orders/books';
+import { orders } from '../services/orders';
 import type { Reply, Session } from '../types';
-import { orders } from './orders';
+import type { Books } from './books';
 
 let broker: PracticeBroker;
 let keyFolder: string;
@@ -136,4 +136,22 @@ test('Pages of order messages and till-date orders end with the last one', async
     'EXECUTED',
     'CANCELLED',
   ]);
+});
+
+test('Shares held for a delivery are no longer available, may still be sold, and are free again tomorrow', async () => {
+  const share = broker.world.scrip(1, 1001)!;
+  books.hold(share, 50).blocked = 10;
+  const change = (way: 'Hold' | 'Release', quantity: number) => {
+    const head = 'ASHA01|HO|1001|11|false|false|HTML5|10.5|Asha Rao|HDFC|12088700|00123456';
+    const text = encodeURIComponent(`${head}|${share.symbol}$${share.isin}$${quantity}|CALYRA`);
+    return ask(`ProcessDP${way}Request`, text, 'PGDPJSONWCF.svc');
+  };
+  expect((await change('Hold', 41)).ResponseStatus).toBe(false);
+  expect(rowsOf(await change('Hold', 30))[0]!.slice(8, 11)).toEqual(['50', '30', '10']);
+  expect(rowsOf(await change('Release', 5))[0]!.slice(8, 11)).toEqual(['50', '25', '15']);
+  expect(books.saleable(share)).toBe(40);
+  broker.setTime('2026-03-11T10:00:00+05:30');
+  const { DPQtyTable } = JSON.parse((await ask('FetchEDISRequestSummary', '')).ResponseString);
+  expect(DPQtyTable[0]).toMatchObject({ ApprovedQuantity: 0, TotalFreeQty: 40 });
+  broker.setTime('2026-03-10T10:00:00+05:30');
 });

@@ -1,0 +1,111 @@
+import { scripOf } from '../combined';
+import type { Books } from '../orders/books';
+import type { Holding } from '../orders/holdings';
+import { rupees } from '../records';
+import { clockTime, dayMonthYear, nextMidnight } from '../time';
+import { type Call, refusal, reply, type ServiceMethods } from '../types';
+import { fromBooks, fromBooksOfNamed } from './orders';
+
+const TRADING = 'TradingJSONWCF.svc';
+const GATEWAY = 'PGDPJSONWCF.svc';
+
+const BANK = { sDPBankId: 'HDFC', sDPBankName: 'HDFC Bank' };
+const ACCOUNT = { ...BANK, ClientBeneficiaryId: '00123456', BeneficiaryId: '12088700' };
+
+/** What lies with the depositories: all of it, and what is neither pledged nor held for a delivery of today. */
+function balanceOf(books: Books, { scrip, places: { CDSL, NSDL } }: Holding) {
+  const total = (CDSL?.total ?? 0) + (NSDL?.total ?? 0);
+  const pledged = (CDSL?.blocked ?? 0) + (NSDL?.blocked ?? 0);
+  const held = Math.max(0, books.authorised.get(scrip.isin) ?? 0);
+  return { total, held, available: Math.max(0, total - pledged - held) };
+}
+
+function bankRows(books: Books, { world }: Call) {
+  const { userId, groupId } = books.account;
+  const time = `${dayMonthYear(world.now())} ${clockTime(world.now())}`;
+  const { BeneficiaryId, ClientBeneficiaryId } = ACCOUNT;
+  const owner = [userId, groupId, BANK.sDPBankId, 'B01', ClientBeneficiaryId, BeneficiaryId];
+  const rows = books.holdings.flatMap((holding) => {
+    const { total, held, available } = balanceOf(books, holding);
+    const { symbol, isin } = holding.scrip;
+    return total > 0 ? [[...owner, symbol, isin, total, held, available, time].join('|')] : [];
+  });
+  return reply(rows.join('$'));
+}
+
+/** Holds shares for delivery, or lets them go. The request comes escaped, with "name$ISIN$quantity" for each. */
+const change = (way: 1 | -1) => (books: Books, call: Call) => {
+  const asked = [...decodeURIComponent(call.text).matchAll(/\$(\w+)\$(\d+)/g)];
+  const holdings = new Map(books.holdings.map((holding) => [holding.scrip.isin, holding]));
+  for (const [, isin = '', quantity] of asked) {
+    const holding = holdings.get(isin);
+    const { available, held } = holding ? balanceOf(books, holding) : { available: 0, held: 0 };
+    if (Number(quantity) > (way > 0 ? available : held)) return refusal('There are not as many shares.');
+  }
+  for (const [, isin = '', quantity] of asked) books.authorise(isin, way * Number(quantity));
+  return bankRows(books, call);
+};
+
+const pages = (origin: string) => [{ NewTessvalLink: `${origin}/pages/` }];
+
+function banks({ origin }: Call) {
+  return reply(JSON.stringify({ Table: [BANK], Table1: [ACCOUNT], Table2: pages(origin) }));
+}
+
+/** What a sale still has to have held. */
+function quantityToHold(books: Books, { fields, world, origin }: Call) {
+  const scrip = scripOf(world, fields['1'], fields['7']);
+  const holding = books.holdings.find((each) => each.scrip.isin === scrip?.isin);
+  if (!scrip || !holding) return refusal('This share is not in your depository account.');
+  const { held, available } = balanceOf(books, holding);
+  const quantity = {
+    PG_QuantityToHold: Math.max(0, Number(fields['5']) - held),
+    sSecurityDesc: scrip.company,
+    ISIN: scrip.isin,
+    TOTALFREEQUANTITY: available,
+  };
+  const tables = { Table: [BANK], Table1: [ACCOUNT], Table2: pages(origin), DPQtyTable: [quantity] };
+  return reply(JSON.stringify(tables));
+}
+
+/** What a client may authorise for today, and how far he has gone already. */
+export function deliverySummary(books: Books, { world }: Call) {
+  const today = books.releases.filter(({ at }) => nextMidnight(at) > world.now());
+  let used = 0;
+  const DPQtyTable = books.holdings.map((holding) => {
+    const { scrip, today: TodayFreeQty } = holding;
+    const { held, available } = balanceOf(books, holding);
+    const ClosePrice = rupees(scrip, world.quote(scrip).close);
+    used += held * Number(ClosePrice);
+    return {
+      ApprovedQuantity: held,
+      ClosePrice,
+      TotalFreeQty: available + held + TodayFreeQty,
+      TodayFreeQty,
+      sDealerCode: '',
+      sISINCode: scrip.isin,
+      sSecurityDesc: scrip.company,
+    };
+  });
+  const limits = {
+    UserTranCount: new Set(today.map(({ at }) => at)).size,
+    MaxTranCount: 20,
+    PerDayTransactionvalue: 10_000_000,
+    ValueUtilized: used.toFixed(2),
+    Singletrans: 5_000_000,
+    DPCheck: 1,
+  };
+  return { DPQtyTable, EDISCDSLValidation: [limits], DPDetails: [] };
+}
+
+export const methods: ServiceMethods = {
+  [`${GATEWAY}/getDPBankAndClientBeneficiaryId`]: banks,
+  [`${GATEWAY}/GetDPDetails`]: fromBooksOfNamed(bankRows),
+  [`${GATEWAY}/GetUsersDPDetailsFromDB`]: fromBooksOfNamed(bankRows),
+  [`${GATEWAY}/ProcessDPHoldRequest`]: fromBooksOfNamed(change(1)),
+  [`${GATEWAY}/ProcessDPReleaseRequest`]: fromBooksOfNamed(change(-1)),
+  [`${GATEWAY}/GetDPAutoHoldStockDetails`]: fromBooks(quantityToHold),
+  [`${TRADING}/FetchEDISRequestSummary`]: fromBooks((books, call) =>
+    reply(JSON.stringify(deliverySummary(books, call))),
+  ),
+};
