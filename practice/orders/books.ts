@@ -10,7 +10,8 @@ import { fillBooks } from './start';
 /**
  * What belongs to one client, from which every capability answers, so that its figures agree:
  *
- *     const books = orders(call.world).books(call.session.account);
+ *     [`${TRADING}/GetTradeBookCalyrApp`]: fromBooks((books, call) => reply(...)),   // services/orders.ts
+ *     const books = orders(broker.world).books(broker.world.accounts[0]!);           // in a test
  *     books.orders, books.trades, books.tillDate   // today's; orders till date with those of earlier days
  *     books.positions.all                          // by scrip and product; `day`, `whole` and `netQuantity` of each
  *     books.holdings, books.saleable(scrip)        // by share; books.stock by the place where they lie
