@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs';
+import axe from 'axe-core';
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, inject, type TestContext } from 'vitest';
 import { type PracticeBroker, startBroker } from '../practice/broker';
@@ -51,8 +52,22 @@ async function atRest(): Promise<void> {
   await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), pause(1000)]);
 }
 
+/** One line for each rule that the page breaks, with the first places and what is wrong there. */
+async function findBarriers(): Promise<string[]> {
+  // frames show pages of others
+  const { violations } = await window.axe.run(document, { iframes: false, resultTypes: ['violations'] });
+  return violations.map(({ id, help, nodes }) => {
+    const places = nodes.slice(0, 5).map(({ target, html, any, all, none }) => {
+      const reasons = [...any, ...all, ...none].map(({ message }) => message);
+      return `\n  ${target.join(' ')}\n    ${html.slice(0, 200)}\n    ${reasons.join('; ')}`;
+    });
+    return `${help} (${id}, ${nodes.length})${places.join('')}`;
+  });
+}
+
 declare global {
   interface Window {
+    axe: typeof axe;
     lastTap?: { x: number; y: number; at: number };
   }
 }
@@ -158,6 +173,14 @@ export class Road {
     await form.getByRole('button', { name: 'Log in' }).click();
     await form.waitFor({ state: 'detached' });
     return page;
+  }
+
+  /** Whatever keeps a client from reading or using the page, open dialogs included, fails the test. */
+  async checkAccess(page: Page, name = 'page'): Promise<void> {
+    await page.evaluate(atRest);
+    await page.evaluate(axe.source);
+    const barriers = await page.evaluate(findBarriers);
+    this.errors.push(...barriers.map((barrier) => `Access, ${name}: ${barrier}`));
   }
 
   /** A PNG in tests/output, taken when nothing moves any more. */

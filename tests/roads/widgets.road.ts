@@ -22,4 +22,5 @@ test.each([false, true])('Shared widgets, dark %s', async (dark) => {
   await page.keyboard.type(',5');
   expect(await page.getByLabel('Code').inputValue()).toBe('451');
   await road.picture(page, `widgets${dark ? '-dark' : ''}`);
+  await road.checkAccess(page);
 });
