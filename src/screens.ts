@@ -1,3 +1,4 @@
+import { logFailure } from './Common/failures';
 import type { Controller, ScreenParts, ScreenState, Template } from './framework/types';
 import { NotBuilt } from './templates/shell/NotBuilt';
 
@@ -40,12 +41,40 @@ export function byName(files: Files): Files {
 export function findScreen({ controller, template }: ScreenState): ScreenParts | undefined {
   if (!CONTROLLERS.has(controller)) return undefined;
   const control = controllerFiles[fileOf(controller)];
-  const draw = templateFiles[template];
+  const name = knownTemplate(template, controller);
+  const draw = templateFiles[name];
   if (!control || !draw) return { controller: async () => () => {}, template: async () => NotBuilt };
   return {
     controller: () => member<Controller<never>>(control, controller),
-    template: () => member<Template<never>>(draw, template),
+    template: () => member<Template<never>>(draw, name),
   };
+}
+
+/** Templates that are not called like their controller; of several, the one that can stand for the others. */
+const OWN_TEMPLATES: Record<string, string | undefined> = {
+  AppCtrl: 'Menu',
+  ForgetPasswordCtrl: 'ForgotPassword',
+  LookUpCtrl: 'SymbolLookUp',
+  MASCtrl: 'MASPopup',
+  Networkctrl: 'NetworkError',
+  RptFVCtrl: 'FundsView',
+  RptSVCtrl: 'StockView',
+  TFCtrl: 'TransferFunds',
+  TopGLCtrl: 'TopGLPopup',
+};
+
+const reported = new Set<string>();
+
+/** Menus name a template by itself or by a file in some folder, and not always one that is here. */
+function knownTemplate(named: string, controller: string): string {
+  const name = named.replace(/^.*\/|\.\w+$/g, '');
+  if (templateFiles[name]) return name;
+  const own = OWN_TEMPLATES[controller] ?? fileOf(controller).slice('ctrl_'.length);
+  if (templateFiles[own] && !reported.has(name)) {
+    reported.add(name);
+    logFailure('findScreen', 'Screens', `No template ${name}: ${controller} is shown with ${own}`);
+  }
+  return own;
 }
 
 async function member<T>(load: () => Promise<unknown>, name: string): Promise<T> {

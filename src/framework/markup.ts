@@ -16,22 +16,39 @@ const WITH_LINKS = {
   ALLOWED_URI_REGEXP: /^https?:/i,
 };
 
-/** What is left of a text from outside: line breaks, plain formatting and lists, nothing that acts. */
-export function cleanMarkup(text: unknown, links = false): string {
+const WHOLE_PAGE = {
+  ...WITH_LINKS,
+  ALLOWED_TAGS: [
+    ...WITH_LINKS.ALLOWED_TAGS,
+    ...['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'hr', 'blockquote', 'small', 'sub', 'sup', 'dl', 'dt', 'dd'],
+    ...['table', 'caption', 'thead', 'tbody', 'tfoot', 'tr', 'th', 'td', 'img', 'figure', 'figcaption'],
+  ],
+  ALLOWED_ATTR: ['href', 'src', 'alt', 'colspan', 'rowspan'],
+  // these are no addresses
+  ADD_URI_SAFE_ATTR: ['colspan', 'rowspan'],
+};
+
+const LISTS = { text: PLAIN, links: WITH_LINKS, page: WHOLE_PAGE };
+
+/** What a text from outside may hold: plain formatting and lists, links as well, or all that a page is made of. */
+export type MarkupKind = keyof typeof LISTS;
+
+/** What is left of a text from outside; nothing that acts. */
+export function cleanMarkup(text: unknown, kind: MarkupKind = 'text'): string {
   const source = text === null || text === undefined ? '' : String(text);
   // Most texts hold no markup at all.
   if (!/[<&]/.test(source)) return source;
-  return DOMPurify.sanitize(source.replace(/<\/br\s*>/gi, '<br>'), links ? WITH_LINKS : PLAIN);
+  return DOMPurify.sanitize(source.replace(/<\/br\s*>/gi, '<br>'), LISTS[kind]);
 }
 
 class MarkupDirective extends UnsafeHTMLDirective {
   private source: unknown;
   private clean = '';
 
-  override render(text: unknown, links?: unknown) {
+  override render(text: unknown, kind?: unknown) {
     if (text !== this.source) {
       this.source = text;
-      this.clean = cleanMarkup(text, links === true);
+      this.clean = cleanMarkup(text, kind as MarkupKind);
     }
     return super.render(this.clean);
   }
@@ -40,8 +57,8 @@ class MarkupDirective extends UnsafeHTMLDirective {
 const show = directive(MarkupDirective);
 
 /**
- * Shows a text from outside as markup: `<p>${markup(item.body)}</p>`. Links are left out, unless whoever
- * shows the text opens them himself: `<div @click=${followLink}>${markup(item.body, { links: true })}</div>`.
+ * Shows a text from outside as markup: `<p>${markup(item.body)}</p>`. Whoever wants its links opens them
+ * himself: `<div @click=${followLink}>${markup(item.body, 'links')}</div>`. Whole pages: `brokerPage()`.
  */
-export const markup = (text: unknown, { links = false } = {}): DirectiveResult =>
-  (show as (text: unknown, links: boolean) => DirectiveResult)(text, links);
+export const markup = (text: unknown, kind: MarkupKind = 'text'): DirectiveResult =>
+  (show as (text: unknown, kind: MarkupKind) => DirectiveResult)(text, kind);

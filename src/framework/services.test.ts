@@ -57,6 +57,18 @@ test('The loader hides itself 50 seconds after it was last shown; one hide ends 
   expect(goBack).toHaveBeenCalledOnce();
 });
 
+test('A page of the broker keeps what it is made of, and nothing that acts', () => {
+  const page =
+    '<h2>Fund</h2><table><tbody><tr><th colspan="2">Year</th></tr></tbody></table><img src="https://a.test/x.png" alt="Growth">' +
+    '<a href="https://a.test/">More</a>';
+  expect(cleanMarkup(page, 'page')).toBe(page);
+  const unsafe =
+    '<img src="x" onerror="go()"><a href="javascript:go()" style="position:fixed">Go</a><form><input></form><style>*{}</style>' +
+    '<iframe src="https://a.test/"></iframe><h3 id="x" class="popup">Head</h3>';
+  expect(cleanMarkup(unsafe, 'page')).toBe('<img><a>Go</a><h3>Head</h3>');
+  expect(cleanMarkup(page)).toBe('FundYearMore');
+});
+
 test('A stored value that cannot be read counts as missing; a full storage stops nothing', () => {
   const failures: string[] = [];
   const storage = new LocalStorage((operation) => failures.push(operation));

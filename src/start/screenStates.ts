@@ -24,7 +24,7 @@ const FIXED_STATES: ScreenState[] = [
 ];
 
 /** They are built anew for each visit: what a client typed there must not stay behind in the page. */
-const TAKES_SECRETS = ['Login', 'ForgotPassword'];
+const TAKES_SECRETS = ['LoginCtrl', 'ForgetPasswordCtrl'];
 
 /** Makes the server's menu into screens. A record that cannot be one costs only itself. */
 export function CreateStates(): void {
@@ -35,7 +35,7 @@ export function CreateStates(): void {
 
 export function stateOf(record: MenuRecord): ScreenState {
   const isFrame = String(record.nAbstract) === '1';
-  const isKept = String(record.nCacheView) === '1' && !TAKES_SECRETS.includes(record.sTemplateURL);
+  const isKept = String(record.nCacheView) === '1' && !TAKES_SECRETS.includes(record.sController);
   return {
     name: record.sMenuName,
     url: record.sMenuURL,

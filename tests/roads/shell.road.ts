@@ -176,7 +176,8 @@ test('Whoever closes the page about savings goes on to the fund partner', async 
   await until(page, 'MarketMain');
   await strip(page).getByText('More').tap();
   await page.getByRole('dialog', { name: 'All screens' }).getByText('Savings').tap();
-  await page.getByText('Let idle money work').waitFor();
+  await page.getByRole('heading', { name: 'Let idle money work' }).waitFor();
+  await page.getByRole('cell', { name: '6.9%' }).waitFor();
   await picture(page, 'savings');
   const partner = page.waitForEvent('popup');
   await button(page, 'Close').last().tap();

@@ -175,6 +175,26 @@ test('A menu record that cannot be a screen costs only itself', async () => {
   expect(road.takeErrors()).toEqual([expect.stringContaining('Second screen Main.MarketMain')]);
 });
 
+test('The menu may name templates by their files, or by names that this version does not know', async () => {
+  const asked = await fetch(`${road.broker.address}/TessvalJSONWCF.svc/GetAppsMenu`, {
+    method: 'POST',
+    body: JSON.stringify({ strRequest: '' }),
+  });
+  const { ResponseString: records } = (await asked.json()) as { ResponseString: string };
+  const renamed = records
+    .replace('$Menu$AppCtrl$', '$SideMenu$AppCtrl$')
+    .replace('$WatchList$WatchListCtrl$', '$templates/WatchList.html$WatchListCtrl$')
+    .replace('$MarketMain$MarketMainCtrl$', '$templates/Home.html$MarketMainCtrl$');
+  road.broker.behave('GetAppsMenu', { answer: reply(renamed) });
+  const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await page.getByRole('heading', { name: 'Markets', exact: true }).waitFor();
+  await page.getByRole('navigation').getByRole('button', { name: 'Watch lists' }).tap();
+  await page.getByRole('heading', { name: 'Watch list', exact: true }).waitFor();
+  // one line each, however often they are opened
+  const errors = road.takeErrors().map((line) => /No template (\w+)/.exec(line)?.[1]);
+  expect(errors.sort()).toEqual(['Home', 'SideMenu']);
+});
+
 test('A phone without a network waits for it, whoever notices first', async () => {
   const page = await road.open({
     phone: { platform: 'android', answers: { 'Network.getStatus': { connected: false } } },

@@ -17,7 +17,7 @@ export const AddendumNotice = ({ model }: AddendumNoticeScope) => {
     <ion-content>
       <article class="notice" @click=${followLink}>
         <h1><small>Notice Title:</small>${notice.title}</h1>
-        <div>${markup(notice.text, { links: true })}</div>
+        <div>${markup(notice.text, 'links')}</div>
       </article>
     </ion-content>
     <ion-footer class="notice-answer">

@@ -1,13 +1,13 @@
 import { html } from 'lit-html';
 import type { GuestScope } from '../../Controllers/login/ctrl_GuestLogin';
-import { followLink } from '../../directives/followLink';
-import { barButton, markup, placeholder, titleBar } from '../../framework';
+import { brokerPage } from '../../directives/brokerPage';
+import { barButton, placeholder, titleBar } from '../../framework';
 import './signIn.css';
 
 export const ClientPolicy = (scope: GuestScope) => {
   if (scope.legalText === undefined) return placeholder('loading');
   if (scope.legalText === '') return placeholder('failed', 'This text could not be loaded.');
-  return html`<div class="legal" @click=${followLink}>${markup(scope.legalText, { links: true })}</div>`;
+  return brokerPage(scope.legalText);
 };
 
 export const TermsAndConditions = (scope: GuestScope) => html`

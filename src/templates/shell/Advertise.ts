@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
-import { barButton, markup } from '../../framework';
+import { brokerPage } from '../../directives/brokerPage';
+import { barButton } from '../../framework';
 import type { AdvertiseScope } from '../../Services/AdvertiseService';
 
 export const Advertise = (scope: AdvertiseScope) => html`
@@ -8,5 +9,5 @@ export const Advertise = (scope: AdvertiseScope) => html`
       <ion-buttons slot="end">${barButton('Close', 'close', () => scope.modalAdvertise.remove())}</ion-buttons>
     </ion-toolbar>
   </ion-header>
-  <ion-content><div class="page">${markup(scope.AdvertiseData)}</div></ion-content>
+  <ion-content><div class="page">${brokerPage(scope.AdvertiseData)}</div></ion-content>
 `;

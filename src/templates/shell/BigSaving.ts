@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import type { BigSavingScope } from '../../Controllers/shell/savingsPage';
-import { barButton, markup, placeholder, titleBar } from '../../framework';
+import { brokerPage } from '../../directives/brokerPage';
+import { barButton, placeholder, titleBar } from '../../framework';
 
 export const BigSaving = (scope: BigSavingScope) => html`
   ${titleBar('Savings', { start: 'none', end: barButton('Close', 'close', scope.closeBigSaving) })}
@@ -10,7 +11,7 @@ export const BigSaving = (scope: BigSavingScope) => html`
         ? placeholder('loading')
         : scope.BigSavingData === ''
           ? placeholder('failed', 'This page could not be loaded.')
-          : html`<div class="page"><div>${markup(scope.BigSavingData)}</div></div>`
+          : html`<div class="page">${brokerPage(scope.BigSavingData)}</div>`
     }
   </ion-content>
 `;
