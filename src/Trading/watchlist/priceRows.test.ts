@@ -56,7 +56,7 @@ test.each([
     change: ['0.1250', '(0.17%)', 'netpricegreen', '0.17'],
   },
   { LTP: '9999.95', ClosePrice: '10000.00', change: ['-0.05', '(-0.00%)', 'netpricered', '-0.00'] },
-])('A quote of $LTP after $ClosePrice reaches the first row of its scrip', ({ change, ...prices }) => {
+])('A quote of $LTP after $ClosePrice reaches all rows of its scrip', ({ change, ...prices }) => {
   const refresh = vi.fn();
   const rows = new PriceRows({ refresh, refreshSoon: refresh });
   const [other, first, second] = [row(3, '22'), row(1, '22'), row(1, '22')] as const;
@@ -66,7 +66,7 @@ test.each([
   expect(refresh).toHaveBeenCalledOnce();
   const { NetChangeInRs, PercNetChange, PercChngDataTrend, PercNetChangeRaw } = first;
   expect([NetChangeInRs, PercNetChange, PercChngDataTrend, PercNetChangeRaw]).toEqual(change);
-  expect([other.LTP, first.LTP, second.LTP]).toEqual(['0.00', prices.LTP, '0.00']);
+  expect([other.LTP, first.LTP, second.LTP]).toEqual(['0.00', prices.LTP, prices.LTP]);
 });
 
 test('A last price leaves the offers of a row as they are', () => {

@@ -37,6 +37,11 @@ export class fn_MWData {
 
   constructor(public ScripDetail: fn_Scrip) {}
 
+  /** What lies on several exchanges has the price of one of them. */
+  get PricedScrip(): fn_ScripKey {
+    return this.ScripDetail.ScripDet;
+  }
+
   take(quote: fn_MultiTouchLineResponse): void {
     this.price(quote.LTP, quote.ClosePrice, quote.PriceFormat);
     if (quote.IsLastPrice) return;
@@ -113,11 +118,11 @@ export class FollowedScrips {
 
 /**
  * The rows of a price list. While it is live it follows exactly the scrips that it shows, and every quote
- * reaches the first row of its scrip. A guest's rows are followed by nobody, unless `ask` serves guests.
+ * reaches all rows of its scrip. A guest's rows are followed by nobody, unless `ask` serves guests.
  */
 export class PriceRows<Row extends fn_MWData = fn_MWData> {
   private rows: readonly Row[] = [];
-  private readonly byScrip = new ScripMap<Row>();
+  private readonly byScrip = new ScripMap<Row[]>();
   private readonly followed: FollowedScrips;
   private readonly charts: fn_SparkChart;
   private subscription: string | undefined;
@@ -139,15 +144,15 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   }
 
   get keys(): fn_ScripKey[] {
-    return this.rows.map((row) => row.ScripDetail.ScripDet);
+    return this.rows.map((row) => row.PricedScrip);
   }
 
   /** Takes other scrips. Those that it shows already keep their prices: nobody sends them a second time. */
   fill(this: PriceRows, scrips: readonly fn_Scrip[]): void {
     const kept = new Set<fn_MWData>();
     const rows = scrips.map((scrip) => {
-      const row = this.byScrip.get(scrip.ScripDet);
-      if (!row || kept.has(row)) return new fn_MWData(scrip);
+      const row = this.byScrip.get(scrip.ScripDet)?.find((each) => !kept.has(each));
+      if (!row) return new fn_MWData(scrip);
       kept.add(row);
       return Object.assign(row, { ScripDetail: scrip });
     });
@@ -159,8 +164,9 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
     this.rows = rows;
     this.byScrip.clear();
     for (const row of rows) {
-      const key = row.ScripDetail.ScripDet;
-      if (!this.byScrip.get(key)) this.byScrip.add(key, row);
+      const same = this.byScrip.get(row.PricedScrip);
+      if (same) same.push(row);
+      else this.byScrip.add(row.PricedScrip, [row]);
     }
     if (this.subscription) {
       this.follow();
@@ -199,9 +205,9 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   }
 
   take(quote: fn_MultiTouchLineResponse): void {
-    const row = quote.Scrip && this.byScrip.get(quote.Scrip);
-    if (!row) return;
-    row.take(quote);
+    const rows = quote.Scrip && this.byScrip.get(quote.Scrip);
+    if (!rows) return;
+    for (const row of rows) row.take(quote);
     this.scope.refreshSoon();
   }
 

@@ -1,0 +1,162 @@
+import { alert } from '../../Common/alerts';
+import { Attempt } from '../../Common/attempt';
+import { Global } from '../../Common/Global';
+import { PagedList } from '../../Common/pagedList';
+import type { Figure, fn_OnlineResponse } from '../../communicator/records';
+import { ScripMap } from '../../communicator/scripMap';
+import type { ScreenScope } from '../../framework/types';
+import { GetInteropSettings } from '../helpers/interoperability';
+import { onChannel, PriceRows } from '../watchlist/priceRows';
+import { fn_NetPosition } from './position';
+import { DAILY, EXPIRY, type PositionType, readPositions } from './readPositions';
+import { closingRefusal, openClosing } from './squareOff';
+
+const ALL = 'ALL';
+const ALL_COMBINED = 'ALL Combined';
+
+const TRADED = '124';
+const CONVERTED = '252';
+
+/** What a client holds, what it earns at this moment, and the ways out of it. */
+export class fn_NetPosModel {
+  selectedPostype: PositionType = DAILY;
+  readonly List: PagedList<fn_NetPosition>;
+  /** Names of the groups to choose from. */
+  arrSegment: readonly string[] = [];
+  SelSegment = '';
+  /** What the client wants to close or convert is read anew first. */
+  private opening: string | undefined;
+  private isGone = false;
+  /** All rows of the last reply. */
+  private NetPositionData: readonly fn_NetPosition[] = [];
+  private readonly prices: PriceRows<fn_NetPosition>;
+  private readonly news: string;
+
+  constructor(private readonly scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>) {
+    this.prices = new PriceRows<fn_NetPosition>(scope, undefined, onChannel('LTLREQ'), () => []);
+    this.List = new PagedList(this.source, () => this.take());
+    this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => this.hear(record));
+  }
+
+  /** The rows shown. */
+  get NpsList(): readonly fn_NetPosition[] {
+    return this.prices.all;
+  }
+
+  /** In rupees, to the paisa; what has no price yet stays out of it. */
+  get dblSumMTM(): number {
+    const paise = this.NpsList.reduce((sum, { MTM = 0 }) => sum + Math.round(MTM * 100), 0);
+    return paise / 100;
+  }
+
+  private get source() {
+    const type = this.selectedPostype;
+    return {
+      name: 'GetNetPositionData',
+      load: async () => {
+        const records = await readPositions(type);
+        return records && { records, isLast: true };
+      },
+      read: (record: string) => new fn_NetPosition(record),
+    };
+  }
+
+  /** With live prices from now on. Whoever comes back to it sees it as it was, and then as it is. */
+  async Load(): Promise<void> {
+    this.prices.start();
+    await GetInteropSettings();
+    await this.ResfreshNetPosition();
+  }
+
+  /** Nobody looks at it for a while. */
+  Pause(): void {
+    this.prices.stop();
+  }
+
+  ResfreshNetPosition(): Promise<void> {
+    if (this.isGone) return Promise.resolve();
+    this.List.expire();
+    return this.List.more();
+  }
+
+  OnPositionChange(type: PositionType): void {
+    if (type === this.selectedPostype) return;
+    this.selectedPostype = type;
+    void this.List.ask(this.source);
+  }
+
+  OnDailySelect = () => this.OnPositionChange(DAILY);
+  OnExpirySelect = () => this.OnPositionChange(EXPIRY);
+
+  OnNetPositionFilterChange(segment = this.SelSegment): void {
+    this.SelSegment = segment;
+    this.prices.show(this.NetPositionData.filter(isIn(segment)));
+  }
+
+  private take(): void {
+    const { rows } = this.List;
+    if (rows !== this.NetPositionData) {
+      takePrices(rows, this.NetPositionData);
+      this.NetPositionData = rows;
+      const all = Global.boolInteropOnOffFlag ? [ALL, ALL_COMBINED] : [ALL];
+      this.arrSegment = [...new Set([...all, ...rows.map((row) => row.GroupedSegment).filter(Boolean)])];
+      const isOffered = this.arrSegment.includes(this.SelSegment);
+      this.OnNetPositionFilterChange(isOffered ? this.SelSegment : all.at(-1));
+    }
+    this.scope.refresh();
+  }
+
+  private hear({ MsgCode, MsgData }: fn_OnlineResponse): void {
+    if (MsgCode === CONVERTED && MsgData) alert(MsgData);
+    if (MsgCode === CONVERTED || MsgCode === TRADED) void this.ResfreshNetPosition();
+  }
+
+  /** An order that closes it, or the question about it, is on its way. */
+  isUnderWay({ Key }: fn_NetPosition): boolean {
+    return this.opening === Key || Attempt.isUnderWay(Key);
+  }
+
+  async SquareOff(shown: fn_NetPosition): Promise<void> {
+    const position = await this.asItIsNow(shown);
+    const refusal = position && closingRefusal(position);
+    if (refusal) alert(refusal);
+    else if (position) await openClosing(position, this.selectedPostype);
+  }
+
+  /** A list may have stood there for an hour. */
+  private async asItIsNow(shown: fn_NetPosition): Promise<fn_NetPosition | undefined> {
+    if (this.opening) return undefined;
+    this.opening = shown.Key;
+    await this.ResfreshNetPosition();
+    this.opening = undefined;
+    this.scope.refresh();
+    if (this.isGone) return undefined;
+    const position = this.NetPositionData.find(({ Key }) => Key === shown.Key);
+    if (this.List.state !== 'failed' && position) return position;
+    alert(position ? 'Your positions could not be read. Try again.' : 'You no longer hold this position.');
+    return undefined;
+  }
+
+  DestroyView(): void {
+    this.isGone = true;
+    this.prices.stop();
+    Global.pubsub.unsubscribe(this.news);
+  }
+}
+
+function isIn(segment: string): (position: fn_NetPosition) => boolean {
+  if (segment === ALL) return ({ IsCombined }) => !IsCombined;
+  if (segment === ALL_COMBINED) return ({ IsCombined, Preferred }) => IsCombined || !Preferred;
+  return ({ GroupedSegment }) => GroupedSegment === segment;
+}
+
+/** Nobody sends a price a second time because the rows were read again. */
+function takePrices(rows: readonly fn_NetPosition[], before: readonly fn_NetPosition[]): void {
+  const known = new ScripMap<Figure>();
+  for (const { PricedScrip, LTP } of before)
+    if (LTP !== '' && !known.get(PricedScrip)) known.add(PricedScrip, LTP);
+  for (const row of rows) {
+    const LTP = known.get(row.PricedScrip);
+    if (LTP !== undefined) row.take({ LTP });
+  }
+}

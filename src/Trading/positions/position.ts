@@ -1,0 +1,161 @@
+import { Global } from '../../Common/Global';
+import { numberOr, readNumber } from '../../Common/numbers';
+import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/records';
+import { CalculateMTM } from '../helpers/changes';
+import { FormatScripDescForMW } from '../helpers/descriptions';
+import { InteropsExchText } from '../helpers/interoperability';
+import { fn_Scrip, type fn_ScripKey, scripKey } from '../helpers/scrip';
+import {
+  GetExpiryDate,
+  GetInstrName,
+  GetOptionType,
+  GetSeries,
+  GetStrikePrice,
+} from '../helpers/scripFields';
+import { GetMappedMarketSegmentId, GetMarketSegmentID, isCombinedMktSegId } from '../helpers/segments';
+import { fn_MWData } from '../watchlist/priceRows';
+import { GetGroupedSegement } from './groups';
+
+/** What a client holds of one scrip in one product, with its live gain. Of what was sold there is less than nothing. */
+export class fn_NetPosition extends fn_MWData {
+  override LTP: Figure = '';
+  /** In rupees; none before the first price. */
+  MTM: number | undefined;
+
+  readonly Net_Qty: number;
+  readonly Buy_Qty: number;
+  readonly Sell_Qty: number;
+  readonly Buy_Value: number;
+  readonly Sell_Value: number;
+  readonly Net_Val: number;
+  readonly Net_Price: string;
+  readonly Avg_Buy_Pr: string;
+  readonly Avg_Sell_Pr: string;
+  /** As the trading service names it. */
+  readonly Product_Type: string;
+
+  /** Market id. A position that lies on several exchanges has the id that they share. */
+  readonly SegmentId: number;
+  readonly Token: string;
+  readonly IsCombined: boolean;
+  /** How much of it may be closed here. */
+  readonly AllowedNetQty: number;
+  /** Where a position that can lie on several exchanges is priced. */
+  readonly Preferred: fn_ScripKey | undefined;
+  readonly GroupedSegment: string;
+  readonly ExchangeAllowed: boolean;
+  readonly nRegLot: number;
+  /** The best offers when the record was written. */
+  readonly offers: { readonly buy: string; readonly sell: string };
+  readonly disclosed: number;
+
+  private readonly multipliers: readonly [number, number, number, number];
+
+  /** One record of the trading service. Throws at what is none. */
+  constructor(record: string) {
+    const fields = record.split('|');
+    const text = (at: number) => fields[at]?.trim() ?? '';
+    const amount = (at: number) => numberOr(text(at), 0);
+    const quantity = readNumber(text(1));
+    const data = text(23).split(',');
+    if (quantity === undefined || data.length < 13) throw new Error(`No position: ${record}`);
+
+    const segment = GetMarketSegmentID(amount(15));
+    const preferred = GetMarketSegmentID(numberOr(text(26), -1));
+    const isCombined = isCombinedMktSegId(segment);
+    const Preferred = preferred > 0 && numberOr(text(27), 0) > 0 ? scripKey(preferred, text(27)) : undefined;
+    const lies = isCombined && Preferred ? Preferred : scripKey(segment, text(16));
+    super(scripOf(data, lies, segment));
+
+    this.Net_Qty = quantity;
+    this.Net_Price = text(2);
+    this.Product_Type = text(5);
+    this.Buy_Value = amount(6);
+    this.Sell_Value = amount(7);
+    this.Buy_Qty = amount(8);
+    this.Sell_Qty = amount(9);
+    this.Avg_Buy_Pr = text(10);
+    this.Avg_Sell_Pr = text(11);
+    this.Net_Val = amount(12);
+    this.SegmentId = segment;
+    this.Token = text(16);
+    this.IsCombined = isCombined;
+    this.AllowedNetQty = amount(25);
+    this.Preferred = Preferred;
+    this.GroupedSegment = GetGroupedSegement(data[0], text(17));
+    this.ExchangeAllowed = Global.CommonMethods.IsAllowedClientFacility(Global.DeviceType, text(15));
+    this.nRegLot = amount(18);
+    this.multipliers = [amount(21), amount(22), amount(19), amount(20)];
+    this.offers = { sell: data[10]!.trim(), buy: data[11]!.trim() };
+    this.disclosed = Math.abs(numberOr(data[16], 0));
+    this.value();
+  }
+
+  override get PricedScrip(): fn_ScripKey {
+    return this.Preferred ?? this.ScripDetail.ScripDet;
+  }
+
+  /** The same one in a newer reply. */
+  get Key(): string {
+    return `position ${this.SegmentId} ${this.Token} ${this.Product_Type}`;
+  }
+
+  override take({ LTP }: Pick<fn_MultiTouchLineResponse, 'LTP'>): void {
+    this.LTP = LTP;
+    this.value();
+  }
+
+  /** What is closed has its gain whatever the price. */
+  private value(): void {
+    const price = Number(this.LTP) || (this.Net_Qty === 0 ? 1 : 0);
+    this.MTM = price
+      ? CalculateMTM(
+          this.Sell_Value,
+          this.Net_Qty,
+          price,
+          this.nRegLot,
+          ...this.multipliers,
+          this.Buy_Value,
+          this.PricedScrip.MapMktSegId,
+        )
+      : undefined;
+  }
+}
+
+function scripOf(data: readonly string[], key: fn_ScripKey, segment: number): fn_Scrip {
+  const [exchange, instrument, symbol, series, expiry, strike, option, , lot, tick, , , locator] = data.map(
+    (value) => value.trim(),
+  ) as [
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+  ];
+  const rules = GetMappedMarketSegmentId(segment);
+  const scrip = new fn_Scrip();
+  scrip.ScripDet = key;
+  scrip.Token = key.Token;
+  scrip.ExchangeName = exchange;
+  scrip.Symbol = symbol;
+  scrip.Series = GetSeries(series, rules);
+  scrip.InstrumentName = GetInstrName(instrument, rules);
+  scrip.ExpiryDate =
+    instrument === 'COMDTY' ? 'NA' : GetExpiryDate(expiry, rules, scrip.InstrumentName).replaceAll(' ', '');
+  scrip.DecimalLocator = locator === '0' ? '100' : locator;
+  scrip.StrikePrice = GetStrikePrice(strike, rules, scrip.InstrumentName);
+  scrip.OptionType = GetOptionType(option);
+  scrip.MarketLot = lot;
+  scrip.PriceTick = tick;
+  scrip.MWSecurityDesc = FormatScripDescForMW(scrip);
+  if (isCombinedMktSegId(segment)) scrip.DisplayExchange = InteropsExchText(exchange);
+  return scrip;
+}

@@ -1,0 +1,62 @@
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import { callService, type ServiceResponse } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import { GetCombineTokenDetails } from '../helpers/interoperability';
+import { GetProductTypeValue } from '../helpers/orderCodes';
+import { GetMarketSegmentID } from '../helpers/segments';
+import type { fn_NetPosition } from './position';
+
+/** Of the day, or since each contract was opened. */
+export type PositionType = 0 | 1;
+export const DAILY = 0;
+export const EXPIRY = 1;
+
+export function fn_CreateNetPosRequest(type: PositionType): string {
+  const { User, boolInteropOnOffFlag } = Global;
+  return tagValues([
+    [64, 'NetPosition'],
+    [5023, type],
+    [368, 'A'],
+    [67, User.UserId],
+    [396, User.GroupId],
+    [397, User.UserCode],
+    [5004, User.GroupCode],
+    [1, boolInteropOnOffFlag ? '1' : '0'],
+    [7, '0'],
+    [5016, User.ManagerVersion],
+    [465, '6'],
+    [5015, User.SITemplateId],
+  ]);
+}
+
+/** The records of all positions; nothing without an answer. */
+export async function readPositions(type: PositionType): Promise<string[] | undefined> {
+  const request = `${fn_CreateNetPosRequest(type)}/${Global.User.QCToken}`;
+  const result = await callService(Global.URL_TRADINGWCF, 'GetNetPositionCalyrApp', request);
+  if (result.outcome !== 'reply') return undefined;
+  const { ResponseString } = result.reply;
+  return ResponseString === '' ? [] : ResponseString.split('$');
+}
+
+/** The records of one position by exchange; nothing without an answer, or when the service refuses. */
+export function readParts(
+  { SegmentId, Token, Product_Type }: Pick<fn_NetPosition, 'SegmentId' | 'Token' | 'Product_Type'>,
+  type: PositionType,
+): Promise<string[] | undefined> {
+  const product = GetProductTypeValue(Product_Type);
+  return new Promise((resolve) => {
+    const replied = ({ ResponseStatus, ResponseString }: ServiceResponse) =>
+      resolve(ResponseStatus ? ResponseString.split('$').filter(Boolean) : undefined);
+    GetCombineTokenDetails(type, SegmentId, Token, Token, product, replied, () => resolve(undefined));
+  });
+}
+
+/** Those on which something may be closed, and which the client may trade. */
+export function CheckMarketAllowed(records: readonly string[]): string[] {
+  return records.filter((record) => {
+    const fields = record.split('|');
+    const segment = GetMarketSegmentID(numberOr(fields[15], -1));
+    return numberOr(fields[25], 0) !== 0 && Global.CommonMethods.IsLoginAllowed(segment);
+  });
+}

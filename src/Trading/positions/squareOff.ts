@@ -1,0 +1,73 @@
+import { alert } from '../../Common/alerts';
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { tagValue } from '../../Common/text';
+import type { Figure } from '../../communicator/records';
+import { scripOrderText } from '../helpers/orderEntryText';
+import type { fn_NetPosition } from './position';
+import { CheckMarketAllowed, type PositionType, readParts } from './readPositions';
+
+/** The tag under which requests and order texts name the type of a position. */
+export const POSITION_TYPE = 5023;
+
+export const hasOwnExit = ({ Product_Type }: fn_NetPosition): boolean =>
+  [Constants.C_S_PRODUCTTYPE_MP_TEXT, Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT].includes(Product_Type);
+
+export const NO_ACTION =
+  'You are currently not allowed to convert the position/square off for this Product Type';
+
+/** Why an order can't close it; nothing when one can. */
+export function closingRefusal(position: fn_NetPosition): string | undefined {
+  if (hasOwnExit(position)) return NO_ACTION;
+  if (position.IsCombined) return undefined;
+  const { InstrumentName, ScripDet } = position.ScripDetail;
+  if (!Global.CommonMethods.IsLoginAllowed(ScripDet.MktSegId))
+    return 'You are currently not allowed to square off for this Product Type';
+  if (InstrumentName.startsWith('AUC')) return 'Square off not allowed';
+  return position.Net_Qty === 0 ? 'No quantity available to square off' : undefined;
+}
+
+/** The order that closes all of it, for the form. */
+export function closingOrder(position: fn_NetPosition, type: PositionType): string {
+  const { Net_Qty, offers } = position;
+  const order = scripOrderText(position.ScripDetail, {
+    BuySell: Net_Qty > 0 ? 'SELL' : 'BUY',
+    Qty: Math.abs(Net_Qty),
+    SellPrice: offers.sell,
+    BuyPrice: offers.buy,
+    BuyQty: '',
+    SellQty: '',
+    DiscQty: position.disclosed,
+    ProductType: position.Product_Type,
+    PageSource: Constants.C_V_NETPOSITION_PAGENO,
+    LTP: position.LTP,
+  });
+  return `${order}|${tagValue(POSITION_TYPE, type)}`;
+}
+
+/** One order closes what lies on one exchange; what lies on several takes one for each, on a screen of its own. */
+export async function openClosing(position: fn_NetPosition, type: PositionType): Promise<void> {
+  const { State } = ScenaGlobal;
+  if (!position.IsCombined) {
+    await State.openWith('Main.OrderEntry', closingOrder(position, type));
+    return;
+  }
+  const records = await readParts(position, type);
+  if (!records?.length) alert('Square Off not allowed');
+  else await State.openWith('Main.BulkOrderEntry', handedOver(records, position, type));
+}
+
+/** What the bulk order screen is opened with. */
+export interface BulkOrders {
+  /** The records of the exchanges on which something may be closed. */
+  CombinedData: readonly string[];
+  PositionType: PositionType;
+  SelectedRowLTP: Figure;
+}
+
+const handedOver = (records: string[], { LTP }: fn_NetPosition, type: PositionType): BulkOrders => ({
+  CombinedData: CheckMarketAllowed(records),
+  PositionType: type,
+  SelectedRowLTP: LTP,
+});

@@ -1,0 +1,115 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { SHARE_SEGMENTS } from '../../Common/segments';
+import type { NetPositionsScope } from '../../Controllers/positions/netPositions';
+import { gain } from '../../directives/gain';
+import { inWords, shownPrice, shownQuantity } from '../../directives/orderWords';
+import { pagedRows } from '../../directives/pagedRows';
+import { oneOpen, record, records } from '../../directives/record';
+import { scripDetail } from '../../directives/scripDetail';
+import { choice, facts, pills, placeholder, pullToRefresh, summary } from '../../framework';
+import { countsLots } from '../../Trading/exchange/lots';
+import { inLakhs, signedRupees } from '../../Trading/helpers/amounts';
+import { GetProductTypeValue } from '../../Trading/helpers/orderCodes';
+import type { fn_NetPosition } from '../../Trading/positions/position';
+import { DAILY, EXPIRY, type PositionType } from '../../Trading/positions/readPositions';
+
+/** All that scrolls of a screen, or of its slide. */
+export const netPositions = (scope: NetPositionsScope): TemplateResult => {
+  const model = scope.NetPoss;
+  return html`${pullToRefresh(scope, () => model.ResfreshNetPosition(), 'positions')}
+    <div class="page">
+      ${total(scope)} ${segments(scope)}
+      ${pagedRows(scope, model.List, {
+        rows: () => rows(scope),
+        empty: 'No open positions',
+        failed: 'Your positions could not be loaded',
+      })}
+    </div>`;
+};
+
+function total({ NetPoss: model }: NetPositionsScope): TemplateResult {
+  const { dblSumMTM: sum, NpsList: shown } = model;
+  const isKnown = shown.some(({ MTM }) => MTM !== undefined);
+  return summary({
+    label: 'MTM',
+    figure: isKnown ? gain(sum, signedRupees(sum)) : '–',
+    choice: choice<PositionType>({
+      label: 'Positions',
+      values: [
+        { Name: 'Daily', Value: DAILY },
+        { Name: 'Expiry', Value: EXPIRY },
+      ],
+      chosen: model.selectedPostype,
+      choose: (type) => model.OnPositionChange(type),
+    }),
+  });
+}
+
+const SEGMENT_WORDS: Record<string, string | undefined> = {
+  ALL: 'By exchange',
+  'ALL Combined': 'All',
+  'EQUITY FAO': 'Equity F&O',
+};
+
+/** One group is no choice. */
+function segments({ NetPoss: model }: NetPositionsScope): unknown {
+  const { arrSegment: names, SelSegment: chosen } = model;
+  if (names.length < 3) return nothing;
+  return pills({
+    label: 'Segment',
+    values: names.map((Value) => ({ Name: SEGMENT_WORDS[Value] ?? inWords(Value), Value })),
+    chosen,
+    choose: (name) => model.OnNetPositionFilterChange(name),
+  });
+}
+
+function rows(scope: NetPositionsScope): TemplateResult {
+  const { NpsList: shown } = scope.NetPoss;
+  if (shown.length === 0) return html`<div class="card">${placeholder('empty', 'No positions here')}</div>`;
+  return records(shown, (position) => row(scope, position));
+}
+
+function row(scope: NetPositionsScope, position: fn_NetPosition): TemplateResult {
+  const { MTM, LTP, ScripDetail } = position;
+  return record({
+    name: scripDetail(ScripDetail, { note: product(position) }),
+    figure: MTM === undefined ? '–' : gain(MTM),
+    note: `${quantity(position, position.Net_Qty)} · now ${Number(LTP) ? shownPrice(LTP) : '–'}`,
+    ...oneOpen(scope, 'openPosition', position.Key),
+    opened: () => html`${terms(position)} ${actions(scope, position)}`,
+  });
+}
+
+/** Contracts are carried forward unless they say something else. */
+function product({ Product_Type, ScripDetail }: fn_NetPosition): string {
+  const isShare = SHARE_SEGMENTS.has(ScripDetail.ScripDet.MktSegId);
+  return !isShare && GetProductTypeValue(Product_Type) === 'D' ? '' : inWords(Product_Type);
+}
+
+const quantity = ({ SegmentId }: fn_NetPosition, held: number) => shownQuantity(held, countsLots(SegmentId));
+
+const terms = (position: fn_NetPosition) =>
+  facts(
+    ['Bought', quantity(position, position.Buy_Qty)],
+    ['Average', shownPrice(position.Avg_Buy_Pr)],
+    ['Value', inLakhs(position.Buy_Value)],
+    ['Sold', quantity(position, position.Sell_Qty)],
+    ['Average', shownPrice(position.Avg_Sell_Pr)],
+    ['Value', inLakhs(position.Sell_Value)],
+    ['Net quantity', quantity(position, position.Net_Qty)],
+    ['Net price', shownPrice(position.Net_Price)],
+    ['Net value', inLakhs(position.Net_Val)],
+  );
+
+function actions({ NetPoss: model }: NetPositionsScope, position: fn_NetPosition): unknown {
+  if (position.Net_Qty === 0) return nothing;
+  return html`<div class="actions">
+    <button
+      class=${position.Net_Qty > 0 ? 'sell' : 'buy'}
+      ?disabled=${model.isUnderWay(position)}
+      @click=${() => void model.SquareOff(position)}
+    >
+      Square off
+    </button>
+  </div>`;
+}
