@@ -22,6 +22,8 @@ const contentSecurityPolicy: Plugin = {
   },
 };
 
+const FIRST_SCREEN = /\/(ctrl_App|shell\/Menu|ctrl_MarketMain|market\/MarketMain)\.ts$/;
+
 export default defineConfig({
   base: './',
   plugins: [contentSecurityPolicy],
@@ -29,7 +31,11 @@ export default defineConfig({
     target: 'es2022',
     assetsInlineLimit: 0,
     // the table of screens names every screen, also the few that the start holds already
-    rolldownOptions: { checks: { ineffectiveDynamicImport: false } },
+    rolldownOptions: {
+      checks: { ineffectiveDynamicImport: false },
+      // what every client opens first comes in one file: a phone pays for each request
+      output: { codeSplitting: { groups: [{ name: 'market', test: FIRST_SCREEN }] } },
+    },
   },
   test: {
     include: ['src/**/*.test.ts', 'practice/**/*.test.ts', 'tools/**/*.test.ts'],

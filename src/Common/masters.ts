@@ -4,8 +4,20 @@ import { callService, type KeyValue, type ServiceResponse } from './service';
 import { settings } from './settings';
 import { fill, StoredList } from './storedList';
 
-const configuration = new StoredList<KeyValue>('APPINFO');
-const messages = new StoredList<KeyValue[]>('MSGINFO');
+const configuration = new StoredList<KeyValue>('APPINFO', async () => {
+  const reply = await ask('LoadApplicationConfigurationForApps');
+  const entries = reply?.ResponseDictionary;
+  return reply && { list: entries ?? readEntries(reply.ResponseString), kept: entries ?? [] };
+});
+
+const messages = new StoredList<KeyValue[]>('MSGINFO', async () => {
+  const reply = await ask('LoadMessageMasterForApps');
+  if (!reply) return undefined;
+  const lists = reply.ResponseDictList ?? (reply.ResponseString ?? '').split('$').map(readEntries);
+  // texts without their display flags are no master
+  const usable = Array.isArray(lists[0]) && Array.isArray(lists[1]);
+  return { list: usable ? lists : [], kept: reply.ResponseDictList ?? [], usable };
+});
 
 /** Manager versions whose funds view shows deposits and collaterals apart. */
 const DETAILED_MANAGERS = ['10.0.0.4', '10.0.0.5'];
@@ -22,44 +34,24 @@ export function fn_SetWCFURL(): void {
   for (const version of DETAILED_MANAGERS) Global.MANAGER_VERSION_10XPLUSCRP_LIST.Add(version, version);
 }
 
-/** False when the server did not give it. */
+/** False when it cannot be had. */
 export async function LoadApplicationConfiguration(): Promise<boolean> {
-  const known = await configuration.current();
-  if (known) {
-    fill(Global.dConfigMaster, known);
-    return true;
-  }
-  const reply = await ask('LoadApplicationConfigurationForApps');
-  if (!reply) return false;
-  fill(Global.dConfigMaster, reply.ResponseDictionary ?? readEntries(reply.ResponseString));
-  configuration.keep(reply.ResponseDictionary ?? []);
-  return true;
+  const entries = await configuration.load();
+  fill(Global.dConfigMaster, entries);
+  return entries !== undefined;
 }
 
+/** The texts, and which of them are shown. */
 export async function LoadMessageMaster(): Promise<boolean> {
-  const known = await messages.current();
-  if (known && takeMessages(known)) return true;
-  const reply = await ask('LoadMessageMasterForApps');
-  if (!reply) return false;
-  const taken = takeMessages(
-    reply.ResponseDictList ?? (reply.ResponseString ?? '').split('$').map(readEntries),
-  );
-  messages.keep(reply.ResponseDictList ?? [], taken);
-  return true;
+  const lists = await messages.load();
+  fill(Global.dMsgMaster, lists?.[0]);
+  fill(Global.dMsgMasterDisplay, lists?.[1]);
+  return lists !== undefined;
 }
 
 async function ask(method: string): Promise<ServiceResponse | undefined> {
   const result = await callService(Global.URL_TESSVALWCF, method);
   return result.outcome === 'reply' && result.reply.ResponseStatus === true ? result.reply : undefined;
-}
-
-/** The texts, and which of them are shown; one without the other is no master. */
-function takeMessages(lists: readonly KeyValue[][]): boolean {
-  const [texts, displays] = lists;
-  if (!Array.isArray(texts) || !Array.isArray(displays)) return false;
-  fill(Global.dMsgMaster, texts);
-  fill(Global.dMsgMasterDisplay, displays);
-  return true;
 }
 
 /** "key=value|key=value"; values may hold "=" themselves, as addresses do. */

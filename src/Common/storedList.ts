@@ -28,21 +28,30 @@ export function fill(
 
 const isRecord = (entry: unknown): boolean => typeof entry === 'object' && entry !== null;
 
+/** What the server sent. What is kept otherwise, or is not `usable`, is fetched again at the next start. */
+interface Fetched<T> {
+  list: readonly T[];
+  kept?: readonly T[];
+  usable?: boolean;
+}
+
 /**
- * A list of the server that the device keeps together with the server's version of it, so that the next
- * start need not fetch it again.
+ * A list of the server that the device keeps together with the server's version of it. What the device has serves
+ * at once: the start waits for no comparison, and a newer list holds from the next one.
  */
 export class StoredList<T> {
   constructor(
     private readonly key: string,
+    private readonly fetch: () => Promise<Fetched<T> | undefined>,
     private readonly module = key,
   ) {}
 
-  /** The kept list, when it still is the server's. */
-  async current(): Promise<T[] | undefined> {
-    await loadModuleVersions();
-    const version = ScenaGlobal.LocalStorage.get(this.versionKey);
-    return version !== '' && version === Global.ModuleVersion[this.module] ? this.last : undefined;
+  /** Nothing when the device has none, and the server gives none. */
+  async load(): Promise<readonly T[] | undefined> {
+    const kept = ScenaGlobal.LocalStorage.get(this.versionKey) === '' ? undefined : this.last;
+    if (!kept) return this.renew();
+    void this.compare();
+    return kept;
   }
 
   /** The kept list, however old. */
@@ -51,13 +60,26 @@ export class StoredList<T> {
     return Array.isArray(list) && list.length > 0 && list.every(isRecord) ? list : undefined;
   }
 
-  /** What is not `usable` is fetched again at the next start. */
-  keep(list: readonly T[], usable = true): void {
+  private async compare(): Promise<void> {
+    await loadModuleVersions();
+    const newest = Global.ModuleVersion[this.module];
+    if (newest && newest !== ScenaGlobal.LocalStorage.get(this.versionKey)) await this.renew();
+  }
+
+  private async renew(): Promise<readonly T[] | undefined> {
+    await loadModuleVersions();
+    const fetched = await this.fetch();
+    if (fetched) this.keep(fetched);
+    return fetched?.list;
+  }
+
+  private keep({ list, kept = list, usable = true }: Fetched<T>): void {
+    const { LocalStorage } = ScenaGlobal;
     // A full storage must not leave an older list under the new version.
-    ScenaGlobal.LocalStorage.remove(this.versionKey);
-    ScenaGlobal.LocalStorage.remove(this.key);
-    ScenaGlobal.LocalStorage.setObject(this.key, list);
-    ScenaGlobal.LocalStorage.set(this.versionKey, (usable && Global.ModuleVersion[this.module]) || '');
+    LocalStorage.remove(this.versionKey);
+    LocalStorage.remove(this.key);
+    LocalStorage.setObject(this.key, kept);
+    LocalStorage.set(this.versionKey, (usable && Global.ModuleVersion[this.module]) || '');
   }
 
   private get versionKey(): string {

@@ -20,8 +20,8 @@ declare module '../Common/ScenaGlobal' {
 }
 
 const REFRESH_MODE = 1;
-const stored = new StoredList<PreLoginExchange>('EXCHINFO', 'EXCINFO');
-let exchanges: PreLoginExchange[] = [];
+const stored = new StoredList<PreLoginExchange>('EXCHINFO', fetchExchanges, 'EXCINFO');
+let exchanges: readonly PreLoginExchange[] = [];
 let guestSegments = 0;
 
 /** Market data and server content outside a login session. */
@@ -31,13 +31,13 @@ export const marketItemservice = {
   /** False when there is no list of exchanges at all. */
   async Init(): Promise<boolean> {
     Global.User.LoginMode = REFRESH_MODE;
-    const fresh = (await stored.current()) ?? (await fetchExchanges());
-    exchanges = fresh ?? stored.last ?? [];
+    const known = await stored.load();
+    exchanges = known ?? stored.last ?? [];
     guestSegments = segmentsOf(exchanges);
-    return fresh !== undefined || exchanges.length > 0;
+    return known !== undefined || exchanges.length > 0;
   },
 
-  getExchanges(): PreLoginExchange[] {
+  getExchanges(): readonly PreLoginExchange[] {
     return exchanges;
   },
 
@@ -59,7 +59,7 @@ function segmentsOf(list: readonly PreLoginExchange[]): number {
 }
 
 /** An empty list is an answer, too: guests then see no exchange. */
-async function fetchExchanges(): Promise<PreLoginExchange[] | undefined> {
+async function fetchExchanges() {
   const request = `5015=${Global.DefaultSITemplate}|`;
   const result = await callService(Global.URL_TESSVALWCF, 'LoadDefaultExchanges', request);
   if (result.outcome !== 'reply') return undefined;
@@ -70,6 +70,5 @@ async function fetchExchanges(): Promise<PreLoginExchange[] | undefined> {
     const MarketSegmentId = ConvertFromMappedSegmentIdToNormal(MappedMarketSegmentId);
     return [{ ExchName, ExchangeDesc, InstrName, MarketSegmentId, MappedMarketSegmentId }];
   });
-  if (list.length > 0) stored.keep(list);
-  return list;
+  return { list };
 }

@@ -25,19 +25,18 @@ const FIELDS = [
 
 export type MenuRecord = Record<(typeof FIELDS)[number], string>;
 
-const stored = new StoredList<MenuRecord>('MENUINFO');
-let menus: MenuRecord[] = [];
+const stored = new StoredList<MenuRecord>('MENUINFO', fetchMenus);
+let menus: readonly MenuRecord[] = [];
 
 /** The server's list of screens and the device's registration. */
 export const menuItemService = {
-  getMenus(): MenuRecord[] {
+  getMenus(): readonly MenuRecord[] {
     return menus;
   },
 
   /** False when there is no list at all: an older one is better than no screens. */
   async loadMenus(): Promise<boolean> {
-    const fresh = (await stored.current()) ?? (await fetchMenus());
-    menus = fresh ?? stored.last ?? [];
+    menus = (await stored.load()) ?? stored.last ?? [];
     return menus.length > 0;
   },
 
@@ -53,7 +52,7 @@ export const menuItemService = {
   },
 };
 
-async function fetchMenus(): Promise<MenuRecord[] | undefined> {
+async function fetchMenus() {
   const { UserId, GroupId, QCToken, UserCode } = Global.User;
   const request = tagValues([
     [67, UserId],
@@ -71,7 +70,5 @@ async function fetchMenus(): Promise<MenuRecord[] | undefined> {
       return Object.fromEntries(FIELDS.map((field, position) => [field, values[position]])) as MenuRecord;
     })
     .filter((record) => record.sMenuName);
-  if (list.length === 0) return undefined;
-  stored.keep(list);
-  return list;
+  return list.length > 0 ? { list } : undefined;
 }

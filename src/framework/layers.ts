@@ -12,10 +12,14 @@ interface Layer {
   takesBack: boolean;
 }
 
-/** The second half of a double tap must not act on what the first half has opened. */
+let lastTapAt = Number.NEGATIVE_INFINITY;
+
+/** The second half of a double tap must not act on what the first half has opened, however long that took. */
 export function passOverDoubleTap(opened: Element): void {
+  const left = SETTLES_MS - (performance.now() - lastTapAt);
+  if (left <= 0) return;
   opened.classList.add('new');
-  setTimeout(() => opened.classList.remove('new'), SETTLES_MS);
+  setTimeout(() => opened.classList.remove('new'), left);
 }
 
 /** The two halves lie as near as that. A label passes its own tap on to its field, much sooner than a finger taps. */
@@ -38,6 +42,7 @@ export function passOverMoved(host: HTMLElement): void {
   const pass = (tap: MouseEvent) => {
     // keys and scripts tap no place
     if (tap.detail === 0) return;
+    lastTapAt = tap.timeStamp;
     const control = (tap.target as Element).closest('button, a, label, input, select') ?? tap.target;
     const isMeant = !isSecondHalf(control, tap);
     first = { control: isMeant ? control : first!.control, tap };

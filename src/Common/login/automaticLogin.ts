@@ -3,6 +3,7 @@ import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { settings } from '../settings';
+import { loadModuleVersions } from '../storedList';
 import { logSession } from './auditLog';
 import { openGuestStart } from './firstScreen';
 import { fn_LoginModel, type LoginEnding, tellEnding } from './LoginModel';
@@ -27,6 +28,8 @@ export async function loginAutomatically(): Promise<void> {
 
 async function logInClientOfToday(): Promise<void> {
   const details = rememberedForAutomaticLogin();
+  // the start did not wait for the server's date
+  if (details && Global.IBTServerTime === undefined) await loadModuleVersions();
   if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isToday(details.lastUpdateTime)) {
     endExpiredSession();
     await openGuestStart();
