@@ -1,5 +1,7 @@
+import type { Order } from '../practice/orders/order';
 import { rupees } from '../practice/records';
-import type { Scrip, World } from '../practice/types';
+import { orders } from '../practice/services/orders';
+import type { Fields, Message, Scrip, World } from '../practice/types';
 import { type OrderEntryValues, orderEntryText } from '../src/Trading/helpers/orderEntryText';
 
 export function findScrip({ scrips }: World, wanted: Partial<Scrip>): Scrip {
@@ -33,4 +35,43 @@ export function orderText(world: World, scrip: Scrip, more: Partial<OrderEntryVa
     LTP: rupees(scrip, last),
     ...more,
   });
+}
+
+let lastNumber = 5000;
+
+/** An order of the client who is logged in, as another device of his would place it: ten shares at the last price. */
+export async function placeOrder(world: World, scrip: Scrip, given: Fields = {}): Promise<Order> {
+  const desk = orders(world);
+  const session = [...world.sessions].at(-1)!;
+  const fields: Fields = {
+    64: '121',
+    22: '1',
+    1: String(scrip.segment),
+    7: scrip.token,
+    43: scrip.instrument === 'EQUITIES' ? '' : scrip.instrument,
+    31: scrip.symbol,
+    32: scrip.series,
+    33: scrip.expiry,
+    34: String(scrip.strike),
+    35: scrip.optionType,
+    47: String(scrip.lot),
+    48: String(scrip.tick),
+    10: String(++lastNumber),
+    59: session.account.userId,
+    11: '1',
+    12: '10',
+    13: '0',
+    14: String(world.quote(scrip).last),
+    16: '1',
+    72: '1',
+    368: 'D',
+    ...given,
+  };
+  const clientNumber = fields['10'];
+  desk.take({ fields, session } as Message);
+  for (;;) {
+    const order = desk.orders.find((each) => each.clientNumber === clientNumber);
+    if (order && order.status !== 'OMS XMITTED') return order;
+    await new Promise((done) => setTimeout(done, 5));
+  }
 }

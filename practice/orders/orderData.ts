@@ -29,7 +29,7 @@ export function orderData(order: Order): (string | number)[] {
     order.clientNumber,
     order.exchangeNumber,
     order.orderTime,
-    order.cancelsOnLogout ? 2 : 1,
+    order.cancelsOnLogout ? 'ON' : 'OFF',
     price(bracket?.stopJump),
     price(bracket?.priceJump),
     price(bracket?.price),

@@ -33,7 +33,7 @@ function orderRow(order: Order): string {
   const hasPosition = isMain && !bracket!.exit && openQuantity(bracket!) > 0;
   return [
     flag(isChangeable && !isLeg(order)),
-    flag(isOpen(order) && !isLeg(order)),
+    flag(isOpen(order) && !isLeg(order) && !hasPosition),
     flag(hasPosition),
     flag(hasPosition),
     order.side,
@@ -47,10 +47,10 @@ function orderRow(order: Order): string {
     price(order.trigger),
     orderTypeText(order),
     clockTime(order.changedAt),
-    plain(order.reason),
+    plain(order.reason || (order.hasTriggered && isOpen(order) ? 'The stop loss was triggered' : '')),
     order.disclosed,
     validityText(order),
-    order.cancelsOnLogout ? 2 : 1,
+    order.cancelsOnLogout ? 'ON' : 'OFF',
     dayMonthYear(order.placedAt),
     order.isPreOpen ? 'Y' : 'N',
     order.placedFrom,

@@ -1,5 +1,7 @@
 import { Constants } from '../Common/constants';
 import { sameId } from '../Common/numbers';
+import { SHARE_SEGMENTS } from '../Common/segments';
+import type { fn_Scrip } from '../communicator/scrip';
 import type { OrderDetailValues } from '../Trading/exchange/orderDetails';
 import { groupDigits } from '../Trading/helpers/prices';
 
@@ -8,6 +10,8 @@ const WORDS: Readonly<Record<string, string | undefined>> = {
   LIMIT: 'Limit',
   MARKET: 'Market',
   'SL LMT': 'SL',
+  RL: 'Limit',
+  'RL MKT': 'Market',
   'SL MKT': 'SL market',
   CA: 'Call auction',
 
@@ -77,3 +81,7 @@ export function shownQuantity(quantity: unknown, isInLots: boolean): string {
 export const shownPrice = (price: unknown): string => groupDigits(String(price ?? ''));
 
 export const isNone = (amount: unknown): boolean => !amount || sameId(amount, 0) || Number(amount) === 0;
+
+/** The product beside the name of a share; a contract needs the whole line. */
+export const productNote = (row: { ScriptName: fn_Scrip; Product_Type: string }): string | undefined =>
+  SHARE_SEGMENTS.has(Number(row.ScriptName.ScripDet.MktSegId)) ? inWords(row.Product_Type) : undefined;

@@ -1,0 +1,58 @@
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ScreenScope } from '../../framework/types';
+import { type OrderTabScope, orderTab } from './orderTab';
+import { type TradeTabScope, tradeTab } from './tradeTab';
+
+/** What one tab does with the screen. It is made anew at each visit and fills its own part of the scope. */
+export interface BookTab {
+  /** The client comes to it, or leaves it for another one. */
+  show?(): void;
+  hide?(): void;
+  /** What the filter button opens; a tab without one has none. */
+  filterDrawer?: string;
+  /** The screen is left. */
+  end(): void;
+}
+
+/** In the order of the template's `PAGES`. */
+const TABS: readonly ((scope: OrderBookScope) => BookTab)[] = [orderTab, tradeTab];
+
+export interface OrderBookScope extends ScreenScope, OrderTabScope, TradeTabScope {
+  slideIndex: number;
+  onSlideMove(index: number): void;
+  /** Nothing where the shown tab has no filter. */
+  toggleFilter: (() => void) | undefined;
+}
+
+export const SLIDES = 'delSlideOrdMsgList';
+
+export function OrderBookCtrl(scope: OrderBookScope): void {
+  const { Handles, State, scenaHistory } = ScenaGlobal;
+  let tabs: BookTab[] = [];
+
+  const show = (index: number) => {
+    scope.slideIndex = index;
+    const drawer = tabs[index]?.filterDrawer;
+    scope.toggleFilter = drawer ? () => Handles.drawer(drawer)?.toggle() : undefined;
+    tabs[index]?.show?.();
+  };
+  scope.onSlideMove = (index) => {
+    tabs[scope.slideIndex]?.hide?.();
+    show(index);
+  };
+  scope.on('ScreenBeforeEnter', () => {
+    tabs = TABS.map((tab) => tab(scope));
+    show(0);
+  });
+  scope.on('ScreenBeforeLeave', () => {
+    for (const tab of tabs) tab.end();
+    tabs = [];
+  });
+  // an order that is finished is no way back
+  scope.on('ScreenChangeStart', (move) => {
+    if (move.to !== 'Main.OrderResult') return;
+    move.cancel();
+    scenaHistory.nextViewOptions({ disableBack: true });
+    void State.go('Main.MarketMain');
+  });
+}

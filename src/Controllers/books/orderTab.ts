@@ -1,0 +1,92 @@
+import type { Ending } from '../../Common/attempt';
+import { Global } from '../../Common/Global';
+import type { ScreenScope, Template } from '../../framework/types';
+import { loadActivity, type OrderStep } from '../../Trading/books/activity';
+import { convertPosition } from '../../Trading/books/conversion';
+import { modifyOrder } from '../../Trading/books/modification';
+import { fn_OrderBookViewModel } from '../../Trading/books/orderBook';
+import type { OrderRow } from '../../Trading/books/orderRow';
+import { cancelOrder, exitOrder } from '../../Trading/books/withdrawal';
+import { BracketOrderDetails } from '../../templates/books/BracketOrderDetails';
+import { OrderActivity } from '../../templates/books/OrderActivity';
+import type { BookTab } from './ctrl_OrderBook';
+
+export interface OrderActions {
+  CancelOrder(row: OrderRow): void;
+  ModifyOrder(row: OrderRow): void;
+  Exit(row: OrderRow): void;
+  PositionConversion(row: OrderRow): void;
+  OrderActivity(row: OrderRow): void;
+  ShowBODetails(row: OrderRow): void;
+}
+
+export interface OrderTabScope extends OrderActions {
+  OrderBookData: fn_OrderBookViewModel;
+}
+
+export const ORDER_FILTER = 'OBDrawer';
+
+export function orderTab(scope: ScreenScope & OrderTabScope): BookTab {
+  const model = new fn_OrderBookViewModel(scope);
+  scope.OrderBookData = model;
+
+  /** Without an answer the book is the only one who knows. */
+  const sent = ({ end }: Ending) => {
+    if (end === 'unknown') void model.GetOrderBook();
+    else model.renewSoon();
+    scope.refresh();
+  };
+  const isTraded = (row: OrderRow) => Global.CommonMethods.IsLoginAllowed(row.ScriptName.ScripDet.MktSegId);
+
+  scope.CancelOrder = (row) => cancelOrder(row, sent);
+  scope.ModifyOrder = modifyOrder;
+  scope.Exit = (row) => {
+    if (isTraded(row)) exitOrder(row, sent);
+  };
+  scope.PositionConversion = (row) => {
+    if (isTraded(row)) convertPosition(row);
+  };
+  scope.OrderActivity = (row) => void showOrderActivity(scope, row);
+  scope.ShowBODetails = (row) => showOver(scope, 'Bracket order', BracketOrderDetails, { row });
+
+  void model.GetOrderBook();
+  return {
+    filterDrawer: ORDER_FILTER,
+    show: () => {
+      model.isOrderBookActive = true;
+    },
+    hide: () => {
+      model.isOrderBookActive = false;
+    },
+    end: () => model.DestroyView(),
+  };
+}
+
+export interface RowScope extends ScreenScope {
+  row: OrderRow;
+  Activity: readonly OrderStep[];
+}
+
+/** What an order went through, step by step, over the list where it stands. */
+export async function showOrderActivity(scope: ScreenScope, row: OrderRow): Promise<void> {
+  const Activity = await loadActivity(row);
+  if (Activity && !scope.ended) showOver(scope, 'Order activity', OrderActivity, { row, Activity });
+}
+
+function showOver(
+  screen: ScreenScope,
+  title: string,
+  template: Template<RowScope>,
+  members: Partial<RowScope>,
+): void {
+  const scope = screen.child<RowScope>(members);
+  const popup = Global.Popup.show({
+    title,
+    template,
+    scope,
+    buttons: [{ text: 'Close' }],
+    tapOutsideCloses: true,
+    closed: () => scope.end(),
+  });
+  scope.on('ScreenBeforeLeave', popup.close);
+}

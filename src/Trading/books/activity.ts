@@ -1,0 +1,56 @@
+import { tellNoAnswer } from '../../Common/alerts';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { callService } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import { isBuy } from './orderFields';
+import type { OrderRow } from './orderRow';
+
+/** One state that an order went through. */
+export interface OrderStep {
+  Ord_Status: string;
+  Ord_Oty: string;
+  Ord_Price: string;
+}
+
+/** What an order went through on its exchange. Nothing when there is nothing to show: the client knows why. */
+export async function loadActivity({
+  ScriptData: order,
+  ScriptName,
+}: OrderRow): Promise<OrderStep[] | undefined> {
+  const user = Global.User;
+  const rules = Global.ExchManager?.GetCurrentExchange(order.exchange);
+  const request = tagValues([
+    [67, user.UserId],
+    [397, user.UserCode],
+    [5016, user.ManagerVersion],
+    [5015, user.SITemplateId],
+    // books name shares in more than one way
+    [1, rules?.dcMarketSegementId.getItem(order.instrument) ?? ScriptName.ScripDet.MktSegId],
+    [18, order.exchangeNumber],
+    [31, order.symbol],
+    [11, isBuy(order) ? 1 : 2],
+  ]);
+  ScenaGlobal.Progress.showLoader();
+  const result = await callService(
+    Global.URL_TRADINGWCF,
+    'GetOrderActivityForApps',
+    `${request}/${user.QCToken}`,
+  );
+  ScenaGlobal.Progress.hideLoader();
+  if (user !== Global.User || result.outcome === 'expired') return undefined;
+  if (result.outcome !== 'reply') {
+    tellNoAnswer();
+    return undefined;
+  }
+  const { ResponseStatus, ResponseString: text } = result.reply;
+  if (!ResponseStatus) return undefined;
+  if (text !== '') return text.split('$').map(readStep);
+  Global.Popup.showAlert('Order Book', 'Order Activity not found!');
+  return undefined;
+}
+
+function readStep(step: string): OrderStep {
+  const [Ord_Status = '', Ord_Oty = '', Ord_Price = ''] = step.split('|');
+  return { Ord_Status, Ord_Oty, Ord_Price };
+}

@@ -1,0 +1,56 @@
+import { Attempt, type Ending } from '../../Common/attempt';
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { readNumber } from '../../Common/numbers';
+import { segmentSet } from '../../Common/segments';
+import { CONVERSION_WORDS } from '../../communicator/delivery';
+import { fn_PosConvRequest } from '../../communicator/requests';
+import type { OrderRow } from './orderRow';
+
+const TITLE = 'Position Conversion';
+const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
+
+/** Asks, and turns what a bracket order has traded into an ordinary position. */
+export function convertPosition(row: OrderRow): void {
+  const traded = tradedQuantity(row);
+  if (traded === undefined) {
+    Global.Popup.showAlert(TITLE, 'No position available for conversion');
+    return;
+  }
+  const attempt = new Attempt(`convert ${row.orderGatewayID}`, conversionOf(row, traded), CONVERSION_WORDS);
+  const product = SHARES.has(row.ScriptName.ScripDet.MktSegId) ? 'Delivery' : 'CarryForward';
+  const question = `Convert Position option shall cancel the pending orders and convert the open position of ${traded} Qty to ${product} , Please confirm to Continue`;
+  Global.Popup.showConfirm(TITLE, question, () => {
+    void attempt.send(sendConversion);
+    Global.Popup.showAlert(TITLE, 'Position conversion request sent');
+  });
+}
+
+function tradedQuantity({ Qty, Pending_Qty }: OrderRow): number | undefined {
+  const [all, pending] = [readNumber(Qty), readNumber(Pending_Qty)];
+  if (all === undefined || pending === undefined || all <= pending) return undefined;
+  return all - pending;
+}
+
+function conversionOf(row: OrderRow, quantity: number): fn_PosConvRequest {
+  const { ScripDet, Token, Symbol: symbol, Series } = row.ScriptName;
+  return Object.assign(new fn_PosConvRequest(), {
+    MktSegID: ScripDet.MktSegId,
+    Token,
+    Symbol: symbol,
+    Series,
+    Quantity: quantity,
+    BuySell: row.Buy_Sell === 'SELL' ? '2' : '1',
+    ProductType: Constants.C_S_PRODUCTTYPE_DELIVERY_CARRYFORWARD_VALUE,
+    SourceProductType: Constants.C_S_PRODUCTTYPE_BRACKET_VALUE,
+    LegIndicator: Constants.C_V_BRACKET_MAIN_LEG_INDICATOR,
+    BOGatewayOrderNo: row.orderGatewayID,
+  });
+}
+
+/** "Done": the trading service has it. Its result arrives on `OLRES`. */
+function sendConversion(request: Readonly<fn_PosConvRequest>): Promise<Ending> {
+  return new Promise((ended) => {
+    if (!Global.pubsub.publish('POSCONVREQ', { ...request, ended })) ended({ end: 'refused' });
+  });
+}

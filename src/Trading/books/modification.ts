@@ -1,0 +1,91 @@
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { leadingInteger } from '../../Common/numbers';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { readSegmentList } from '../exchange/tradedSegments';
+import { orderEntryText } from '../helpers/orderEntryText';
+import { isBuy } from './orderFields';
+import type { OrderRow } from './orderRow';
+
+/** Opens order entry with an order as it stands. */
+export function modifyOrder(row: OrderRow): void {
+  const { MktSegId } = row.ScriptName.ScripDet;
+  if (readSegmentList(Global.User.LoginAllowedVal).has(String(MktSegId)))
+    return void ScenaGlobal.State.openWith('Main.OrderEntry', modificationText(row));
+  Global.Popup.showAlert('Order Error!', 'You are currently not allowed to modify order in this segment');
+}
+
+/** Books tell "RL MKT" and "SL MKT" by the price alone. */
+const typeOf = (orderType: string): string => orderType.trim().replace(/^(RL|SL) MKT$/, '$1');
+
+/** What is read of a bracket order covers all its legs. */
+function quantityOf({ ScriptData: order, ModifyFlag, Qty }: OrderRow): number | string {
+  const isBracket = order.product === Global.dConfigMaster['BRACKET_ORDER_TEXT'];
+  const shown = isBracket && ModifyFlag !== '' ? leadingInteger(Qty) : undefined;
+  return shown ?? leadingInteger(order.quantity) ?? order.quantity;
+}
+
+function validityOf({ ScriptData: { validity, isTillDate }, ScriptName }: OrderRow): string {
+  const { MktSegId } = ScriptName.ScripDet;
+  const isShare = MktSegId === Constants.C_V_NSE_CASH || MktSegId === Constants.C_V_BSE_CASH;
+  return isShare && isTillDate === '1' ? Constants.C_S_VALUE_EQUITY_GTD : validity;
+}
+
+/** Order entry knows one word for what a contract does not have; books have several. */
+const orNone = (written: string, read: string): string => (read === 'NA' ? read : written.trim());
+
+export function modificationText(row: OrderRow): string {
+  const order = row.ScriptData;
+  const scrip = row.ScriptName;
+  return orderEntryText({
+    BuySell: isBuy(order) ? 'BUY' : 'SELL',
+    ExchName: order.exchange,
+    InstName: order.instrument === 'EQUITY' ? 'EQUITIES' : order.instrument,
+    Symbol: order.symbol,
+    Series: orNone(order.series, scrip.Series),
+    ExpDate: orNone(order.expiry, scrip.ExpiryDate),
+    StrikePrice: orNone(order.strikePrice, scrip.StrikePrice),
+    OptionType: orNone(order.optionType, scrip.OptionType),
+    MarketLot: order.marketLot,
+    Qty: quantityOf(row),
+    PriceTick: order.priceTick,
+    SellPrice: order.price,
+    BuyPrice: order.price,
+    DecimalLocator: order.decimalLocator,
+    MktSegID: scrip.ScripDet.MktSegId,
+    TokenNo: order.token,
+    SPOSType: order.SPOS,
+    POSType: order.POS,
+    Spread: '',
+    FIILimit: '',
+    NRILimit: '',
+    DiscQty: order.disclosed,
+    TriggerPrice: order.trigger,
+    OrderType: typeOf(order.orderType),
+    ProductType: order.product,
+    Validity: validityOf(row),
+    GTD: order.days,
+    ExchangeOrderNo: order.exchangeNumber,
+    ClientOrderNumber: order.clientNumber,
+    GatewayOrderNo: order.gatewayNumber,
+    OrderTime: order.orderTime,
+    PageSource: Constants.C_V_ORDERBOOK_PAGENO,
+    BuyQty: '',
+    SellQty: '',
+    LTP: '',
+    ClosePrice: '',
+    COL: order.COL,
+    SLJumpPrice: order.SLJumpPrice,
+    LTPJumpPrice: order.LTPJumpPrice,
+    SLOrderPrice: order.SLOrderPrice,
+    SLTriggerPrice: order.SLTriggerPrice,
+    ProfitOrderPrice: order.ProfitOrderPrice,
+    BracketOrderId: order.BracketOrderId,
+    LegIndicator: order.LegIndicator,
+    BracketOrderModifyBit: order.BracketOrderModifyBit,
+    BOGatewayOrderNo: '',
+    SLOrderType: order.SLOrderType,
+    ProtPerc: order.protection,
+    OFSMargin: order.OFSMargin,
+  });
+}

@@ -1,0 +1,55 @@
+/** What stands, in this order, in the list at the end of each row of an order book. */
+const NAMES = [
+  'side',
+  'exchange',
+  'instrument',
+  'symbol',
+  'series',
+  'expiry',
+  'strikePrice',
+  'optionType',
+  'marketLot',
+  'quantity',
+  'priceTick',
+  'price',
+  'decimalLocator',
+  'token',
+  'SPOS',
+  'POS',
+  'disclosed',
+  'trigger',
+  'orderType',
+  'product',
+  'validity',
+  'days',
+  'gatewayNumber',
+  'clientNumber',
+  'exchangeNumber',
+  'orderTime',
+  'COL',
+  'SLJumpPrice',
+  'LTPJumpPrice',
+  'SLOrderPrice',
+  'SLTriggerPrice',
+  'ProfitOrderPrice',
+  'BracketOrderId',
+  'LegIndicator',
+  'BracketOrderModifyBit',
+  'SLOrderType',
+  'protection',
+  'OFSMargin',
+  'reserved',
+  'isTillDate',
+] as const;
+
+/** An order as the server wants it named when it is changed, cancelled or looked up. */
+export type OrderFields = Readonly<Record<(typeof NAMES)[number], string>>;
+
+/** Without a contract it names no order. */
+export function readOrderFields(text: string): OrderFields {
+  const values = text.split(',');
+  if (values.length <= NAMES.indexOf('strikePrice')) throw new Error(`No contract in "${text}"`);
+  return Object.fromEntries(NAMES.map((name, position) => [name, values[position] ?? ''])) as OrderFields;
+}
+
+export const isBuy = ({ side }: OrderFields): boolean => side.trim() === 'B';

@@ -1,0 +1,32 @@
+import { enteredNumber } from '../../Common/numbers';
+import { escapeMarkup } from '../../Common/text';
+import { groupDigits } from '../helpers/prices';
+import type { OrderRow } from './orderRow';
+
+/** "at 2,950.00"; a stop loss at market waits until the price falls below its trigger, or rises above it. */
+export function atPrice({ Price, Trigger_Price, Buy_Sell }: OrderRow): string {
+  if (enteredNumber(Price) > 0) return `at ${groupDigits(Price)}`;
+  if (!(enteredNumber(Trigger_Price) > 0)) return 'at market';
+  return `${Buy_Sell === 'BUY' ? 'above' : 'below'} ${groupDigits(Trigger_Price)}`;
+}
+
+export const tradedQuantity = ({ Qty, Pending_Qty }: OrderRow): number =>
+  enteredNumber(Qty) - enteredNumber(Pending_Qty);
+
+/** "100 at 2,950.00", or "75 of 150 at 26,300.00" when so much of it has traded. */
+export function quantityAndPrice(row: OrderRow): string {
+  const traded = tradedQuantity(row);
+  const isPart = traded > 0 && traded < enteredNumber(row.Qty);
+  return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${groupDigits(row.Qty)} ${atPrice(row)}`;
+}
+
+/** A question of the application, with the order that it is about: "Buy 100 ABCIND at 2,950.00". */
+export function askedAbout(question: string, row: OrderRow): string {
+  const { DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType } = row.ScriptName;
+  const contract = [DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType].filter(Boolean);
+  const side = row.Buy_Sell === 'BUY' ? 'Buy' : 'Sell';
+  const order = `${side} ${groupDigits(row.Qty)} ${contract.join(' ')} ${atPrice(row)}`;
+  const traded = tradedQuantity(row);
+  const part = traded > 0 ? `, of which ${groupDigits(String(traded))} have traded` : '';
+  return `${question}<br><br>${escapeMarkup(order + part)}`;
+}

@@ -1,0 +1,48 @@
+import { Global } from '../../Common/Global';
+import { PagedList } from '../../Common/pagedList';
+import type { fn_OnlineResponse } from '../../communicator/records';
+import type { ScreenScope } from '../../framework/types';
+import { loadTrades } from './bookRequest';
+import { SteppedRows } from './steppedRows';
+import { readTrade, type TradeGroup, type TradeRow, tradesByOrder } from './tradeRow';
+
+const TRADED = '124';
+
+/** The client's trades of the day, one row for each order. */
+export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
+  readonly List: PagedList<TradeRow>;
+  /** The order whose trades are open, by its number at the exchange. */
+  openOrder: string | undefined;
+
+  private TrdList: readonly TradeRow[] = [];
+  private readonly token: string | undefined;
+
+  constructor(ScreenScope: ScreenScope) {
+    super(ScreenScope);
+    this.List = new PagedList({ name: 'GetTradeBookCalyrApp', load: loadTrades, read: readTrade }, () =>
+      this.take(),
+    );
+    this.token = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
+      if (MsgCode === TRADED) void this.GetTradeBook();
+    });
+  }
+
+  /** Trades come in bursts: what comes while the book is asked for is asked for after it. */
+  GetTradeBook(): Promise<void> {
+    this.List.expire();
+    return this.List.more();
+  }
+
+  private take(): void {
+    if (this.List.rows !== this.TrdList) {
+      this.TrdList = this.List.rows;
+      this.FrontData = tradesByOrder(this.TrdList);
+    }
+    this.ScreenScope.refresh();
+  }
+
+  DestroyView(): void {
+    Global.pubsub.unsubscribe(this.token);
+    this.List.forget();
+  }
+}

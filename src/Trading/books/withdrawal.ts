@@ -1,0 +1,164 @@
+import { alert } from '../../Common/alerts';
+import { Attempt, type Ending } from '../../Common/attempt';
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { type OrderDetails, type OrderDetailValues, orderDetails } from '../exchange/orderDetails';
+import { attemptOrder, type OrderAttempt, placedOrder, sendOrder } from '../exchange/sendOrder';
+import { readSegmentList } from '../exchange/tradedSegments';
+import { loadOrders } from './bookRequest';
+import { type ExitPrices, exitPricesOf } from './exitPrices';
+import { isBuy } from './orderFields';
+import { type OrderRow, readOrder } from './orderRow';
+import { askedAbout } from './orderText';
+
+/** Runs after an order was sent, whatever became of it. */
+type Sent = (ending: Ending) => void;
+
+const BRACKET = Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
+const USUAL_PROTECTION = 5;
+
+/** One request for an order is on its way, whichever screen sent it. */
+export const isUnderWay = ({ orderGatewayID }: OrderRow): boolean =>
+  Attempt.isUnderWay(placedOrder(orderGatewayID)) || leaving.has(orderGatewayID);
+
+/** Asks, and cancels the order that the client was asked about. */
+export function cancelOrder(row: OrderRow, sent: Sent): void {
+  const attempt = isAllowed(row) ? attemptOrder(withdrawalDetails(row)) : undefined;
+  if (!attempt) return;
+  Global.Popup.showConfirm('Cancel Order', askedAbout('Do you want to Cancel the order(s)?', row), () =>
+    withdraw(attempt, sent),
+  );
+}
+
+/** Leaves the position of a bracket order at the prices of the moment. */
+export function exitOrder(row: OrderRow, sent: Sent): void {
+  if (row.exitOptFlag === '') {
+    const name = Global.dConfigMaster['BRACKET_ORDER_TEXT'] ?? BRACKET;
+    alert(`Exit Option is allowed only for partially or fully executed ${name}`);
+    return;
+  }
+  if (!isAllowed(row)) return;
+  const question = askedAbout('Do you want to Exit the order?', row);
+  Global.Popup.showConfirm('Exit Order', question, () => void leave(row, sent));
+}
+
+/** Bracket orders that wait for the price at which their position is left. */
+const leaving = new Set<string>();
+
+async function leave(row: OrderRow, sent: Sent): Promise<void> {
+  if (isUnderWay(row)) return;
+  leaving.add(row.orderGatewayID);
+  const prices = await exitPricesOf(row.ScriptName.ScripDet);
+  leaving.delete(row.orderGatewayID);
+  const attempt = attemptOrder(withdrawalDetails(row, prices ?? NO_PRICES));
+  if (!attempt) return;
+  if (prices) return withdraw(attempt, sent);
+  const question = askedAbout(
+    'No price is known at the moment. Do you want to Exit the order all the same?',
+    row,
+  );
+  Global.Popup.showConfirm('Exit Order', question, () => withdraw(attempt, sent));
+}
+
+const NO_PRICES: ExitPrices = {
+  MPLTP: 0,
+  MPClosePrice: 0,
+  BuyPrice: 0,
+  SellPrice: 0,
+  MPLowPr: 0,
+  MPHighPr: 0,
+};
+
+function withdraw(attempt: OrderAttempt, sent: Sent): void {
+  void attempt.send(sendAndLookUp).then((ending) => ending && sent(ending));
+}
+
+/** When no answer comes, the order book may know what has become of the order. */
+async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<Ending> {
+  const ending = await sendOrder(request);
+  if (ending.end !== 'unknown') return ending;
+  const page = await loadOrders();
+  const order = page?.records.map(readable).find((row) => row?.orderGatewayID === request.GatewayOrderNo);
+  if (!order) return ending;
+  if (order.Status.includes('CANCELLED')) return { end: 'done' };
+  return {
+    end: 'unknown',
+    text: `It is not known whether the order was cancelled. The order book shows it as ${order.Status} now.`,
+  };
+}
+
+function readable(record: string): OrderRow | undefined {
+  try {
+    return readOrder(record);
+  } catch {
+    return undefined;
+  }
+}
+
+function isAllowed({ ScriptName }: OrderRow): boolean {
+  const { MktSegId } = ScriptName.ScripDet;
+  if (readSegmentList(Global.User.LoginAllowedVal).has(String(MktSegId))) return true;
+  Global.Popup.showAlert('Order Error!', 'You are currently not allowed to cancel order in this segment');
+  return false;
+}
+
+/** In percent: for a bracket order as the client prefers it, for others as they were placed. */
+function protectionOf({ ScriptData: { product, protection }, ScriptName }: OrderRow): number {
+  if (product !== BRACKET) return numberOr(protection, 0) / 100;
+  const preferences = Global.User.OrderPrefDic?.getItem(String(ScriptName.ScripDet.MktSegId));
+  return numberOr(preferences?.['nBOProtPerc'], 0) || USUAL_PROTECTION;
+}
+
+/** The order as it stands in the book, to be withdrawn. */
+export function withdrawalDetails(row: OrderRow, prices?: ExitPrices): OrderDetails {
+  const order = row.ScriptData;
+  const details: Partial<OrderDetailValues> = {
+    SelOperation: isBuy(order) ? 'BUY' : 'SELL',
+    SelExchange: order.exchange,
+    SelInstrument: order.instrument,
+    MarketSegmentId: row.ScriptName.ScripDet.MktSegId,
+    MapMarketSegmentId: ' ',
+    SelSymbol: order.symbol,
+    SelSeries: order.series,
+    SelExpire: order.expiry,
+    SelStrikePrice: order.strikePrice,
+    SelOptionType: order.optionType,
+    SelOrderTypes: order.orderType,
+    SelProdPer: protectionOf(row),
+    SelQty: order.quantity,
+    SelPrice: order.price,
+    SelDiscQty: order.disclosed,
+    SelTriggerPrice: order.trigger,
+    SelDay: order.days,
+    SelValidity: order.validity,
+    SelProduct: order.product,
+    SelMarketLot: order.marketLot,
+    SelDecimalloc: order.decimalLocator,
+    SelPriceTick: order.priceTick,
+    SelToken: order.token,
+    SelMPMFFlag: ' ',
+    IsSpread: false,
+    ModifyFlag: false,
+    CancelFlag: true,
+    FIILimit: '',
+    NRILimit: '',
+    AMOID: '',
+    ExchangeOrderNo: order.exchangeNumber,
+    ClientOrderNumber: order.clientNumber,
+    GatewayOrderNo: order.gatewayNumber,
+    OrderTime: order.orderTime,
+    ParticipantID: ' ',
+    SelCOL: order.COL,
+    SLJumpPrice: order.SLJumpPrice,
+    LTPJumpPrice: order.LTPJumpPrice,
+    ProfitOrderPrice: order.ProfitOrderPrice,
+    SLOrderPrice: order.SLOrderPrice,
+    SLTriggerPrice: order.SLTriggerPrice,
+    BracketOrderId: order.BracketOrderId,
+    LegIndicator: order.LegIndicator,
+    ...prices,
+  };
+  return orderDetails(details);
+}

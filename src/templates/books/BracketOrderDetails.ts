@@ -1,0 +1,34 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { enteredNumber } from '../../Common/numbers';
+import type { RowScope } from '../../Controllers/books/orderTab';
+import { bookedState } from '../../directives/bookedState';
+import { inWords, sideWord } from '../../directives/orderWords';
+import { scripDetail } from '../../directives/scripDetail';
+import { facts } from '../../framework';
+import type { OrderRow } from '../../Trading/books/orderRow';
+import { atPrice } from '../../Trading/books/orderText';
+import { groupDigits } from '../../Trading/helpers/prices';
+
+/** The legs of a bracket order, with all that the book knows of each. */
+export const BracketOrderDetails = ({ row }: RowScope): TemplateResult => html`
+  <div class="plain">${scripDetail(row.ScriptName)}</div>
+  ${row.BracketOrderData.map(leg)}
+`;
+
+const leg = (row: OrderRow) => html`
+  <div class="plain">
+    <strong>${row.LegIndicatorText}</strong>${bookedState(row)}
+    <span>${sideWord(row.Buy_Sell)} ${groupDigits(row.Qty)} ${atPrice(row)}</span>
+  </div>
+  ${facts(
+    ['Pending Qty', groupDigits(row.Pending_Qty)],
+    ['Exc.Ord.No.', row.Exc_Ord_No],
+    ['Bracket Order Status', inWords(row.bracketOrderStatus)],
+    ['Initiated From', row.Initiated_From],
+    ['Modified From', row.Modified_From],
+    ...(enteredNumber(row.Trigger_Price) > 0
+      ? ([['Trigger Price', groupDigits(row.Trigger_Price)]] as const)
+      : []),
+  )}
+  ${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing}
+`;

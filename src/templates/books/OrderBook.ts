@@ -1,0 +1,40 @@
+import { filterOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { type OrderBookScope, SLIDES } from '../../Controllers/books/ctrl_OrderBook';
+import { addIcons, barButton, slideBox, titleBar } from '../../framework';
+import { OrderFilter } from './OrderFilter';
+import { orders } from './orders';
+import { trades } from './trades';
+
+addIcons({ filterOutline });
+
+interface BookPage {
+  tab: string;
+  page: (scope: OrderBookScope) => unknown;
+  /** The drawer of its filter. */
+  filter?: (scope: OrderBookScope) => unknown;
+}
+
+/** In the order of the controller's `TABS`. */
+const PAGES: readonly BookPage[] = [
+  { tab: 'Order book', page: orders, filter: OrderFilter },
+  { tab: 'Trade book', page: trades },
+];
+
+export const OrderBook = (scope: OrderBookScope): TemplateResult => html`
+  ${titleBar('Orders', {
+    start: 'menu',
+    end: scope.toggleFilter ? barButton('Filter', 'filter-outline', scope.toggleFilter) : nothing,
+  })}
+  ${slideBox({
+    handle: SLIDES,
+    tabs: PAGES.map(({ tab }) => tab),
+    moved: scope.onSlideMove,
+    pages: PAGES.map(
+      ({ page }) =>
+        () =>
+          page(scope),
+    ),
+  })}
+  ${PAGES.map(({ filter }) => filter?.(scope))}
+`;

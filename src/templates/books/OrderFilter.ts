@@ -1,0 +1,75 @@
+import { html, type TemplateResult } from 'lit-html';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { OrderBookScope } from '../../Controllers/books/ctrl_OrderBook';
+import { ORDER_FILTER } from '../../Controllers/books/orderTab';
+import { statusInWords } from '../../directives/bookedState';
+import { uppercased } from '../../directives/inputFilters';
+import { choice, drawer, dropdown, field, filtered, named, sheet } from '../../framework';
+import { ALL, type OrderFilter as Filter } from '../../Trading/books/orderFilter';
+
+const SIDES = [
+  { Name: 'All', Value: ALL },
+  { Name: 'Buy', Value: 'BUY' },
+  { Name: 'Sell', Value: 'SELL' },
+];
+
+const statusName = (status: string) => (status === ALL ? 'All' : statusInWords(status));
+
+/** What a list of orders can be narrowed to; each choice is at work at once. */
+export const orderChoices = (filter: Filter, changed: () => void): TemplateResult => html`
+  ${named(
+    'Symbol',
+    html`<input class="input" placeholder="All symbols" autocomplete="off" ${field(filter, 'SelSymbol', { changed, filter: uppercased })} />`,
+  )}
+  ${named(
+    'Status',
+    dropdown(filter, 'SelStatus', {
+      data: filter.DropDownStatus.map((Value) => ({ Name: statusName(Value), Value })),
+      changed,
+      label: 'Status',
+    }),
+  )}
+  ${named(
+    'Side',
+    choice({
+      label: 'Side',
+      values: SIDES,
+      chosen: filter.Search_BUY_SELL,
+      choose: (side) => {
+        filter.Search_BUY_SELL = side;
+        changed();
+      },
+    }),
+  )}
+`;
+
+/** "Only pending buy orders of ABC are shown" */
+export function hidingFilter(filter: Filter, showAll: () => void): unknown {
+  if (!filter.hides) return undefined;
+  const status = filter.SelStatus === ALL ? '' : statusName(filter.SelStatus).toLowerCase();
+  const side = filter.Search_BUY_SELL === ALL ? '' : filter.Search_BUY_SELL.toLowerCase();
+  const symbol = filter.SelSymbol && `of ${filter.SelSymbol}`;
+  const words = ['Only', status, side, 'orders', symbol, 'are shown'].filter(Boolean);
+  return filtered(words.join(' '), { text: 'Show all', run: showAll });
+}
+
+const close = () => ScenaGlobal.Handles.drawer(ORDER_FILTER)?.close();
+
+/** The drawer of the order book's filter. */
+export function OrderFilter({ OrderBookData: model }: OrderBookScope): TemplateResult {
+  const showAll = () => {
+    model.showAll();
+    close();
+  };
+  return drawer({
+    handle: ORDER_FILTER,
+    side: 'bottom',
+    title: 'Filter orders',
+    content: () =>
+      sheet(
+        orderChoices(model.Filter, model.OnSearchtypeChange),
+        { text: 'Show all', run: showAll },
+        { text: `Show ${model.FrontData.length} of ${model.OrdList.length}`, run: close },
+      ),
+  });
+}

@@ -1,0 +1,87 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { OrderBookScope } from '../../Controllers/books/ctrl_OrderBook';
+import type { OrderActions } from '../../Controllers/books/orderTab';
+import { bookedState } from '../../directives/bookedState';
+import { inWords, isNone, productNote, sideWord } from '../../directives/orderWords';
+import { pagedRows } from '../../directives/pagedRows';
+import { leg, oneOpen, record, records } from '../../directives/record';
+import { scripDetail } from '../../directives/scripDetail';
+import { endlessList, facts, placeholder, pullToRefresh } from '../../framework';
+import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRow';
+import { quantityAndPrice } from '../../Trading/books/orderText';
+import { isUnderWay } from '../../Trading/books/withdrawal';
+import { groupDigits } from '../../Trading/helpers/prices';
+import { hidingFilter } from './OrderFilter';
+
+/** The order book's own page. */
+export function orders(scope: OrderBookScope): TemplateResult {
+  const model = scope.OrderBookData;
+  return html`${pullToRefresh(scope, () => model.GetOrderBook(), 'orders')} ${hidingFilter(model.Filter, model.showAll)}
+    <div class="page">
+      ${pagedRows(scope, model.List, {
+        rows: () =>
+          model.FrontData.length > 0
+            ? records(model.ItemsToDisplay, (row) => orderRecord(row, model, scope))
+            : html`<div class="card">${placeholder('empty', 'No such orders today')}</div>`,
+        empty: 'No orders today',
+        failed: 'Your orders could not be loaded',
+      })}
+      ${endlessList(scope, {
+        more: () => !model.noMoreItemsAvailable,
+        next: model.LoadMore,
+        shown: () => model.ItemsToDisplay.length,
+      })}
+    </div>`;
+}
+
+/** An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. */
+export const orderRecord = (
+  row: OrderRow,
+  holder: { openOrder: string | undefined },
+  actions: OrderActions,
+): TemplateResult =>
+  record({
+    side: sideWord(row.Buy_Sell),
+    name: scripDetail(row.ScriptName, { note: productNote(row) }),
+    figure: bookedState(row),
+    note: quantityAndPrice(row),
+    below: html`${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing} ${row.BracketOrderData.map(shortLeg)}`,
+    ...oneOpen(holder, 'openOrder', row.orderGatewayID),
+    opened: () => html`${details(row)} ${offered(row, actions)}`,
+  });
+
+const shortLeg = (row: OrderRow) =>
+  leg(row.LegIndicatorText, `${sideWord(row.Buy_Sell)} ${quantityAndPrice(row)}`, bookedState(row));
+
+/** Servers write "none" as 0, too. */
+const orNone = (figure: string) => (isNone(figure) || figure === '--' ? '–' : groupDigits(figure));
+
+function details(row: OrderRow): TemplateResult {
+  return facts(
+    ['Order type', inWords(row.Order_Type)],
+    ['Validity', inWords(row.Validity)],
+    ['Pending', orNone(row.Pending_Qty)],
+    ['Time', row.Time],
+    ['Disclosed', orNone(row.Dis_Qty)],
+    ['Trigger', orNone(row.Trigger_Price)],
+    ['Product', inWords(row.Product_Type)],
+    ['Order no.', row.Exc_Ord_No],
+  );
+}
+
+/** What changes the order waits for a request that is on its way. */
+function offered(row: OrderRow, actions: OrderActions): TemplateResult[] {
+  const isBusy = isUnderWay(row);
+  const button = (text: string, run: (row: OrderRow) => void, waits = isBusy) =>
+    html`<button type="button" ?disabled=${waits} @click=${() => run(row)}>${text}</button>`;
+  const changes = [
+    canModify(row) && button('Modify', actions.ModifyOrder),
+    canCancel(row) && button('Cancel', actions.CancelOrder),
+    canExit(row) && button('Exit', actions.Exit),
+    canConvert(row) && button('Convert', actions.PositionConversion),
+  ].filter((offer) => offer !== false);
+  const activity = button('Activity', actions.OrderActivity, false);
+  const legs = button('Legs', actions.ShowBODetails, false);
+  const lines = row.BracketOrderData.length > 0 ? [changes, [activity, legs]] : [[...changes, activity]];
+  return lines.filter(({ length }) => length > 0).map((line) => html`<div class="actions">${line}</div>`);
+}

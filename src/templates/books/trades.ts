@@ -1,0 +1,48 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { TradeTabScope } from '../../Controllers/books/tradeTab';
+import { inWords, productNote, sideWord } from '../../directives/orderWords';
+import { pagedRows } from '../../directives/pagedRows';
+import { oneOpen, record, records } from '../../directives/record';
+import { scripDetail } from '../../directives/scripDetail';
+import { endlessList, facts, pullToRefresh } from '../../framework';
+import type { ScreenScope } from '../../framework/types';
+import type { TradeGroup, TradeRow } from '../../Trading/books/tradeRow';
+import { groupDigits } from '../../Trading/helpers/prices';
+
+type Drawn = (group: TradeGroup) => unknown;
+
+/** The trades of the day, one row for each order. `mark` stands before each. */
+export function trades(scope: ScreenScope & TradeTabScope, mark?: Drawn): TemplateResult {
+  const model = scope.TradeBook;
+  return html`${pullToRefresh(scope, () => model.GetTradeBook(), 'trades')}
+    <div class="page">
+      ${pagedRows(scope, model.List, {
+        rows: () => records(model.ItemsToDisplay, (group) => tradeRecord(group, model, mark)),
+        empty: 'No trades today',
+        failed: 'Your trades could not be loaded',
+      })}
+      ${endlessList(scope, {
+        more: () => !model.noMoreItemsAvailable,
+        next: model.LoadMore,
+        shown: () => model.ItemsToDisplay.length,
+      })}
+    </div>`;
+}
+
+const tradeRecord = (group: TradeGroup, holder: { openOrder: string | undefined }, mark?: Drawn) =>
+  record({
+    ...(mark ? {} : { side: sideWord(group.Buy_Sell) }),
+    name: html`${mark?.(group)}${scripDetail(group.ScriptName, { note: productNote(group) })}`,
+    figure: groupDigits(group.Qty),
+    note: `at ${groupDigits(group.Price)}`,
+    ...oneOpen(holder, 'openOrder', group.Exc_Ord_No),
+    opened: () => html`
+      ${facts(['Order no.', group.Exc_Ord_No], ['Product', inWords(group.Product_Type)], ['Placed from', group.Initiated_By], ['Changed from', group.Modified_By])}
+      ${group.SimilarOrder.map(single)}
+    `,
+  });
+
+const single = ({ Qty, Price, Time, Trade_No }: TradeRow) => html`<div class="plain">
+  <span>${groupDigits(Qty)} at ${groupDigits(Price)}</span><span class="number">${Time}</span>
+  <small>Trade no. ${Trade_No}</small>
+</div>`;
