@@ -17,12 +17,12 @@ import { menuItemService } from './Services/menuItemService';
 import { SocialSharingService } from './Services/SocialSharingService';
 import { findScreen } from './screens';
 import { prepareSessions } from './session';
+import { loadFirstScreen, loadNextScreen } from './start/codeAhead';
 import { applyConfiguration } from './start/configuration';
 import {
   CheckUDID,
   CheckUDIDForRegisteredUser,
   checkForAutoLogin,
-  expectsQuickTour,
   isTakenIntoUse,
   SaveUserUDIDKey,
 } from './start/deviceRegistration';
@@ -36,7 +36,7 @@ import {
 import { askToRetry, insist } from './start/insist';
 import { countScreens, showNotices } from './start/notices';
 import { appNotification } from './start/pushNotifications';
-import { CreateStates, expectedState } from './start/screenStates';
+import { CreateStates } from './start/screenStates';
 import { Advertise } from './templates/shell/Advertise';
 import { NetworkError } from './templates/shell/NetworkError';
 
@@ -104,6 +104,7 @@ function handOverServices(): void {
     document.querySelector('.splash')?.remove();
     document.documentElement.dataset['screen'] = name;
     performance.mark(name);
+    loadNextScreen(name);
   });
 }
 
@@ -135,7 +136,7 @@ async function untilOnline(): Promise<void> {
 /** Everything that the first screen needs is fetched at the same time; each part is insisted on by itself. */
 async function openFirstScreen(): Promise<void> {
   const isKnownHere = isTakenIntoUse();
-  loadCodeAhead(isKnownHere);
+  loadFirstScreen(isKnownHere);
   const facts = GetDeviceInfo();
   void GetGeoLocation();
   let check: ServiceResponse | undefined;
@@ -159,18 +160,6 @@ async function openFirstScreen(): Promise<void> {
   await facts;
   const reply = await menuItemService.getUdId();
   if (reply) CheckUDIDForRegisteredUser(reply);
-}
-
-/** The code of the first screen loads while the server answers. */
-function loadCodeAhead(isKnownHere: boolean): void {
-  const first = !isKnownHere ? 'GuestAccount' : expectsQuickTour() ? 'QuickTour' : 'MarketMain';
-  for (const name of ['Main', `Main.${first}`]) {
-    const state = expectedState(name);
-    const parts = state && findScreen(state);
-    // What cannot be loaded now is loaded, and reported, when the screen opens.
-    parts?.controller().catch(() => {});
-    parts?.template().catch(() => {});
-  }
 }
 
 start().catch((error) => logFailure('start', 'app', error));

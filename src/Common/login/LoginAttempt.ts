@@ -4,6 +4,7 @@ import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceOutcome } from '../service';
 import { messageText, secretField, tagValues } from '../text';
 import { fn_User } from '../User';
+import { askFacilitiesEarly } from './facilities';
 import { takeFactorLevels } from './factorLevels';
 import { fn_FillUser, readLoginReply } from './fillUser';
 import { takeLoginTerms } from './loginTerms';
@@ -256,11 +257,9 @@ export class LoginAttempt {
       [5015, user.SITemplateId],
       [397, user.UserCode],
     ]);
-    const answer = await callService(
-      Global.URL_TESSVALWCF,
-      'GetDynamicDateTime',
-      `${fields}/${user.QCToken}`,
-    );
+    const asked = callService(Global.URL_TESSVALWCF, 'GetDynamicDateTime', `${fields}/${user.QCToken}`);
+    askFacilitiesEarly(user);
+    const answer = await asked;
     const isGiven = answer.outcome === 'reply' && answer.reply.ResponseStatus;
     user.ServerDiff = (isGiven && answer.reply.ResponseString) || '0';
     return answer;

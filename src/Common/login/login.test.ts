@@ -27,16 +27,13 @@ async function enterCode(model: fn_LoginModel, code = '123456'): Promise<void> {
 const START = ['GetClientFacilityTemplateDetailsForApp', 'GetProfileList'];
 
 test.each([
-  { road: 'without a second factor', isOn: 'OFF', asked: ['Login', 'GetDynamicDateTime'] },
-  {
-    road: 'where others have a second factor',
-    isOn: 'ON',
-    asked: ['Login', 'GetDynamicDateTime', 'SetAuthenticationStatus'],
-  },
-])('A plain login $road ends on the market', async ({ isOn, asked }) => {
+  { road: 'without a second factor', isOn: 'OFF', between: [] },
+  { road: 'where others have a second factor', isOn: 'ON', between: ['SetAuthenticationStatus'] },
+])('A plain login $road ends on the market', async ({ isOn, between }) => {
   Global.dConfigMaster['CONST_SECONDLEVEL_AUTH_STATUS'] = isOn;
   await loginAs('ASHA01').Login();
-  expect(desk.asked).toEqual([...asked, ...START]);
+  const [rights, lists] = START;
+  expect(desk.asked).toEqual(['Login', 'GetDynamicDateTime', rights, ...between, lists]);
   expect([desk.screen, desk.isLoading, desk.alerts]).toEqual(['Main.MarketMain', false, []]);
   expect(Global.User).toMatchObject({
     UserId: 'ASHA01',
@@ -244,9 +241,9 @@ test('A login that was given up stays open for nobody, also when another client 
 });
 
 test('Who goes on before the first screen opens stays where he went', async () => {
-  desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 50 });
+  desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 400 });
   const login = loginAs('ASHA01').Login();
-  await desk.broker.receives('GetClientFacilityTemplateDetailsForApp');
+  await desk.broker.receives('GetProfileList');
   desk.screens.push('Main.MOrderBook');
   await login;
   expect(desk.screens).toEqual(['Main.Login', 'Main.MOrderBook']);

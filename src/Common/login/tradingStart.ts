@@ -6,6 +6,7 @@ import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceResponse } from '../service';
 import { tagValues } from '../text';
 import type { ClientFacility, fn_User, ProfileEntry } from '../User';
+import { facilitiesOf } from './facilities';
 import { rememberForAutomaticLogin } from './remembered';
 import { sessionParts } from './sessionParts';
 import { orderWaits, wantedScreen } from './wish';
@@ -70,13 +71,7 @@ const pause = (ms: number) => new Promise<void>((settle) => ScenaGlobal.Timeout(
 
 /** A client without facilities of his own may do everything; so may one whose list did not arrive. */
 async function fn_SetClientFacilityTemplate(user: fn_User): Promise<void> {
-  const fields = tagValues([
-    [397, user.UserCode],
-    [5015, user.SITemplateId],
-    [4, user.QCToken],
-  ]);
-  const method = 'GetClientFacilityTemplateDetailsForApp';
-  const answer = await callService(Global.URL_TESSVALWCF, method, `${fields}/${user.QCToken}`);
+  const answer = await facilitiesOf(user);
   if (Global.User !== user) return;
   const rows = answer.outcome === 'reply' ? tableOf<ClientFacility>(answer.reply, 'Table') : [];
   if (rows.length > 0) {
