@@ -18,6 +18,8 @@ export class fn_ScripKey {
   Token = '';
   /** The same segment as a single bit. */
   MapMktSegId = UNFILLED;
+  /** The content vendor's code of the company, where it is known. */
+  declare CMOTCode?: Id;
 }
 
 /**
@@ -67,4 +69,5 @@ export class fn_Scrip {
   ExchangeColorCss = '';
   isIndex = false;
   ControlType = '';
+  declare CMOTCode?: Id;
 }

@@ -6,7 +6,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { GetScripDescForMW } from '../helpers/descriptions';
-import type { fn_Scrip } from '../helpers/scrip';
+import { type fn_Scrip, sameScrip } from '../helpers/scrip';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { followQuotes } from './guestPrices';
 import { hasPricesHere } from './segments';
@@ -53,6 +53,14 @@ export class fn_LastVisted {
     }
     this.rows.fill(shown.reverse());
   }
+}
+
+/** A scrip whose quote was opened from the look-up. One that is there keeps its place. */
+export function rememberVisit(scrip: fn_Scrip): void {
+  const stored = ScenaGlobal.LocalStorage.getObject<unknown>(STORED, []);
+  const known: fn_Scrip[] = Array.isArray(stored) ? stored.filter(isReadable) : [];
+  if (known.some(({ ScripDet }) => sameScrip(ScripDet, scrip.ScripDet))) return;
+  ScenaGlobal.LocalStorage.setObject(STORED, [...known, scrip]);
 }
 
 const isReadable = (entry: Partial<fn_Scrip> | null): entry is fn_Scrip =>

@@ -1,0 +1,103 @@
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import type { fn_MultiTouchLineResponse } from '../../communicator/records';
+import { SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
+import type { fn_Scrip } from '../helpers/scrip';
+import { sameScrip, scripKey } from '../helpers/scrip';
+import { GetSpotMarketSegmentId } from '../helpers/segments';
+import { followLastPrices, type MarketKey } from '../market/guestPrices';
+import type { ContractGroup } from './search';
+
+/**
+ * One contract out of a group: expiry, then for options the type and the strike. The strike nearest below the price of
+ * the underlying stands there first, until the client has chosen one.
+ */
+export class ContractPicker {
+  readonly expiries: readonly string[];
+  readonly optionTypes: readonly string[];
+  expiry: string;
+  optionType: string;
+  /** Nothing when this expiry has no such option. */
+  contract: fn_Scrip | undefined;
+
+  private spotPrice = 0;
+  private isChosen = false;
+  private underlying: MarketKey | undefined;
+  private token: string | undefined;
+
+  constructor(
+    readonly group: ContractGroup,
+    private readonly changed: () => void,
+  ) {
+    const [first] = group.Items;
+    this.expiries = distinct(group.Items.map(({ ExpiryDate }) => ExpiryDate));
+    this.optionTypes = distinct(group.Items.map(typeOf)).filter((type) => type === 'CE' || type === 'PE');
+    this.expiry = this.expiries[0] ?? '';
+    this.optionType = first ? typeOf(first) : '';
+    this.choose();
+    if (this.isOption) this.askSpotPrice();
+  }
+
+  get isOption(): boolean {
+    return this.group.scripObj.InstrumentName.startsWith('OPT');
+  }
+
+  /** What is offered for the expiry and the option type, by strike. */
+  get offered(): readonly fn_Scrip[] {
+    return this.group.Items.filter(
+      (scrip) => scrip.ExpiryDate === this.expiry && typeOf(scrip) === this.optionType,
+    ).sort((a, b) => strikeOf(a) - strikeOf(b));
+  }
+
+  chooseExpiry(expiry: string): void {
+    this.expiry = expiry;
+    this.isChosen = false;
+    this.choose();
+  }
+
+  chooseType(type: string): void {
+    this.optionType = type;
+    this.isChosen = false;
+    this.choose();
+  }
+
+  chooseContract(scrip: fn_Scrip): void {
+    this.contract = scrip;
+    this.isChosen = true;
+  }
+
+  close(): void {
+    if (this.underlying) followLastPrices(UNSUBSCRIBE, [this.underlying]);
+    Global.pubsub.unsubscribe(this.token);
+    this.underlying = undefined;
+    this.token = undefined;
+  }
+
+  private choose(): void {
+    const { offered, spotPrice } = this;
+    this.contract = offered.findLast((scrip) => strikeOf(scrip) < spotPrice) ?? offered[0];
+  }
+
+  private askSpotPrice(): void {
+    const { AssetToken, ScripDet, isIndex } = this.group.scripObj;
+    if (numberOr(AssetToken, 0) <= 0) return;
+    const key = scripKey(GetSpotMarketSegmentId(Number(ScripDet.MktSegId)), AssetToken);
+    this.underlying = Object.assign(key, { isIndex });
+    this.token = Global.pubsub.subscribe('MTLRES', (_topic, quote) => this.takeSpotPrice(quote));
+    followLastPrices(SUBSCRIBE, [this.underlying]);
+  }
+
+  /** The first one counts: no strike moves under the client's finger. */
+  private takeSpotPrice({ Scrip: scrip, LTP }: fn_MultiTouchLineResponse): void {
+    const price = numberOr(LTP, 0);
+    if (!this.underlying || !scrip || !sameScrip(scrip, this.underlying) || price <= 0) return;
+    this.spotPrice = price;
+    this.close();
+    if (!this.isChosen) this.choose();
+    this.changed();
+  }
+}
+
+const typeOf = ({ OptionType }: fn_Scrip) => OptionType.toUpperCase();
+const strikeOf = ({ StrikePrice }: fn_Scrip) => numberOr(StrikePrice, 0);
+const distinct = (texts: readonly string[]) => [...new Set(texts)];

@@ -1,0 +1,139 @@
+import { logFailure } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { fn_Scrip } from '../helpers/scrip';
+import { readStoredScrip } from '../helpers/scripStore';
+
+/** What is searched: the broker's names for a segment and a market. */
+export interface SearchPlace {
+  segment: string;
+  market: 'CASH' | 'FUTURE' | 'OPTION';
+}
+
+/** All futures or options of one symbol in one segment. */
+export interface ContractGroup {
+  /** The first of them. */
+  scripObj: fn_Scrip;
+  Items: fn_Scrip[];
+}
+
+export type SearchState = 'idle' | 'loading' | 'shown' | 'failed';
+
+const SHORTEST = 2;
+/** Within which the rows that a phone can show at once are on the screen; the others follow. */
+const REST_AFTER_MS = 100;
+
+/**
+ * The server is asked once, with the first letters; what is typed after them narrows its answer here. Text that
+ * does not hold those letters is another question.
+ */
+export class ContractSearch {
+  state: SearchState = 'idle';
+  /** Of the text as it stands. */
+  rows: readonly fn_Scrip[] = [];
+  groups: readonly ContractGroup[] = [];
+
+  private text = '';
+  private asked = '';
+  private found: fn_Scrip[] = [];
+  /** Tells the answer to this question from all others. */
+  private id = 0;
+  private rest: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private place: SearchPlace,
+    private readonly changed: () => void,
+  ) {}
+
+  in(place: SearchPlace): void {
+    this.place = place;
+    this.close();
+  }
+
+  /** `text` as the client has typed it so far. */
+  find(text: string): void {
+    this.text = text.trim().toUpperCase();
+    if (this.text.length < SHORTEST) this.close();
+    else if (this.state === 'idle' || this.state === 'failed' || !this.text.includes(this.asked)) this.ask();
+    else this.narrow();
+  }
+
+  close(): void {
+    this.id++;
+    clearTimeout(this.rest);
+    this.state = 'idle';
+    this.show([]);
+  }
+
+  private ask(): void {
+    this.close();
+    this.state = 'loading';
+    this.asked = this.text;
+    const { id, place } = this;
+    const { MarketDataService: service } = ScenaGlobal;
+    const isClient = Global.User.QCToken !== '';
+    const ask = isClient ? service.loadSymbolLookUpData : service.loadZorvaSymbolLookUpData;
+    void ask((answer) => this.take(id, answer), id, this.asked, place.segment, place.market);
+  }
+
+  private take(id: number, answer: string | undefined): void {
+    if (id !== this.id) return;
+    const [echo, first, second] = answer?.split('$') ?? [];
+    if (first === undefined || !sameId(echo, id)) this.state = 'failed';
+    else {
+      this.state = 'shown';
+      // the rows that stand last in the answer are those that are shown at once
+      const isSplit = second !== undefined && first.trim() !== '';
+      this.show(readRows(isSplit ? second : first));
+      if (isSplit) this.rest = setTimeout(() => this.append(first), REST_AFTER_MS);
+    }
+    this.changed();
+  }
+
+  private append(block: string): void {
+    this.show([...this.found, ...readRows(block)]);
+    this.changed();
+  }
+
+  private show(found: fn_Scrip[]): void {
+    this.found = found;
+    this.narrow();
+  }
+
+  private narrow(): void {
+    const { text } = this;
+    this.rows = this.found.filter(
+      ({ Symbol: symbol, SecurityDesc }) =>
+        symbol.toUpperCase().includes(text) || SecurityDesc.toUpperCase().includes(text),
+    );
+    this.groups = this.place.market === 'CASH' ? [] : groupsOf(this.rows);
+  }
+}
+
+/** One that cannot be read costs only itself. */
+function readRows(block: string): fn_Scrip[] {
+  let unread = 0;
+  const rows = block.split('#').flatMap((record) => {
+    if (record.trim() === '') return [];
+    try {
+      return [readStoredScrip(record)];
+    } catch {
+      unread++;
+      return [];
+    }
+  });
+  if (unread > 0) logFailure('ResponsecallBack', 'tr_SymbolLookup', `${unread} rows cannot be read`);
+  return rows;
+}
+
+function groupsOf(rows: readonly fn_Scrip[]): ContractGroup[] {
+  const groups = new Map<string, ContractGroup>();
+  for (const scrip of rows) {
+    const key = `${scrip.ScripDet.MktSegId}/${scrip.Symbol}`;
+    const group = groups.get(key);
+    if (group) group.Items.push(scrip);
+    else groups.set(key, { scripObj: scrip, Items: [scrip] });
+  }
+  return [...groups.values()];
+}

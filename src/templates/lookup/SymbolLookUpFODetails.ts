@@ -1,0 +1,71 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { LookUpScope } from '../../Controllers/lookup/ctrl_LookUp';
+import { scripDetail } from '../../directives/scripDetail';
+import { choice, chosen, dropdown, pills } from '../../framework';
+import { groupDigits } from '../../Trading/helpers/prices';
+import type { fn_Scrip } from '../../Trading/helpers/scrip';
+import type { ContractPicker } from '../../Trading/lookup/contractPicker';
+
+/** One contract out of the futures or options of a symbol, and what to do with it. */
+export const SymbolLookUpFODetails = (scope: LookUpScope, picker: ContractPicker): TemplateResult => {
+  const { contract } = picker;
+  return html`<div class="sheet">
+      ${labelled(
+        'Expiry',
+        (picker.expiries.length > 3 ? pills : choice)({
+          label: 'Expiry',
+          values: picker.expiries,
+          chosen: picker.expiry,
+          choose: (expiry) => picker.chooseExpiry(expiry),
+        }),
+      )}
+      ${picker.isOption ? option(picker) : nothing}
+    </div>
+    <div class="sheet-end">
+      ${contract ? html`<div class="scrip-line">${scripDetail(contract)}</div>` : nothing}
+      ${actions(scope, contract)}
+    </div>`;
+};
+
+const labelled = (label: string, control: unknown) => html`<div class="named">${label} ${control}</div>`;
+
+const option = (picker: ContractPicker) =>
+  html`${labelled(
+    'Option type',
+    choice({
+      label: 'Option type',
+      values: picker.optionTypes,
+      chosen: picker.optionType,
+      choose: (type) => picker.chooseType(type),
+    }),
+  )}
+  ${labelled(
+    'Strike price',
+    html`<div class="strikes" role="group" aria-label="Strike price">
+      ${picker.offered.map((scrip) => {
+        const isChosen = scrip === picker.contract;
+        return html`<button
+          type="button"
+          aria-pressed=${isChosen}
+          ${chosen(isChosen)}
+          @click=${() => picker.chooseContract(scrip)}
+        >${groupDigits(scrip.StrikePrice.replace(/\.0+$/, ''))}</button>`;
+      })}
+    </div>`,
+  )}`;
+
+function actions({ LookUpData: model }: LookUpScope, contract: fn_Scrip | undefined): TemplateResult {
+  const { ProfileList } = model;
+  const lists = ProfileList.map((list) => ({ Name: list.ProfileName, Value: list }));
+  return html`<div class="actions">
+      <button class="buy" @click=${() => void model.CallOE('BUY', contract)}>Buy</button>
+      <button class="sell" @click=${() => void model.CallOE('SELL', contract)}>Sell</button>
+      <button @click=${() => void model.GoToQuoteDetails(contract)}>Quote</button>
+    </div>
+    <div class="entry">
+      ${lists.length > 0 ? dropdown(model, 'SelectedProfile', { data: lists, label: 'Watch list' }) : nothing}
+      <button class="quiet" ?disabled=${model.isAdding} @click=${() => void model.AddToWatchList(contract)}>
+        Add to list
+      </button>
+    </div>`;
+}

@@ -1,0 +1,95 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { watchLists } from '../../practice/services/watchlist';
+import { openRoad, type View } from '../harness';
+import { findScrip } from '../orders';
+
+const road = openRoad();
+
+const button = (place: Page | Locator, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: true });
+const names = (page: Page) => page.locator('.screen:not([inert]) .scrip-name strong');
+const picker = (page: Page) => page.getByRole('dialog', { name: 'Search contract' });
+const field = (page: Page) => page.getByRole('searchbox', { name: 'Symbol or company' });
+
+async function search(text: string, isClient: boolean, view: View = {}): Promise<Page> {
+  const page = isClient
+    ? await road.logIn(view)
+    : await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' }, ...view });
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  await button(page, 'Search').click();
+  await expect.poll(() => field(page).evaluate((input) => input === document.activeElement)).toBe(true);
+  await page.keyboard.type(text);
+  return page;
+}
+
+async function answer(page: Page, text: string | RegExp): Promise<void> {
+  const popup = page.getByRole('alertdialog').filter({ hasText: text });
+  await popup.getByRole('button', { name: 'OK' }).click();
+  await popup.waitFor({ state: 'detached' });
+}
+
+test.each([false, true])('Three letters lead to an order, dark: %s', async (dark) => {
+  const page = await search('abc', true, { dark });
+  await names(page).filter({ hasText: 'ABCIND' }).first().click();
+  await road.picture(page, `look-up${dark ? '-dark' : ''}`);
+  await button(page, 'Buy').click();
+  await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+  await expect.poll(() => page.locator('.screen:not([inert])').innerText()).toContain('ABCIND');
+});
+
+test.each([false, true])('An option is chosen beside the price of its underlying, dark: %s', async (dark) => {
+  const { world } = road.broker;
+  const share = findScrip(world, { segment: 1, symbol: 'ABCIND' });
+  const page = await search('ABCIND', true, { dark });
+  await button(page, 'Equity option').click();
+  await field(page).fill('ABC');
+  await names(page).filter({ hasText: 'ABCIND' }).first().click();
+  const chosen = () => picker(page).locator('.strikes [aria-pressed="true"]').innerText();
+  const strikes = world.scrips.filter((each) => each.assetToken === share.token && each.optionType === 'CE');
+  const nearest = Math.max(
+    ...strikes.map(({ strike }) => strike).filter((strike) => strike < world.quote(share).last),
+  );
+  await expect.poll(async () => Number((await chosen()).replaceAll(',', '')) * 100).toBe(nearest);
+  await road.picture(page, `contract-picker${dark ? '-dark' : ''}`);
+
+  await button(picker(page), 'PE').click();
+  await button(picker(page), 'Add to list').click();
+  await answer(page, /watchlist/);
+  const added = watchLists(world)
+    .get('ASHA01')!
+    .flatMap(({ scrips }) => scrips)
+    .find(({ optionType }) => optionType === 'PE');
+  expect(added).toMatchObject({ symbol: 'ABCIND', strike: nearest });
+  await button(picker(page), 'Sell').click();
+  await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+});
+
+test('A guest keeps a scrip on his device, once', async () => {
+  const page = await search('ABCIND', false);
+  await names(page).first().click();
+  await button(page, 'Add to a watch list').click();
+  await answer(page, 'New Scrip successfully added to Device Watchlist.');
+  await button(page, 'Add to a watch list').click();
+  await answer(page, 'Scrip already exist in Device Watchlist !');
+  await button(page, 'Buy').click();
+  await page.locator('[data-screen="Main.Login"]').waitFor();
+});
+
+test('What stands in the field is what was searched, whatever order the answers come in', async () => {
+  const page = await search('', true);
+  road.broker.behave('GetSymbolLookUpApps', { delay: 600, times: 1 });
+  await field(page).fill('ABC');
+  await road.broker.receives('GetSymbolLookUpApps');
+  await field(page).fill('POWER');
+  await names(page).filter({ hasText: 'POWER' }).first().waitFor();
+  await page.waitForTimeout(700);
+  expect(await names(page).filter({ hasNotText: 'POWER' }).count()).toBe(0);
+
+  road.broker.behave('GetSymbolLookUpApps', { answer: 'error', times: 1 });
+  await field(page).fill('ABC');
+  await button(page, 'Try again').click();
+  await names(page).filter({ hasText: 'ABCIND' }).first().waitFor();
+  await field(page).fill('ZZZ');
+  await page.getByText('Nothing found for ZZZ').waitFor();
+});
