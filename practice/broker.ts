@@ -114,8 +114,8 @@ export class PracticeBroker implements Broker {
 
   behaveWell(): void {
     this.rules = [];
-    for (const socket of [this.interactive, this.broadcast])
-      Object.assign(socket, { silent: false, refusing: false, framing: 'joined', compressed: false });
+    const sound = { silent: false, refusing: false, stalling: false, framing: 'joined', compressed: false };
+    for (const socket of [this.interactive, this.broadcast]) Object.assign(socket, sound);
   }
 
   received(method?: string): readonly ReceivedCall[] {

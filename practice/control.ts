@@ -22,7 +22,7 @@ export function control(broker: PracticeBroker, verb: string, url: URL, body: st
     case 'POST sockets': {
       const { channel, cut, ...settings } = given;
       const socket = channel === 'broadcast' ? broker.broadcast : broker.interactive;
-      for (const name of ['silent', 'refusing', 'framing', 'compressed'] as const)
+      for (const name of ['silent', 'refusing', 'stalling', 'framing', 'compressed'] as const)
         if (name in settings) Object.assign(socket, { [name]: settings[name] });
       if (cut) socket.cut();
       break;

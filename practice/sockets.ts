@@ -1,4 +1,5 @@
 import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { readFields } from './fields';
 import { readFrame, writeFrame } from './frames';
@@ -14,9 +15,11 @@ type Handler = (connection: Connection, message: ReceivedMessage) => void;
 export class PracticeSocket implements SocketServer {
   silent = false;
   refusing = false;
+  stalling = false;
   framing: SocketServer['framing'] = 'joined';
   compressed = false;
   readonly clients = new Set<Client>();
+  private readonly stalled = new Set<Duplex>();
 
   private constructor(
     readonly channel: SocketChannel,
@@ -41,7 +44,10 @@ export class PracticeSocket implements SocketServer {
       host,
       port,
       perMessageDeflate: false,
-      verifyClient: () => !holder.socket?.refusing,
+      verifyClient: ({ req }, answer) => {
+        if (holder.socket?.stalling) holder.socket.stalled.add(req.socket);
+        else answer(!holder.socket?.refusing);
+      },
     });
     await new Promise<void>((resolve, reject) => {
       server.once('listening', resolve);
@@ -65,6 +71,8 @@ export class PracticeSocket implements SocketServer {
 
   cut(): void {
     for (const client of this.clients) client.cut();
+    for (const socket of this.stalled) socket.destroy();
+    this.stalled.clear();
   }
 
   async close(): Promise<void> {

@@ -33,7 +33,7 @@
  *     broker.received('GetProfileList');             // each with exact body, text, fields
  *     await broker.receives('ProcessCommRequest', (call) => call.fields['64'] === '121');
  *     broker.push('64=124|...');                     // to every logged-in client, or to one user
- *     broker.interactive.cut();                      // also silent, refusing, framing, compressed
+ *     broker.interactive.cut();                      // also silent, refusing, stalling, framing, compressed
  *     await broker.stop();
  */
 
@@ -326,6 +326,8 @@ export interface SocketServer {
   silent: boolean;
   /** Turns new connections away. */
   refusing: boolean;
+  /** Leaves new connections without any answer. */
+  stalling: boolean;
   /** How frames lie in WebSocket messages: one each, several together, or cut anywhere. */
   framing: 'single' | 'joined' | 'cut';
   compressed: boolean;

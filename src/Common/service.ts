@@ -39,12 +39,13 @@ export async function callService(
   serviceUrl: string,
   method: string,
   requestText = '',
+  limitMs = TIME_OUT_MS,
 ): Promise<ServiceOutcome> {
   if (!isSendable(requestText)) {
     logFailure(method, 'callService', 'A value holds what separates the fields of the request');
     return { outcome: 'unsendable' };
   }
-  return post(serviceUrl + method, envelope(method, Global.CommonMethods.Encrypt(requestText)));
+  return post(serviceUrl + method, envelope(method, Global.CommonMethods.Encrypt(requestText)), limitMs);
 }
 
 /** For the one kind of request whose text is JSON and must not be split. */
@@ -75,11 +76,15 @@ function envelope(method: string, requestText: string): Record<string, string> {
   return body;
 }
 
-async function post(address: string, body: Record<string, string>): Promise<ServiceOutcome> {
+async function post(
+  address: string,
+  body: Record<string, string>,
+  limitMs = TIME_OUT_MS,
+): Promise<ServiceOutcome> {
   if (isPhone() && !ScenaGlobal.isNetworkAvailable) return { outcome: 'offline' };
   const { QCToken } = Global.User;
   const abort = new AbortController();
-  const timer = setTimeout(() => abort.abort(), TIME_OUT_MS);
+  const timer = setTimeout(() => abort.abort(), limitMs);
   try {
     const answer = await fetch(address, {
       method: 'POST',

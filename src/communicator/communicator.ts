@@ -1,12 +1,12 @@
 import { guarded, guardedAsync } from '../Common/failures';
 import { Global } from '../Common/Global';
-import { intervalOr } from '../Common/numbers';
 import type { RequestTopic } from '../Common/pubsub';
 import { CONVERSION_WORDS, deliver, notSent, orderWords } from './delivery';
 import { fn_WCFComm } from './httpChannel';
 import { forgetMarketStatuses } from './marketStatus';
 import type { ScripTexts } from './movers';
 import { type NoticeCode, notice, noticeText } from './notices';
+import { Polling } from './polling';
 import type { SocketChannelId } from './pulse';
 import { fn_AppInfoResponse } from './records';
 import type { fn_Comm } from './requestHandlers';
@@ -16,7 +16,7 @@ import { fn_SocketCom } from './socketChannel';
 import { WorkerHelper } from './workerHelper';
 
 const REFRESH_MODE = 1;
-const POLLING_MS = 10_000;
+const STREAMING_MODE = 2;
 
 // biome-ignore lint/suspicious/noExplicitAny: each topic carries the request of its own handler
 type Handler = (communicator: fn_Communicator, request: any) => void;
@@ -30,7 +30,10 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
   TGLREQ: (communicator, request) => communicator.prices?.HandleTopGainerRequest(request),
   MASREQ: (communicator, request) => communicator.prices?.HandleMostActiveRequest(request),
   APPSUSPEND: (communicator) => communicator.prices?.HandleAppSuspendRequest(),
-  APPRESUME: (communicator) => communicator.prices?.HandleAppResumeRequest(),
+  APPRESUME: (communicator) => {
+    communicator.prices?.HandleAppResumeRequest();
+    communicator.switchNetwork(true);
+  },
   OEREQ: ({ http }, order) =>
     void (http?.HandleOrderEntryRequest(order) ?? deliver(order, orderWords(order), notSent)),
   POSCONVREQ: ({ http }, request) =>
@@ -44,21 +47,23 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
 interface Connection extends fn_Comm {
   Deinitilize(): void;
   onNWSwitch?(online: boolean): void;
+  renew?(): void;
 }
 
 /**
  * The live data channel of the application. One login session has the HTTP channel and, when the client may
- * stream, the interactive socket; a second server, where there is one, brings the prices. When no socket
- * can, the prices are polled for the rest of the session.
+ * stream, the interactive socket; a second server, where there is one, brings the prices. As long as no socket
+ * does, they are polled.
  */
 export class fn_Communicator {
   http: fn_WCFComm | undefined;
   private readonly connections = new Map<SocketChannelId, Connection>();
-  private polling: ReturnType<typeof setInterval> | undefined;
+  private readonly polling: Polling;
   /** Prices of another client, or of a guest, must not pass for this session's. */
   private hasForeignPrices = true;
 
   constructor(private readonly texts: ScripTexts) {
+    this.polling = new Polling(texts);
     for (const topic of Object.keys(REQUESTS) as RequestTopic[]) {
       Global.pubsub.subscribe(topic, (_, request) =>
         guarded(`Handler->${topic}`, 'Communicator', undefined, () => REQUESTS[topic]?.(this, request)),
@@ -66,8 +71,7 @@ export class fn_Communicator {
     }
     Global.pubsub.subscribe('StopAutoRefresh', () => this.stop());
     Global.pubsub.subscribe('NW:SWITCH', (_, online: boolean) => {
-      if (Global.User.QCToken === '') return;
-      for (const connection of this.connections.values()) connection.onNWSwitch?.(online);
+      if (Global.User.QCToken !== '') this.switchNetwork(online);
     });
   }
 
@@ -105,8 +109,12 @@ export class fn_Communicator {
    */
   close(): void {
     this.disconnect();
-    clearInterval(this.polling);
+    this.polling.stop();
     forgetMarketStatuses();
+  }
+
+  switchNetwork(online: boolean): void {
+    for (const connection of this.connections.values()) connection.onNWSwitch?.(online);
   }
 
   disconnect(): void {
@@ -137,8 +145,12 @@ export class fn_Communicator {
       id,
       address: `${Global.SecurePort.Protocol}://${host}:${port}`,
       bringsPrices: id === priceServer(),
-      lost: toast,
-      gaveUp: () => this.gaveUp(id),
+      missed: () => this.gaveUp(id),
+      returned: () => this.returned(id),
+      reopened: () => this.reopened(id),
+      died: () => {
+        for (const connection of this.connections.values()) connection.renew?.();
+      },
     });
     this.connections.set(id, socket);
     socket.SocketConnect();
@@ -157,31 +169,40 @@ export class fn_Communicator {
   private gaveUp(id: SocketChannelId): void {
     const channel = hasTwoServers() ? `${id} ` : '';
     ResponseStore.SendOnlineResponse(notice(channel + noticeText('TSVK102')));
-    if (hasTwoServers() && id === 'Interactive') return;
+    if (id === 'Interactive') toast('TSVK100');
+    if (id !== priceServer()) return;
     if (Global.dConfigMaster['AUTOREFRESH_ONOFF_STATUS'] === 'ON') {
       this.poll(id);
     } else {
-      if (id === 'Broadcast') toast('TSVK101');
+      toast('TSVK101');
       this.enterRefreshMode(id, 1);
+      this.http?.SubscribeRequests();
     }
   }
 
   private poll(id: SocketChannelId): void {
     this.tell('TSVK103');
     this.enterRefreshMode(id, 0);
-    const poller = new fn_WCFComm(this.texts);
-    clearInterval(this.polling);
-    this.polling = setInterval(
-      () => {
-        if (poller.isWaiting) return;
-        poller.SubscribeRequests();
-        poller.ManualMarketStatusRequest();
-      },
-      intervalOr(Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'], POLLING_MS),
-    );
+    this.polling.start();
   }
 
-  /** For the rest of the session: the next login streams again. */
+  private returned(id: SocketChannelId): void {
+    toast('TSVK98');
+    if (id !== priceServer()) return;
+    this.polling.stop();
+    Global.User.LoginMode = STREAMING_MODE;
+    this.connections.get(id)?.SubscribeRequests();
+  }
+
+  /** The interactive server tells each order's fate and each market's state once, to whoever listens then. */
+  private reopened(id: SocketChannelId): void {
+    if (id !== 'Interactive') return;
+    const record = new fn_AppInfoResponse();
+    record.AppChannelId = id;
+    record.AppChannelStatus = 'Connected';
+    WorkerHelper.SendMessageToUI('AIRES', record);
+  }
+
   private enterRefreshMode(id: SocketChannelId, mode: 0 | 1): void {
     Global.User.LoginMode = REFRESH_MODE;
     const record = new fn_AppInfoResponse();

@@ -5,7 +5,7 @@ import { callService, type ServiceOutcome } from '../Common/service';
 import { CONVERSION_WORDS, deliver, orderWords } from './delivery';
 import { eachAnswer, FindValue } from './fields';
 import { ProcessIndexInfoResponse } from './indices';
-import { publishMarketStatus } from './marketStatus';
+import { answerMarketStatus } from './marketStatus';
 import { ProcessMASResponse, ProcessTGLResponse, type ScripTexts } from './movers';
 import { HandleOrderResponse, lastLoginNotice } from './notifications';
 import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';
@@ -37,7 +37,7 @@ const ANSWERS: Record<string, Answer | undefined> = {
     WorkerHelper.SendMessageToUI('TGLRES', Object.assign(ProcessTGLResponse(reply, texts), { Request })),
   [MOST_ACTIVE_ANSWERED]: (reply, texts, Request) =>
     WorkerHelper.SendMessageToUI('MASRES', Object.assign(ProcessMASResponse(reply, texts), { Request })),
-  '110': (reply) => publishMarketStatus(reply, 'http'),
+  '110': (reply, _texts, asked) => answerMarketStatus(reply, asked.at),
   '102': () => ResponseStore.SendOnlineResponse(lastLoginNotice()),
   // The same text for two orders is two answers.
   [ORDER_ANSWERED]: (reply, _texts, order) =>
@@ -56,6 +56,8 @@ function eachOn<T extends keyof Results>(topic: T, read: (answer: string) => Res
 export class fn_WCFComm extends fn_Comm {
   protected readonly QCParser = new fn_WCFParser();
   private unanswered = 0;
+  /** Of one call; without it the service's own limit holds. */
+  protected limitMs: number | undefined;
 
   constructor(private readonly texts: ScripTexts) {
     super();
@@ -70,7 +72,7 @@ export class fn_WCFComm extends fn_Comm {
   }
 
   ManualMarketStatusRequest(): void {
-    this.SendMessage(this.QCParser.CreateMarketStatusRequest());
+    void this.call(this.QCParser.CreateMarketStatusRequest(), { at: performance.now() });
   }
 
   override HandleTopGainerRequest(request: fn_TopGainerRequest): void {
@@ -108,10 +110,10 @@ export class fn_WCFComm extends fn_Comm {
     );
   }
 
-  private async call(text: string, request?: MoversRequest | fn_OrderEntryRequest): Promise<ServiceOutcome> {
+  protected async call(text: string, request?: object): Promise<ServiceOutcome> {
     const { UserId } = Global.User;
     this.unanswered++;
-    const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text);
+    const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text, this.limitMs);
     this.unanswered--;
     // What one client asked for is none of the next one's.
     if (result.outcome === 'reply' && UserId === Global.User.UserId)
@@ -122,7 +124,7 @@ export class fn_WCFComm extends fn_Comm {
   }
 
   /** The first answer's code tells what the reply is. */
-  private ProcessPacketString(reply: string, request?: MoversRequest | fn_OrderEntryRequest): void {
+  private ProcessPacketString(reply: string, request?: object): void {
     ANSWERS[FindValue(reply, 64)]?.(reply, this.texts, request);
   }
 }

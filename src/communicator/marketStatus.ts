@@ -6,11 +6,25 @@ import { WorkerHelper } from './workerHelper';
  * segments, and none may overwrite a newer one: they leave in the order in which they came.
  */
 let waiting: fn_MarketStatusResponse[] = [];
+let streamedAt = 0;
 
-export function publishMarketStatus(text: string, source: 'socket' | 'http', delayMs = 0): void {
+/** From a socket. */
+export function publishMarketStatus(text: string, delayMs = 0): void {
+  streamedAt = performance.now();
+  publish(text, 2, delayMs);
+}
+
+/** Over HTTP. On its way an answer can be overtaken by what has changed since; that holds, and at once. */
+export function answerMarketStatus(text: string, askedAt: number): void {
+  const newest = waiting.at(-1);
+  if (askedAt > streamedAt) publish(text, 1);
+  else if (newest) handOnUntil(newest);
+}
+
+function publish(text: string, source: 1 | 2, delayMs = 0): void {
   const status = new fn_MarketStatusResponse();
   status.ResponseString = text;
-  status.ResponseFlag = source === 'socket' ? 2 : 1;
+  status.ResponseFlag = source;
   waiting.push(status);
   if (delayMs > 0) setTimeout(handOnUntil, delayMs, status);
   else handOnUntil(status);

@@ -61,6 +61,12 @@ export const RequestStore = {
     });
   },
 
+  /** Whether the screens follow anything: a server answers a renewal of that at once. */
+  get isUsed(): boolean {
+    const lists = [TouchLineScripList, LTPTouchLineScripList, MoreIndicesScripList, Best5ScripList];
+    return lists.some((list) => list.all().length > 0);
+  },
+
   ClearStore(): void {
     TouchLineScripList.clear();
     LTPTouchLineScripList.clear();

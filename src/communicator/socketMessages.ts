@@ -101,11 +101,11 @@ function depth(text: string): void {
 function logOn(text: string, source: MessageSource): void {
   ResponseStore.SendOnlineResponse(ProcessLogonResponse(text, source.SocketChannelId));
   const [, status] = text.split(HEADER);
-  if (status !== undefined) publishMarketStatus(HEADER.slice(1) + status, 'socket', LOG_ON_STATUS_MS);
+  if (status !== undefined) publishMarketStatus(HEADER.slice(1) + status, LOG_ON_STATUS_MS);
 }
 
 function marketStatus(text: string, source: MessageSource): void {
-  publishMarketStatus(text, 'socket', source.takesFirstStatus() ? FIRST_STATUS_MS : 0);
+  publishMarketStatus(text, source.takesFirstStatus() ? FIRST_STATUS_MS : 0);
 }
 
 function logOff(text: string, source: MessageSource): void {

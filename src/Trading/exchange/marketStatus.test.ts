@@ -99,14 +99,26 @@ test('a row that cannot be made costs no other, and a message after the logout c
   expect(shown()).toMatchObject({ 'NSE CASH': 'Close' });
 });
 
-test.each([
-  ['a session that streams', 2, true, 0],
-  ['a session that polls', 1, true, 1],
-  ['a client without streaming rights, before the channel has found out', 2, false, 1],
-] as const)('%s asks for the status: %i %s', (_case, LoginMode, StreamingAllowed, times) => {
+interface Place {
+  LoginMode?: number;
+  StreamingAllowed?: boolean;
+  MULTIQC?: string;
+  interactive?: boolean;
+  broadcast?: boolean;
+}
+
+test.each<[string, Place, number]>([
+  ['a session that streams', {}, 0],
+  ['a session that polls', { LoginMode: 1 }, 1],
+  ['a client without streaming rights, before the channel has found out', { StreamingAllowed: false }, 1],
+  ['a session that has lost its only socket', { interactive: false }, 1],
+  ['a session that has lost the one for prices', { MULTIQC: 'ON', broadcast: false }, 1],
+  ['a session with one server', { broadcast: false }, 0],
+])('%s asks for the status', (_case, { interactive = true, broadcast = true, ...user }, times) => {
   const asked = vi.fn();
   Global.pubsub.subscribe('MKTSTATUSREQ', asked);
-  Object.assign(Global.User, { LoginMode, StreamingAllowed });
+  Object.assign(Global, { interactiveSocketConnected: interactive, brodcastSocketConnected: broadcast });
+  Object.assign(Global.User, { LoginMode: 2, StreamingAllowed: true, ...user });
   model.RequestStatus();
   vi.runAllTimers();
   expect(asked).toHaveBeenCalledTimes(times);

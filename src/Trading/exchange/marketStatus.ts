@@ -27,17 +27,16 @@ export class fn_MarketStatusModel {
     Global.pubsub.subscribe('MKTSTATUSRES', (_topic, response: fn_MarketStatusResponse) =>
       guarded('ProcessMarketStatus', 'tr_MarketStatusModel', undefined, () => this.update(response)),
     );
-    Global.pubsub.subscribe('AIRES', () => this.RequestStatus());
+    // a change may have fallen into the gap
+    Global.pubsub.subscribe('AIRES', () => Global.pubsub.publish('MKTSTATUSREQ'));
   }
 
   /**
-   * Sockets tell every change by themselves; a session that polls asks: when it starts to poll, and whenever
-   * a screen opens that depends on the answer.
+   * Sockets tell every change by themselves. Whoever lacks one asks, whenever a screen opens that depends on
+   * the answer.
    */
   RequestStatus(): void {
-    const { LoginMode, StreamingAllowed } = Global.User;
-    if (LoginMode === Global.Constants.C_S_REFRESH_MODE || !StreamingAllowed)
-      Global.pubsub.publish('MKTSTATUSREQ');
+    if (!isStreamed()) Global.pubsub.publish('MKTSTATUSREQ');
   }
 
   private update({ ResponseString: text, ResponseFlag }: fn_MarketStatusResponse): void {
@@ -65,4 +64,10 @@ export class fn_MarketStatusModel {
       }
     }
   }
+}
+
+function isStreamed(): boolean {
+  const { User, interactiveSocketConnected, brodcastSocketConnected } = Global;
+  if (User.LoginMode === Global.Constants.C_S_REFRESH_MODE || !User.StreamingAllowed) return false;
+  return interactiveSocketConnected && (User.MULTIQC !== 'ON' || brodcastSocketConnected);
 }

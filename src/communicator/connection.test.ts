@@ -1,0 +1,250 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { setMarketState } from '../../practice/services/market';
+import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { BrowserSocket, openChannel, pause, until } from './fixture';
+
+const channel = openChannel();
+const LOST = { orders: 'Order updates disconnected', prices: 'Prices now refresh at intervals' };
+
+const logOns = (code: '255' | '101') =>
+  [...channel.broker.interactive.received, ...channel.broker.broadcast.received].filter(
+    (message) => message.code === code,
+  ).length;
+
+/** From now on time stands still but for what `passes` and `until` let go by. */
+function stopTime(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval'] });
+}
+
+async function passes(seconds: number): Promise<void> {
+  for (let step = 0; step < seconds * 2; step++) {
+    vi.advanceTimersByTime(500);
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+}
+
+afterEach(() => {
+  // what has arrived is still delivered
+  if (vi.isFakeTimers()) vi.advanceTimersByTime(5);
+  vi.useRealTimers();
+});
+
+describe.each([
+  { servers: 'one server', two: false, prices: 'interactive', logOn: '255' },
+  { servers: 'two servers', two: true, prices: 'broadcast', logOn: '101' },
+] as const)('With $servers', ({ two, prices, logOn }) => {
+  test('What is told of orders is heard again after a loss', async () => {
+    channel.logIn(two);
+    await channel.broker.receivesMessage('255');
+    channel.broker.forget();
+    channel.broker.interactive.cut();
+    await channel.broker.receivesMessage('255');
+    expect(channel.broker.received('CheckSession')).toHaveLength(1);
+    await channel.broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '110');
+    channel.forget();
+    channel.broker.push('64=122|1=1|7=22|31=ABC|11=1|12=10|18=5|20=10|72=1|368=D');
+    await until(() => expect(channel.on('OLRES')).toContain('122'));
+    expect(channel.toasts).toEqual([]);
+  });
+
+  test.each(['refusing', 'stalling', 'silent'] as const)(
+    'Prices stand ten seconds after the login with a server that is %s',
+    async (trouble) => {
+      const [a] = channel.cash as [string];
+      Object.assign(Global.dConfigMaster, {
+        SOCKET_RECONNECTION_TIME_VALUE: '5000',
+        AUTOREFRESH_TIMER_VALUE: '10000',
+      });
+      channel.broker[prices][trouble] = true;
+      stopTime();
+      channel.logIn(two);
+      channel.follow(1, a);
+      await passes(8);
+      await until(() => expect(channel.on('MTLRES')).toContain(a));
+      expect(channel.toasts).toEqual([...(two ? [] : [LOST.orders]), LOST.prices]);
+    },
+  );
+
+  test('Prices stream again once the server is back, however long that took', async () => {
+    const [a, b] = channel.cash as [string, string];
+    channel.logIn(two);
+    channel.follow(1, a);
+    await until(() => expect(channel.followed).toEqual([a]));
+    channel.broker[prices].refusing = true;
+    channel.broker[prices].cut();
+    await until(() => expect(Global.User.LoginMode).toBe(1));
+    channel.follow(1, b);
+    await until(() => expect(channel.on('MTLRES')).toContain(b));
+    await pause(300);
+    channel.forget();
+
+    channel.broker[prices].refusing = false;
+    await until(() => expect(channel.followed).toEqual([a, b]));
+    expect(Global.User.LoginMode).toBe(2);
+    expect(channel.toasts).toEqual(['Connected']);
+    await until(async () => {
+      channel.broker.forget();
+      await pause(60);
+      expect(channel.broker.received()).toEqual([]);
+    });
+  });
+
+  test('Connections that died while the phone slept are made anew', async () => {
+    const [a] = channel.cash as [string];
+    channel.logIn(two);
+    channel.follow(1, a);
+    await until(() => expect(channel.followed).toEqual([a]));
+    await pause(50);
+    channel.forget();
+    channel.broker[prices].silent = true;
+    stopTime();
+    Global.pubsub.publish('APPRESUME');
+    vi.advanceTimersByTime(1);
+    await channel.broker.receivesMessage('106');
+    channel.broker[prices].silent = false;
+    await passes(10);
+    await until(() => expect(channel.on('MTLRES')).toContain(a));
+    await until(() => expect([logOns('255'), logOns('101')]).toEqual([1, two ? 1 : 0]));
+  });
+
+  test('A live connection stays when the client comes back', async () => {
+    channel.logIn(two);
+    channel.follow(1, ...channel.cash);
+    await until(() => expect(channel.followed).toEqual(channel.cash));
+    await pause(50);
+    channel.forget();
+    stopTime();
+    Global.pubsub.publish('APPRESUME');
+    await until(() => expect(channel.on('MTLRES')).toHaveLength(channel.cash.length));
+    await passes(10);
+    expect(logOns(logOn)).toBe(0);
+  });
+
+  test('After a loss of the network', async () => {
+    const [a] = channel.cash as [string];
+    channel.logIn(two);
+    channel.follow(1, a);
+    await until(() => expect(channel.followed).toEqual([a]));
+    switchNetwork(false);
+    await until(() => expect(channel.connections).toEqual([0, 0]));
+    channel.broker.forget();
+    await pause(50);
+    expect(channel.broker.received()).toEqual([]);
+    switchNetwork(true);
+    await until(() => expect(channel.followed).toEqual([a]));
+    await until(() => expect(channel.connections).toEqual([1, two ? 1 : 0]));
+    expect(channel.toasts).toEqual([]);
+  });
+});
+
+function switchNetwork(online: boolean): void {
+  ScenaGlobal.isNetworkAvailable = online;
+  Global.pubsub.publish('NW:SWITCH', online);
+}
+
+test('The interactive connection is kept alive', async () => {
+  channel.logIn(true);
+  await until(() =>
+    expect(channel.broker.interactive.received.filter(({ code }) => code === '1000').length).toBeGreaterThan(
+      1,
+    ),
+  );
+});
+
+test('A session that has ended gets no second connection', async () => {
+  const ended: unknown[] = [];
+  const token = Global.pubsub.subscribe('SESEXPRES', (_, reason) => ended.push(reason));
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  channel.broker.forget();
+  channel.broker.world.endSession(channel.session);
+  channel.broker.interactive.cut();
+  await until(() => expect(ended).toHaveLength(1));
+  Global.pubsub.publish('SOCKETDISCONNECT');
+  await pause(100);
+  expect(logOns('255')).toBe(0);
+  Global.pubsub.unsubscribe(token);
+});
+
+test('A server that is gone is asked for ever more seldom, and the client is told once', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  await pause(50);
+  channel.broker.forget();
+  channel.broker.interactive.refusing = true;
+  channel.broker.interactive.cut();
+  await pause(1000);
+  expect(channel.toasts).toEqual([LOST.orders]);
+  const checks = channel.broker.received('CheckSession').map(({ at }) => at);
+  expect(checks.length).toBeGreaterThan(3);
+  expect(checks.length).toBeLessThan(8);
+  channel.broker.interactive.refusing = false;
+  await channel.broker.receivesMessage('255');
+  await until(() => expect(channel.toasts).toEqual([LOST.orders, 'Connected']));
+});
+
+test('A stream that breaks off each time it opens is not made anew without pause', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('101');
+  channel.broker.forget();
+  Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'] = '100';
+  const cutting = setInterval(() => channel.broker.broadcast.cut(), 1);
+  await until(() => expect(Global.User.LoginMode).toBe(1));
+  clearInterval(cutting);
+  expect(logOns('101')).toBeLessThanOrEqual(4);
+  expect(channel.toasts).toEqual([LOST.prices]);
+});
+
+test('A session that ends right after its stream came back', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('101');
+  channel.broker.forget();
+  channel.broker.broadcast.cut();
+  await channel.broker.receivesMessage('101');
+  channel.broker.push('64=109|451=7', 'all');
+  await until(() => expect(channel.connections).toEqual([0, 0]));
+  await pause(60);
+  expect(channel.connections).toEqual([0, 0]);
+});
+
+test('A network that goes while the first connection is made', async () => {
+  vi.stubGlobal(
+    'WebSocket',
+    class {
+      close() {}
+    },
+  );
+  channel.logIn(false);
+  switchNetwork(false);
+  vi.stubGlobal('WebSocket', BrowserSocket);
+  switchNetwork(true);
+  await channel.broker.receivesMessage('255');
+});
+
+test('A lost answer costs the prices of one round', async () => {
+  const [a] = channel.cash as [string];
+  Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'] = '200';
+  channel.broker.broadcast.refusing = true;
+  channel.logIn(true);
+  channel.follow(1, a);
+  await until(() => expect(channel.on('MTLRES')).toContain(a));
+  channel.broker.behave('ProcessCommRequest', { answer: 'none', times: 2 });
+  await channel.broker.receives('ProcessCommRequest');
+  channel.forget();
+  await vi.waitFor(() => expect(channel.on('MTLRES')).toContain(a), { timeout: 2000 });
+});
+
+test('A market that opens while its state is asked for is open', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await until(() => expect(channel.on('MKTSTATUSRES')).toHaveLength(2));
+  broker.behave('ProcessCommRequest', { delay: 100 });
+  Global.pubsub.publish('MKTSTATUSREQ');
+  await broker.receives('ProcessCommRequest');
+  channel.forget();
+  setMarketState(broker.world, 1, '1');
+  await until(() => expect(channel.on('MKTSTATUSRES')).toHaveLength(1));
+  await pause(150);
+  expect(channel.on('MKTSTATUSRES')).toEqual([expect.objectContaining({ ResponseFlag: 2 })]);
+});
