@@ -82,7 +82,7 @@ test.each([
   { servers: 'two servers', prices: 'broadcast', streaming: [1, 1], polling: [1, 0] },
 ] as const)('A client’s day with $servers', async ({ prices, streaming, polling }) => {
   const { broker } = road;
-  const { TSVK101, TSVK103 } = broker.world.texts;
+  const { TSVK98, TSVK100, TSVK103 } = broker.world.texts;
   const hasOneServer = prices === 'interactive';
   Object.assign(broker.world.configuration, {
     AUTO_LOGIN_FLAG: 'ON',
@@ -109,6 +109,7 @@ test.each([
     broker[prices].cut();
     await polls();
     broker[prices].refusing = false;
+    await streams();
   };
   const startsAnew = async (expire: () => void) => {
     const [before] = [...broker.world.sessions];
@@ -132,7 +133,7 @@ test.each([
     await streams();
   }
   await losesItsPrices();
-  expect((await toasts()).slice(1)).toEqual(hasOneServer ? [TSVK101, TSVK103] : [TSVK103]);
+  expect((await toasts()).slice(1)).toEqual([...(hasOneServer ? [TSVK100] : []), TSVK103, TSVK98]);
 
   await logOut(page);
   await expect.poll(connections).toEqual([0, 0]);
@@ -146,6 +147,7 @@ test.each([
   await losesItsPrices();
   await startsAnew(() => {
     for (const session of [...broker.world.sessions]) broker.world.endSession(session);
+    broker.interactive.cut();
   });
   await logOut(page);
   await expect.poll(connections).toEqual([0, 0]);
