@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ModalDialog, ScreenScope, Timer } from '../../framework/types';
-import { fn_OrderEntryViewModel } from '../../Trading/order';
+import { fn_OrderEntryViewModel, leaveEntry, resumeEntry } from '../../Trading/order';
 import { OrderConfirmation } from '../../templates/order/OrderConfirmation';
 
 export interface OrderEntryScope extends ScreenScope {
@@ -24,6 +24,7 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
 
   let reading: Timer | undefined;
   scope.openModal = () => {
+    scope.OrderModel.renewalNote = '';
     scope.isReadable = false;
     scope.modal.show();
     reading?.cancel();
@@ -46,12 +47,14 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
 
   scope.on('ScreenEnter', ({ from, to }) => {
     const { LastVisitedMenuData: kept, SharedObject } = ScenaGlobal;
-    // a session that is renewed beneath the form builds it anew
+    // a session that is renewed beneath the form builds it anew, as does an order of a message that was tapped
+    const isNew = SharedObject !== null;
     const order = SharedObject ?? (from === to ? kept.getItem(to) : null);
     kept.setItem(to, order);
     scope.modal = ScenaGlobal.ModalDialog.create({ template: OrderConfirmation, scope });
     scope.OrderModel = new fn_OrderEntryViewModel(scope);
     scope.OrderModel.PopulateOE(order, false);
+    if (from === to && !isNew) resumeEntry(scope.OrderModel);
     ScenaGlobal.SharedObject = null;
     const { OrderModel } = scope;
     const ask = () => {
@@ -62,7 +65,8 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     // the client sees the form first: what it asks for comes later anyway
     scope.afterDraw(() => void scope.after(0, ask));
   });
-  scope.on('ScreenBeforeLeave', () => {
+  scope.on('ScreenBeforeLeave', ({ from, to }) => {
+    if (from === to) leaveEntry(scope.OrderModel, scope.modal.isShown);
     scope.modal.remove();
     scope.OrderModel.DestroyView();
   });

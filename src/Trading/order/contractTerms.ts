@@ -35,7 +35,7 @@ export class ContractTerms {
   IsCutOffAllowed = 0;
   IsSetPrice = 0;
   /** As typed, or as the market has it: `SelPrice` says whether it counts. */
-  protected limitPrice: Entered = '';
+  limitPrice: Entered = '';
 
   ModifyFlag = false;
   ExchangeOrderNo: Entered = '';

@@ -106,6 +106,8 @@ export class OrderFields extends ContractFields {
   /** The checked order as it will leave. */
   attempt: OrderAttempt | undefined;
   ending: Promise<Ending | undefined> | undefined;
+  /** What the renewal of a session has changed for the order on the form. */
+  renewalNote = '';
   /** Why the client is asked once more. */
   marketTurn = '';
   /** Whether the depository must authorise the order first, and for how many shares. */

@@ -1,0 +1,133 @@
+import { Global } from '../../Common/Global';
+import type { OrderFields } from './fields';
+import type { fn_OrderEntryViewModel as Order } from './model';
+
+/**
+ * When a session is renewed beneath the form, its screen is built anew, with a model of the new session. What the
+ * client has entered goes over, as far as the new session offers it.
+ */
+
+type Member = keyof OrderFields;
+
+/** A contract that was chosen by hand; any other comes with the text that opened the form. */
+const CONTRACT = [
+  'SelSymbol',
+  'SelSeries',
+  'ArrSeries',
+  'SelExpire',
+  'ArrExpire',
+  'SelStrikePrice',
+  'ArrStrikePrice',
+  'SelOptionType',
+  'ArrOptionType',
+  'SelToken',
+  'SelMarketLot',
+  'SelPriceTick',
+  'SelDecimalloc',
+  'IsSpread',
+  'FIILimit',
+  'NRILimit',
+  'SPOS',
+  'Scrip',
+] as const satisfies readonly Member[];
+
+const AMOUNTS = [
+  'SelQty',
+  'isQtyEntered',
+  'limitPrice',
+  'IsPopulatePrice',
+] as const satisfies readonly Member[];
+
+const TERMS = [
+  'SelDiscQty',
+  'SelTriggerPrice',
+  'SelProdPer',
+  'SelDay',
+  'SelDate',
+  'SelCOL',
+  'SelCutOff',
+  'SelMargin',
+  'SelMPPrice',
+  'SelMPTriggerPrice',
+  'SelProfitOrderPrice',
+  'SelSLJumpPrice',
+  'SelLTPJumpPrice',
+  'proposed',
+  'OrdEntDetailsVisible',
+] as const satisfies readonly Member[];
+
+const ASK_AGAIN = 'Your session was renewed. Nothing was sent: check the order, and confirm it again.';
+const ON_ITS_WAY = 'Your order is on its way. See the order book before you send another.';
+const NOT_OFFERED =
+  'Your session was renewed, and something that you had chosen is no longer offered. Check the order.';
+
+let left: { client: string; order: Order; note: string } | undefined;
+
+/** Runs before the form ends. */
+export function leaveEntry(order: Order, wasAsked: boolean): void {
+  const note = order.isOrderSend ? ON_ITS_WAY : wasAsked ? ASK_AGAIN : '';
+  left = { client: Global.User.UserId, order, note };
+}
+
+/** Once, for the form that takes the place of the one that was left. */
+export function resumeEntry(order: Order): void {
+  const entry = left;
+  left = undefined;
+  if (entry?.client !== Global.User.UserId || !order.isSegmentAllowed) return;
+  const { order: before, note } = entry;
+  order.renewalNote = note;
+  if (order.isManual && !chooseContract(order, before)) {
+    order.renewalNote = NOT_OFFERED;
+    return;
+  }
+  if (order.hasBuySell) order.OnOperationChange(before.SelOperation);
+  const isOffered = chooseTerms(order, before);
+  copy(order, before, AMOUNTS);
+  if (isOffered) copy(order, before, TERMS);
+  else order.renewalNote = NOT_OFFERED;
+  // the client's prices are newer than those of the recommendation
+  order.OEJSONData.recommended = undefined;
+}
+
+function copy(order: Order, before: Order, members: readonly Member[]): void {
+  for (const member of members) Object.assign(order, { [member]: before[member] });
+}
+
+function chooseContract(order: Order, before: Order): boolean {
+  if (!order.ArrExchange.includes(before.SelExchange)) return false;
+  order.SelExchange = before.SelExchange;
+  order.OnExchangeChange();
+  if (!order.ArrInstruments.includes(before.SelInstrument)) return false;
+  order.SelInstrument = before.SelInstrument;
+  order.OnInstrumentChange();
+  copy(order, before, CONTRACT);
+  // the answer to a question of the old session is lost
+  order.OnSelSymbolChange();
+  return true;
+}
+
+/** In the order in which one choice sets the next. False when one of them is not offered any longer. */
+function chooseTerms(order: Order, before: Order): boolean {
+  const choose = (
+    member: 'SelProduct' | 'SelOrderTypeMod' | 'SelValidity' | 'SelMPOrderTypeMod',
+    offered: readonly string[],
+    chosen: () => void,
+  ): boolean => {
+    if (order[member] === before[member]) return true;
+    if (!offered.includes(before[member])) return false;
+    order[member] = before[member];
+    chosen();
+    return true;
+  };
+  const types = (each: readonly { Value: string }[]) => each.map(({ Value }) => Value);
+  const isOffered =
+    choose('SelProduct', order.ArrProductTypes, () => order.OnProductTypeChange()) &&
+    choose('SelOrderTypeMod', types(order.tempproductype), () => order.OnOrderTypesChange()) &&
+    choose('SelValidity', order.ArrValidity, () => order.OnValidityChange()) &&
+    choose('SelMPOrderTypeMod', types(order.OrderTypesData), () => order.OnMPOrderType());
+  if (isOffered && order.SelTrailingSL !== before.SelTrailingSL) {
+    order.SelTrailingSL = before.SelTrailingSL;
+    order.OnSelTrailingSLChange();
+  }
+  return isOffered;
+}
