@@ -1,27 +1,30 @@
 import { html, type TemplateResult } from 'lit-html';
+import { withSign } from '../Trading/helpers/amounts';
 import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { type fn_IndexDetails, OnClick } from '../Trading/market/indexRow';
 import { scripDetail } from './scripDetail';
+import { scripLine } from './scripLine';
 import { sparkline } from './sparkline';
-import './scripRow.css';
 import './indexRows.css';
 
-/** "24,812.35" over "+110.35 (0.42%)"; a dash before the first value has come. */
+/** "24,812.35" over "+110.35 (+0.42%)"; a dash before the first value has come. */
 export const value = (row: { LTP: string | number }): string =>
   Number(row.LTP) === 0 ? '–' : groupDigits(String(row.LTP));
 
 export const change = (row: fn_IndexDetails): TemplateResult =>
-  html`<small class=${row.PercChngDataTrend}>${Number(row.LTP) === 0 ? '' : `${groupDigits(row.NetChangeInRs)} ${row.PercNetChange}`}</small>`;
+  html`<small class=${row.PercChngDataTrend}>${Number(row.LTP) === 0 ? '' : `${withSign(groupDigits(row.NetChangeInRs))} ${withSign(row.PercNetChange)}`}</small>`;
 
 /** One index in a list; a tap opens its members, or the quote of a scrip. */
 export const indexRow = (
   row: fn_IndexDetails,
-): TemplateResult => html`<button class="scrip-line index-row" @click=${() => OnClick(row)}>
-  ${row.ScripDetail.isIndex ? indexName(row.ScripDetail) : scripDetail(row.ScripDetail)}
-  ${sparkline(row)}
-  <span class="number"><strong>${value(row)}</strong>${change(row)}</span>
-</button>`;
+): TemplateResult => html`<div class="scrip index-row" role="listitem">
+  ${scripLine(
+    row.ScripDetail.isIndex ? indexName(row.ScripDetail) : scripDetail(row.ScripDetail),
+    html`${sparkline(row)}<span class="number"><strong>${value(row)}</strong>${change(row)}</span>`,
+    { tap: () => OnClick(row) },
+  )}
+</div>`;
 
 const indexName = ({ Symbol: name, ExchangeName }: fn_Scrip) =>
   html`<span class="scrip-name"><strong>${name}</strong><small><span class="tag">${ExchangeName}</span></small></span>`;

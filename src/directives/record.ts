@@ -2,7 +2,7 @@ import { chevronForward } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { addIcons, longList } from '../framework';
 import './scripDetail.css';
-import './scripRow.css';
+import { scripLine } from './scripLine';
 
 addIcons({ chevronForward });
 
@@ -26,18 +26,21 @@ export interface RecordRow {
 
 /** The one row that opens: what it is at the left, its figures at the right, each on two lines. */
 export function record({ isOpen = false, tap, below, opened, ...row }: RecordRow): TemplateResult {
+  const name = html`${row.side ? sideLetter(row.side) : nothing}${row.name}`;
   return html`<div class="scrip" role="listitem">
     ${
       tap
-        ? html`<button type="button" class="scrip-line" aria-expanded=${opened ? isOpen : nothing} @click=${tap}>${line(row)}</button>`
-        : html`<div class="scrip-line">${line(row)}</div>`
+        ? scripLine(name, figures(row), { tap, isOpen: opened && isOpen })
+        : html`<div class="scrip-line">${name}${figures(row)}</div>`
     }
     ${below ?? nothing} ${isOpen && opened ? opened() : nothing}
   </div>`;
 }
 
-const line = ({ name, figure, note, side }: RecordRow) => html`${side ? sideLetter(side) : nothing}${name}
-  ${figure === undefined ? nothing : html`<span class="number"><strong>${figure}</strong><small>${note ?? nothing}</small></span>`}`;
+const figures = ({ figure, note = nothing }: RecordRow) =>
+  figure === undefined
+    ? nothing
+    : html`<span class="number"><strong>${figure}</strong><small>${note}</small></span>`;
 
 /** Of a closed row. */
 const ROW_HEIGHT = 65;

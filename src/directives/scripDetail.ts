@@ -18,7 +18,7 @@ export const scripDetail = (
   </span>`;
 
 const series = ({ Series }: fn_Scrip) =>
-  Series && Series !== 'NA' && Series !== 'XX' ? html`<wbr><sup>${Series}</sup>` : nothing;
+  Series && Series !== 'NA' && Series !== 'XX' ? html`<sup> ${Series}</sup>` : nothing;
 
 function contract(scrip: fn_Scrip, note?: string): string {
   if (SHARE_SEGMENTS.has(Number(scrip.ScripDet?.MktSegId))) return note ?? 'Equity';

@@ -1,12 +1,13 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { Directive, type DirectiveResult, directive } from 'lit-html/directive.js';
 import { inView, longList } from '../framework';
+import { withSign } from '../Trading/helpers/amounts';
 import type { ScripAction } from '../Trading/helpers/openWithScrip';
 import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Scrip, Id } from '../Trading/helpers/scrip';
 import { scripDetail } from './scripDetail';
+import { scripLine } from './scripLine';
 import { sparkline } from './sparkline';
-import './scripRow.css';
 
 /** What a row shows of its scrip; `fn_MWData` is one. */
 export interface ShownScrip {
@@ -120,11 +121,11 @@ function rowTemplate(
   const { ScripDetail: scrip } = row;
   const seen = actions.seen && inView((isInView) => actions.seen!(row, isInView));
   return html`<div class="scrip" role="listitem" ${seen}>
-    <button class="scrip-line" aria-expanded=${row.Visible} @click=${() => actions.toggle(row)}>
-      ${scripDetail(scrip, { note })}
-      ${sparkline(row)}
-      ${Number(row.LTP) === 0 ? noPrice : price(row)}
-    </button>
+    ${scripLine(
+      scripDetail(scrip, { note }),
+      html`${sparkline(row)} ${Number(row.LTP) === 0 ? noPrice : price(row)}`,
+      { tap: () => actions.toggle(row), isOpen: row.Visible },
+    )}
     ${row.Visible ? [details?.(row), band(row, actions)] : nothing}
   </div>`;
 }
@@ -135,7 +136,7 @@ const noPrice = html`<span class="number muted">–</span>`;
 const price = (row: ShownScrip): TemplateResult =>
   html`<span class="number">
     <strong>${groupDigits(String(row.LTP))}</strong>
-    <small class=${row.PercChngDataTrend}>${groupDigits(row.NetChangeInRs)} ${row.PercNetChange}</small>
+    <small class=${row.PercChngDataTrend}>${withSign(groupDigits(row.NetChangeInRs))} ${withSign(row.PercNetChange)}</small>
   </span>`;
 
 function band(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateResult {

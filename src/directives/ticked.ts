@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { sideLetter } from './record';
 import './scripDetail.css';
 import './scripRow.css';
+import './ticked.css';
 
 export interface TickedRow {
   /** Read out with the box: what it stands for. */

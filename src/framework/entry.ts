@@ -18,31 +18,47 @@ export const entry = (label: unknown, control: unknown, { note, wrong }: EntryOp
 
 /** The same with the label above, for drawers and popups. */
 export const named = (label: string, control: unknown, { note, wrong }: EntryOptions = {}): TemplateResult =>
-  html`<div class="field" role="group" aria-label=${label} ${marked(wrong)}>
+  html`<div class="named" role="group" aria-label=${label} ${marked(wrong)}>
     <span>${label}</span>${control}${note ? html`<small class="muted">${note}</small>` : nothing}${problem(wrong)}
   </div>`;
 
 const problem = (wrong: string | undefined) =>
   wrong ? html`<small class="wrong" role="alert">${wrong}</small>` : nothing;
 
-const CONTROL = 'input, select, textarea, .dropdown';
+let labels = 0;
 
+/** Says to the control of a row, which comes from the caller, what it is called and what is wrong with it. */
 class MarkedDirective extends Directive {
-  private isWrong = false;
+  private readonly id = `entry-${++labels}`;
+  private wrong: string | undefined;
+  private isNamed = false;
 
   render(_wrong?: string): unknown {
     return noChange;
   }
 
-  /** The control comes from the caller, and stands there only when the whole row has been drawn. */
   override update({ element }: ElementPart, [wrong]: [string?]): unknown {
-    const isWrong = Boolean(wrong);
-    if (isWrong !== this.isWrong)
-      queueMicrotask(() => {
-        for (const control of element.querySelectorAll(CONTROL)) control.ariaInvalid = String(isWrong);
-      });
-    this.isWrong = isWrong;
+    if (!this.isNamed || wrong !== this.wrong) queueMicrotask(() => this.mark(element));
+    this.isNamed = true;
+    this.wrong = wrong;
     return noChange;
+  }
+
+  /** The control stands there only when the whole row has been drawn. */
+  private mark(element: Element): void {
+    const [label, problem] = [
+      element.querySelector(':scope > span'),
+      element.querySelector(':scope > .wrong'),
+    ];
+    if (label) label.id = this.id;
+    if (problem) problem.id = `${this.id}-wrong`;
+    for (const control of element.querySelectorAll('input, select, textarea, .dropdown')) {
+      if (!control.matches('.dropdown, [aria-label], label *'))
+        control.setAttribute('aria-labelledby', this.id);
+      control.ariaInvalid = String(problem !== null);
+      if (problem) control.setAttribute('aria-describedby', problem.id);
+      else control.removeAttribute('aria-describedby');
+    }
   }
 }
 

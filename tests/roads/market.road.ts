@@ -128,7 +128,7 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await choose(index, 'Index: SENSEX', 'Nifty Bank');
   await expect.poll(() => symbols(index).count()).toBe(10);
   move('OMEGABNK', 7.5);
-  await index.locator('.scrip', { hasText: 'OMEGABNK' }).getByText('(7.50%)').waitFor();
+  await index.locator('.scrip', { hasText: 'OMEGABNK' }).getByText('(+7.50%)').waitFor();
 
   await index.getByRole('button', { name: 'Sort' }).tap();
   await index.getByRole('button', { name: 'Change', exact: true }).tap();
@@ -149,7 +149,7 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await expect.poll(() => followed('touchline')).toHaveLength(11);
   await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
   move('OMEGABNK', 7);
-  await index.locator('.scrip', { hasText: 'OMEGABNK' }).getByText('(7.00%)').waitFor();
+  await index.locator('.scrip', { hasText: 'OMEGABNK' }).getByText('(+7.00%)').waitFor();
   await index.getByRole('button', { name: 'Back' }).tap();
   await expect.poll(() => followed('lastPrice')).toEqual(STRIP);
   await expect.poll(() => followed('touchline')).toEqual(HELD);

@@ -6,7 +6,7 @@ const road = openRoad();
 test.each([false, true])('Shared widgets, dark %s', async (dark) => {
   const page = await road.open({ path: '/tests/pages/widgets.html', dark });
   expect(await page.locator('.scrip-name').allInnerTexts()).toEqual([
-    'ABCINDEQ\nNSE Equity',
+    'ABCIND EQ\nNSE Equity',
     'PRISMGLAS\nBSE Equity',
     "NIFTY\nFO 26 MAR'26 24800 CE",
     "GOLD\nMCX 26 MAR'26 FUT\nGold 1 kg",

@@ -2,6 +2,7 @@ import { searchOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
 import { LAST_ROWS, type MarketMainScope, SLIDES } from '../../Controllers/market/ctrl_MarketMain';
+import { gain } from '../../directives/gain';
 import { indexCard, indexRow } from '../../directives/indexRows';
 import { scripRows } from '../../directives/scripRow';
 import {
@@ -14,7 +15,8 @@ import {
   slideBox,
   titleBar,
 } from '../../framework';
-import { FormatNumber, groupDigits } from '../../Trading/helpers/prices';
+import { rupees, signedRupees, withSign } from '../../Trading/helpers/amounts';
+import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_IndicesModel } from '../../Trading/market/indices';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';
 import { emptyList, GAINERS, MOST_ACTIVE, moversCard } from './movers';
@@ -33,14 +35,6 @@ export const MarketMain = (scope: MarketMainScope): TemplateResult => html`
 `;
 
 const SHOWN_HOLDINGS = 3;
-
-const rupees = (amount: number) => `₹${FormatNumber(amount, 2)}`;
-/** "+₹1,475.75" with the style class of its change. */
-const gain = (amount: number): [text: string, trend: string] => {
-  const text = rupees(Math.abs(amount));
-  if (amount === 0) return [text, 'mwgridnochg'];
-  return amount < 0 ? [`-${text}`, 'netpricered'] : [`+${text}`, 'netpricegreen'];
-};
 
 const overview = (scope: MarketMainScope) => html`<div class="page">
   ${cards(scope)} ${strip(scope)} ${Global.User.QCToken === '' ? invitation(scope) : holdings(scope)}
@@ -72,7 +66,7 @@ function strip({ MarketModel }: MarketMainScope): unknown {
     });
   }
   return html`<div class="primary">${primary.map(indexCard)}</div>
-    ${secondary.length > 0 ? html`<section class="card">${secondary.map(indexRow)}</section>` : nothing}`;
+    ${secondary.length > 0 ? html`<section class="card" role="list">${secondary.map(indexRow)}</section>` : nothing}`;
 }
 
 /** The indices come a moment later: what stands below them has its place already. */
@@ -90,7 +84,6 @@ const invitation = (scope: MarketMainScope) => html`<section class="card invitat
 function holdings(scope: MarketMainScope): TemplateResult {
   const model = scope.MarketModel.MyHoldModel;
   const { CurrentValue, TodaysChange, MWScripList: rows } = model;
-  const [today, trend] = gain(TodaysChange);
   return html`<section class="card">
     <div class="head">
       <h2>My holdings</h2>
@@ -102,7 +95,7 @@ function holdings(scope: MarketMainScope): TemplateResult {
               <span><small>Current value</small><strong>${rupees(CurrentValue)}</strong></span>
               <span class="number">
                 <small>Today</small>
-                <strong class=${trend}>${today}</strong>
+                <strong>${gain(TodaysChange, signedRupees(TodaysChange))}</strong>
               </span>
             </div>
             ${scripRows(rows.slice(0, SHOWN_HOLDINGS), scope.holdingActions)}`
@@ -149,7 +142,8 @@ function indices({ MarketModel }: MarketMainScope): TemplateResult {
 }
 
 function indianIndices(model: fn_IndicesModel): unknown {
-  if (model.ItemsToDisplay.length > 0) return model.ItemsToDisplay.map(indexRow);
+  if (model.ItemsToDisplay.length > 0)
+    return html`<div role="list">${model.ItemsToDisplay.map(indexRow)}</div>`;
   return emptyList(model.List.state, 'No indices', () => void model.GetIndexDetails());
 }
 
@@ -159,7 +153,7 @@ function worldIndices(model: fn_IndicesModel): unknown {
   return rows.map(
     (row) => html`<div class="plain">
       <strong>${row.Name}</strong><strong class="number">${groupDigits(row.LTP)}</strong>
-      <small></small><small class="number ${row.LTPTrend}">${row.NetChangeInRs} ${row.PercNetChange}</small>
+      <small></small><small class="number ${row.LTPTrend}">${withSign(row.NetChangeInRs)} ${withSign(row.PercNetChange)}</small>
     </div>`,
   );
 }
