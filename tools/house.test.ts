@@ -4,9 +4,9 @@ import { expect, test } from 'vitest';
 import { CONTROLLERS, fileOf } from '../src/screens';
 import { root } from './install.mjs';
 
-const paths = Object.keys(import.meta.glob(['../src/**/*.{ts,css}', '!../src/**/*.test.ts'])).map((path) =>
-  path.replace('../', ''),
-);
+const paths = Object.keys(
+  import.meta.glob(['../src/**/*.{ts,css}', '!../src/**/*.test.ts', '!../src/**/fixture.ts']),
+).map((path) => path.replace('../', ''));
 const textOf = (path: string) => readFileSync(root + path, 'utf8');
 
 /** Each folder imports only from those on its own line and below; framework and device from nobody. */
