@@ -12,12 +12,17 @@ export const placedOrder = (gatewayNumber: Entered): string => `order ${gatewayN
 
 /**
  * Made when the client is asked, sent with `attempt.send(sendOrder)` on his "Yes"; nothing when the details make
- * no order. Whoever sends several at once tells of them once: they bring no words of their own.
+ * no order. Whoever sends several at once tells of them once: they bring no words of their own. Of the orders that
+ * close one `position`, one at a time is on its way.
  */
-export function attemptOrder(details: OrderDetails, isOneOfSeveral = false): OrderAttempt | undefined {
+export function attemptOrder(
+  details: OrderDetails,
+  isOneOfSeveral = false,
+  position?: string,
+): OrderAttempt | undefined {
   const request = Global.ExchManager?.FillOrderRequest(details);
   if (!request) return undefined;
-  const order = request.GatewayOrderNo === '' ? request : placedOrder(request.GatewayOrderNo);
+  const order = request.GatewayOrderNo === '' ? (position ?? request) : placedOrder(request.GatewayOrderNo);
   return new Attempt(order, request, isOneOfSeveral ? undefined : orderWords(request));
 }
 

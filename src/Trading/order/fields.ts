@@ -10,6 +10,7 @@ import { type Entered, type OrderDetails, orderDetails } from '../exchange/order
 import { IsSecondaryValidation, ReturnPrecisionForPrice } from '../exchange/orderForm';
 import type { OrderAttempt } from '../exchange/sendOrder';
 import { fn_Scrip, type ScripId } from '../helpers/scrip';
+import type { ClosedPosition } from '../positions/held';
 import { ContractFields } from './contractTerms';
 import type { OrderText } from './orderText';
 import {
@@ -108,6 +109,8 @@ export class OrderFields extends ContractFields {
   ending: Promise<Ending | undefined> | undefined;
   /** What the renewal of a session has changed for the order on the form. */
   renewalNote = '';
+  /** What is left of it is read again when the order is sent. */
+  closes: ClosedPosition | undefined;
   /** Why the client is asked once more. */
   marketTurn = '';
   /** Whether the depository must authorise the order first, and for how many shares. */

@@ -4,6 +4,7 @@ import { leadingInteger, numberOr, sameId } from '../../Common/numbers';
 import { countsLots } from '../exchange/lots';
 import type { Entered } from '../exchange/orderDetails';
 import { ORDER_TEXT_FIELDS, type OrderEntryValues } from '../helpers/orderEntryText';
+import { DAILY, EXPIRY, type PositionType } from '../positions/readPositions';
 
 /** The text that opened order entry, read back. Values that its writer left out are absent. */
 export interface OrderText extends Partial<Record<keyof OrderEntryValues, string>> {
@@ -12,9 +13,12 @@ export interface OrderText extends Partial<Record<keyof OrderEntryValues, string
   quantity?: Entered;
   marketSegment?: number;
   mappedSegment?: number;
+  positionType?: PositionType;
   recommended?: { id: string; stopLoss: number; squareOff: number };
 }
 
+/** Of the position that the order closes: of the day, or since it was opened. */
+const POSITION_TYPE = 5023;
 const RECOMMENDED_PRICE = 7001;
 const RECOMMENDED_STOP_LOSS = 7002;
 const RECOMMENDED_SQUARE_OFF = 7003;
@@ -31,6 +35,8 @@ export function readOrderText(text: string): OrderText {
   if (order.InstName === 'EQUITY') order.InstName = 'EQUITIES';
   const segments = segmentsOf(order);
   Object.assign(order, segments, startOf(order, segments.marketSegment, tags.get(RECOMMENDED_PRICE)));
+  const type = leadingInteger(tags.get(POSITION_TYPE));
+  if (type === DAILY || type === EXPIRY) order.positionType = type;
   order.recommended = {
     id: tags.get(RECOMMENDATION) ?? '',
     stopLoss: numberOr(tags.get(RECOMMENDED_STOP_LOSS), 0),

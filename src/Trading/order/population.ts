@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, leadingInteger, numberOr, sameId } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
 import { isInstitution } from '../exchange/orderForm';
+import { closedPosition } from '../positions/held';
 import { contractOf } from './contract';
 import { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -30,7 +31,7 @@ export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): v
     if (this.isSegmentAllowed) {
       takeTerms(this, order);
       if (this.changesOrder) takePendingOrder(this, order);
-      if (this.closesPosition) lockPosition(this);
+      if (this.closesPosition) lockPosition(this, order);
       if (this.isFrom(Constants.C_V_RECOMMENDATION_PAGE)) takeRecommendation(this, order);
       if (this.SelInstrument.startsWith('AUC')) this.SetAuctionFields();
       if (bSendTLReq === undefined) this.FollowContract();
@@ -118,8 +119,16 @@ export function fn_DisableFieldsForModify(this: Order): void {
   this.hasProductType = false;
 }
 
-function lockPosition(order: Order): void {
+function lockPosition(order: Order, { positionType, ProductType = '' }: OrderText): void {
   order.fn_DisableFieldsForModify();
+  if (positionType !== undefined)
+    order.closes = closedPosition(
+      positionType,
+      order.SelOperation,
+      order.MarketSegmentId,
+      order.SelToken,
+      ProductType,
+    );
   if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT) order.hasValidity = false;
 }
 

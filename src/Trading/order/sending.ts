@@ -6,6 +6,7 @@ import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { attemptOrder, type OrderAttempt, sendOrder } from '../exchange/sendOrder';
+import { closesTooMuch } from '../positions/held';
 import { recordAuthorisation } from './depositorySteps';
 import { askForQuote, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -86,7 +87,7 @@ function askPreOpenTypes(order: Order): Promise<boolean> {
 
 /** The order as it will leave, filled with the end of its check. False when it cannot be written. */
 export function prepareSending(order: Order, squareOffAll: boolean): boolean {
-  order.attempt = attemptOrder(order.dcOrderDetails, squareOffAll || order.isBOE);
+  order.attempt = attemptOrder(order.dcOrderDetails, squareOffAll || order.isBOE, order.closes?.key);
   return order.attempt !== undefined;
 }
 
@@ -132,7 +133,11 @@ function sessionOf(status: string): string {
 async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
   const news = new OrderNews(attempt.terms);
   news.follow();
-  const ending = await attempt.send((request) => deliver(request, news));
+  const { closes } = order;
+  const ending = await attempt.send(async (request) => {
+    const text = closes && (await closesTooMuch(closes, request.Qty));
+    return text ? { end: 'refused', text } : deliver(request, news);
+  });
   if (!ending) alert('An earlier request for this order is still on its way.');
   order.isOrderSend = false;
   // who has left the form may be sending another order: neither his screen nor his loader is ours

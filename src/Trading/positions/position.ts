@@ -1,6 +1,7 @@
 import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
 import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/records';
+import type { Entered } from '../exchange/orderDetails';
 import { CalculateMTM } from '../helpers/changes';
 import { FormatScripDescForMW } from '../helpers/descriptions';
 import { InteropsExchText } from '../helpers/interoperability';
@@ -97,7 +98,7 @@ export class fn_NetPosition extends fn_MWData {
 
   /** The same one in a newer reply. */
   get Key(): string {
-    return `position ${this.SegmentId} ${this.Token} ${this.Product_Type}`;
+    return positionKey(this.SegmentId, this.Token, this.Product_Type);
   }
 
   override take({ LTP }: Pick<fn_MultiTouchLineResponse, 'LTP'>): void {
@@ -121,6 +122,10 @@ export class fn_NetPosition extends fn_MWData {
       : undefined;
   }
 }
+
+/** What names a position wherever it is spoken of. */
+export const positionKey = (segment: Entered, token: Entered, product: string): string =>
+  `position ${segment} ${token} ${product}`;
 
 function scripOf(data: readonly string[], key: fn_ScripKey, segment: number): fn_Scrip {
   const [exchange, instrument, symbol, series, expiry, strike, option, , lot, tick, , , locator] = data.map(

@@ -8,8 +8,8 @@ import { scripOrderText } from '../helpers/orderEntryText';
 import type { fn_NetPosition } from './position';
 import { CheckMarketAllowed, type PositionType, readParts } from './readPositions';
 
-/** The tag under which requests and order texts name the type of a position. */
-export const POSITION_TYPE = 5023;
+/** Under this tag the form hears of which type the position is. */
+const POSITION_TYPE = 5023;
 
 export const hasOwnExit = ({ Product_Type }: fn_NetPosition): boolean =>
   [Constants.C_S_PRODUCTTYPE_MP_TEXT, Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT].includes(Product_Type);
