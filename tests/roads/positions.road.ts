@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
@@ -56,4 +56,72 @@ test('A position has its live gain, and the total is the sum of the rows', async
   });
   expect(total).toBe(gains.reduce((sum, gain) => sum + gain));
   await road.picture(page, 'positions');
+});
+
+const button = (page: Locator | Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true });
+
+const sent = () =>
+  road.broker
+    .received('ProcessCommRequest')
+    .filter((call) => call.fields['64'] === '121' && call.fields['22']);
+
+/** Opens the row of a position and what closes it. */
+async function squareOff(page: Page, row: string) {
+  const positions = await openPositions(page);
+  await positions.locator('.scrip').filter({ hasText: row }).locator('.scrip-line').tap();
+  await button(positions, 'Square off').tap();
+}
+
+async function confirmClosing(page: Page) {
+  await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
+  await button(page, 'Confirm sell').and(page.locator(':enabled')).tap();
+}
+
+test('Half of a position is closed, then the rest, and never more than is left', async () => {
+  const future = hold(FUTURE, 150);
+  const position = books().positions.of(future, 'M');
+  const page = await road.logIn({ path: SCREENS });
+  desk().treat({ fill: 'all' }, 3);
+  await squareOff(page, '150 · now');
+  const quantity = screen(page, 'OrderEntry').getByLabel('Quantity', { exact: true });
+  await quantity.fill('75');
+  await confirmClosing(page);
+  await expect.poll(() => position.netQuantity).toBe(75);
+
+  await squareOff(page, '75 · now 2');
+  await expect.poll(() => quantity.inputValue()).toBe('75');
+  // sold on another device while the form is open
+  position.book('S', 75, road.broker.world.quote(future).last);
+  const before = sent().length;
+  await confirmClosing(page);
+  await page.getByText('This position is closed already. The order was not sent.').waitFor();
+  expect(sent()).toHaveLength(before);
+});
+
+test('A position on two exchanges is closed on both, at an own price on one of them', async () => {
+  hold(SHARE, 60);
+  hold({ segment: 3, symbol: 'ABCIND' }, 40);
+  const page = await road.logIn({ path: SCREENS });
+  await squareOff(page, '100 · now');
+  const bulk = screen(page, 'BulkOrderEntry');
+  await bulk.getByText(/Sell 60 at/).waitFor();
+  await road.picture(page, 'positions-bulk');
+  await button(bulk, 'Edit the order on BSE').tap();
+  const price = page.getByLabel('Price', { exact: true });
+  const own = String(Math.round(Number(await price.inputValue())) - 5);
+  await price.fill(own);
+  await road.picture(page, 'positions-bulk-edit');
+  await button(page, 'Modify').tap();
+  await bulk.getByText(/Sell 40 at/).waitFor();
+  await road.picture(page, 'positions-bulk-edited');
+  await button(bulk, 'Submit 2 orders').tap();
+  await button(page, 'Yes').tap();
+  await screen(page, 'OrderResult').waitFor();
+  await road.picture(page, 'positions-bulk-result');
+  expect(desk().orders.map(({ scrip, side, quantity }) => [scrip.exchange, side, quantity])).toEqual([
+    ['NSE', 'S', 60],
+    ['BSE', 'S', 40],
+  ]);
+  expect(desk().orders[1]!.price / 100).toBe(Number(own));
 });

@@ -1,5 +1,6 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { type NetPositionsScope, netPositions } from '../positions/netPositions';
 import { type OrderTabScope, orderTab } from './orderTab';
 import { type TradeTabScope, tradeTab } from './tradeTab';
 
@@ -15,9 +16,9 @@ export interface BookTab {
 }
 
 /** In the order of the template's `PAGES`. */
-const TABS: readonly ((scope: OrderBookScope) => BookTab)[] = [orderTab, tradeTab];
+const TABS: readonly ((scope: OrderBookScope) => BookTab)[] = [orderTab, tradeTab, netPositions];
 
-export interface OrderBookScope extends ScreenScope, OrderTabScope, TradeTabScope {
+export interface OrderBookScope extends ScreenScope, OrderTabScope, TradeTabScope, NetPositionsScope {
   slideIndex: number;
   onSlideMove(index: number): void;
   /** Nothing where the shown tab has no filter. */

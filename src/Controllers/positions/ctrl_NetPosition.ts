@@ -2,11 +2,18 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { type NetPositionsScope, netPositions } from './netPositions';
 
 export function NetPositionCtrl(scope: NetPositionsScope): void {
-  scope.on('ScreenLoaded', () => void netPositions(scope).Load());
-  // the result of an order that is over is no place to come back to
+  let end = () => {};
+  scope.on('ScreenBeforeEnter', () => {
+    const positions = netPositions(scope);
+    end = positions.end;
+    positions.show();
+  });
+  scope.on('ScreenBeforeLeave', () => end());
+  // an order that is finished is no way back
   scope.on('ScreenChangeStart', (move) => {
     if (move.to !== 'Main.OrderResult') return;
     move.cancel();
+    ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
     void ScenaGlobal.State.go('Main.MarketMain');
   });
 }

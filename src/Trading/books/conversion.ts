@@ -1,10 +1,11 @@
-import { Attempt, type Ending } from '../../Common/attempt';
+import { Attempt } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import { CONVERSION_WORDS } from '../../communicator/delivery';
 import { fn_PosConvRequest } from '../../communicator/requests';
+import { sendConversion } from '../exchange/sendOrder';
 import type { OrderRow } from './orderRow';
 
 const TITLE = 'Position Conversion';
@@ -45,12 +46,5 @@ function conversionOf(row: OrderRow, quantity: number): fn_PosConvRequest {
     SourceProductType: Constants.C_S_PRODUCTTYPE_BRACKET_VALUE,
     LegIndicator: Constants.C_V_BRACKET_MAIN_LEG_INDICATOR,
     BOGatewayOrderNo: row.orderGatewayID,
-  });
-}
-
-/** "Done": the trading service has it. Its result arrives on `OLRES`. */
-function sendConversion(request: Readonly<fn_PosConvRequest>): Promise<Ending> {
-  return new Promise((ended) => {
-    if (!Global.pubsub.publish('POSCONVREQ', { ...request, ended })) ended({ end: 'refused' });
   });
 }

@@ -2,6 +2,7 @@ import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { orderWords } from '../../communicator/delivery';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import type { fn_PosConvRequest } from '../../communicator/requests';
 import type { Entered, OrderDetails } from './orderDetails';
 
 /** A new order, a change or a cancellation, as the client is asked about it and as it leaves the device. */
@@ -30,5 +31,12 @@ export function attemptOrder(
 export function sendOrder(order: Readonly<fn_OrderEntryRequest>): Promise<Ending> {
   return new Promise((ended) => {
     if (!Global.pubsub.publish('OEREQ', { ...order, ended })) ended({ end: 'refused' });
+  });
+}
+
+/** The same for a position that becomes another product. */
+export function sendConversion(request: Readonly<fn_PosConvRequest>): Promise<Ending> {
+  return new Promise((ended) => {
+    if (!Global.pubsub.publish('POSCONVREQ', { ...request, ended })) ended({ end: 'refused' });
   });
 }

@@ -138,7 +138,7 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
     const text = closes && (await closesTooMuch(closes, request.Qty));
     return text ? { end: 'refused', text } : deliver(request, news);
   });
-  if (!ending) alert('An earlier request for this order is still on its way.');
+  if (!ending && !order.squareOffAll) alert('An earlier request for this order is still on its way.');
   order.isOrderSend = false;
   // who has left the form may be sending another order: neither his screen nor his loader is ours
   if (order.isGone) {

@@ -2,7 +2,7 @@ import { guarded } from '../../Common/failures';
 import { enteredNumber, sameId } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
 import { fn_NetPosition, positionKey } from './position';
-import { type PositionType, readPositions } from './readPositions';
+import { DAILY, EXPIRY, type PositionType, readPositions } from './readPositions';
 
 /** What an order closes. */
 export interface ClosedPosition {
@@ -22,7 +22,7 @@ export function closedPosition(
   return {
     key: positionKey(segment, token, product),
     left: async () => {
-      const positions = await readNow(type);
+      const positions = await readNow[type]!();
       const held = positions?.find(
         (each) =>
           sameId(each.SegmentId, segment) && sameId(each.Token, token) && each.Product_Type === product,
@@ -35,22 +35,27 @@ export function closedPosition(
 /** An order to buy closes what was sold. */
 export const closable = (held: number, side: string): number => Math.max(0, side === 'SELL' ? held : -held);
 
-let reading: { type: PositionType; done: Promise<fn_NetPosition[] | undefined> } | undefined;
-
-const readable = (record: string): fn_NetPosition[] =>
-  guarded('readPositions', 'Positions', [], () => [new fn_NetPosition(record)]);
-
 /** Orders that leave together share one reading. */
-function readNow(type: PositionType): Promise<fn_NetPosition[] | undefined> {
-  if (reading?.type !== type) {
-    const done = readPositions(type).then((records) => records?.flatMap(readable));
-    reading = { type, done };
-    setTimeout(() => {
-      reading = undefined;
-    });
-  }
-  return reading.done;
+export function together<Result>(read: () => Promise<Result>): () => Promise<Result> {
+  let reading: Promise<Result> | undefined;
+  return () => {
+    if (!reading) {
+      reading = read();
+      setTimeout(() => {
+        reading = undefined;
+      });
+    }
+    return reading;
+  };
 }
+
+const readNow = ([DAILY, EXPIRY] as const).map((type) =>
+  together(async () => (await readPositions(type))?.flatMap(readable)),
+);
+
+/** One record that makes no sense hides none of the others. */
+export const readable = (record: string): fn_NetPosition[] =>
+  guarded('readPositions', 'Positions', [], () => [new fn_NetPosition(record)]);
 
 /** Why an order is not sent that would open the opposite position; nothing when it closes no more than there is. */
 export async function closesTooMuch(

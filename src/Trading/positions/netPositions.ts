@@ -106,8 +106,12 @@ export class fn_NetPosModel {
     this.scope.refresh();
   }
 
-  private hear({ MsgCode, MsgData }: fn_OnlineResponse): void {
-    if (MsgCode === CONVERTED && MsgData) alert(MsgData);
+  private hear(record: fn_OnlineResponse): void {
+    const { MsgCode, MsgData } = record;
+    if (MsgCode === CONVERTED && MsgData && !record.isShown) {
+      record.isShown = true;
+      alert(MsgData);
+    }
     if (MsgCode === CONVERTED || MsgCode === TRADED) void this.ResfreshNetPosition();
   }
 

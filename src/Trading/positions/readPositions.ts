@@ -39,9 +39,11 @@ export async function readPositions(type: PositionType): Promise<string[] | unde
   return ResponseString === '' ? [] : ResponseString.split('$');
 }
 
+export type CombinedPosition = Pick<fn_NetPosition, 'SegmentId' | 'Token' | 'Product_Type'>;
+
 /** The records of one position by exchange; nothing without an answer, or when the service refuses. */
 export function readParts(
-  { SegmentId, Token, Product_Type }: Pick<fn_NetPosition, 'SegmentId' | 'Token' | 'Product_Type'>,
+  { SegmentId, Token, Product_Type }: CombinedPosition,
   type: PositionType,
 ): Promise<string[] | undefined> {
   const product = GetProductTypeValue(Product_Type);

@@ -6,7 +6,7 @@ import { tagValue } from '../../Common/text';
 import type { Figure } from '../../communicator/records';
 import { scripOrderText } from '../helpers/orderEntryText';
 import type { fn_NetPosition } from './position';
-import { CheckMarketAllowed, type PositionType, readParts } from './readPositions';
+import { CheckMarketAllowed, type CombinedPosition, type PositionType, readParts } from './readPositions';
 
 /** Under this tag the form hears of which type the position is. */
 const POSITION_TYPE = 5023;
@@ -28,12 +28,12 @@ export function closingRefusal(position: fn_NetPosition): string | undefined {
   return position.Net_Qty === 0 ? 'No quantity available to square off' : undefined;
 }
 
-/** The order that closes all of it, for the form. */
-export function closingOrder(position: fn_NetPosition, type: PositionType): string {
-  const { Net_Qty, offers } = position;
-  const order = scripOrderText(position.ScripDetail, {
-    BuySell: Net_Qty > 0 ? 'SELL' : 'BUY',
-    Qty: Math.abs(Net_Qty),
+/** The order that closes so much of it. */
+export function closingText(position: fn_NetPosition, quantity: number, LTP = position.LTP): string {
+  const { offers } = position;
+  return scripOrderText(position.ScripDetail, {
+    BuySell: quantity > 0 ? 'SELL' : 'BUY',
+    Qty: Math.abs(quantity),
     SellPrice: offers.sell,
     BuyPrice: offers.buy,
     BuyQty: '',
@@ -41,10 +41,13 @@ export function closingOrder(position: fn_NetPosition, type: PositionType): stri
     DiscQty: position.disclosed,
     ProductType: position.Product_Type,
     PageSource: Constants.C_V_NETPOSITION_PAGENO,
-    LTP: position.LTP,
+    LTP,
   });
-  return `${order}|${tagValue(POSITION_TYPE, type)}`;
 }
+
+/** The same for all of it; the form reads again what is left when the order is sent. */
+export const closingOrder = (position: fn_NetPosition, type: PositionType): string =>
+  `${closingText(position, position.Net_Qty)}|${tagValue(POSITION_TYPE, type)}`;
 
 /** One order closes what lies on one exchange; what lies on several takes one for each, on a screen of its own. */
 export async function openClosing(position: fn_NetPosition, type: PositionType): Promise<void> {
@@ -60,13 +63,20 @@ export async function openClosing(position: fn_NetPosition, type: PositionType):
 
 /** What the bulk order screen is opened with. */
 export interface BulkOrders {
+  /** The position itself: it is read again before anything is sent. */
+  Position: CombinedPosition;
   /** The records of the exchanges on which something may be closed. */
   CombinedData: readonly string[];
   PositionType: PositionType;
   SelectedRowLTP: Figure;
 }
 
-const handedOver = (records: string[], { LTP }: fn_NetPosition, type: PositionType): BulkOrders => ({
+const handedOver = (
+  records: string[],
+  { SegmentId, Token, Product_Type, LTP }: fn_NetPosition,
+  type: PositionType,
+): BulkOrders => ({
+  Position: { SegmentId, Token, Product_Type },
   CombinedData: CheckMarketAllowed(records),
   PositionType: type,
   SelectedRowLTP: LTP,

@@ -2,6 +2,7 @@ import { filterOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OrderBookScope, SLIDES } from '../../Controllers/books/ctrl_OrderBook';
 import { addIcons, barButton, slideBox, titleBar } from '../../framework';
+import { netPositions } from '../positions/netPositions';
 import { OrderFilter } from './OrderFilter';
 import { orders } from './orders';
 import { trades } from './trades';
@@ -19,6 +20,7 @@ interface BookPage {
 const PAGES: readonly BookPage[] = [
   { tab: 'Order book', page: orders, filter: OrderFilter },
   { tab: 'Trade book', page: trades },
+  { tab: 'Net position', page: netPositions },
 ];
 
 export const OrderBook = (scope: OrderBookScope): TemplateResult => html`

@@ -31,7 +31,8 @@ function title(order: Order): string {
   return order.closesPosition ? 'Close position' : 'Order';
 }
 
-const market = (order: Order) => html`<section class="card">
+/** The contract and what is offered for it. */
+export const market = (order: Order): TemplateResult => html`<section class="card">
   ${scripHeader(order)} ${order.hasBuySell ? sides(order) : nothing}
   <div class="order-best">
     <div><small>Best bid</small>${offer(order.BuyPrice, order.BuyQty, order)}</div>

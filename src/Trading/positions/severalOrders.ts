@@ -1,0 +1,58 @@
+import { type Ending, tellLasting } from '../../Common/attempt';
+import { escapeMarkup } from '../../Common/text';
+import { orderWords } from '../../communicator/delivery';
+import type { fn_OrderEntryViewModel } from '../order';
+import { askForQuote, needsQuote } from '../order/marketPrice';
+import { NOT_CHECKED } from '../rules/refusals';
+
+/** Orders that go out on one "Yes". Nobody looks at their forms. */
+
+export interface NamedOrder {
+  /** How the client knows it among the others. */
+  name: string;
+  order: fn_OrderEntryViewModel;
+}
+
+/** Why an order can't go out; nothing when it waits for the "Yes". Its form may have said so itself: then empty. */
+export async function refusalOf(
+  order: fn_OrderEntryViewModel,
+  isAtMarket = false,
+): Promise<string | undefined> {
+  order.isBOE = true;
+  if (needsQuote(order, isAtMarket)) await askForQuote(order);
+  const text = order.ValidateOrder(order.SelExchange, isAtMarket);
+  return order.isChecked ? undefined : (text ?? '');
+}
+
+/** What the client reads of several orders, each on a line of its own. */
+export const told = (refusals: readonly string[]): string => refusals.map(escapeMarkup).join('<br>');
+
+/** Sends them in their order, and tells once which were not sent, and why. */
+export async function sendSeveral(
+  orders: readonly NamedOrder[],
+  arrived?: (ending: Ending) => void,
+): Promise<void> {
+  const endings = orders.map(async ({ name, order }) => {
+    const why = await send(order, arrived);
+    order.DestroyView();
+    return why && `${name}: ${why}`;
+  });
+  const refusals = (await Promise.all(endings)).filter((text) => text !== undefined);
+  if (refusals.length > 0) tellLasting(told(refusals));
+}
+
+async function send(
+  order: fn_OrderEntryViewModel,
+  arrived?: (ending: Ending) => void,
+): Promise<string | undefined> {
+  const { attempt } = order;
+  if (!order.ConfirmOrder(true))
+    return order.marketTurn ? `${order.marketTurn} It was not sent.` : NOT_CHECKED;
+  const ending = await order.ending;
+  if (!ending || !attempt) return 'An earlier order is still on its way.';
+  if (ending.end === 'done') {
+    arrived?.(ending);
+    return undefined;
+  }
+  return ending.text || orderWords(attempt.terms)[ending.end];
+}

@@ -1,0 +1,60 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { BulkOrderScope } from '../../Controllers/positions/ctrl_BulkOrderEntry';
+import { isNone, shownPrice, shownQuantity, sideWord } from '../../directives/orderWords';
+import { scripDetail } from '../../directives/scripDetail';
+import { ticked } from '../../directives/ticked';
+import { placeholder, titleBar } from '../../framework';
+import { countsLots } from '../../Trading/exchange/lots';
+import { withSign } from '../../Trading/helpers/amounts';
+import type { fn_BulkOrder } from '../../Trading/positions/bulkOrders';
+
+export const BulkOrderEntry = (scope: BulkOrderScope): TemplateResult => {
+  const { arrBOEData: rows, boolEnbDisSubmit, chosen } = scope.objBOEModel;
+  const orders = `${chosen.length} ${chosen.length === 1 ? 'order' : 'orders'}`;
+  return html`${titleBar('Bulk Order', { start: 'back' })}
+    <ion-content>
+      <div class="page">
+        <div class="card" role="list">
+          ${rows.length === 0 ? placeholder('empty', 'No Data Found!') : rows.map((row) => closing(scope, row))}
+        </div>
+      </div>
+    </ion-content>
+    <ion-footer>
+      <div class="order-submit">
+        <button
+          class="main"
+          ?disabled=${!boolEnbDisSubmit}
+          @click=${() => void scope.objBOEModel.OnSubmitBulkOrder()}
+        >
+          ${chosen.length > 0 ? `Submit ${orders}` : 'Submit'}
+        </button>
+      </div>
+    </ion-footer>`;
+};
+
+function closing(scope: BulkOrderScope, row: fn_BulkOrder): TemplateResult {
+  const { ScripDetail: scrip, Price: price } = row;
+  const side = sideWord(row.BuySell);
+  const quantity = shownQuantity(row.Net_Qty, countsLots(scrip.ScripDet.MktSegId));
+  return ticked({
+    label: `Order on ${scrip.ExchangeName}`,
+    name: scripDetail(scrip),
+    side,
+    isTicked: row.boolIsOrderChecked,
+    tick: (isTicked) => {
+      row.boolIsOrderChecked = isTicked;
+    },
+    end: html`<span class="number">
+      <strong>${isNone(row.LTP) ? '–' : shownPrice(row.LTP)}</strong>
+      <small class=${row.PercChngDataTrend}>
+        ${withSign(shownPrice(row.NetChangeInRs))} ${withSign(row.PercNetChange)}
+      </small>
+    </span>`,
+    below: html`<div class="reason beside">
+      ${side} ${quantity} ${isNone(price) ? 'at market' : `at ${shownPrice(price)}`}
+      <button class="quiet" aria-label="Edit the order on ${scrip.ExchangeName}" @click=${() => scope.edit(row)}>
+        Edit
+      </button>
+    </div>`,
+  });
+}

@@ -1,0 +1,18 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { BulkOrderScope } from '../../Controllers/positions/ctrl_BulkOrderEntry';
+import { barButton, titleBar } from '../../framework';
+import { market } from '../order/OrderEntry';
+import { orderFields } from '../order/orderForm';
+
+/** The form of order entry for one of several orders. */
+export const BulkOrderEntryModify = (scope: BulkOrderScope): TemplateResult => {
+  const order = scope.objBOEModel.OrderModel;
+  return html`${titleBar('Edit Order', { start: 'none', end: barButton('Close', 'close', scope.closeEdit) })}
+    <ion-content><div class="page">${order && html`${market(order)} ${orderFields(order)}`}</div></ion-content>
+    <ion-footer>
+      <div class="order-submit">
+        <button class="quiet" @click=${scope.closeEdit}>Cancel</button>
+        <button class="main" @click=${scope.modify}>Modify</button>
+      </div>
+    </ion-footer>`;
+};
