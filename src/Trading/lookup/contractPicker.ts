@@ -13,7 +13,8 @@ import type { ContractGroup } from './search';
  * the underlying stands there first, until the client has chosen one.
  */
 export class ContractPicker {
-  readonly expiries: readonly string[];
+  /** A contract of each. */
+  readonly expiries: readonly fn_Scrip[];
   readonly optionTypes: readonly string[];
   expiry: string;
   optionType: string;
@@ -30,9 +31,9 @@ export class ContractPicker {
     private readonly changed: () => void,
   ) {
     const [first] = group.Items;
-    this.expiries = distinct(group.Items.map(({ ExpiryDate }) => ExpiryDate));
-    this.optionTypes = distinct(group.Items.map(typeOf)).filter((type) => type === 'CE' || type === 'PE');
-    this.expiry = this.expiries[0] ?? '';
+    this.expiries = [...new Map(group.Items.map((scrip) => [scrip.ExpiryDate, scrip])).values()];
+    this.optionTypes = [...new Set(group.Items.map(typeOf))].filter((type) => type === 'CE' || type === 'PE');
+    this.expiry = first?.ExpiryDate ?? '';
     this.optionType = first ? typeOf(first) : '';
     this.choose();
     if (this.isOption) this.askSpotPrice();
@@ -100,4 +101,3 @@ export class ContractPicker {
 
 const typeOf = ({ OptionType }: fn_Scrip) => OptionType.toUpperCase();
 const strikeOf = ({ StrikePrice }: fn_Scrip) => numberOr(StrikePrice, 0);
-const distinct = (texts: readonly string[]) => [...new Set(texts)];

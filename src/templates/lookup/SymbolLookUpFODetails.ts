@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LookUpScope } from '../../Controllers/lookup/ctrl_LookUp';
 import { scripDetail } from '../../directives/scripDetail';
-import { choice, chosen, dropdown, pills } from '../../framework';
+import { choice, chosen, dropdown, named, pills } from '../../framework';
 import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_Scrip } from '../../Trading/helpers/scrip';
 import type { ContractPicker } from '../../Trading/lookup/contractPicker';
@@ -10,11 +10,14 @@ import type { ContractPicker } from '../../Trading/lookup/contractPicker';
 export const SymbolLookUpFODetails = (scope: LookUpScope, picker: ContractPicker): TemplateResult => {
   const { contract } = picker;
   return html`<div class="sheet">
-      ${labelled(
+      ${named(
         'Expiry',
         (picker.expiries.length > 3 ? pills : choice)({
           label: 'Expiry',
-          values: picker.expiries,
+          values: picker.expiries.map(({ ExpiryDate, DisplayExpiryDate }) => ({
+            Name: DisplayExpiryDate || ExpiryDate,
+            Value: ExpiryDate,
+          })),
           chosen: picker.expiry,
           choose: (expiry) => picker.chooseExpiry(expiry),
         }),
@@ -27,10 +30,8 @@ export const SymbolLookUpFODetails = (scope: LookUpScope, picker: ContractPicker
     </div>`;
 };
 
-const labelled = (label: string, control: unknown) => html`<div class="named">${label} ${control}</div>`;
-
 const option = (picker: ContractPicker) =>
-  html`${labelled(
+  html`${named(
     'Option type',
     choice({
       label: 'Option type',
@@ -39,7 +40,7 @@ const option = (picker: ContractPicker) =>
       choose: (type) => picker.chooseType(type),
     }),
   )}
-  ${labelled(
+  ${named(
     'Strike price',
     html`<div class="strikes" role="group" aria-label="Strike price">
       ${picker.offered.map((scrip) => {
