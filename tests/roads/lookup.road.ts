@@ -93,3 +93,45 @@ test('What stands in the field is what was searched, whatever order the answers 
   await field(page).fill('ZZZ');
   await page.getByText('Nothing found for ZZZ').waitFor();
 });
+
+test.each([false, true])(
+  'The calculators say what they cannot use, and what they found, dark: %s',
+  async (dark) => {
+    const page = await road.open({ dark, stored: { GuestRegister: '1', Walkthrough: '1' } });
+    await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+    const open = async (name: string) => {
+      await button(page, 'Menu').click();
+      if (!(await button(page, name).isVisible())) await button(page, 'Tools').click();
+      await button(page, name).click();
+    };
+    await open('Option value');
+    await button(page, 'Calculate').click();
+    await page.getByText('Please Enter Valid Spot Price').waitFor();
+    const values = ['110', '100', '25', '8', '0', '90'];
+    const labels = [
+      'Spot price',
+      'Strike price',
+      'Volatility',
+      'Interest rate',
+      'Dividend yield',
+      'Days until',
+    ];
+    for (const [place, label] of labels.entries()) await page.getByLabel(label).fill(values[place]!);
+    await road.picture(page, `option-value-form${dark ? '-dark' : ''}`);
+    await button(page, 'Calculate').click();
+    await page.getByText('13.1838').waitFor();
+    await road.picture(page, `option-value${dark ? '-dark' : ''}`);
+    await button(page, 'Change the values').click();
+    expect(await page.getByLabel('Spot price').inputValue()).toBe('110');
+
+    await button(page, 'Back').click();
+    await open('Fair value of futures');
+    await page.getByLabel('Index Price').fill('10000');
+    await page.getByLabel('Interest Rate').fill('8');
+    await page.getByLabel('Dividend').fill('0');
+    await page.getByLabel('Contract Days').fill('30');
+    await button(page, 'Submit').click();
+    await page.getByText('10,065.7681').waitFor();
+    await road.picture(page, `fair-value${dark ? '-dark' : ''}`);
+  },
+);

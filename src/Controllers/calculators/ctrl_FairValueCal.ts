@@ -1,0 +1,12 @@
+import type { ScreenScope } from '../../framework/types';
+import { fn_FairValueModel } from '../../Trading/calculators/fairValue';
+
+export interface FairValueScope extends ScreenScope {
+  FairValueData: fn_FairValueModel;
+}
+
+export function FairValueCalCtrl(scope: FairValueScope): void {
+  scope.on('ScreenBeforeEnter', () => {
+    scope.FairValueData = new fn_FairValueModel();
+  });
+}

@@ -1,0 +1,12 @@
+import type { ScreenScope } from '../../framework/types';
+import { fn_OptionValueModel } from '../../Trading/calculators/optionValue';
+
+export interface OptionValueScope extends ScreenScope {
+  OptionValueData: fn_OptionValueModel;
+}
+
+export function OptionValueCalCtrl(scope: OptionValueScope): void {
+  scope.on('ScreenBeforeEnter', () => {
+    scope.OptionValueData = new fn_OptionValueModel();
+  });
+}

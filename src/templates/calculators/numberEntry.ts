@@ -1,0 +1,34 @@
+import { html, type TemplateResult } from 'lit-html';
+import { validNumber } from '../../directives/inputFilters';
+import { entry, field } from '../../framework';
+
+export interface NumberEntry<Form> {
+  member: keyof Form & string;
+  label: string;
+  /** 0 for whole numbers. */
+  decimals: number;
+  longest: number;
+}
+
+/** A number of a calculator, with what is wrong about it. */
+export const numberEntry = <Form extends { wrong: { member: string; text: string } | undefined }>(
+  form: Form,
+  { member, label, decimals, longest }: NumberEntry<Form>,
+): TemplateResult =>
+  entry(
+    label,
+    html`<input
+      class="input number"
+      aria-label=${label}
+      inputmode=${decimals > 0 ? 'decimal' : 'numeric'}
+      maxlength=${longest}
+      autocomplete="off"
+      ${field(form, member, { filter: validNumber(decimals), changed: () => forgive(form, member) })}
+    />`,
+    { wrong: form.wrong?.member === member ? form.wrong.text : undefined },
+  );
+
+/** The client is mending it. */
+function forgive(form: { wrong: { member: string } | undefined }, member: string): void {
+  if (form.wrong?.member === member) form.wrong = undefined;
+}
