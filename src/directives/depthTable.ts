@@ -6,7 +6,10 @@ import './depthTable.css';
 const EMPTY: readonly fn_BestFiveRow[] = [0, 1, 2, 3, 4].map((level) => new fn_BestFiveRow(level));
 
 /** The five best levels of both sides with their totals. Guests are not told how many orders stand behind one. */
-export function depthTable(depth: fn_BestFiveResponse | undefined, showsOrders: boolean): TemplateResult {
+export function depthTable(
+  depth: Pick<fn_BestFiveResponse, 'BestFiveData' | 'TotBuyQty' | 'TotSellQty'> | undefined,
+  showsOrders: boolean,
+): TemplateResult {
   const rows = depth?.BestFiveData.length ? depth.BestFiveData : EMPTY;
   const most = Math.max(...rows.flatMap((row) => [Number(row.sBidQty) || 0, Number(row.sAskQty) || 0]));
   const bar = (quantity: string) => `--share:${most > 0 ? (Number(quantity) || 0) / most : 0}`;

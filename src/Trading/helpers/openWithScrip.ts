@@ -21,8 +21,11 @@ export interface PricedScrip {
 export interface ListedScrip extends fn_Scrip {
   isMultiScrip?: boolean;
   /** All scrips of the list; this record is one of them. */
-  MultiScrip?: fn_Scrip[];
+  MultiScrip?: readonly fn_Scrip[];
   SelectedIndex?: number;
+  /** What the list has shown: the quote starts from it. */
+  LTP?: Id;
+  ClosePrice?: Id;
 }
 
 /**
@@ -36,7 +39,7 @@ export function openWithScrip(
 ): Promise<boolean> {
   switch (action) {
     case 'quote':
-      return open('Main.QuoteDetails', list ? listed(row, list) : row.ScripDetail);
+      return open('Main.QuoteDetails', list ? listed(row, list) : priced(row));
     case 'chart':
       return open('Main.Chart', row.ScripDetail);
     default:
@@ -46,9 +49,15 @@ export function openWithScrip(
 
 const open = (screen: string, parameter: unknown) => ScenaGlobal.State.openWith(screen, parameter);
 
+const priced = ({ ScripDetail, LTP, ClosePrice }: PricedScrip): ListedScrip => ({
+  ...ScripDetail,
+  LTP,
+  ClosePrice,
+});
+
 /** A copy carries the list: the rows' own records must not hold each other. */
 function listed(row: PricedScrip, list: readonly PricedScrip[]): ListedScrip {
-  const scrip: ListedScrip = { ...row.ScripDetail };
+  const scrip = priced(row);
   const MultiScrip = list.map((other) => (other === row ? scrip : other.ScripDetail));
   return Object.assign(scrip, { isMultiScrip: true, MultiScrip, SelectedIndex: list.indexOf(row) });
 }

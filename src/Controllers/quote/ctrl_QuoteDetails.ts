@@ -1,0 +1,40 @@
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
+import type { ScreenScope } from '../../framework/types';
+import { screenParameter } from '../../Services/screenParameter';
+import type { ListedScrip } from '../../Trading/helpers/openWithScrip';
+import { fn_BestFiveModel } from '../../Trading/quote/model';
+
+const SCREEN = 'Main.QuoteDetails';
+
+export interface QuoteScope extends ScreenScope {
+  /** None while the screen was opened without a scrip. */
+  QuoteDetailsModel: fn_BestFiveModel | undefined;
+  OnScripChanged(): void;
+  addToList(): void;
+}
+
+export function QuoteDetailsCtrl(scope: QuoteScope): void {
+  const keep = () => {
+    if (scope.QuoteDetailsModel)
+      ScenaGlobal.LastVisitedMenuData.setItem(SCREEN, scope.QuoteDetailsModel.opener);
+  };
+  scope.QuoteDetailsModel = undefined;
+  // the way back from an order leads to the scrip that was shown last
+  scope.OnScripChanged = () => {
+    keep();
+    scope.refresh();
+  };
+  scope.addToList = () => {
+    if (scope.QuoteDetailsModel) ShowPopUpForWatchList(scope, scope.QuoteDetailsModel.UIScripObject);
+  };
+
+  scope.on('ScreenEnter', () => {
+    const scrip = screenParameter(SCREEN) as ListedScrip | null;
+    if (scrip?.ScripDet) scope.QuoteDetailsModel = new fn_BestFiveModel(scope, scrip);
+  });
+  scope.on('ScreenBeforeLeave', () => {
+    keep();
+    scope.QuoteDetailsModel?.DestroyView();
+  });
+}

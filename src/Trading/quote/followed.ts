@@ -1,0 +1,46 @@
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import { fn_BestFiveRequest } from '../../communicator/requests';
+import { fn_Scrip, type fn_ScripKey, scripKey } from '../helpers/scrip';
+import { GetSpotMarketSegmentId } from '../helpers/segments';
+import { followLastPrices, followQuotes } from '../market/guestPrices';
+import { type Follow, FollowedScrips } from '../watchlist/priceRows';
+
+/** A client has the depth of a scrip, which holds its quote; a guest has the quote alone. */
+const followDepth: Follow = (operation, scrips) => {
+  if (Global.User.QCToken === '') return followQuotes(operation, scrips);
+  for (const key of scrips) {
+    const request = new fn_BestFiveRequest();
+    request.Scrip = Object.assign(new fn_Scrip(), { ScripDet: key });
+    request.OperationType = operation;
+    request.ByPassRequestStore = false;
+    Global.pubsub.publish('B5REQ', request);
+  }
+};
+
+/** What the quote follows: the scrip that it shows, and what lies under a contract. */
+export class FollowedQuote {
+  private readonly depth = new FollowedScrips(followDepth);
+  private readonly spot = new FollowedScrips(followLastPrices);
+  /** The underlying; none for shares. */
+  SpotScripKey: fn_ScripKey | undefined;
+
+  show(scrip: fn_Scrip): void {
+    this.SpotScripKey = underlyingOf(scrip);
+    this.depth.follow([scrip.ScripDet]);
+    this.spot.follow(this.SpotScripKey ? [this.SpotScripKey] : []);
+  }
+
+  end(): void {
+    this.SpotScripKey = undefined;
+    this.depth.follow([]);
+    this.spot.follow([]);
+  }
+}
+
+function underlyingOf({ AssetToken, InstrumentName, ScripDet }: fn_Scrip): fn_ScripKey | undefined {
+  const segment = GetSpotMarketSegmentId(Number(ScripDet.MktSegId));
+  if (segment < 0 || numberOr(AssetToken, 0) <= 0) return undefined;
+  const key = scripKey(segment, AssetToken);
+  return InstrumentName.includes('IDX') ? Object.assign(key, { isIndex: true }) : key;
+}

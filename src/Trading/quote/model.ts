@@ -1,0 +1,151 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
+import type { ScreenScope } from '../../framework/types';
+import { askForScrip } from '../exchange/scripLookup';
+import { FormatScripDisplayName } from '../helpers/descriptions';
+import type { ListedScrip } from '../helpers/openWithScrip';
+import { scripOrderText } from '../helpers/orderEntryText';
+import { type fn_Scrip, sameScrip } from '../helpers/scrip';
+import { multiplier } from '../order/estimatedCost';
+import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
+import { QuoteFigures } from './figures';
+import { FollowedQuote } from './followed';
+
+const REFRESH_MODE = 1;
+
+/** The quote of one scrip, and of its neighbours in the list that the client comes from. */
+export class fn_BestFiveModel {
+  UIScripObject: ListedScrip;
+  figures: QuoteFigures;
+  /** What the client can swipe through, and where he is in it. */
+  readonly MultiScrip: readonly fn_Scrip[];
+  TabIndex: number;
+  SpotPrice = '';
+
+  private readonly followed = new FollowedQuote();
+  private readonly ArrSubTokens: string[];
+
+  constructor(
+    readonly Scope: ScreenScope,
+    scrip: ListedScrip,
+  ) {
+    this.MultiScrip = scrip.MultiScrip ?? [scrip];
+    this.TabIndex = scrip.SelectedIndex ?? 0;
+    this.UIScripObject = scrip;
+    this.figures = new QuoteFigures(scrip, scrip.LTP, scrip.ClosePrice);
+    this.ArrSubTokens = [
+      Global.pubsub.subscribe('B5RES', (_, depth) => this.HandleBestFiveResponse(depth)),
+      Global.pubsub.subscribe('MTLRES', (_, quote) => this.ReceiveTouchlineResponse(quote)),
+    ];
+    this.follow();
+  }
+
+  /** What opens this quote again, with its list. */
+  get opener(): ListedScrip {
+    const { MultiScrip, TabIndex, UIScripObject, figures } = this;
+    return Object.assign(UIScripObject, {
+      isMultiScrip: MultiScrip.length > 1,
+      MultiScrip,
+      SelectedIndex: TabIndex,
+      LTP: figures.ScripLTP,
+      ClosePrice: figures.ClosePrice,
+    });
+  }
+
+  /** Goes on to the next scrip of the list, or back to the one before. */
+  move(by: 1 | -1): void {
+    const scrip = this.MultiScrip[this.TabIndex + by];
+    if (!scrip) return;
+    this.TabIndex += by;
+    this.show(scrip);
+  }
+
+  private show(scrip: fn_Scrip): void {
+    this.UIScripObject = { ...scrip };
+    this.figures = new QuoteFigures(scrip);
+    this.follow();
+    this.Scope['OnScripChanged']();
+  }
+
+  private follow(): void {
+    const { UIScripObject: scrip } = this;
+    if (!scrip.DisplaySymbol) FormatScripDisplayName(scrip);
+    this.SpotPrice = '';
+    this.followed.show(scrip);
+    this.GetEstimatedCostDetails();
+  }
+
+  private HandleBestFiveResponse(depth: fn_BestFiveResponse): void {
+    if (!depth.Scrip || !sameScrip(depth.Scrip.ScripDet, this.UIScripObject.ScripDet)) return;
+    this.figures.ProcessBestFiveResponse(depth, Global.User.LoginMode === REFRESH_MODE);
+    this.Scope.refreshSoon();
+  }
+
+  private ReceiveTouchlineResponse(quote: fn_MultiTouchLineResponse): void {
+    const { Scrip: key } = quote;
+    if (!key) return;
+    const { SpotScripKey } = this.followed;
+    const isOwn = Global.User.QCToken === '' && sameScrip(key, this.UIScripObject.ScripDet);
+    const isSpot = SpotScripKey !== undefined && sameScrip(key, SpotScripKey);
+    if (isOwn) this.figures.takeTouchline(quote);
+    if (isSpot) this.SpotPrice = String(quote.LTP);
+    if (isOwn || isSpot) this.Scope.refreshSoon();
+  }
+
+  /** Contracts trade in units of their own: the turnover needs their multipliers. */
+  private GetEstimatedCostDetails(): void {
+    const { UIScripObject: scrip, figures } = this;
+    const fields = [
+      [1, scrip.ScripDet.MktSegId],
+      [7, scrip.ScripDet.Token],
+      [43, scrip.InstrumentName],
+      [33, scrip.ExpiryDate],
+      [31, scrip.Symbol],
+    ] as const;
+    askForScrip('LoadScripDetailsForEstimatedCost', fields, ({ ResponseStatus, ResponseString }) => {
+      if (!ResponseStatus || !ResponseString) return;
+      const [, , ...factors] = ResponseString.split('|');
+      figures.PriceNumerator = multiplier(factors[0]);
+      figures.PriceDenominator = multiplier(factors[1]);
+      figures.GenNumerator = multiplier(factors[2]);
+      figures.GenDenominator = multiplier(factors[3]);
+      this.Scope.refresh();
+    });
+  }
+
+  /** Orders start from the best offer of the other side. A guest logs in first and comes back here. */
+  PopulateOEFromB5(BuySell: 'BUY' | 'SELL'): void {
+    const { UIScripObject: scrip, figures } = this;
+    if (Global.User.QCToken === '') {
+      ScenaGlobal.RedirectState = 'Main.QuoteDetails';
+      Global.Popup.showConfirmAction();
+      return;
+    }
+    if (!Global.CommonMethods.IsLoginAllowed(scrip.ScripDet.MktSegId)) {
+      Global.Popup.showAlert(ORDER_ERROR, NOT_ALLOWED);
+      return;
+    }
+    const [best] = figures.B5Data;
+    const price = (text = '') => (text === '-' ? '' : text);
+    const order = scripOrderText(scrip, {
+      BuySell,
+      SellPrice: price(best?.sAsk),
+      BuyPrice: price(best?.sBid),
+      PageSource: Global.Constants.C_V_BESTFIVE_PAGENO,
+      LTP: figures.ScripLTP,
+      BuyQty: '',
+      SellQty: '',
+    });
+    void ScenaGlobal.State.openWith('Main.OrderEntry', order);
+  }
+
+  ShowChart(): void {
+    void ScenaGlobal.State.openWith('Main.Chart', this.UIScripObject);
+  }
+
+  DestroyView(): void {
+    for (const token of this.ArrSubTokens) Global.pubsub.unsubscribe(token);
+    this.followed.end();
+  }
+}

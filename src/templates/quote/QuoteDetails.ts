@@ -1,0 +1,62 @@
+import { add } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { Global } from '../../Common/Global';
+import type { QuoteScope } from '../../Controllers/quote/ctrl_QuoteDetails';
+import { depthTable } from '../../directives/depthTable';
+import { scripDetail } from '../../directives/scripDetail';
+import { addIcons, barButton, placeholder, swipe, titleBar } from '../../framework';
+import { withSign } from '../../Trading/helpers/amounts';
+import { groupDigits } from '../../Trading/helpers/prices';
+import type { fn_BestFiveModel } from '../../Trading/quote/model';
+import { day } from './day';
+import './QuoteDetails.css';
+
+addIcons({ add });
+
+export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
+  const model = scope.QuoteDetailsModel;
+  if (!model)
+    return html`${titleBar('Quote')}<ion-content>${placeholder('empty', 'Choose a scrip from a list')}</ion-content>`;
+  return html`
+    ${titleBar(scripDetail(model.UIScripObject), {
+      end: barButton('Add to a watch list', 'add', scope.addToList),
+      below: header(model),
+    })}
+    <ion-content><div class="page">${overview(model)}</div></ion-content>
+    <ion-footer>
+      <div class="trade actions">
+        <button class="buy" @click=${() => model.PopulateOEFromB5('BUY')}>Buy</button>
+        <button class="sell" @click=${() => model.PopulateOEFromB5('SELL')}>Sell</button>
+      </div>
+    </ion-footer>`;
+};
+
+/** Sideways it leads to the neighbours in the list. */
+function header(model: fn_BestFiveModel): TemplateResult {
+  const { figures, MultiScrip, TabIndex } = model;
+  const isTraded = Number(figures.ScripLTP) !== 0;
+  return html`<section
+    class="quote-header"
+    ${swipe('left', () => model.move(1))}
+    ${swipe('right', () => model.move(-1))}
+  >
+    <span class="quote-price">
+      <strong>${isTraded ? groupDigits(figures.ScripLTP) : '–'}</strong>
+      <small class=${figures.ScripChangeCssClass}>
+        ${isTraded ? `${withSign(groupDigits(figures.NetChangeInRs))} ${withSign(figures.ScripPercChange)}` : nothing}
+      </small>
+    </span>
+    ${MultiScrip.length > 1 ? html`<small class="muted">${TabIndex + 1} of ${MultiScrip.length}</small>` : nothing}
+  </section>`;
+}
+
+function overview(model: fn_BestFiveModel): TemplateResult {
+  const { figures } = model;
+  const depth = {
+    BestFiveData: figures.B5Data,
+    TotBuyQty: figures.TotalBidQty,
+    TotSellQty: figures.TotalAskQty,
+  };
+  return html`<section class="card">${depthTable(depth, Global.User.QCToken !== '')}</section>
+    ${day(model)}`;
+}

@@ -1,0 +1,83 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { watchLists } from '../../practice/services/watchlist';
+import { subscriptions } from '../../practice/subscriptions';
+import { openRoad, type View } from '../harness';
+
+const road = openRoad();
+
+const screen = (page: Page, name: string) =>
+  page.locator(`[data-screen="Main.${name}"] .screen:not([hidden]):not([inert])`);
+const quote = (page: Page) => screen(page, 'QuoteDetails');
+const button = (place: Page | Locator, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: true });
+const title = (page: Page, text: string) => quote(page).locator('ion-title', { hasText: text });
+
+const scrip = (symbol: string, segment = 1) =>
+  road.broker.world.scrips.find((each) => each.segment === segment && each.symbol === symbol)!;
+
+const followedDepth = () =>
+  subscriptions(road.broker.world)
+    .followed('depth')
+    .map(({ symbol, segment }) => `${segment} ${symbol}`);
+
+/** A quick swipe on the header, to the next scrip or back. */
+const swipe = (page: Page, by: 1 | -1, times = 1) =>
+  quote(page)
+    .locator('.quote-header')
+    .evaluate(
+      (header, [way, count]) => {
+        const touch = (x: number) => new Touch({ identifier: 1, target: header, clientX: x, clientY: 90 });
+        for (let i = 0; i < count!; i++) {
+          header.dispatchEvent(new TouchEvent('touchstart', { touches: [touch(200)] }));
+          header.dispatchEvent(new TouchEvent('touchend', { changedTouches: [touch(200 - way! * 120)] }));
+        }
+      },
+      [by, times],
+    );
+
+async function openQuote(symbol: string, view: View = {}): Promise<Page> {
+  const { world } = road.broker;
+  const scrips = world.scrips.filter(({ segment }) => segment === 1).slice(0, 25);
+  watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips }]);
+  const page = await road.logIn(view);
+  await screen(page, 'MarketMain').waitFor();
+  await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
+  await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
+  const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip', { hasText: symbol });
+  await row.locator('.scrip-line').tap();
+  await button(row, 'Quote').tap();
+  await title(page, symbol).waitFor();
+  return page;
+}
+
+test('A quote is live, leads to its neighbours and to an order, and comes back to the scrip shown last', async () => {
+  const page = await openQuote('ABCIND');
+  const first = scrip('ABCIND');
+  await expect.poll(followedDepth).toEqual(['1 ABCIND']);
+  road.broker.world.trade(first, road.broker.world.quote(first).close + 1000, 10);
+  await quote(page).locator('.quote-price', { hasText: '+10.00' }).waitFor();
+  await road.picture(page, 'quote');
+
+  await swipe(page, 1, 20);
+  await title(page, scripAt(20)).waitFor();
+  await expect.poll(followedDepth).toEqual([`1 ${scripAt(20)}`]);
+  await swipe(page, -1);
+  await title(page, scripAt(19)).waitFor();
+  await expect.poll(followedDepth).toEqual([`1 ${scripAt(19)}`]);
+
+  await expect.poll(() => quote(page).locator('.depth .netpricered').first().textContent()).toMatch(/\d/);
+  await button(quote(page), 'Buy').tap();
+  const order = screen(page, 'OrderEntry');
+  await order
+    .locator('.order-header strong', { hasText: scripAt(19) })
+    .first()
+    .waitFor();
+  await expect.poll(followedDepth).not.toContain(`1 ${scripAt(20)}`);
+  await button(order, 'Back').tap();
+  await title(page, scripAt(19)).waitFor();
+  await button(quote(page), 'Back').tap();
+  await expect.poll(followedDepth).toEqual([]);
+});
+
+const scripAt = (place: number) => watchLists(road.broker.world).get('ASHA01')![0]!.scrips[place]!.symbol;
