@@ -125,3 +125,38 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   ]);
   expect(desk().orders[1]!.price / 100).toBe(Number(own));
 });
+
+const conversions = () =>
+  road.broker
+    .received('ProcessCommRequest')
+    .filter((call) => call.fields['64'] === '250')
+    .map(({ fields }) => [fields['1'], fields['12'], fields['455'], fields['368']].join(' '));
+
+test('An intraday position becomes a lasting one in part, on each exchange where it lies', async () => {
+  const future = hold(FUTURE, 150);
+  hold(SHARE, 60);
+  hold({ segment: 3, symbol: 'ABCIND' }, 40);
+  const page = await road.logIn({ path: SCREENS });
+  const convert = async (row: string, quantity: string, name: string) => {
+    const positions = await openPositions(page);
+    await positions.locator('.scrip').filter({ hasText: row }).locator('.scrip-line').tap();
+    await button(positions, 'Convert').tap();
+    const form = page.getByRole('dialog', { name: 'Position Conversion' });
+    await form.getByRole('textbox').fill(quantity);
+    await road.picture(page, `positions-convert-${name}`);
+    await button(form, 'Convert').tap();
+    return form;
+  };
+  const form = await convert('150 · now', '200', 'single');
+  await form.getByText('Value greater than original quantity / Lot').waitFor();
+  await road.picture(page, 'positions-convert-wrong');
+  await form.getByRole('textbox').fill('75');
+  await button(form, 'Convert').tap();
+  await page.getByText('Position Converted').waitFor();
+  await button(page, 'OK').tap();
+  expect(books().positions.of(future, 'D').netQuantity).toBe(75);
+
+  await convert('100 · now', '70', 'combined');
+  await page.getByText('Position Converted').first().waitFor();
+  await expect.poll(conversions).toEqual(['2 75 M D', '1 60 M D', '3 10 M D']);
+});

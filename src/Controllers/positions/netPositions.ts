@@ -1,17 +1,49 @@
+import { Global } from '../../Common/Global';
 import type { ScreenScope } from '../../framework/types';
+import type { fn_PosConvModel } from '../../Trading/positions/conversion';
 import { fn_NetPosModel } from '../../Trading/positions/netPositions';
+import type { fn_NetPosition } from '../../Trading/positions/position';
+import { PositionConversion } from '../../templates/positions/PositionConversion';
 
 /** What a screen needs that shows the net positions; the template of the same name draws them. */
 export interface NetPositionsScope extends ScreenScope {
   NetPoss: fn_NetPosModel;
   /** The one that is open. */
   openPosition: string | undefined;
+  convert(position: fn_NetPosition): Promise<void>;
 }
+
+/** Of one opening. */
+export interface ConversionScope extends ScreenScope {
+  PosiConversion: fn_PosConvModel;
+  SubmitPositionConv(): void;
+  ClosePositionConv(): void;
+}
+
+/** Until then the books have it, also where nobody tells of it. */
+const CONVERTED_AFTER_MS = 2000;
 
 /** Made at each visit. Prices are live while the positions are shown. */
 export function netPositions(scope: NetPositionsScope) {
   const model = new fn_NetPosModel(scope);
   scope.NetPoss = model;
+  scope.convert = async (position) => {
+    const PosiConversion = await model.Convert(position);
+    if (!PosiConversion) return;
+    const form = scope.child<ConversionScope>({ PosiConversion });
+    const popup = Global.Popup.show({
+      title: 'Position Conversion',
+      template: PositionConversion,
+      scope: form,
+      closed: () => form.end(),
+    });
+    form.ClosePositionConv = popup.close;
+    form.SubmitPositionConv = () => {
+      if (!PosiConversion.OnSubmit()) return;
+      popup.close();
+      scope.after(CONVERTED_AFTER_MS, () => void model.ResfreshNetPosition());
+    };
+  };
   return {
     show: () => void model.Load(),
     hide: () => model.Pause(),

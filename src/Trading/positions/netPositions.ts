@@ -7,8 +7,17 @@ import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { GetInteropSettings } from '../helpers/interoperability';
 import { onChannel, PriceRows } from '../watchlist/priceRows';
+import { conversionOf, conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
+import { readable } from './held';
 import { fn_NetPosition } from './position';
-import { DAILY, EXPIRY, type PositionType, readPositions } from './readPositions';
+import {
+  CheckMarketAllowed,
+  DAILY,
+  EXPIRY,
+  type PositionType,
+  readParts,
+  readPositions,
+} from './readPositions';
 import { closingRefusal, openClosing } from './squareOff';
 
 const ALL = 'ALL';
@@ -115,25 +124,51 @@ export class fn_NetPosModel {
     if (MsgCode === CONVERTED || MsgCode === TRADED) void this.ResfreshNetPosition();
   }
 
-  /** An order that closes it, or the question about it, is on its way. */
-  isUnderWay({ Key }: fn_NetPosition): boolean {
-    return this.opening === Key || Attempt.isUnderWay(Key);
+  /** An order that closes it, its conversion, or what comes before them. */
+  isUnderWay(position: fn_NetPosition): boolean {
+    const { Key } = position;
+    return this.opening === Key || [Key, conversionOf(position)].some(Attempt.isUnderWay);
   }
 
   async SquareOff(shown: fn_NetPosition): Promise<void> {
+    await this.open(shown, async (position) => {
+      const refusal = closingRefusal(position);
+      if (refusal) alert(refusal);
+      else await openClosing(position, this.selectedPostype);
+    });
+  }
+
+  /** What the client chooses in, when it can become another product. */
+  Convert(shown: fn_NetPosition): Promise<fn_PosConvModel | undefined> {
+    return this.open(shown, async (position) => {
+      const refusal = conversionRefusal(position);
+      if (!refusal && !position.IsCombined) return new fn_PosConvModel(position);
+      const parts = refusal
+        ? []
+        : CheckMarketAllowed((await readParts(position, this.selectedPostype)) ?? []);
+      if (this.isGone) return undefined;
+      if (parts.length > 0) return new fn_PosConvModel(position, parts.flatMap(readable));
+      alert(refusal ?? NOTHING_TO_CONVERT);
+      return undefined;
+    });
+  }
+
+  private async open<Result>(
+    shown: fn_NetPosition,
+    run: (position: fn_NetPosition) => Promise<Result>,
+  ): Promise<Result | undefined> {
+    if (this.opening) return undefined;
+    this.opening = shown.Key;
     const position = await this.asItIsNow(shown);
-    const refusal = position && closingRefusal(position);
-    if (refusal) alert(refusal);
-    else if (position) await openClosing(position, this.selectedPostype);
+    const result = position && (await run(position));
+    this.opening = undefined;
+    this.scope.refresh();
+    return result;
   }
 
   /** A list may have stood there for an hour. */
   private async asItIsNow(shown: fn_NetPosition): Promise<fn_NetPosition | undefined> {
-    if (this.opening) return undefined;
-    this.opening = shown.Key;
     await this.ResfreshNetPosition();
-    this.opening = undefined;
-    this.scope.refresh();
     if (this.isGone) return undefined;
     const position = this.NetPositionData.find(({ Key }) => Key === shown.Key);
     if (this.List.state !== 'failed' && position) return position;

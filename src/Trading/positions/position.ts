@@ -49,6 +49,8 @@ export class fn_NetPosition extends fn_MWData {
   /** The best offers when the record was written. */
   readonly offers: { readonly buy: string; readonly sell: string };
   readonly disclosed: number;
+  /** As the exchange writes it. */
+  readonly series: string;
 
   private readonly multipliers: readonly [number, number, number, number];
 
@@ -88,6 +90,7 @@ export class fn_NetPosition extends fn_MWData {
     this.nRegLot = amount(18);
     this.multipliers = [amount(21), amount(22), amount(19), amount(20)];
     this.offers = { sell: data[10]!.trim(), buy: data[11]!.trim() };
+    this.series = data[3]!.trim();
     this.disclosed = Math.abs(numberOr(data[16], 0));
     this.value();
   }

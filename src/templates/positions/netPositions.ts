@@ -101,15 +101,18 @@ const terms = (position: fn_NetPosition) =>
     ['Net value', inLakhs(position.Net_Val)],
   );
 
-function actions({ NetPoss: model }: NetPositionsScope, position: fn_NetPosition): unknown {
-  if (position.Net_Qty === 0) return nothing;
+function actions(scope: NetPositionsScope, position: fn_NetPosition): TemplateResult {
+  const { NetPoss: model } = scope;
+  const isUnderWay = model.isUnderWay(position);
+  const side = position.Net_Qty > 0 ? 'sell' : 'buy';
   return html`<div class="actions">
-    <button
-      class=${position.Net_Qty > 0 ? 'sell' : 'buy'}
-      ?disabled=${model.isUnderWay(position)}
-      @click=${() => void model.SquareOff(position)}
-    >
-      Square off
-    </button>
+    ${
+      position.Net_Qty === 0
+        ? nothing
+        : html`<button class=${side} ?disabled=${isUnderWay} @click=${() => void model.SquareOff(position)}>
+            Square off
+          </button>`
+    }
+    <button ?disabled=${isUnderWay} @click=${() => void scope.convert(position)}>Convert</button>
   </div>`;
 }

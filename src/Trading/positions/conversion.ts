@@ -1,0 +1,211 @@
+import { Attempt, type Ending } from '../../Common/attempt';
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { enteredNumber, readNumber, sameId } from '../../Common/numbers';
+import { segmentSet } from '../../Common/segments';
+import { CONVERSION_WORDS } from '../../communicator/delivery';
+import { fn_PosConvRequest } from '../../communicator/requests';
+import { sendConversion } from '../exchange/sendOrder';
+import { CheckForEDISFlag } from '../helpers/edis';
+import { GetProductTypeValue } from '../helpers/orderCodes';
+import { authoriseConversion } from './depositorySteps';
+import type { fn_NetPosition } from './position';
+import { hasOwnExit, NO_ACTION } from './squareOff';
+
+export interface fn_GetProductType {
+  ProductTypeID: string;
+  ProductTypeName: string;
+}
+
+export const QUANTITY_KINDS = ['Net Quantity', 'Buy Quantity', 'Sell Quantity'] as const;
+export type QuantityKind = (typeof QUANTITY_KINDS)[number];
+
+const NOT_CONVERTED = 'Position conversion not allowed';
+export const NOTHING_TO_CONVERT = 'No position available for conversion';
+
+const STAYS = segmentSet('NSEL_DERIVATIVES', 'DGCX_DERIVATIVES', 'BFX_DERIVATIVES', 'MCX_DERIVATIVES');
+const STAYS_ALONE = segmentSet('UCX_DERIVATIVES');
+
+/** Why a position stays what it is; nothing when it can become another product. */
+export function conversionRefusal(position: fn_NetPosition): string | undefined {
+  if (hasOwnExit(position)) return NO_ACTION;
+  const { MktSegId } = position.ScripDetail.ScripDet;
+  const { CommonMethods: rights } = Global;
+  const isAllowed = rights.IsAllowedClientFacility(Constants.C_S_FACILITY_POSITIONCONVERSION);
+  if (!isAllowed || !rights.IsLoginAllowed(MktSegId))
+    return 'You are currently not allowed to convert the position for this Segment';
+  if (STAYS.has(MktSegId) || (!position.IsCombined && STAYS_ALONE.has(MktSegId))) return NOT_CONVERTED;
+  const isNone = position.Net_Qty === 0;
+  if (position.Product_Type === Constants.C_S_PRODUCTTYPE_MTF_TEXT)
+    return isNone ? NOTHING_TO_CONVERT : NOT_CONVERTED;
+  return isNone && position.IsCombined ? NOTHING_TO_CONVERT : undefined;
+}
+
+/** Segments whose quantities are whole lots. */
+const WHOLE_LOTS = segmentSet('NSE_CASH', 'NSE_DERIVATIVES', 'BSE_DERIVATIVES', 'NCDEX_DERIVATIVES');
+
+/** What is wrong, and with which field. */
+export interface Fault {
+  field: 'product' | 'quantity' | 'exchange';
+  text: string;
+}
+
+interface Share {
+  part: fn_NetPosition;
+  Quantity: number;
+}
+
+/** Moves all or a part of one position to another product, on each exchange where it lies. Made for one opening. */
+export class fn_PosConvModel {
+  NetPosSelQty: QuantityKind = 'Net Quantity';
+  /** As the client enters it. */
+  ModifiedQuantity: string;
+  SelToProd: fn_GetProductType | undefined;
+  readonly ToProduct: readonly fn_GetProductType[];
+  fault: Fault | undefined;
+  private readonly source: string;
+
+  /** `parts` are the exchanges of a position that lies on several. */
+  constructor(
+    readonly position: fn_NetPosition,
+    private readonly parts: readonly fn_NetPosition[] = [],
+  ) {
+    this.source = GetProductTypeValue(position.Product_Type);
+    this.ModifiedQuantity = String(this.held);
+    this.ToProduct = this.targets();
+    this.SelToProd = this.ToProduct[0];
+  }
+
+  get isCombined(): boolean {
+    return this.position.IsCombined;
+  }
+
+  quantityOf(kind: QuantityKind): number {
+    const { Net_Qty, Buy_Qty, Sell_Qty } = this.position;
+    return Math.abs({ 'Net Quantity': Net_Qty, 'Buy Quantity': Buy_Qty, 'Sell Quantity': Sell_Qty }[kind]);
+  }
+
+  /** The most that can be converted. */
+  private get held(): number {
+    return this.quantityOf(this.NetPosSelQty);
+  }
+
+  OnChangeQty(kind: QuantityKind): void {
+    this.NetPosSelQty = kind;
+    this.ModifiedQuantity = String(this.held);
+    this.fault = undefined;
+  }
+
+  /** The first exchanges give all that they may before the next one is asked. */
+  get arryExeWiseQty(): readonly Share[] {
+    let open = readNumber(this.ModifiedQuantity) ?? 0;
+    return this.parts.map((part) => {
+      const Quantity = Math.max(0, Math.min(open, Math.abs(part.AllowedNetQty)));
+      open -= Quantity;
+      return { part, Quantity };
+    });
+  }
+
+  private targets(): fn_GetProductType[] {
+    const places = this.isCombined ? this.parts : [this.position];
+    const offered = places.flatMap(({ ScripDetail: { ExchangeName, ScripDet } }) =>
+      (Global.ExchManager?.PopulateProductTypes(ExchangeName, ScripDet.MktSegId) ?? []).map((name) => ({
+        ProductTypeID: GetProductTypeValue(name),
+        ProductTypeName: name,
+      })),
+    );
+    const { C_S_PRODUCTTYPE_MP_VALUE: marginPlus, C_S_PRODUCTTYPE_BRACKET_VALUE: bracket } = Constants;
+    const isTarget = ({ ProductTypeID: id }: fn_GetProductType) =>
+      ![this.source, marginPlus, bracket].includes(id);
+    if (!this.isCombined) return offered.filter(isTarget);
+    const isFirst = ({ ProductTypeID: id }: fn_GetProductType, at: number) =>
+      id !== '' && offered.findIndex((other) => other.ProductTypeID === id) === at;
+    return offered.filter(isFirst).filter(isTarget);
+  }
+
+  /** The same words as everywhere else; the first fault counts. */
+  private check(): Fault | undefined {
+    const { SelToProd, held, position } = this;
+    const quantity = enteredNumber(this.ModifiedQuantity);
+    if (!SelToProd) return { field: 'product', text: 'To Product cannot be empty' };
+    if (!Number.isInteger(quantity)) return { field: 'quantity', text: 'Quantity value is invaild' };
+    if (quantity <= 0)
+      return { field: 'quantity', text: 'Please enter Quantity between 0 and original quantity / Lot' };
+    if (quantity > held) return { field: 'quantity', text: 'Value greater than original quantity / Lot' };
+    for (const { ScripDetail } of this.isCombined ? this.filled.map(({ part }) => part) : [position]) {
+      const { MktSegId } = ScripDetail.ScripDet;
+      if (WHOLE_LOTS.has(MktSegId) && quantity % position.nRegLot !== 0)
+        return { field: 'quantity', text: 'Entered quantity not in multiples of Market Lot' };
+      if (!Global.User.LoginAllowedVal.split('$').some((segment) => sameId(segment, MktSegId)))
+        return { field: 'exchange', text: 'You are currently not allowed to palce order in this segment' };
+    }
+    return undefined;
+  }
+
+  private get filled(): readonly Share[] {
+    return this.arryExeWiseQty.filter(({ Quantity }) => Quantity > 0);
+  }
+
+  private get side(): 'BUY' | 'SELL' {
+    if (this.NetPosSelQty !== 'Net Quantity') return this.NetPosSelQty === 'Buy Quantity' ? 'BUY' : 'SELL';
+    return this.position.Net_Qty < 0 ? 'SELL' : 'BUY';
+  }
+
+  /** One for each exchange. */
+  private requests(): fn_PosConvRequest[] {
+    const single = { part: this.position, Quantity: enteredNumber(this.ModifiedQuantity) };
+    return (this.isCombined ? this.filled : [single]).map(({ part, Quantity }) => {
+      const { ScripDetail: scrip } = part;
+      const isSold = this.isCombined ? part.Net_Qty < 0 : this.side === 'SELL';
+      return Object.assign(new fn_PosConvRequest(), {
+        MktSegID: scrip.ScripDet.MktSegId,
+        Token: part.Token,
+        Symbol: scrip.Symbol,
+        Series: part.series,
+        Quantity,
+        BuySell: isSold ? '2' : '1',
+        ProductType: this.SelToProd!.ProductTypeID,
+        SourceProductType: this.source,
+      });
+    });
+  }
+
+  /** False while something is wrong. What goes out is what stood there at the tap. */
+  OnSubmit(): boolean {
+    this.fault = this.check();
+    if (this.fault) return false;
+    const requests = this.requests();
+    const attempt = new Attempt(conversionOf(this.position), { requests }, CONVERSION_WORDS);
+    const [isDelivered, quantity] = CheckForEDISFlag(
+      requests[0]?.MktSegID ?? '',
+      this.SelToProd?.ProductTypeName ?? '',
+      this.side,
+      false,
+      '',
+      this.ModifiedQuantity,
+    );
+    void attempt.send(async (terms) => {
+      if (isDelivered && !(await authoriseConversion({ ...terms, quantity }))) return { end: 'done' };
+      return together(await Promise.all(terms.requests.map(sendConversion)), terms.requests);
+    });
+    return true;
+  }
+}
+
+/** Of one position one conversion is on its way at a time. */
+export const conversionOf = ({ Key }: fn_NetPosition): string => `convert ${Key}`;
+
+/** With several exchanges the client reads on which of them it went wrong. */
+function together(endings: readonly Ending[], requests: readonly Readonly<fn_PosConvRequest>[]): Ending {
+  if (endings.length === 1) return endings[0]!;
+  const lost = endings.flatMap(({ end, text }, at) =>
+    end === 'done'
+      ? []
+      : [`${requests[at]!.Quantity} ${requests[at]!.Symbol}: ${text || CONVERSION_WORDS[end]}`],
+  );
+  if (lost.length === 0) return { end: 'done' };
+  return {
+    end: endings.some(({ end }) => end === 'unknown') ? 'unknown' : 'refused',
+    text: lost.join('<br>'),
+  };
+}
