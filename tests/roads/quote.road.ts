@@ -81,3 +81,62 @@ test('A quote is live, leads to its neighbours and to an order, and comes back t
 });
 
 const scripAt = (place: number) => watchLists(road.broker.world).get('ASHA01')![0]!.scrips[place]!.symbol;
+
+test('The quote changes to the other exchange and to an option, which is bought; each way back leads there', async () => {
+  const page = await openQuote('OMEGABNK');
+  await button(quote(page), 'BSE').tap();
+  await quote(page).locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
+  await expect.poll(followedDepth).toEqual(['3 OMEGABNK']);
+  await button(quote(page), 'NSE').tap();
+  await expect.poll(followedDepth).toEqual(['1 OMEGABNK']);
+  await quote(page).getByText('Face value').waitFor();
+  await road.picture(page, 'quote-share');
+
+  await button(quote(page), 'FNO').tap();
+  const picker = quote(page).getByRole('dialog', { name: 'Choose a contract' });
+  await button(picker, 'Options').tap();
+  await button(picker, 'PE').tap();
+  const strike = picker.locator('.strikes [aria-pressed="true"]');
+  const price = Number(((await strike.textContent()) ?? '').replaceAll(',', ''));
+  // the next strike would lie above the price
+  const last = road.broker.world.quote(scrip('OMEGABNK')).last / 100;
+  expect(price).toBeLessThan(last);
+  expect(price).toBeGreaterThan(last - 25);
+  await road.picture(page, 'quote-contracts');
+  await button(picker, 'Show quote').tap();
+  await quote(page)
+    .locator('ion-title', { hasText: `${price} PE` })
+    .waitFor();
+  await expect.poll(followedDepth).toEqual(['2 OMEGABNK']);
+  await quote(page).getByText('Contract information').waitFor();
+  await expect
+    .poll(() => quote(page).locator('.facts', { hasText: 'Spot price' }).textContent())
+    .toMatch(/Spot price\s*1,5/);
+  await road.picture(page, 'quote-option');
+
+  await button(quote(page), 'Buy').tap();
+  const order = screen(page, 'OrderEntry');
+  await order.locator('.order-header', { hasText: `${price} PE` }).waitFor();
+  await button(order, 'Back').tap();
+  await quote(page)
+    .locator('ion-title', { hasText: `${price} PE` })
+    .waitFor();
+  await button(quote(page), 'NSE').tap();
+  await expect.poll(followedDepth).toEqual(['1 OMEGABNK']);
+  await button(quote(page), 'Add to a watch list').tap();
+  await page.getByRole('button', { name: 'Cancel' }).tap();
+});
+
+test('What was asked for one scrip never shows on the next one', async () => {
+  const page = await openQuote('OMEGABNK');
+  await button(quote(page), 'FNO').waitFor();
+  road.broker.behave('GetSecurityInfoForApps', { delay: 1200, times: 1 });
+  road.broker.behave('LoadAppScripDetailsForEQ', { delay: 1200, times: 1 });
+  await swipe(page, 1);
+  await swipe(page, 1);
+  await title(page, 'DELTACO').waitFor();
+  await quote(page).getByText('Face value').waitFor();
+  await page.waitForTimeout(1500);
+  await button(quote(page), 'BSE').tap();
+  await expect.poll(followedDepth).toEqual(['3 DELTACO']);
+});

@@ -5,12 +5,17 @@ import { screenParameter } from '../../Services/screenParameter';
 import type { ListedScrip } from '../../Trading/helpers/openWithScrip';
 import { fn_BestFiveModel } from '../../Trading/quote/model';
 
+/** The drawer with the futures and options. */
+export const CONTRACTS = 'contracts';
+
 const SCREEN = 'Main.QuoteDetails';
 
 export interface QuoteScope extends ScreenScope {
   /** None while the screen was opened without a scrip. */
   QuoteDetailsModel: fn_BestFiveModel | undefined;
   OnScripChanged(): void;
+  openModal(): void;
+  closeModal(): void;
   addToList(): void;
 }
 
@@ -25,6 +30,8 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
     keep();
     scope.refresh();
   };
+  scope.openModal = () => ScenaGlobal.Handles.drawer(CONTRACTS)?.open();
+  scope.closeModal = () => ScenaGlobal.Handles.drawer(CONTRACTS)?.close();
   scope.addToList = () => {
     if (scope.QuoteDetailsModel) ShowPopUpForWatchList(scope, scope.QuoteDetailsModel.UIScripObject);
   };

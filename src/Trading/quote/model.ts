@@ -1,4 +1,5 @@
 import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
@@ -9,8 +10,11 @@ import { scripOrderText } from '../helpers/orderEntryText';
 import { type fn_Scrip, sameScrip } from '../helpers/scrip';
 import { multiplier } from '../order/estimatedCost';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
+import { type ContractKind, ContractPicker } from './contractPicker';
+import { Counterparts } from './counterparts';
 import { QuoteFigures } from './figures';
 import { FollowedQuote } from './followed';
+import { ScripInformation } from './information';
 
 const REFRESH_MODE = 1;
 
@@ -22,6 +26,10 @@ export class fn_BestFiveModel {
   readonly MultiScrip: readonly fn_Scrip[];
   TabIndex: number;
   SpotPrice = '';
+  /** What exchange and contracts know of the company; a swipe leads to another one. */
+  Counterparts!: Counterparts;
+  Picker!: ContractPicker;
+  Information!: ScripInformation;
 
   private readonly followed = new FollowedQuote();
   private readonly ArrSubTokens: string[];
@@ -38,7 +46,14 @@ export class fn_BestFiveModel {
       Global.pubsub.subscribe('B5RES', (_, depth) => this.HandleBestFiveResponse(depth)),
       Global.pubsub.subscribe('MTLRES', (_, quote) => this.ReceiveTouchlineResponse(quote)),
     ];
+    this.openCompany();
+  }
+
+  /** All that belongs to a company is made anew with it: an answer for the one before reaches nobody. */
+  private openCompany(): void {
+    this.Counterparts = new Counterparts();
     this.follow();
+    this.Picker = new ContractPicker(this.UIScripObject, () => this.Scope.refresh());
   }
 
   /** What opens this quote again, with its list. */
@@ -58,14 +73,44 @@ export class fn_BestFiveModel {
     const scrip = this.MultiScrip[this.TabIndex + by];
     if (!scrip) return;
     this.TabIndex += by;
-    this.show(scrip);
+    this.Picker.forget();
+    this.take(scrip);
+    this.openCompany();
+    this.Scope['OnScripChanged']();
   }
 
-  private show(scrip: fn_Scrip): void {
+  private take(scrip: fn_Scrip): void {
     this.UIScripObject = { ...scrip };
     this.figures = new QuoteFigures(scrip);
+  }
+
+  /** Another scrip of the same company. */
+  private show(scrip: fn_Scrip): void {
+    this.Picker.forget();
+    this.take(scrip);
     this.follow();
     this.Scope['OnScripChanged']();
+  }
+
+  ToggleExchange(): void {
+    const other = this.Counterparts.other(this.UIScripObject);
+    if (other) this.show(other);
+  }
+
+  /** Options start near the price of the share, or of what lies under the contract that is shown. */
+  chooseKind(kind: ContractKind): void {
+    const price = this.Information.isSecurityInfo ? this.figures.ScripLTP : this.SpotPrice;
+    this.Picker.choose(kind, price);
+  }
+
+  GetScripInfo(): void {
+    this.Scope['closeModal']();
+    this.Picker.GetScripInfo((contract) => this.show(contract));
+  }
+
+  /** What the whole company is worth, in rupees, by the close of the day before; 0 while that is not known. */
+  get MCap(): number {
+    return numberOr(this.Information.security?.IssuedCapital, 0) * numberOr(this.figures.ClosePrice, 0);
   }
 
   private follow(): void {
@@ -73,6 +118,8 @@ export class fn_BestFiveModel {
     if (!scrip.DisplaySymbol) FormatScripDisplayName(scrip);
     this.SpotPrice = '';
     this.followed.show(scrip);
+    this.Counterparts.GetToggleExchangeData(scrip);
+    this.Information = new ScripInformation(scrip, () => this.Scope.refresh());
     this.GetEstimatedCostDetails();
   }
 
@@ -147,5 +194,6 @@ export class fn_BestFiveModel {
   DestroyView(): void {
     for (const token of this.ArrSubTokens) Global.pubsub.unsubscribe(token);
     this.followed.end();
+    this.Picker.forget();
   }
 }

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LookUpScope } from '../../Controllers/lookup/ctrl_LookUp';
+import { strikes } from '../../directives/contractChoice';
 import { scripDetail } from '../../directives/scripDetail';
-import { choice, chosen, dropdown, named, pills } from '../../framework';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { choice, dropdown, named, pills } from '../../framework';
 import type { fn_Scrip } from '../../Trading/helpers/scrip';
 import type { ContractPicker } from '../../Trading/lookup/contractPicker';
 
@@ -40,19 +40,13 @@ const option = (picker: ContractPicker) =>
       choose: (type) => picker.chooseType(type),
     }),
   )}
-  ${named(
-    'Strike price',
-    html`<div class="strikes" role="group" aria-label="Strike price">
-      ${picker.offered.map((scrip) => {
-        const isChosen = scrip === picker.contract;
-        return html`<button
-          type="button"
-          aria-pressed=${isChosen}
-          ${chosen(isChosen)}
-          @click=${() => picker.chooseContract(scrip)}
-        >${groupDigits(scrip.StrikePrice.replace(/\.0+$/, ''))}</button>`;
-      })}
-    </div>`,
+  ${strikes(
+    picker.offered.map(({ StrikePrice }) => StrikePrice),
+    picker.contract?.StrikePrice,
+    (price) => {
+      const contract = picker.offered.find(({ StrikePrice }) => StrikePrice === price);
+      if (contract) picker.chooseContract(contract);
+    },
   )}`;
 
 function actions({ LookUpData: model }: LookUpScope, contract: fn_Scrip | undefined): TemplateResult {

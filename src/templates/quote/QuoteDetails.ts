@@ -4,11 +4,13 @@ import { Global } from '../../Common/Global';
 import type { QuoteScope } from '../../Controllers/quote/ctrl_QuoteDetails';
 import { depthTable } from '../../directives/depthTable';
 import { scripDetail } from '../../directives/scripDetail';
-import { addIcons, barButton, placeholder, swipe, titleBar } from '../../framework';
+import { addIcons, barButton, choice, placeholder, swipe, titleBar } from '../../framework';
 import { withSign } from '../../Trading/helpers/amounts';
 import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_BestFiveModel } from '../../Trading/quote/model';
+import { contractDrawer } from './contracts';
 import { day } from './day';
+import { information } from './information';
 import './QuoteDetails.css';
 
 addIcons({ add });
@@ -20,7 +22,7 @@ export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
   return html`
     ${titleBar(scripDetail(model.UIScripObject), {
       end: barButton('Add to a watch list', 'add', scope.addToList),
-      below: header(model),
+      below: header(scope, model),
     })}
     <ion-content><div class="page">${overview(model)}</div></ion-content>
     <ion-footer>
@@ -28,11 +30,12 @@ export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
         <button class="buy" @click=${() => model.PopulateOEFromB5('BUY')}>Buy</button>
         <button class="sell" @click=${() => model.PopulateOEFromB5('SELL')}>Sell</button>
       </div>
-    </ion-footer>`;
+    </ion-footer>
+    ${contractDrawer(model)}`;
 };
 
 /** Sideways it leads to the neighbours in the list. */
-function header(model: fn_BestFiveModel): TemplateResult {
+function header(scope: QuoteScope, model: fn_BestFiveModel): TemplateResult {
   const { figures, MultiScrip, TabIndex } = model;
   const isTraded = Number(figures.ScripLTP) !== 0;
   return html`<section
@@ -46,8 +49,34 @@ function header(model: fn_BestFiveModel): TemplateResult {
         ${isTraded ? `${withSign(groupDigits(figures.NetChangeInRs))} ${withSign(figures.ScripPercChange)}` : nothing}
       </small>
     </span>
-    ${MultiScrip.length > 1 ? html`<small class="muted">${TabIndex + 1} of ${MultiScrip.length}</small>` : nothing}
+    <span class="quote-sides">
+      ${sides(scope, model)}
+      ${MultiScrip.length > 1 ? html`<small class="muted">${TabIndex + 1} of ${MultiScrip.length}</small>` : nothing}
+    </span>
   </section>`;
+}
+
+const CONTRACTS_NAME = 'FNO';
+
+/** The exchanges of a share, and the contracts on it. */
+function sides(scope: QuoteScope, model: fn_BestFiveModel): unknown {
+  const { Counterparts, Information, Picker, UIScripObject: scrip } = model;
+  const other = Counterparts.ToggleExchangeName(scrip);
+  const isShare = Information.isSecurityInfo;
+  const values: string[] = other ? (isShare ? [scrip.ExchangeName, other] : [other]) : [];
+  // each keeps its place when the client changes
+  values.sort().reverse();
+  if (Picker.isOffered(scrip) && Picker.isExpiryLoaded) values.push(CONTRACTS_NAME);
+  if (values.length === 0) return nothing;
+  return choice({
+    label: 'Exchange',
+    values,
+    chosen: isShare ? scrip.ExchangeName : CONTRACTS_NAME,
+    choose: (name) => {
+      if (name === CONTRACTS_NAME) scope.openModal();
+      else if (name === other) model.ToggleExchange();
+    },
+  });
 }
 
 function overview(model: fn_BestFiveModel): TemplateResult {
@@ -58,5 +87,5 @@ function overview(model: fn_BestFiveModel): TemplateResult {
     TotSellQty: figures.TotalAskQty,
   };
   return html`<section class="card">${depthTable(depth, Global.User.QCToken !== '')}</section>
-    ${day(model)}`;
+    ${day(model)} ${information(model)}`;
 }

@@ -1,0 +1,151 @@
+import { alert, tellNoAnswer } from '../../Common/alerts';
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import { segmentSet } from '../../Common/segments';
+import { tagValues } from '../../Common/text';
+import { ask } from '../helpers/asking';
+import type { fn_Scrip } from '../helpers/scrip';
+import { isAllowedHere, isStockContract } from './counterparts';
+import { type QuotedScrip, readStoredScrip } from './scripRecord';
+
+const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
+const ON_STOCKS = segmentSet('NSE_DERIVATIVES', 'BSE_DERIVATIVES');
+const CURRENCIES = segmentSet('MSX_DERIVATIVES', 'NSX_DERIVATIVES', 'BSECDX_DERIVATIVES');
+const MCX = segmentSet('MCX_DERIVATIVES');
+const BIDS = segmentSet('OFS_IPO_BONDS');
+
+const { C_V_NSE_DERIVATIVES } = Global.Constants;
+
+export type ContractKind = 'futures' | 'options';
+
+/** The contracts on one symbol: their expiries, strikes and types are asked for once. */
+export class ContractPicker {
+  ArrExpDate: readonly string[] = [];
+  SelExpireDate = '';
+  kind: ContractKind = 'futures';
+  SelStkPrice = '';
+  SelOptType = '';
+
+  private readonly segment: number;
+  private readonly instruments: Record<ContractKind, string>;
+  private readonly StrikePriceDetails = new Map<string, readonly string[]>();
+  private readonly OptionTypeDetails = new Map<string, readonly string[]>();
+  /** The latest choice counts. */
+  private request = 0;
+
+  constructor(
+    private readonly scrip: fn_Scrip,
+    private readonly changed: () => void,
+  ) {
+    const { MktSegId } = scrip.ScripDet;
+    const isOnStocks = SHARES.has(MktSegId) || ON_STOCKS.has(MktSegId);
+    this.segment = SHARES.has(MktSegId) ? C_V_NSE_DERIVATIVES : Number(MktSegId);
+    if (isOnStocks) this.instruments = { futures: 'FUTSTK', options: 'OPTSTK' };
+    else if (MCX.has(MktSegId)) this.instruments = { futures: 'FUTCOM', options: 'OPTFUT' };
+    else if (CURRENCIES.has(MktSegId)) this.instruments = { futures: 'FUTCUR', options: 'OPTCUR' };
+    else this.instruments = { futures: scrip.InstrumentName, options: 'OPTCUR' };
+    if (this.isOffered(scrip)) this.LoadExpiryAndStrikePrice();
+  }
+
+  /** Whether this scrip of the company leads to contracts. */
+  isOffered(scrip: fn_Scrip): boolean {
+    const { MktSegId } = scrip.ScripDet;
+    if (BIDS.has(MktSegId)) return false;
+    if (ON_STOCKS.has(MktSegId)) return isStockContract(scrip);
+    return !SHARES.has(MktSegId) || isAllowedHere(C_V_NSE_DERIVATIVES);
+  }
+
+  get isExpiryLoaded(): boolean {
+    return this.ArrExpDate.length > 0;
+  }
+
+  get ArrStrikePrice(): readonly string[] {
+    return this.StrikePriceDetails.get(this.SelExpireDate) ?? [];
+  }
+
+  get ArrOptionType(): readonly string[] {
+    return this.OptionTypeDetails.get(this.instruments.options) ?? [];
+  }
+
+  private LoadExpiryAndStrikePrice(): void {
+    const { scrip } = this;
+    const fields = this.fields(scrip.InstrumentName, scrip.Symbol);
+    void ask(Global.URL_TRADINGWCF, 'LoadScripExpDateNStrikePriceForApp', tagValues(fields), (reply) => {
+      if (reply.ResponseStatus && reply.ResponseString) this.SetExpDateStrikePrice(reply.ResponseString);
+    });
+  }
+
+  private fields(instrument: string, symbol: string) {
+    return [
+      [5015, Global.User.SITemplateId],
+      [1, this.segment],
+      [43, instrument],
+      [31, symbol],
+    ] as const;
+  }
+
+  /** Expiries, strikes by expiry and option types by instrument. */
+  private SetExpDateStrikePrice(lists: string): void {
+    const [expiries = '', strikes = '', types = ''] = lists.split('$');
+    fill(this.StrikePriceDetails, strikes);
+    fill(this.OptionTypeDetails, types);
+    this.ArrExpDate = [...new Set(expiries.split('|').filter(Boolean))];
+    this.SelExpireDate = this.ArrExpDate[0] ?? '';
+    this.changed();
+  }
+
+  /** Options start from the strike below the price of what lies under them. */
+  choose(kind: ContractKind, price: string): void {
+    this.kind = kind;
+    if (kind === 'futures') return;
+    const strikes = this.ArrStrikePrice;
+    const isBelow = (strike: string) => numberOr(strike, Number.POSITIVE_INFINITY) < numberOr(price, 0);
+    this.SelOptType = this.ArrOptionType[0] ?? '';
+    this.SelStkPrice = strikes.findLast(isBelow) ?? strikes[0] ?? '';
+  }
+
+  OnExpiryChange(expiry: string): void {
+    this.SelExpireDate = expiry;
+    this.SelStkPrice = this.ArrStrikePrice[0] ?? '';
+  }
+
+  /** Asks for the contract that was chosen; another choice takes the place of this one. */
+  GetScripInfo(found: (contract: QuotedScrip) => void): void {
+    const request = ++this.request;
+    const isOption = this.kind === 'options';
+    const fields = [
+      ...this.fields(this.instruments[this.kind], this.scrip.Symbol),
+      [33, this.SelExpireDate] as const,
+      ...(isOption ? ([[34, this.SelStkPrice] as const, [35, this.SelOptType] as const] as const) : []),
+    ];
+    const method = isOption ? 'LoadScripDetailsForOptionsForApp' : 'LoadScripDetailsForFuturesForApp';
+    void ask(
+      Global.URL_TRADINGWCF,
+      method,
+      tagValues(fields),
+      ({ ResponseStatus, ResponseString }) => {
+        if (request !== this.request) return;
+        const contract = ResponseStatus ? readStoredScrip(ResponseString, this.segment) : undefined;
+        if (contract) found(contract);
+        else alert('Scrip not available.');
+      },
+      () => {
+        if (request === this.request) tellNoAnswer();
+      },
+    );
+  }
+
+  /** The client has gone on to something else: no contract takes its place. */
+  forget(): void {
+    this.request++;
+    this.kind = 'futures';
+  }
+}
+
+/** Groups joined by "#", each a name and its values. */
+function fill(table: Map<string, readonly string[]>, groups: string): void {
+  for (const group of groups.split('#')) {
+    const [name = '', ...values] = group.split('|');
+    if (name) table.set(name, values);
+  }
+}

@@ -1,0 +1,90 @@
+import { alert } from '../../Common/alerts';
+import { Global } from '../../Common/Global';
+import { segmentSet } from '../../Common/segments';
+import { tagValues } from '../../Common/text';
+import { ask } from '../helpers/asking';
+import type { fn_Scrip } from '../helpers/scrip';
+import { GetMappedMarketSegmentId } from '../helpers/segments';
+import { type QuotedScrip, readStoredScrip } from './scripRecord';
+
+const BSE_CASH = segmentSet('BSE_CASH');
+const OTHER_CASH = segmentSet('NSE_CASH', 'MSX_CASH');
+const NSE_DERIVATIVES = segmentSet('NSE_DERIVATIVES');
+
+type Exchange = 'NSE' | 'BSE';
+
+const CASH = {
+  NSE: { segment: Global.Constants.C_V_NSE_CASH, series: 'EQ' },
+  BSE: { segment: Global.Constants.C_V_BSE_CASH, series: 'A' },
+};
+
+export const isStockContract = ({ InstrumentName }: fn_Scrip) => /^(FUT|OPT)STK$/.test(InstrumentName);
+
+/** A guest may look at every segment. */
+export function isAllowedHere(segment: number): boolean {
+  const { CommonMethods, DeviceType, User } = Global;
+  return (
+    User.QCToken === '' ||
+    CommonMethods.IsAllowedClientFacility(DeviceType, GetMappedMarketSegmentId(segment))
+  );
+}
+
+/** The shares of one company on both exchanges, each looked up once. */
+export class Counterparts {
+  private readonly known: Partial<Record<Exchange, fn_Scrip>> = {};
+  private readonly asked = new Set<Exchange>();
+
+  /** The exchange to which the client can change; none where the scrip has no other side. */
+  ToggleExchangeName(scrip: fn_Scrip): Exchange | undefined {
+    const { MktSegId } = scrip.ScripDet;
+    const name = OTHER_CASH.has(MktSegId)
+      ? 'BSE'
+      : BSE_CASH.has(MktSegId) || (NSE_DERIVATIVES.has(MktSegId) && isStockContract(scrip))
+        ? 'NSE'
+        : undefined;
+    return name && isAllowedHere(CASH[name].segment) ? name : undefined;
+  }
+
+  /** Keeps a share that is shown, and looks up its other side. */
+  GetToggleExchangeData(scrip: fn_Scrip): void {
+    const { MktSegId } = scrip.ScripDet;
+    if (OTHER_CASH.has(MktSegId)) this.known.NSE = scrip;
+    if (BSE_CASH.has(MktSegId)) this.known.BSE = scrip;
+    const name = this.ToggleExchangeName(scrip);
+    if (name && !this.known[name]) this.GetScripInfoForEquities(name, scrip);
+  }
+
+  /** The other side, or nothing after the client has read that there is none. */
+  other(scrip: fn_Scrip): fn_Scrip | undefined {
+    const name = this.ToggleExchangeName(scrip);
+    const found = name && this.known[name];
+    if (found || !name) return found;
+    alert('Scrip not available.');
+    this.GetScripInfoForEquities(name, scrip);
+    return undefined;
+  }
+
+  private GetScripInfoForEquities(name: Exchange, scrip: QuotedScrip): void {
+    if (this.asked.has(name)) return;
+    this.asked.add(name);
+    const { segment, series } = CASH[name];
+    const request = tagValues([
+      [5015, Global.User.SITemplateId],
+      [1, segment],
+      [43, /^(FUT|OPT)/.test(scrip.InstrumentName) ? 'EQUITIES' : scrip.InstrumentName],
+      [31, scrip.Symbol],
+      [32, series],
+    ]);
+    const ended = () => void this.asked.delete(name);
+    void ask(
+      Global.URL_TRADINGWCF,
+      'LoadAppScripDetailsForEQ',
+      request,
+      ({ ResponseStatus, ResponseString }) => {
+        ended();
+        if (ResponseStatus && ResponseString) this.known[name] ??= readStoredScrip(ResponseString, segment);
+      },
+      ended,
+    );
+  }
+}

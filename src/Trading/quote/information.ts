@@ -1,0 +1,70 @@
+import { guarded } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import type { ListState } from '../../Common/pagedList';
+import { SHARE_SEGMENTS } from '../../Common/segments';
+import { tagValues } from '../../Common/text';
+import { GetContractInfo } from '../helpers/contractInfo';
+import type { fn_Scrip } from '../helpers/scrip';
+import { GetSecurityInfo, type SecurityInfo } from '../helpers/securityInfo';
+import type { ServerRecord } from '../helpers/serverRecord';
+import { askTrading } from '../watchlist/lists';
+
+type ContractInfo = ReturnType<typeof GetContractInfo<ServerRecord>>;
+
+/** What the exchange has laid down for one scrip: a share's security, or the terms of a contract. */
+export class ScripInformation {
+  state: Exclude<ListState, 'empty'> = 'loading';
+  security: (SecurityInfo & ServerRecord) | undefined;
+  contract: ContractInfo | undefined;
+
+  constructor(
+    private readonly scrip: fn_Scrip,
+    private readonly changed: () => void,
+  ) {
+    void this.DisplayDetails();
+  }
+
+  get isSecurityInfo(): boolean {
+    return SHARE_SEGMENTS.has(Number(this.scrip.ScripDet.MktSegId));
+  }
+
+  async DisplayDetails(): Promise<void> {
+    this.state = 'loading';
+    const reply = this.isSecurityInfo
+      ? await askTrading('GetSecurityInfoForApps', securityRequest(this.scrip))
+      : await askTrading('GetContractInfoForApp', contractRequest(this.scrip));
+    const isRead = guarded('GetSecInfo', 'tr_SecurityInfo', false, () => this.read(reply?.ResponseString));
+    this.state = isRead ? 'shown' : 'failed';
+    this.changed();
+  }
+
+  private read(text: string | undefined): boolean {
+    if (!text) return false;
+    const record = JSON.parse(text) as ServerRecord;
+    const segment = Number(this.scrip.ScripDet.MktSegId);
+    if (this.isSecurityInfo) this.security = GetSecurityInfo(record, segment);
+    else this.contract = GetContractInfo(record, segment);
+    return true;
+  }
+}
+
+const securityRequest = ({ ScripDet, CMOTCode }: fn_Scrip) =>
+  tagValues([
+    [1, ScripDet.MapMktSegId],
+    [7, ScripDet.Token],
+    [5049, ScripDet.CMOTCode || CMOTCode || 0],
+    [5015, Global.User.SITemplateId],
+  ]);
+
+const contractRequest = (scrip: fn_Scrip) =>
+  tagValues([
+    [1, scrip.ScripDet.MapMktSegId],
+    [7, scrip.ScripDet.Token],
+    [31, scrip.Symbol],
+    [33, scrip.ExpiryDate],
+    [29, scrip.InstrumentName],
+    [34, scrip.StrikePrice],
+    [35, scrip.OptionType],
+    [399, scrip.DecimalLocator || 100],
+    [5015, Global.User.SITemplateId],
+  ]);

@@ -1,0 +1,24 @@
+import { html, type TemplateResult } from 'lit-html';
+import { chosen, named } from '../framework';
+import { groupDigits } from '../Trading/helpers/prices';
+
+/** The strike prices of one expiry; the chosen one is in sight. */
+export const strikes = (
+  prices: readonly string[],
+  picked: string | undefined,
+  choose: (price: string) => void,
+): TemplateResult =>
+  named(
+    'Strike price',
+    html`<div class="strikes" role="group" aria-label="Strike price">
+      ${prices.map(
+        (price) =>
+          html`<button
+            type="button"
+            aria-pressed=${price === picked}
+            ${chosen(price === picked)}
+            @click=${() => choose(price)}
+          >${groupDigits(price.replace(/\.0+$/, ''))}</button>`,
+      )}
+    </div>`,
+  );

@@ -1,0 +1,66 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { CONTRACTS } from '../../Controllers/quote/ctrl_QuoteDetails';
+import { strikes } from '../../directives/contractChoice';
+import { choice, drawer, named, pills } from '../../framework';
+import type { ContractKind } from '../../Trading/quote/contractPicker';
+import type { fn_BestFiveModel } from '../../Trading/quote/model';
+
+const KINDS: { Name: string; Value: ContractKind }[] = [
+  { Name: 'Futures', Value: 'futures' },
+  { Name: 'Options', Value: 'options' },
+];
+
+/** "26MAR2026" as rows show it. */
+const expiryName = (expiry: string) =>
+  expiry.toUpperCase().replace(/^(\d\d) ?-?([A-Z]{3})-? ?\d\d(\d\d)$/, "$1 $2'$3");
+
+/** The futures and options on the symbol that is shown. */
+export const contractDrawer = (model: fn_BestFiveModel): TemplateResult =>
+  drawer({ handle: CONTRACTS, side: 'bottom', title: 'Choose a contract', content: () => choices(model) });
+
+function choices(model: fn_BestFiveModel): TemplateResult {
+  const { Picker } = model;
+  return html`<div class="sheet">
+      ${
+        Picker.ArrOptionType.length > 0
+          ? choice({
+              label: 'Contracts',
+              values: KINDS,
+              chosen: Picker.kind,
+              choose: (kind) => model.chooseKind(kind),
+            })
+          : nothing
+      }
+      ${named(
+        'Expiry',
+        (Picker.ArrExpDate.length > 3 ? pills : choice)({
+          label: 'Expiry',
+          values: Picker.ArrExpDate.map((expiry) => ({ Name: expiryName(expiry), Value: expiry })),
+          chosen: Picker.SelExpireDate,
+          choose: (expiry) => Picker.OnExpiryChange(expiry),
+        }),
+      )}
+      ${Picker.kind === 'options' ? option(model) : nothing}
+    </div>
+    <div class="sheet-end">
+      <div class="actions">
+        <button class="chosen" @click=${() => model.GetScripInfo()}>Show quote</button>
+      </div>
+    </div>`;
+}
+
+const option = ({ Picker }: fn_BestFiveModel) =>
+  html`${named(
+    'Option type',
+    choice({
+      label: 'Option type',
+      values: Picker.ArrOptionType,
+      chosen: Picker.SelOptType,
+      choose: (type) => {
+        Picker.SelOptType = type;
+      },
+    }),
+  )}
+  ${strikes(Picker.ArrStrikePrice, Picker.SelStkPrice, (strike) => {
+    Picker.SelStkPrice = strike;
+  })}`;
