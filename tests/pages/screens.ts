@@ -1,9 +1,12 @@
 import '../../src/app';
 import { Global } from '../../src/Common/Global';
 import { ScenaGlobal } from '../../src/Common/ScenaGlobal';
+import type { Closed } from '../../src/Trading/positions/closeAll';
 
 declare global {
   interface Window {
+    /** As a screen offers it that shows no positions of its own. */
+    closeAll(which: Closed): Promise<void>;
     openScreen(name: string, parameter?: unknown): Promise<boolean>;
     marketStatus(segment: number): string | undefined;
   }
@@ -12,3 +15,14 @@ declare global {
 /** The whole application; screens can be opened as others open them, with what they hand over. */
 window.openScreen = (name, parameter) => ScenaGlobal.State.openWith(name, parameter);
 window.marketStatus = (segment) => Global.ExchManager?.GetMktStatus(segment);
+
+window.closeAll = async (which) => {
+  const scope = ScenaGlobal.RootScope.child();
+  const { fn_NetPosModel } = await import('../../src/Trading/positions/netPositions');
+  const { squareOffAll } = await import('../../src/Controllers/positions/squareOffAll');
+  const model = new fn_NetPosModel(scope);
+  await model.Load();
+  while (model.NpsList.some(({ MTM }) => MTM === undefined))
+    await new Promise((next) => setTimeout(next, 20));
+  await squareOffAll(scope, model, which);
+};

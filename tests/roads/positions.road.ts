@@ -160,3 +160,28 @@ test('An intraday position becomes a lasting one in part, on each exchange where
   await page.getByText('Position Converted').first().waitFor();
   await expect.poll(conversions).toEqual(['2 75 M D', '1 60 M D', '3 10 M D']);
 });
+
+test('All losing positions are closed at once, and he reads which was not', async () => {
+  const { world } = road.broker;
+  const [future, share, gold] = [
+    hold(FUTURE, 150),
+    hold(SHARE, -20),
+    hold({ segment: 5, symbol: 'GOLD' }, 2),
+  ];
+  const lose = (scrip: Scrip, move: number) => world.trade(scrip, world.quote(scrip).last + move, 1);
+  lose(future, -5000);
+  lose(share, 3000);
+  lose(gold, 5000);
+  const page = await road.logIn({ path: SCREENS });
+  await page.evaluate(() => window.closeAll('LOSS'));
+  const dialog = page.getByRole('alertdialog', { name: 'Are you sure you want to close all' });
+  await button(dialog, 'Details').tap();
+  await road.picture(page, 'positions-close-all');
+  books().positions.of(share, 'M').book('B', 20, world.quote(share).last);
+  await button(dialog, 'YES').tap();
+  await page.getByText('This position is closed already. The order was not sent.').waitFor();
+  await road.picture(page, 'positions-close-all-told');
+  await expect.poll(() => books().positions.of(future, 'M').netQuantity).toBe(0);
+  expect(books().positions.of(gold, 'M').netQuantity).toBe(2);
+  expect(books().positions.of(share, 'M').netQuantity).toBe(0);
+});

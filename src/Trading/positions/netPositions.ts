@@ -138,6 +138,15 @@ export class fn_NetPosModel {
     });
   }
 
+  /** All that he holds, exchange by exchange; nothing when nobody can say. */
+  async PositionsNow(): Promise<readonly fn_NetPosition[] | undefined> {
+    await this.ResfreshNetPosition();
+    if (this.isGone || this.List.state === 'failed') return undefined;
+    const positions = this.NetPositionData.filter(isIn(ALL));
+    takePrices(positions, this.NpsList);
+    return positions;
+  }
+
   /** What the client chooses in, when it can become another product. */
   Convert(shown: fn_NetPosition): Promise<fn_PosConvModel | undefined> {
     return this.open(shown, async (position) => {

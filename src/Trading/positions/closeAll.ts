@@ -1,0 +1,83 @@
+import { numberOr } from '../../Common/numbers';
+import { fn_OrderEntryViewModel } from '../order';
+import type { fn_NetPosition } from './position';
+import type { PositionType } from './readPositions';
+import { type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
+import { closingOrder, closingRefusal } from './squareOff';
+
+/** Which of his positions a client closes at once. */
+export type Closed = 'PROFIT' | 'LOSS' | 'ALL';
+
+export const NOTHING_TO_CLOSE: Readonly<Record<Closed, string>> = {
+  PROFIT: 'No profitable position to close.',
+  LOSS: 'No losing position to close.',
+  ALL: 'No position to close.',
+};
+
+interface Closing extends NamedOrder {
+  position: fn_NetPosition;
+  /** Why no order goes out for it. */
+  refusal: string | undefined;
+}
+
+const CLOSED = ['AMO', 'CLOSE'];
+
+/** One order at market for each position, checked before the client is asked and sent on his "Yes". */
+export class SquareOffAll {
+  private constructor(
+    readonly closings: readonly Closing[],
+    /** Nobody knows whether they gain or lose. */
+    readonly unjudged: readonly fn_NetPosition[],
+  ) {}
+
+  static async of(
+    positions: readonly fn_NetPosition[],
+    which: Closed,
+    type: PositionType,
+  ): Promise<SquareOffAll> {
+    const open = positions.filter(({ Net_Qty }) => Net_Qty !== 0);
+    const chosen = open.filter(({ MTM = 0 }) => which === 'ALL' || (which === 'PROFIT' ? MTM > 0 : MTM < 0));
+    const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
+    return new SquareOffAll(await Promise.all(chosen.map((each) => closing(each, type))), unjudged);
+  }
+
+  private get sendable(): readonly Closing[] {
+    return this.closings.filter(({ refusal }) => refusal === undefined);
+  }
+
+  /** In how many of them the market is closed. */
+  get afterMarket(): number {
+    const isClosed = ({ order }: Closing) =>
+      CLOSED.includes(order.dcOrderDetails.items.MarketStatus?.toUpperCase() ?? '');
+    return this.sendable.filter(isClosed).length;
+  }
+
+  /** False when there was nothing to send. */
+  async send(): Promise<boolean> {
+    const orders = this.sendable;
+    await sendSeveral(orders);
+    return orders.length > 0;
+  }
+
+  /** The client has thought better of it. */
+  drop(): void {
+    for (const { order } of this.closings) order.DestroyView();
+  }
+}
+
+async function closing(position: fn_NetPosition, type: PositionType): Promise<Closing> {
+  const order = new fn_OrderEntryViewModel();
+  const { ScripDetail, ExchangeAllowed, LTP } = position;
+  const name = `${ScripDetail.DisplaySymbol} ${ScripDetail.DisplayExchange}`;
+  let refusal = ExchangeAllowed ? closingRefusal(position) : 'Square off not allowed';
+  if (refusal === undefined) {
+    order.PopulateOE(closingOrder(position, type), false);
+    // where an exchange knows no protection, only the price of the other side trades at once
+    const { buy, sell } = position.offers;
+    order.MPLTP = numberOr(position.Net_Qty > 0 ? buy : sell, 0) || Number(LTP);
+    order.SelOrderTypeMod = 'MARKET';
+    order.OnOrderTypesChange();
+    refusal = await refusalOf(order, true);
+  }
+  return { position, order, name, refusal };
+}
