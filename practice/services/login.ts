@@ -2,7 +2,17 @@ import { type Client, clientOf, clients } from '../clients';
 import { writeFields } from '../fields';
 import { segmentList } from '../scrips';
 import { dayMonthYear } from '../time';
-import { type Call, type Reply, refusal, reply, type ServiceMethods, type Texts } from '../types';
+import {
+  type Account,
+  type Call,
+  type Reply,
+  refusal,
+  reply,
+  type ServiceMethods,
+  type Texts,
+  type World,
+} from '../types';
+import { orders } from './orders';
 
 const TESSVAL = 'TessvalJSONWCF.svc';
 
@@ -59,7 +69,7 @@ function sessionText({ world, host }: Call, client: Client, code: number): strin
     326: `${dayMonthYear(world.now())} 09:15`,
     5020: '10.0.0.7',
     5030: client.vendor,
-    10: 0,
+    10: lastOrderNumber(world, account),
     EA: segments.join('$'),
     LA: segments.join('$'),
     5038: '1$2',
@@ -77,6 +87,12 @@ function sessionText({ world, host }: Call, client: Client, code: number): strin
     POA: 'False',
   };
   return `${writeFields(texts)}|`;
+}
+
+/** A client's own numbers go on from session to session. */
+function lastOrderNumber(world: World, account: Account): number {
+  const own = orders(world).orders.filter((order) => order.account === account);
+  return Math.max(0, ...own.map(({ clientNumber }) => Number(clientNumber)));
 }
 
 const CASH = 'DELIVERY$MARGIN$MTF$MARGINPLUS$BRACKET ORDER';

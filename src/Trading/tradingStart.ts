@@ -1,5 +1,6 @@
 import { Global } from '../Common/Global';
 import { fn_Communicator } from '../communicator/communicator';
+import { followSentOrders } from './books/missedNews';
 import { fn_InitializeExchManager, fn_MarketStatusModel } from './exchange';
 import { TradingGlobal } from './helpers';
 
@@ -8,9 +9,14 @@ let communicator: fn_Communicator | undefined;
 /** Runs at each login, once the session record is filled: live channel first, then the exchanges. */
 export function fn_InitializeTrading(): void {
   Global.MarketStatus ??= new fn_MarketStatusModel();
-  communicator ??= new fn_Communicator(TradingGlobal.TradingMethods);
+  communicator ??= startChannel();
   communicator.LoadCommunicator();
   fn_InitializeExchManager();
+}
+
+function startChannel(): fn_Communicator {
+  followSentOrders();
+  return new fn_Communicator(TradingGlobal.TradingMethods);
 }
 
 /**

@@ -62,6 +62,9 @@ export class fn_Communicator {
   /** Prices of another client, or of a guest, must not pass for this session's. */
   private hasForeignPrices = true;
 
+  /** To this client's orders, in this session or the one that it continues. */
+  private hasListened = false;
+
   constructor(private readonly texts: ScripTexts) {
     this.polling = new Polling(texts);
     for (const topic of Object.keys(REQUESTS) as RequestTopic[]) {
@@ -133,6 +136,7 @@ export class fn_Communicator {
     this.http = undefined;
     this.forgetPrices();
     this.hasForeignPrices = true;
+    this.hasListened = false;
   }
 
   private forgetPrices(): void {
@@ -147,7 +151,7 @@ export class fn_Communicator {
       bringsPrices: id === priceServer(),
       missed: () => this.gaveUp(id),
       returned: () => this.returned(id),
-      reopened: () => this.reopened(id),
+      opened: (isFirstAttempt) => this.opened(id, isFirstAttempt),
       died: () => {
         for (const connection of this.connections.values()) connection.renew?.();
       },
@@ -194,9 +198,12 @@ export class fn_Communicator {
     this.connections.get(id)?.SubscribeRequests();
   }
 
-  /** The interactive server tells each order's fate and each market's state once, to whoever listens then. */
-  private reopened(id: SocketChannelId): void {
+  /** The interactive server tells what becomes of orders and markets once, to whoever listens then. */
+  private opened(id: SocketChannelId, isFirstAttempt: boolean): void {
     if (id !== 'Interactive') return;
+    const hasGap = !isFirstAttempt || this.hasListened;
+    this.hasListened = true;
+    if (!hasGap) return;
     const record = new fn_AppInfoResponse();
     record.AppChannelId = id;
     record.AppChannelStatus = 'Connected';

@@ -73,7 +73,8 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     record.MsgTime = order.time;
     record.MsgCategory = (code === '124' ? 'TRADE' : 'ORDER') + side;
     record.OrderSide = side;
-    if (code !== '124') record.SubMsgCategory = fields.value(20);
+    if (event === 'trade') record.Quantity = fields.whole(12) || 0;
+    else record.SubMsgCategory = fields.value(20);
     record.isRefusal = REFUSED.has(record.SubMsgCategory);
     nameOrder(record, fields);
     return record;

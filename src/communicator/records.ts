@@ -219,6 +219,8 @@ export class fn_OnlineResponse {
   ClientOrderNumber = '';
   GatewayOrderNo = '';
   ExchangeOrderNo = '';
+  /** Of a trade. */
+  Quantity = 0;
   /** What was asked: "1" a new order, "2" a change, "3" a cancellation. */
   RequestType = '';
   /** The request was refused. */

@@ -28,8 +28,7 @@ export interface SocketOptions {
   missed(): void;
   /** It stands again after that. */
   returned(): void;
-  /** After a gap in which nobody told what happened. */
-  reopened(): void;
+  opened(isFirstAttempt: boolean): void;
   /** The phone slept, and the connection with it. */
   died(): void;
 }
@@ -159,7 +158,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     if (this.options.bringsPrices && !this.isMissed) this.SubscribeRequests();
     this.pulse = startPulse(this.SocketChannelId, this.QCParser, (text) => this.SendMessage(text));
     if (!this.owesAnswer) this.proveItself();
-    if (this.hasBeenOpen || this.attempts > 1) this.options.reopened();
+    this.options.opened(!this.hasBeenOpen && this.attempts === 1);
     this.hasBeenOpen = true;
   }
 
