@@ -144,38 +144,40 @@ export class fn_GuestLogin {
 
   private async CallBackValidateData(reply: string[]): Promise<void> {
     const status = reply[0]!;
-    switch (Number(reply.at(-1))) {
-      case SIGN_UP:
+    // the kind of the request; a refusal may bring a text alone
+    switch (reply.at(-1)) {
+      case String(SIGN_UP):
         if (['0', '3', '4', '7'].includes(status)) await this.askForCode();
-        else this.refuseNumber();
+        else this.refuseNumber(wordsOf(reply));
         break;
-      case SIGN_IN:
+      case String(SIGN_IN):
         if (status === '0') {
           this.enterSession();
           ScenaGlobal.scenaHistory.nextViewOptions({ historyRoot: true });
           await ScenaGlobal.State.go('Main.MarketMain');
         } else tellOnLogin(SIGN_IN_REFUSALS[status] ?? 'Invalid User ID & Password');
         break;
-      case OPEN_ACCOUNT:
+      case String(OPEN_ACCOUNT):
         alert('Your request has been sent.');
         break;
-      case FORGOTTEN:
+      case String(FORGOTTEN):
         tellOnLogin(FORGOTTEN_ANSWERS[status] ?? 'Invalid Details provied');
+        break;
+      default:
+        alert(wordsOf(reply) ?? 'The server did not accept your request.');
     }
   }
 
-  private refuseNumber(): void {
+  private refuseNumber(words = 'Error in retriving OTP, Kindly contact administrator.'): void {
     Global.LogManager?.WriteLog('Exception: Error in Mobile OTP', 'CallBackValidateData()', 'com_GuestLogin');
     this.UserData.mobile = '';
     this.CountryCode = INDIAN_CODE;
-    alert('Error in retriving OTP, Kindly contact administrator.');
+    alert(words);
   }
 
   private async askForCode(): Promise<void> {
     this.OTPCounter = 0;
     this.OTPToken = '';
-    this.lblOTPMessage = 'Enter OTP sent to your mobile';
-    this.isCodeWrong = false;
     this.dialog?.remove();
     this.dialog = this.makeCodeDialog();
     this.dialog.show();
@@ -185,12 +187,14 @@ export class fn_GuestLogin {
   /** A new code, and as many tries as for the first. */
   async ResendOTP(): Promise<void> {
     this.OTPCounter = 0;
+    this.lblOTPMessage = 'Enter OTP sent to your mobile';
+    this.isCodeWrong = false;
     this.TimerValue = leadingInteger(Global.dConfigMaster['CLRA_OTPTIMER']) ?? RESEND_SECONDS;
     this.countdown?.cancel();
     this.countdown = this.scope.every(1000, () => {
       if (--this.TimerValue <= 0) this.countdown?.cancel();
     });
-    if (!(await this.CheckOTP('', SEND_CODE))) this.endCountdown();
+    await this.CheckOTP('', SEND_CODE);
   }
 
   private endCountdown(): void {
@@ -222,9 +226,8 @@ export class fn_GuestLogin {
     this.dialog = undefined;
   }
 
-  /** False when no answer came. */
-  private async CheckOTP(code: string, request: number): Promise<boolean> {
-    const { dialog } = this;
+  private async CheckOTP(code: string, request: number): Promise<void> {
+    const { dialog, countdown } = this;
     const fields: [number, string | number][] = [
       [668, this.number],
       [670, plainField(code)],
@@ -233,16 +236,30 @@ export class fn_GuestLogin {
     // A code can be there before the answer that it has been sent: the guest need not wait with it.
     const reply = await this.ask('OTPValidate', fields, request === CHECK_CODE);
     // The guest has closed the dialog, or asks for the code of another number.
-    if (!reply || !dialog?.isShown || dialog !== this.dialog) return reply !== undefined;
-    const verdict = reply[0] === '1' ? undefined : Number(reply[3]);
+    if (!dialog?.isShown || dialog !== this.dialog) return;
+    const isRefused = reply?.[0] === '1' || reply?.[3] === undefined;
+    if (request === SEND_CODE && isRefused) {
+      // another one may be on its way since
+      if (countdown === this.countdown) this.tellNotSent(reply);
+      return;
+    }
+    if (!reply) return;
+    const verdict = isRefused ? undefined : Number(reply[3]);
     if (request === CHECK_CODE) this.isCodeWrong = verdict !== 1;
     if (verdict === 1) {
       this.CloseOTPPopup();
       await this.SaveUserData();
     } else if (verdict === 2) this.countWrongCode();
-    else if (request === CHECK_CODE) this.lblOTPMessage = 'Invalid OTP';
+    else if (request === CHECK_CODE) this.lblOTPMessage = (isRefused && wordsOf(reply)) || 'Invalid OTP';
     this.scope.refresh();
-    return true;
+  }
+
+  /** It can be asked for again at once. */
+  private tellNotSent(reply: string[] = []): void {
+    this.endCountdown();
+    this.isCodeWrong = true;
+    this.lblOTPMessage = wordsOf(reply) ?? 'The code may not have been sent. Ask for it again.';
+    this.scope.refresh();
   }
 
   private countWrongCode(): void {
@@ -274,7 +291,7 @@ export class fn_GuestLogin {
     ]);
     if (!reply) return;
     if (reply[0] !== '0') {
-      alert(reply[0] === '2' ? 'Registration successful' : 'Try again');
+      alert(reply[0] === '2' ? 'Registration successful' : (wordsOf(reply) ?? 'Try again'));
       await ScenaGlobal.State.go('Main.GuestAccount');
       return;
     }
@@ -317,6 +334,9 @@ export class fn_GuestLogin {
     return undefined;
   }
 }
+
+/** What the server says to the guest, among the fields of its answer. */
+const wordsOf = (reply: string[]) => reply.find((field) => /\p{L}{2}/u.test(field));
 
 const SIGN_IN_REFUSALS: Record<string, string> = { 1: 'Activation not done ', 2: 'Invalid password' };
 const FORGOTTEN_ANSWERS: Record<string, string> = {

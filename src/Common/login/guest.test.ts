@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { reply } from '../../../practice/types';
+import { type Reply, refusal, reply } from '../../../practice/types';
+import { takeFailures } from '../../../tests/setup';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { dialog, openDesk } from './fixture';
 import { fn_GuestLogin, OPEN_ACCOUNT, SIGN_IN, SIGN_UP } from './GuestLogin';
@@ -22,13 +23,31 @@ test('Who goes elsewhere is not signed in as a guest by a late answer', async ()
   expect([desk.screens, ScenaGlobal.RootScope['IsGuestLoggedIn']]).toEqual([['Main.Login'], undefined]);
 });
 
-test('A code that could not be sent can be asked for again at once', async () => {
-  desk.broker.behave('OTPValidate', { answer: 'error', times: 1 });
+test.each<{ request: Parameters<fn_GuestLogin['ValidateData']>[0]; answer: Reply; told: string }>([
+  { request: SIGN_UP, answer: refusal('This number is blocked.'), told: 'This number is blocked.' },
+  { request: SIGN_UP, answer: reply('5|0'), told: 'Error in retriving OTP, Kindly contact administrator.' },
+  { request: SIGN_IN, answer: refusal(), told: 'The server did not accept your request.' },
+  { request: OPEN_ACCOUNT, answer: refusal('Closed today.'), told: 'Closed today.' },
+])('A guest whom the server refuses reads why, and may try again: $told', async (refused) => {
+  desk.broker.behave('GuestValidation', { answer: refused.answer, times: 1 });
+  const model = guest();
+  await model.ValidateData(refused.request);
+  expect([desk.alerts, model.isSending]).toEqual([[refused.told], false]);
+  takeFailures();
+});
+
+test.each([
+  { answer: refusal('No message can be sent now.'), told: 'No message can be sent now.' },
+  { answer: reply('1|The number gets no messages'), told: 'The number gets no messages' },
+  { answer: 'error' as const, told: 'The code may not have been sent. Ask for it again.' },
+])('A code that was not sent does not read as sent: $told', async ({ answer, told }) => {
+  desk.broker.behave('OTPValidate', { answer, times: 1 });
   const model = guest();
   await model.ValidateData(SIGN_UP);
-  expect(model.TimerValue).toBe(0);
+  expect([model.lblOTPMessage, model.TimerValue]).toEqual([told, 0]);
   await model.ResendOTP();
   expect(model.TimerValue).toBe(30);
+  expect(model.lblOTPMessage).toBe('Enter OTP sent to your mobile');
   model.leave();
 });
 
