@@ -9,9 +9,9 @@ const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';
 export function applyConfiguration(): void {
   guarded('GetXMLConfig()', 'App', undefined, () => {
     const config = Global.dConfigMaster;
-    const text = (key: string) => config[key] as string;
-    Global.DefaultSITemplate = text('CLRA_GUEST_DEF_TEMPLATE');
-    Global.AppMsgBoxTitle = text('MORVANE_POPUP_TITLE');
+    const text = (key: string, otherwise = '') => config[key] || otherwise;
+    Global.DefaultSITemplate = text('CLRA_GUEST_DEF_TEMPLATE', Global.DefaultSITemplate);
+    Global.AppMsgBoxTitle = text('MORVANE_POPUP_TITLE', Global.AppMsgBoxTitle);
     const { Constants, User } = Global;
     Constants.C_I_TIMER_PERIOD_IN_MILLISEC = intervalOr(
       config['CLRA_MARKETMOVER_REFTIME'],

@@ -4,6 +4,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
 import { useDevice } from '../device';
 import { FakeDevice } from '../device/fake';
+import { applyConfiguration } from './configuration';
 import { SaveUserUDIDKey } from './deviceRegistration';
 import { calculateDimensions, classifyDevice, GetDeviceInfo } from './facts';
 
@@ -64,5 +65,18 @@ test('the server learns which device a client uses, and how to send it messages'
     'SetMobileRegKeyForApp 397=|5004=|5006=A|31=PHONE-1|32=key|33=1',
     'SetMobileRegKeyForApp 397=ASHA01|5004=HO|5006=R|31=PHONE-1|32=key|33=1',
     login,
+  ]);
+});
+
+test('What a configuration leaves out keeps its built-in value, and is sent nowhere as "undefined"', () => {
+  const LocalStorage = { getObject: () => null, setObject() {} };
+  Object.assign(ScenaGlobal, { LocalStorage });
+  Global.dConfigMaster = {};
+  applyConfiguration();
+  const { AppMsgBoxTitle, DefaultSITemplate, User } = Global;
+  expect([AppMsgBoxTitle, DefaultSITemplate, User.SITemplateId]).toEqual([
+    'RORUZERO',
+    'TESSVALINT',
+    'TESSVALINT',
   ]);
 });
