@@ -38,7 +38,7 @@ import { countScreens, showNotices } from './start/notices';
 import { appNotification } from './start/pushNotifications';
 import { CreateStates } from './start/screenStates';
 import { Advertise } from './templates/shell/Advertise';
-import { NetworkError } from './templates/shell/NetworkError';
+import { NetworkNotice } from './templates/shell/NetworkError';
 
 const OFFLINE = 'No internet connection. Please ensure there is internet for the app to function properly.';
 
@@ -93,7 +93,10 @@ function handOverServices(): void {
     NetWorkCheck: new ConnectivityMonitor(() => {
       const scope = ScenaGlobal.RootScope.child<NetworkScope>();
       Networkctrl(scope);
-      return Popup.show({ title: 'Network error!', template: NetworkError, scope, tapOutsideCloses: true });
+      const title = 'Network error!';
+      const notice = Popup.show({ title, template: NetworkNotice, scope, tapOutsideCloses: true });
+      void notice.closed.then(() => scope.end());
+      return notice;
     }),
   });
   Object.assign(Global, { Popup, ToastMessage, AdvertiseService: new AdvertiseService(Advertise) });

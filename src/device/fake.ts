@@ -103,6 +103,8 @@ export class FakeDevice implements Device {
     openOutside: (address: string) => this.outside.push(address) > 0,
   };
 
+  readonly canShare = true;
+
   async share(message: { title: string; text: string }): Promise<void> {
     this.shared.push(message);
   }

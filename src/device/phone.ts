@@ -54,6 +54,7 @@ export async function phoneDevice(): Promise<Device> {
     keyboard: phoneKeyboard(),
     pages: phonePages,
     speech,
+    canShare: true,
     async share({ title, text }) {
       await Share.share({ title, text }).catch((error: Error) => {
         if (!/cancel/i.test(error.message)) throw error;

@@ -15,6 +15,8 @@ export interface Device {
   readonly keyboard: Keyboard;
   readonly pages: Pages;
   readonly speech: Speech;
+  /** Not every browser has a sheet to share with. */
+  readonly canShare: boolean;
   /** The device's own sheet. A client who closes it has not failed. */
   share(message: { title: string; text: string }): Promise<void>;
   /** The device's own alert, where it has one. */

@@ -93,6 +93,27 @@ test('What is no screen is done at once', async () => {
   expect(shared?.[2]).toMatchObject({ text: expect.stringContaining('id=com.broker.trading&utm_source') });
 });
 
+test('A menu offers what the device can do, and its screen about the network says how things are', async () => {
+  const network = road.broker.world.menu.find(({ state }) => state === 'Main.Network')!;
+  Object.assign(network, { shown: true, name: 'Connection' });
+  const page = await road.open({ stored: KNOWN });
+  await until(page, 'MarketMain');
+  await strip(page).getByText('More').tap();
+  const all = page.getByRole('dialog', { name: 'All screens' });
+  await all.getByText('Rate this application').waitFor();
+  expect(await all.getByText('Share this application').count()).toBe(0);
+  await all.getByText('Connection').tap();
+  await page.getByText('You are connected to the internet.').waitFor();
+  await picture(page, 'network');
+  await page.context().setOffline(true);
+  await page.getByText('There is no connection to the internet.').waitFor();
+  await page.context().setOffline(false);
+  await page.getByText('You are connected to the internet.').waitFor();
+  await button(page, 'Back').tap();
+  await until(page, 'MarketMain');
+  network.shown = false;
+});
+
 test('The back key leads back, and from the first screen out of the application', async () => {
   const page = await road.open(PHONE);
   await until(page, 'MarketMain');

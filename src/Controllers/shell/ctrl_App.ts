@@ -43,6 +43,7 @@ export interface ShellScope extends VersionScope, MenuLists, MenuActions {
 }
 
 const NEEDS_LOGIN = '1';
+const SHARE = 'Main.SharethisApp';
 /** Ranks just above going back by one screen. */
 const SHELL_BACK = 101;
 /** A tablet, or a phone's browser on a desk. */
@@ -51,7 +52,7 @@ const WIDE = '(min-width: 768px)';
 /** The frame around every screen, with the menus. */
 export function AppCtrl(scope: ShellScope): void {
   setRootFlags();
-  Object.assign(scope, menuActions(), menuLists(menuItemService.getMenus()), {
+  Object.assign(scope, menuActions(), menuLists(offeredHere(menuItemService.getMenus())), {
     shownGroup: null,
     selectedMenuItem: '',
     UserName: Global.User.UserName,
@@ -98,6 +99,9 @@ function setRootFlags(): void {
   });
 }
 
+const offeredHere = (menus: readonly MenuRecord[]) =>
+  menus.filter(({ sMenuName }) => device.canShare || sMenuName !== SHARE);
+
 /** Their screens are titled as the server names them. */
 function nameSystematicPlans(menus: readonly MenuRecord[]): void {
   for (const { sMenuName, sDisplayName } of menus) {
@@ -117,7 +121,7 @@ function navigation(scope: ShellScope): void {
   const actions: Record<string, (() => void) | undefined> = {
     'Main.RateUs': scope.RateThisApp,
     'Main.Feedback': scope.SendFeedBack,
-    'Main.SharethisApp': scope.ShareWithFriends,
+    [SHARE]: scope.ShareWithFriends,
     'Main.ClickToCall': scope.openClickToCall,
     'Main.QuickVideo': scope.openQuickVideo,
   };
