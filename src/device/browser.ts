@@ -26,7 +26,7 @@ export function browserDevice(): Device {
     keyboard: { shown: false, watch: () => () => {}, close: closeKeyboard, showAccessoryBar: () => {} },
     pages,
     speech,
-    canShare: 'share' in navigator,
+    canShare: Boolean(globalThis.navigator?.share),
     async share({ title, text }) {
       if (!navigator.share) throw new Error('Sharing is not available here');
       await navigator.share({ title, text }).catch((error: Error) => {
