@@ -12,14 +12,20 @@ const share = (symbol = 'ABCIND') => findScrip(road.broker.world, { segment: 1, 
 
 /** Below the market, where nothing trades until a test wants it. */
 const below = (scrip: Scrip) =>
-  String(Math.floor((road.broker.world.quote(scrip).last * 0.95) / scrip.tick) * scrip.tick);
+  String(Math.floor((road.broker.world.quote(scrip).close * 0.95) / scrip.tick) * scrip.tick);
 
-beforeEach(() => desk().reset());
+beforeEach(() => {
+  desk().reset();
+  const { world } = road.broker;
+  world.trade(share(), world.quote(share()).close, 1);
+});
 
 const logIn = () => road.logIn({ path: '/tests/pages/screens.html' });
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const row = (page: Page, symbol: string) =>
-  page.locator('[data-screen="Main.MOrderBook"] .screen:not([inert]) .scrip').filter({ hasText: symbol });
+  page
+    .locator('[data-screen="Main.MOrderBook"] .screen:not([inert]) .slide:not([inert]) .scrip')
+    .filter({ hasText: symbol });
 
 async function openBook(page: Page, symbol = 'ABCIND') {
   await page.evaluate(() => window.openScreen('Main.MOrderBook'));
@@ -53,5 +59,50 @@ test('An order is found in the book, changed, seen to trade in part, and its res
     .waitFor();
   await button(page, 'Yes').tap();
   await expect.poll(state(order)).toBe(`CANCELLED 40/100 ${changed}`);
+  await row(page, 'ABCIND').getByText('Cancelled').waitFor();
+});
+
+test('The position of a bracket order is left, and its trades are told with their average price', async () => {
+  const page = await logIn();
+  const { world } = road.broker;
+  const order = await placeOrder(world, share(), {
+    ...{ 368: 'B', 12: '100', 14: below(share()) },
+    ...{
+      491: '0',
+      498: '4',
+      492: String(Number(below(share())) - 10_000),
+      493: String(world.quote(share()).last),
+    },
+  });
+  world.trade(share(), order.price, 40);
+  world.trade(share(), order.price, 60);
+  await expect.poll(() => order.status).toBe('EXECUTED');
+  await openBook(page);
+  await expect.poll(() => button(page, 'Cancel').count()).toBe(0);
+  await button(page, 'Exit').tap();
+  await button(page, 'Yes').tap();
+  await expect.poll(() => order.cover?.exit?.quantity).toBe(100);
+  await row(page, 'ABCIND').locator('.leg').getByText('Exit').waitFor();
+
+  await page.getByRole('tab', { name: 'Trade book' }).tap();
+  const trades = row(page, 'ABCIND').filter({ hasText: (order.price / 100).toLocaleString('en-IN') });
+  await trades.locator('.scrip-line').tap();
+  expect(await trades.locator('.plain').count()).toBe(2);
+});
+
+test('A cancellation whose answer is lost is told with what the book says, and its order stays where it was', async () => {
+  const page = await logIn();
+  const { world } = road.broker;
+  desk().treat({ refuse: 'More money is needed' });
+  await placeOrder(world, share('OMEGABNK'));
+  const order = await placeOrder(world, share(), { 14: below(share()) });
+  await openBook(page);
+  await row(page, 'OMEGABNK').getByText('More money is needed').waitFor();
+
+  desk().treat({ isSilent: true });
+  road.broker.behave('ProcessCommRequest', { answer: 'lost', times: 1 });
+  await button(page, 'Cancel').tap();
+  await button(page, 'Yes').tap();
+  await expect.poll(() => order.status).toBe('CANCELLED');
   await row(page, 'ABCIND').getByText('Cancelled').waitFor();
 });

@@ -21,8 +21,9 @@ const TABS: readonly ((scope: OrderBookScope) => BookTab)[] = [orderTab, tradeTa
 export interface OrderBookScope extends ScreenScope, OrderTabScope, TradeTabScope, NetPositionsScope {
   slideIndex: number;
   onSlideMove(index: number): void;
-  /** Nothing where the shown tab has no filter. */
-  toggleFilter: (() => void) | undefined;
+  /** Of the shown tab, which may have none. */
+  hasFilter(): boolean;
+  toggleFilter(): void;
 }
 
 export const SLIDES = 'delSlideOrdMsgList';
@@ -33,10 +34,11 @@ export function OrderBookCtrl(scope: OrderBookScope): void {
 
   const show = (index: number) => {
     scope.slideIndex = index;
-    const drawer = tabs[index]?.filterDrawer;
-    scope.toggleFilter = drawer ? () => Handles.drawer(drawer)?.toggle() : undefined;
     tabs[index]?.show?.();
   };
+  const filterDrawer = () => tabs[scope.slideIndex]?.filterDrawer;
+  scope.hasFilter = () => filterDrawer() !== undefined;
+  scope.toggleFilter = () => Handles.drawer(filterDrawer() ?? '')?.toggle();
   scope.onSlideMove = (index) => {
     tabs[scope.slideIndex]?.hide?.();
     show(index);

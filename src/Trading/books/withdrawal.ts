@@ -11,6 +11,7 @@ import { loadOrders } from './bookRequest';
 import { type ExitPrices, exitPricesOf } from './exitPrices';
 import { isBuy } from './orderFields';
 import { type OrderRow, readOrder } from './orderRow';
+import { stateOf } from './orderStatus';
 import { askedAbout } from './orderText';
 
 /** Runs after an order was sent, whatever became of it. */
@@ -82,10 +83,11 @@ async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<E
   const page = await loadOrders();
   const order = page?.records.map(readable).find((row) => row?.orderGatewayID === request.GatewayOrderNo);
   if (!order) return ending;
-  if (order.Status.includes('CANCELLED')) return { end: 'done' };
+  const state = stateOf(order.Status) ?? order.Status;
+  if (state === 'Cancelled') return { end: 'done' };
   return {
     end: 'unknown',
-    text: `It is not known whether the order was cancelled. The order book shows it as ${order.Status} now.`,
+    text: `It is not known whether the order was cancelled. The order book shows it as ${state.toLowerCase()} now.`,
   };
 }
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { RowScope } from '../../Controllers/books/orderTab';
-import { statusInWords } from '../../directives/bookedState';
 import { scripDetail } from '../../directives/scripDetail';
+import { statusName } from '../../Trading/books/orderStatus';
 import { groupDigits } from '../../Trading/helpers/prices';
 
 /** The states of one order, the oldest first. */
@@ -9,7 +9,7 @@ export const OrderActivity = ({ row, Activity }: RowScope): TemplateResult => ht
   <div class="plain">${scripDetail(row.ScriptName)}</div>
   ${Activity.map(
     ({ Ord_Status, Ord_Oty, Ord_Price }) => html`<div class="plain">
-      <strong>${statusInWords(Ord_Status)}</strong>
+      <strong>${statusName(Ord_Status)}</strong>
       <span class="number">${groupDigits(Ord_Oty)} at ${groupDigits(Ord_Price)}</span>
     </div>`,
   )}

@@ -26,7 +26,7 @@ const PAGES: readonly BookPage[] = [
 export const OrderBook = (scope: OrderBookScope): TemplateResult => html`
   ${titleBar('Orders', {
     start: 'menu',
-    end: scope.toggleFilter ? barButton('Filter', 'filter-outline', scope.toggleFilter) : nothing,
+    end: scope.hasFilter() ? barButton('Filter', 'filter-outline', scope.toggleFilter) : nothing,
   })}
   ${slideBox({
     handle: SLIDES,

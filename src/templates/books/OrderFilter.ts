@@ -2,18 +2,16 @@ import { html, type TemplateResult } from 'lit-html';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { OrderBookScope } from '../../Controllers/books/ctrl_OrderBook';
 import { ORDER_FILTER } from '../../Controllers/books/orderTab';
-import { statusInWords } from '../../directives/bookedState';
 import { uppercased } from '../../directives/inputFilters';
 import { choice, drawer, dropdown, field, filtered, named, sheet } from '../../framework';
 import { ALL, type OrderFilter as Filter } from '../../Trading/books/orderFilter';
+import { statusName } from '../../Trading/books/orderStatus';
 
 const SIDES = [
   { Name: 'All', Value: ALL },
   { Name: 'Buy', Value: 'BUY' },
   { Name: 'Sell', Value: 'SELL' },
 ];
-
-const statusName = (status: string) => (status === ALL ? 'All' : statusInWords(status));
 
 /** What a list of orders can be narrowed to; each choice is at work at once. */
 export const orderChoices = (filter: Filter, changed: () => void): TemplateResult => html`

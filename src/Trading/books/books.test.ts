@@ -1,0 +1,236 @@
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import type { Order } from '../../../practice/orders/order';
+import type { Fields } from '../../../practice/types';
+import { placeOrder } from '../../../tests/orders';
+import { takeFailures } from '../../../tests/setup';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { openOrderDesk } from '../order/fixture';
+import { readOrderText } from '../order/orderText';
+import { loadOrders } from './bookRequest';
+import { convertPosition } from './conversion';
+import { modificationText } from './modification';
+import { fn_OrderBookViewModel } from './orderBook';
+import { type OrderRow, readOrder } from './orderRow';
+import { readTrade, tradesByOrder } from './tradeRow';
+import { cancelOrder, exitOrder } from './withdrawal';
+
+const desk = openOrderDesk();
+const share = () => desk.scrip({ segment: 1, symbol: 'ABCIND' });
+const place = (given?: Fields) => placeOrder(desk.broker.world, share(), given);
+const near = (factor: number) =>
+  String(Math.round((desk.broker.world.quote(share()).close * factor) / 100) * 100);
+
+beforeEach(() => {
+  const { world } = desk.broker;
+  world.trade(share(), world.quote(share()).close, 1);
+});
+
+/** An order that waits for a lower price. */
+const placeWaiting = () => place({ 14: near(0.95) });
+
+/** A bracket order whose main leg has traded: its stop loss and its target wait. */
+async function placeBracket(): Promise<Order> {
+  desk.books.treat({ fill: 'all' });
+  const order = await place({ 368: 'B', 491: '0', 498: '4', 492: near(0.9), 493: near(1.1) });
+  await expect.poll(() => order.cover?.profit?.status).toBe('PENDING');
+  return order;
+}
+
+async function openBook() {
+  const model = new fn_OrderBookViewModel(ScenaGlobal.RootScope.child());
+  onTestFinished(() => model.DestroyView());
+  await model.GetOrderBook();
+  return model;
+}
+
+async function bookedRow(order: Order): Promise<OrderRow> {
+  const { OrdList } = await openBook();
+  return OrdList.find((row) => row.orderGatewayID === order.gatewayNumber)!;
+}
+
+/** One record of the book, with other fields by their position. */
+async function recordWith(changes: Record<number, string>, data: Record<number, string> = {}) {
+  const page = await loadOrders();
+  const fields = page!.records[0]!.split('|');
+  const last = fields.pop()!.split(',');
+  Object.assign(fields, changes);
+  Object.assign(last, data);
+  return [...fields, last.join(',')].join('|');
+}
+
+const answerWith = (ResponseString: string) =>
+  desk.broker.behave('GetOrderBookCalyrApp', {
+    answer: { ResponseStatus: true, ResponseCode: '', ResponseString },
+  });
+
+describe('The order book', () => {
+  test('shows a bracket order with its legs and what may be done with it', async () => {
+    await placeBracket();
+    await placeWaiting();
+    const { OrdList } = await openBook();
+    expect(OrdList.map((row) => [row.BracketOrderData.length, row.isPending, row.CancelFlag])).toEqual([
+      [0, true, 'True'],
+      [2, true, ''],
+    ]);
+  });
+
+  test('leaves out what cannot be read; an exit ends the changes of a bracket order and opens its conversion', async () => {
+    await placeWaiting();
+    const bracket = { 11: 'BRACKET ORDER', 3: '' };
+    const leg = (indicator: string, status = 'PENDING') =>
+      recordWith({ ...bracket, 8: status }, { 32: '7', 33: indicator });
+    const legs = await Promise.all([leg('10'), leg('9', 'EXECUTED'), leg('10'), leg('12')]);
+    answerWith(['True|True', ...legs].join('$'));
+    const { OrdList } = await openBook();
+    expect(OrdList).toMatchObject([{ isPending: false, posConvFlag: 'True' }]);
+    expect(OrdList[0]!.BracketOrderData.map((row) => row.LegIndicatorText)).toEqual([
+      'Stop Loss Leg',
+      'Exit Leg',
+    ]);
+    expect(takeFailures()).toMatchObject([{ message: expect.stringContaining('1 of 5 records') }]);
+  });
+
+  test('keeps the filter, and the rows that it shows, while orders change', async () => {
+    const order = await placeWaiting();
+    desk.books.treat({ fill: 'all' });
+    const other = await place();
+    await expect.poll(() => other.status).toBe('EXECUTED');
+    const model = await openBook();
+    model.Filter.SelStatus = 'PENDING';
+    model.Filter.SelSymbol = 'BCI';
+    model.OnSearchtypeChange();
+    expect(model.FrontData.map((row) => row.orderGatewayID)).toEqual([order.gatewayNumber]);
+    desk.broker.world.trade(share(), order.price, 1000);
+    await expect.poll(() => order.status).toBe('EXECUTED');
+    await model.GetOrderBook();
+    expect(model.FrontData.map((row) => row.Status)).toEqual(['EXECUTED']);
+    model.OnSearchtypeChange();
+    expect(model.FrontData).toEqual([]);
+    expect(model.Filter.DropDownStatus).toContain('PENDING');
+  });
+});
+
+describe('A cancellation', () => {
+  test('names the order that was asked about, once, however often it is confirmed', async () => {
+    const order = await placeWaiting();
+    const row = await bookedRow(order);
+    const endings: string[] = [];
+    for (let tap = 0; tap < 2; tap++) cancelOrder(row, ({ end }) => endings.push(end));
+    await expect.poll(() => order.status).toBe('CANCELLED');
+    expect(desk.sent).toMatchObject([{ 22: '3', 28: order.gatewayNumber, 18: order.exchangeNumber }]);
+    await expect.poll(() => endings).toEqual(['done']);
+  });
+
+  test('without an answer tells what the book says', async () => {
+    const row = await bookedRow(await placeWaiting());
+    desk.broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 });
+    const ending = await new Promise((sent) => cancelOrder(row, sent));
+    expect(ending).toMatchObject({ end: 'unknown' });
+    expect(desk.desk.alerts.at(-1)).toMatch(/not known whether the order was cancelled.* pending now/);
+  });
+
+  test('is refused where the client may not trade', async () => {
+    const row = await bookedRow(await placeWaiting());
+    Global.User.LoginAllowedVal = '2$11';
+    cancelOrder(row, () => {});
+    expect(desk.desk.alerts).toEqual(['You are currently not allowed to cancel order in this segment']);
+    expect(desk.sent).toEqual([]);
+  });
+});
+
+describe('An exit', () => {
+  test('goes out at the price of the moment', async () => {
+    const order = await placeBracket();
+    const row = await bookedRow(order);
+    await new Promise((sent) => exitOrder(row, sent));
+    expect(desk.sent).toMatchObject([{ 64: '421', 22: '3', 28: order.gatewayNumber }]);
+    expect(Number(desk.sent[0]!['460'])).toBeGreaterThan(0);
+    expect(desk.desk.alerts).toHaveLength(1);
+    await expect.poll(() => order.cover?.exit?.status).toBeDefined();
+  });
+
+  test('asks once more when no price is known', async () => {
+    const row = await bookedRow(await placeBracket());
+    const { publish } = Global.pubsub;
+    Global.pubsub.publish = (topic, ...rest) =>
+      topic === 'MTLREQ' || publish.call(Global.pubsub, topic, ...rest);
+    onTestFinished(() => {
+      Global.pubsub.publish = publish;
+    });
+    await new Promise((sent) => exitOrder(row, sent));
+    expect(desk.desk.alerts).toEqual([
+      expect.stringMatching(/^Do you want to Exit the order/),
+      expect.stringMatching(/^No price is known/),
+    ]);
+  });
+});
+
+test('A conversion turns what has traded into a position of its own', async () => {
+  const order = await placeBracket();
+  const row = await bookedRow(order);
+  convertPosition({ ...row, Qty: '1,500', Pending_Qty: '500' });
+  expect(desk.desk.alerts).toEqual([
+    expect.stringContaining('open position of 1000 Qty to Delivery , Please confirm'),
+    'Position conversion request sent',
+  ]);
+  convertPosition({ ...row, Qty: '--' });
+  convertPosition({ ...row, Pending_Qty: row.Qty });
+  expect(desk.desk.alerts.slice(2)).toEqual(Array(2).fill('No position available for conversion'));
+});
+
+test.each<[string, Record<number, string>, Record<number, string>, object]>([
+  ['a share', {}, { 2: 'EQUITY', 18: 'RL MKT' }, { InstName: 'EQUITIES', OrderType: 'RL', ExpDate: 'NA' }],
+  ['a till-date order', {}, { 20: 'DAY', 39: '1' }, { Validity: 'GTD1' }],
+  ['a bracket order', { 6: '1,500' }, { 9: '20', 19: 'BRACKET ORDER' }, { quantity: '1500' }],
+  ['an auction', {}, { 18: ' CA ' }, { OrderType: 'CA' }],
+])('Order entry opens with %s as it stands', async (_kind, changes, data, expected) => {
+  const order = await placeWaiting();
+  const text = readOrderText(modificationText(readOrder(await recordWith(changes, data))));
+  expect(text).toMatchObject({
+    GatewayOrderNo: order.gatewayNumber,
+    ExchangeOrderNo: order.exchangeNumber,
+    price: (order.price / 100).toFixed(2),
+    ...expected,
+  });
+});
+
+describe('Trades', () => {
+  const trade = (number: string, quantity: string, price: string, pending = '0', locator = '100') =>
+    readTrade(
+      `B||${quantity}|${price}|10:00:00|DELIVERY|${number}|1|EQUITIES|22|NSE|ABC|EQ||||${locator}|${pending}|1|MOBILE|`,
+    );
+
+  test('stand below their order, with their average price', () => {
+    const groups = tradesByOrder([
+      trade('1234', '10', '100.00', '50'),
+      trade('123', '1,000', '5.00'),
+      trade('1234', '30', '101.00', '20'),
+    ]);
+    expect(groups).toMatchObject([
+      { Exc_Ord_No: '1234', Qty: '40', Price: '100.75', PercOfTrade: 67 },
+      { Exc_Ord_No: '123', Qty: '1000', Price: '5.00', PercOfTrade: 100 },
+    ]);
+    expect(groups[0]!.SimilarOrder).toMatchObject([{ Qty: '10' }, { Qty: '30' }]);
+  });
+
+  test.each([
+    ['0', '101.33'],
+    ['10000', '101.3333'],
+    ['10000000', '101.3333'],
+  ])('are shown with the decimals of their scrip: %s', (locator, price) => {
+    const parts = [
+      ['10', '100'],
+      ['20', '101'],
+      ['30', '102'],
+    ] as const;
+    const [group] = tradesByOrder(parts.map(([quantity, each]) => trade('1', quantity, each, '', locator)));
+    expect(group!.Price).toBe(price);
+  });
+
+  test('that cannot be summed up are shown as the first', () => {
+    expect(tradesByOrder([trade('1', '', '7.5'), trade('1', '5', '7.5')])).toMatchObject([
+      { Qty: '--', Price: '7.5' },
+    ]);
+  });
+});
