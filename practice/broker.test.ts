@@ -94,7 +94,9 @@ test('Every segment has scrips, each with a token of its own', () => {
 });
 
 test('No two capabilities answer the same call', () => {
-  const files = Object.entries(import.meta.glob<ServiceFile>('./services/*.ts', { eager: true }));
+  const files = Object.entries(
+    import.meta.glob<ServiceFile>(['./services/*.ts', '!./services/*.test.ts'], { eager: true }),
+  );
   const owners = new Map<string, string>();
   const twice: string[] = [];
   for (const [path, { methods, messages, pages, menu }] of files)

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { rupees } from '../../practice/records';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
@@ -222,6 +222,38 @@ test.each([false, true])(
     road.broker.interactive.silent = road.broker.broadcast.silent = false;
   },
 );
+
+describe('When the session is renewed beneath the form', () => {
+  beforeEach(() => {
+    road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  });
+  afterEach(() => {
+    delete road.broker.world.configuration['AUTO_LOGIN_FLAG'];
+  });
+
+  test.each([false, true])('what was entered stays, and is asked about again, dark: %s', async (dark) => {
+    const page = await road.logIn({ path: SCREENS, dark });
+    await open(page, textOf(scripOf(SHARE)));
+    await button(page, 'Sell').tap();
+    await page.getByLabel('Quantity', { exact: true }).fill('7');
+    await page.getByLabel('Price', { exact: true }).fill('2500.00');
+    await page.locator('.order-submit .main').tap();
+    await button(page, 'Confirm sell').and(page.locator(':enabled')).waitFor();
+    const [before] = [...road.broker.world.sessions];
+    road.broker.push('64=109|451=2');
+    await page.getByText('Your session was renewed. Nothing was sent').waitFor();
+    await atRest(page);
+    expect(await button(page, 'Confirm sell').count()).toBe(0);
+    expect([...road.broker.world.sessions]).not.toContain(before);
+    await picture(page, `order-renewed-${dark ? 'dark' : 'light'}`);
+    expect(sent()).toEqual([]);
+    await button(page, 'Sell 7 ABCIND').tap();
+    await button(page, 'Confirm sell').tap();
+    await expect
+      .poll(() => sent().map((call) => call.fields))
+      .toMatchObject([{ 11: '2', 12: '7', 14: '250000' }]);
+  });
+});
 
 test('A double tap sends one order, and confirms nothing unread', async () => {
   const page = await road.logIn({ path: SCREENS });
