@@ -51,6 +51,31 @@ async function openQuote(symbol: string, view: View = {}): Promise<Page> {
   return page;
 }
 
+async function openQuoteAsGuest(): Promise<Page> {
+  const { token } = scrip('HILLCEM');
+  const visited = {
+    ScripDet: { IsGlobal: '0', MktSegId: 1, Token: token, MapMktSegId: 1 },
+    Symbol: 'HILLCEM',
+    Series: 'EQ',
+    InstrumentName: 'EQUITIES',
+    ExchangeName: 'NSE',
+    ExpiryDate: 'NA',
+    StrikePrice: 'NA',
+    OptionType: 'NA',
+    MarketLot: '1',
+    PriceTick: '5',
+    DecimalLocator: '100',
+  };
+  const page = await road.open({
+    stored: { GuestRegister: '1', Walkthrough: '1', LastVisited: JSON.stringify([visited]) },
+  });
+  const row = screen(page, 'MarketMain').locator('.scrip', { hasText: 'HILLCEM' }).last();
+  await row.locator('.scrip-line').tap();
+  await button(row, 'Quote').tap();
+  await title(page, 'HILLCEM').waitFor();
+  return page;
+}
+
 test('A quote is live, leads to its neighbours and to an order, and comes back to the scrip shown last', async () => {
   const page = await openQuote('ABCIND');
   const first = scrip('ABCIND');
@@ -139,4 +164,51 @@ test('What was asked for one scrip never shows on the next one', async () => {
   await page.waitForTimeout(1500);
   await button(quote(page), 'BSE').tap();
   await expect.poll(followedDepth).toEqual(['3 DELTACO']);
+});
+
+test('Sections tell of the company that is shown, and say when they know nothing or cannot be had', async () => {
+  const page = await openQuote('OMEGABNK', { dark: true });
+  const section = quote(page).locator('.slide:not([inert])');
+  const open = (name: string) => quote(page).getByRole('tab', { name }).tap();
+  await open('Company overview');
+  await section.locator('.facts', { hasText: 'Omega' }).waitFor();
+  await road.picture(page, 'quote-company');
+  await swipe(page, 1);
+  await section.locator('.facts', { hasText: 'Xyz' }).waitFor();
+  await open('Results');
+  await section.getByText('Net profit').waitFor();
+  await button(section, 'Consolidated').tap();
+  await section.getByText('5,200.00').waitFor();
+  await road.picture(page, 'quote-results');
+  for (const name of ['Share holding', 'Balance sheet', 'Financial ratios', 'Mutual fund']) {
+    await open(name);
+    await section.locator('.figures').waitFor();
+    await road.picture(page, `quote-${name.split(' ')[0]!.toLowerCase()}`);
+  }
+  road.broker.behave('GET /cmots/*', { answer: 'error', times: 1 });
+  await open('Profit & loss');
+  await button(section, 'Try again').tap();
+  await section.getByText('Profit after tax').waitFor();
+  expect(road.takeErrors().join()).toContain('The content service answered 500');
+  road.broker.behave('GetCMOTCodeFromTokenSymbol', {
+    answer: { ResponseStatus: true, ResponseString: '', ResponseCode: '' },
+  });
+  await swipe(page, 1);
+  await section.getByText('nothing is known').waitFor();
+});
+
+test('A guest has live prices, is sent to log in when he orders, and comes back to the same quote', async () => {
+  const page = await openQuoteAsGuest();
+  await expect.poll(() => quote(page).locator('.facts').first().textContent()).toMatch(/Open\s*[1-9]/);
+  await road.picture(page, 'quote-guest');
+  await button(quote(page), 'BSE').tap();
+  await quote(page).locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
+  await button(quote(page), 'Buy').tap();
+  const form = page.locator('form', { has: page.getByRole('heading', { name: 'Log in' }) });
+  const { userId, password } = road.broker.world.accounts[0]!;
+  await form.getByLabel('User id').fill(userId);
+  await form.getByLabel('Password', { exact: true }).fill(password);
+  await button(form, 'Log in').click();
+  await quote(page).locator('ion-title', { hasText: 'HILLCEM' }).waitFor();
+  await expect.poll(followedDepth).toEqual(['3 HILLCEM']);
 });

@@ -1,10 +1,13 @@
+import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScreenScope } from '../../framework/types';
+import { companyContent } from '../../Services/companyContent';
 import { screenParameter } from '../../Services/screenParameter';
 import type { ListedScrip } from '../../Trading/helpers/openWithScrip';
 import { fn_BestFiveModel } from '../../Trading/quote/model';
 
+export const SECTIONS = 'quoteSections';
 /** The drawer with the futures and options. */
 export const CONTRACTS = 'contracts';
 
@@ -14,6 +17,8 @@ export interface QuoteScope extends ScreenScope {
   /** None while the screen was opened without a scrip. */
   QuoteDetailsModel: fn_BestFiveModel | undefined;
   OnScripChanged(): void;
+  /** The client has come to a section; the first one is the quote itself. */
+  GetDetailsForSelectedSlide(slide: number): void;
   openModal(): void;
   closeModal(): void;
   addToList(): void;
@@ -24,12 +29,17 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
     if (scope.QuoteDetailsModel)
       ScenaGlobal.LastVisitedMenuData.setItem(SCREEN, scope.QuoteDetailsModel.opener);
   };
+  if (Global.CMOTApiBaseURL) Global.CMOTSService ??= companyContent;
   scope.QuoteDetailsModel = undefined;
   // the way back from an order leads to the scrip that was shown last
   scope.OnScripChanged = () => {
     keep();
+    const slides = ScenaGlobal.Handles.slides(SECTIONS);
+    slides?.update();
+    scope.GetDetailsForSelectedSlide(slides?.index ?? 0);
     scope.refresh();
   };
+  scope.GetDetailsForSelectedSlide = (slide) => scope.QuoteDetailsModel?.Company.sections[slide - 1]?.open();
   scope.openModal = () => ScenaGlobal.Handles.drawer(CONTRACTS)?.open();
   scope.closeModal = () => ScenaGlobal.Handles.drawer(CONTRACTS)?.close();
   scope.addToList = () => {

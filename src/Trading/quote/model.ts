@@ -10,11 +10,15 @@ import { scripOrderText } from '../helpers/orderEntryText';
 import { type fn_Scrip, sameScrip } from '../helpers/scrip';
 import { multiplier } from '../order/estimatedCost';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
+import { QuotedCompany } from './company';
 import { type ContractKind, ContractPicker } from './contractPicker';
 import { Counterparts } from './counterparts';
 import { QuoteFigures } from './figures';
 import { FollowedQuote } from './followed';
 import { ScripInformation } from './information';
+
+const hasSections = ({ InstrumentName, ExpiryDate }: fn_Scrip) =>
+  InstrumentName.startsWith('OPT') ? ExpiryDate : '';
 
 const REFRESH_MODE = 1;
 
@@ -29,6 +33,7 @@ export class fn_BestFiveModel {
   /** What exchange and contracts know of the company; a swipe leads to another one. */
   Counterparts!: Counterparts;
   Picker!: ContractPicker;
+  Company!: QuotedCompany;
   Information!: ScripInformation;
 
   private readonly followed = new FollowedQuote();
@@ -54,6 +59,7 @@ export class fn_BestFiveModel {
     this.Counterparts = new Counterparts();
     this.follow();
     this.Picker = new ContractPicker(this.UIScripObject, () => this.Scope.refresh());
+    this.Company = new QuotedCompany(this.UIScripObject, () => this.Scope.refresh());
   }
 
   /** What opens this quote again, with its list. */
@@ -89,6 +95,9 @@ export class fn_BestFiveModel {
     this.Picker.forget();
     this.take(scrip);
     this.follow();
+    // an option has a section more
+    if (hasSections(scrip) !== hasSections(this.Company.scrip))
+      this.Company = new QuotedCompany(this.UIScripObject, () => this.Scope.refresh());
     this.Scope['OnScripChanged']();
   }
 

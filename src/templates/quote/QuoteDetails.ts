@@ -1,13 +1,14 @@
 import { add } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
-import type { QuoteScope } from '../../Controllers/quote/ctrl_QuoteDetails';
+import { type QuoteScope, SECTIONS } from '../../Controllers/quote/ctrl_QuoteDetails';
 import { depthTable } from '../../directives/depthTable';
 import { scripDetail } from '../../directives/scripDetail';
-import { addIcons, barButton, choice, placeholder, swipe, titleBar } from '../../framework';
+import { addIcons, barButton, choice, placeholder, slideBox, swipe, titleBar } from '../../framework';
 import { withSign } from '../../Trading/helpers/amounts';
 import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_BestFiveModel } from '../../Trading/quote/model';
+import { companySection } from './company';
 import { contractDrawer } from './contracts';
 import { day } from './day';
 import { information } from './information';
@@ -19,12 +20,18 @@ export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
   const model = scope.QuoteDetailsModel;
   if (!model)
     return html`${titleBar('Quote')}<ion-content>${placeholder('empty', 'Choose a scrip from a list')}</ion-content>`;
+  const { sections } = model.Company;
   return html`
     ${titleBar(scripDetail(model.UIScripObject), {
       end: barButton('Add to a watch list', 'add', scope.addToList),
       below: header(scope, model),
     })}
-    <ion-content><div class="page">${overview(model)}</div></ion-content>
+    ${slideBox({
+      handle: SECTIONS,
+      tabs: ['Overview', ...sections.map(({ about }) => about.name)],
+      pages: [() => overview(model), ...sections.map((section) => () => companySection(section))],
+      moved: scope.GetDetailsForSelectedSlide,
+    })}
     <ion-footer>
       <div class="trade actions">
         <button class="buy" @click=${() => model.PopulateOEFromB5('BUY')}>Buy</button>
@@ -86,6 +93,8 @@ function overview(model: fn_BestFiveModel): TemplateResult {
     TotBuyQty: figures.TotalBidQty,
     TotSellQty: figures.TotalAskQty,
   };
-  return html`<section class="card">${depthTable(depth, Global.User.QCToken !== '')}</section>
-    ${day(model)} ${information(model)}`;
+  return html`<div class="page">
+    <section class="card">${depthTable(depth, Global.User.QCToken !== '')}</section>
+    ${day(model)} ${information(model)}
+  </div>`;
 }

@@ -1,0 +1,221 @@
+import { Global } from '../../Common/Global';
+import { fixed, numberOr } from '../../Common/numbers';
+import { getAlphaMonth } from '../helpers/dates';
+import type { fn_Scrip } from '../helpers/scrip';
+import type { CompanyContent, ContentRecord, NewsItem, ResultsKind, StatementType } from './content';
+
+export interface Table {
+  heads: readonly string[];
+  rows: readonly (readonly string[])[];
+}
+
+/** What a section shows; it has one of these, or several. */
+export interface SectionContent {
+  facts?: readonly (readonly [label: string, value: string])[];
+  tables?: readonly Table[];
+  /** A statement with a column for each of its periods, of which two are compared. */
+  statement?: { periods: readonly { Name: string; Value: string }[]; rows: readonly ContentRecord[] };
+  news?: readonly NewsItem[];
+}
+
+export interface Wish {
+  code: string;
+  scrip: fn_Scrip;
+  type: StatementType;
+  kind: ResultsKind;
+}
+
+export interface SectionKind {
+  name: string;
+  hasTypes?: true;
+  hasKinds?: true;
+  /** It needs the vendor's code of the company. */
+  needsCode?: false;
+  load(content: CompanyContent, wish: Wish): Promise<SectionContent | undefined>;
+}
+
+const text = (record: ContentRecord, name: string): string => String(record[name] ?? '').trim();
+const record = (value: unknown): ContentRecord => (value ?? {}) as ContentRecord;
+const list = (value: unknown): ContentRecord[] => (Array.isArray(value) ? value : []);
+
+const figure = (value: unknown, decimals = 2): string => fixed(numberOr(value, 0), decimals);
+
+/** The parts that are there, as one line. */
+const line = (from: ContentRecord, ...names: string[]): string =>
+  names
+    .map((name) => text(from, name))
+    .filter(Boolean)
+    .join(', ');
+
+/** "202303" as "MAR 2023". */
+const period = (digits: string): string =>
+  `${getAlphaMonth(Number(digits.slice(4, 6)) - 1)} ${digits.slice(0, 4)}`;
+
+async function overview(content: CompanyContent, { code }: Wish): Promise<SectionContent | undefined> {
+  const [address, people, listing, sector] = await Promise.all([
+    content.getCompanyAddress(code),
+    content.getKeyPersonalInfo(code),
+    content.getCompanyBackground(code, '4'),
+    content.getCompanySectorInfo(code),
+  ]);
+  if (!address && !people && !listing && !sector) return undefined;
+  const company = record(list(record(address?.['compbackgroundlist'])['compbackground'])[0]);
+  const phone = text(company, 'ho_tel1');
+  const exchanges = list(listing?.['compbackground']).map((each) => text(each, 'stk_name'));
+  return {
+    facts: [
+      ['Group', text(company, 'hse_s_name')],
+      ['Industry', text(company, 'ind_l_name')],
+      ['Sector', text(record(sector?.['ListingInformation2']), 'sect_name')],
+      ['Incorporated', text(company, 'inc_dt')],
+      ['Auditor', text(company, 'auditor')],
+      ['Listed on', exchanges.map((name) => (name === 'Mumbai' ? 'Mumbai (BSE)' : name)).join(', ')],
+      [
+        'Head office',
+        [line(company, 'ho_add1', 'ho_add2', 'ho_add3', 'ho_city', 'ho_pin'), phone && `Tel: ${phone}`]
+          .filter(Boolean)
+          .join(', '),
+      ],
+      ['Registrar', line(company, 'reg_name', 'reg_add1', 'reg_add2', 'reg_add3', 'reg_add4')],
+    ],
+    tables: [
+      {
+        heads: ['Management', ''],
+        rows: list(record(people?.['boardOfdirectorslist'])['boardOfdirectors']).map((each) => [
+          text(each, 'DirectorName'),
+          text(each, 'DirectorDesignation'),
+        ]),
+      },
+    ],
+  };
+}
+
+async function shareHolding(content: CompanyContent, { code }: Wish) {
+  const reply = await content.getShareHoldingPattern(code);
+  const rows = list(record(reply?.['shareholdinglist'])['shareholding']);
+  const parts = [
+    ['Promoters', 'PromoterHolding'],
+    ['Foreign institutions', 'FIIHolding'],
+    ['Mutual funds', 'MutualFundHolding'],
+    ['Others', 'Others'],
+  ] as const;
+  return columns(
+    rows.map((row) => period(text(row, 'yrc'))),
+    parts.map(([label, name]) => [label, ...rows.map((row) => figure(row[name]))]),
+  );
+}
+
+/** The newest three periods stand side by side: a phone holds no more. */
+const MOST_PERIODS = 3;
+
+function columns(periods: readonly string[], rows: readonly string[][]): SectionContent | undefined {
+  if (periods.length === 0) return undefined;
+  const shown = MOST_PERIODS + 1;
+  return {
+    tables: [{ heads: ['', ...periods].slice(0, shown), rows: rows.map((row) => row.slice(0, shown)) }],
+  };
+}
+
+/** Each period is a member of the rows, named by a prefix and six digits. */
+function statement(rows: readonly ContentRecord[], prefix: string): SectionContent | undefined {
+  const [first] = rows;
+  if (!first) return undefined;
+  const periods = Object.keys(first)
+    .filter((name) => name.startsWith(prefix) && /^\d{6}$/.test(name.slice(prefix.length)))
+    .map((name) => ({ Name: period(name.slice(prefix.length)), Value: name }));
+  return periods.length > 0 ? { statement: { periods, rows } } : undefined;
+}
+
+const RECORDS: Record<ResultsKind, number> = { Quarterly: 12, 'Half-Yearly': 6, Yearly: 3 };
+
+async function ratios(content: CompanyContent, { code, type }: Wish) {
+  const rows = list((await content.getCompanyFinancialRatio(code, type))?.['FinancialRatio']);
+  const names = Object.keys(rows[0] ?? {}).filter((name) => name !== 'yrc' && name !== 'co_code');
+  return columns(
+    rows.map((row) => period(text(row, 'yrc'))),
+    names.map((name) => [inWords(name), ...rows.map((row) => figure(row[name]))]),
+  );
+}
+
+/** The vendor has no captions for these: "ReturnOnEquity" is read as "Return on equity". */
+function inWords(name: string): string {
+  const words = name
+    .replaceAll('_', ' ')
+    .replace(/([a-z])([A-Z])/g, '$1 $2')
+    .toLowerCase();
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+async function funds(content: CompanyContent, { code }: Wish): Promise<SectionContent | undefined> {
+  const reply = await content.getCompanyMFHolding(code, '20');
+  const rows = list(record(reply?.['CompanyWiseHoldingList'])['CompanyWiseHolding']);
+  const names = Object.keys(rows[0] ?? {})
+    .filter((name) => !/code/i.test(name))
+    .slice(0, MOST_PERIODS);
+  if (names.length === 0) return undefined;
+  return {
+    tables: [{ heads: names.map(inWords), rows: rows.map((row) => names.map((name) => text(row, name))) }],
+  };
+}
+
+async function putCallRatio(content: CompanyContent, { scrip }: Wish): Promise<SectionContent | undefined> {
+  const [row] = (await content.getPutCallRatio(scrip.Symbol, scrip.ExpiryDate)) ?? [];
+  if (!row) return undefined;
+  return {
+    tables: [
+      {
+        heads: ['', 'Open interest', 'Quantity'],
+        rows: [
+          ['Puts', figure(row['PutOI'], 0), text(row, 'PutQty')],
+          ['Calls', figure(row['CallOI'], 0), text(row, 'CallQty')],
+          ['Total', figure(row['TotOI'], 0), text(row, 'TotQty')],
+          ['Put call ratio', figure(row['PCRatioOI']), figure(row['PCRatioQty'])],
+        ],
+      },
+    ],
+  };
+}
+
+const PUT_CALL_RATIO: SectionKind = { name: 'Put call ratio', needsCode: false, load: putCallRatio };
+
+const OF_COMPANIES: readonly SectionKind[] = [
+  { name: 'Company overview', load: overview },
+  { name: 'Share holding pattern', load: shareHolding },
+  {
+    name: 'Results',
+    hasTypes: true,
+    hasKinds: true,
+    load: async (content, { kind, code, type }) =>
+      statement((await content.getCompanyResults(kind, code, RECORDS[kind], type)) ?? [], 'Year'),
+  },
+  {
+    name: 'Balance sheet',
+    hasTypes: true,
+    load: async (content, { code, type }) =>
+      statement(list((await content.getCompanyBalanceSheet(code, type))?.['balancesheet']), 'y'),
+  },
+  {
+    name: 'Profit & loss',
+    hasTypes: true,
+    load: async (content, { code, type }) =>
+      statement(list((await content.getCompanyProfitLoss(code, type))?.['proftandloss']), 'y'),
+  },
+  { name: 'Financial ratios', hasTypes: true, load: ratios },
+  { name: 'Mutual fund holding', load: funds },
+];
+
+const NEWS: SectionKind = {
+  name: 'News',
+  needsCode: false,
+  load: async (_, { scrip }) => {
+    const news = await Global.ScripNews?.(scrip.Symbol, Number(scrip.ScripDet.MktSegId));
+    return news?.length ? { news } : undefined;
+  },
+};
+
+/** An index has no company, and only options have a put call ratio. */
+export function sectionsOf({ InstrumentName }: fn_Scrip): readonly SectionKind[] {
+  const news = Global.ScripNews ? [NEWS] : [];
+  if (!Global.CMOTSService || InstrumentName.includes('IDX')) return news;
+  return [...news, ...OF_COMPANIES, ...(InstrumentName.startsWith('OPT') ? [PUT_CALL_RATIO] : [])];
+}
