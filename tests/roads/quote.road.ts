@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { watchLists } from '../../practice/services/watchlist';
 import { subscriptions } from '../../practice/subscriptions';
+import { refusal } from '../../practice/types';
 import { openRoad, type View } from '../harness';
 
 const road = openRoad();
@@ -164,6 +165,13 @@ test('What was asked for one scrip never shows on the next one', async () => {
   await page.waitForTimeout(1500);
   await button(quote(page), 'BSE').tap();
   await expect.poll(followedDepth).toEqual(['3 DELTACO']);
+
+  // a contract that has expired since its expiry was listed
+  road.broker.behave('LoadScripDetailsForFuturesForApp', { answer: refusal(), times: 1 });
+  await button(quote(page), 'FNO').tap();
+  await button(quote(page).getByRole('dialog', { name: 'Choose a contract' }), 'Show quote').tap();
+  await page.getByText('Scrip not available.').waitFor();
+  expect(followedDepth()).toEqual(['3 DELTACO']);
 });
 
 test('Sections tell of the company that is shown, and say when they know nothing or cannot be had', async () => {

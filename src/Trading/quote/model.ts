@@ -196,10 +196,6 @@ export class fn_BestFiveModel {
     void ScenaGlobal.State.openWith('Main.OrderEntry', order);
   }
 
-  ShowChart(): void {
-    void ScenaGlobal.State.openWith('Main.Chart', this.UIScripObject);
-  }
-
   DestroyView(): void {
     for (const token of this.ArrSubTokens) Global.pubsub.unsubscribe(token);
     this.followed.end();

@@ -86,6 +86,10 @@ function sides(scope: QuoteScope, model: fn_BestFiveModel): unknown {
   });
 }
 
+/** The broker says what a guest may see; a client sees all. */
+const isShown = (guestSwitch: string) =>
+  Global.User.QCToken !== '' || Global.dConfigMaster[guestSwitch] === 'ON';
+
 function overview(model: fn_BestFiveModel): TemplateResult {
   const { figures } = model;
   const depth = {
@@ -94,7 +98,7 @@ function overview(model: fn_BestFiveModel): TemplateResult {
     TotSellQty: figures.TotalAskQty,
   };
   return html`<div class="page">
-    <section class="card">${depthTable(depth, Global.User.QCToken !== '')}</section>
-    ${day(model)} ${information(model)}
+    ${isShown('CLRA_B5_ALLOWED') ? html`<section class="card">${depthTable(depth, Global.User.QCToken !== '')}</section>` : nothing}
+    ${day(model)} ${isShown('CLRA_SCRIP_INFO_ALLOWED') ? information(model) : nothing}
   </div>`;
 }

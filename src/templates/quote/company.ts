@@ -63,7 +63,7 @@ const shown = (section: CompanySection, { facts: known, tables, statement, news 
 `;
 
 const periods = (section: CompanySection, data: readonly { Name: string; Value: string }[]) =>
-  html`<div class="pair">
+  html`<div class="compared">
     ${dropdown(section, 'first', { data: [...data], label: 'Period' })}
     ${dropdown(section, 'second', { data: [...data], label: 'Compared with' })}
   </div>`;
