@@ -11,7 +11,7 @@ import { loadOrders } from './bookRequest';
 import { convertPosition } from './conversion';
 import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
-import { type OrderRow, readOrder } from './orderRow';
+import { type OrderRow, readOrderRow } from './orderRow';
 import { readTrade, tradesByOrder } from './tradeRow';
 import { cancelOrder, exitOrder } from './withdrawal';
 
@@ -186,7 +186,7 @@ test.each<[string, Record<number, string>, Record<number, string>, object]>([
   ['an auction', {}, { 18: ' CA ' }, { OrderType: 'CA' }],
 ])('Order entry opens with %s as it stands', async (_kind, changes, data, expected) => {
   const order = await placeWaiting();
-  const text = readOrderText(modificationText(readOrder(await recordWith(changes, data))));
+  const text = readOrderText(modificationText(readOrderRow(await recordWith(changes, data))));
   expect(text).toMatchObject({
     GatewayOrderNo: order.gatewayNumber,
     ExchangeOrderNo: order.exchangeNumber,

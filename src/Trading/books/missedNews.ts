@@ -82,14 +82,14 @@ function askSoon([ms, ...later]: readonly number[]): void {
   const isOpen = (order: SentOrder) => order.client === Global.User.UserId && !order.isOver;
   if (ms === undefined || !sent.some(isOpen)) return;
   asking = setTimeout(async () => {
-    const [{ loadOrders }, { readOrder }] = await Promise.all([
+    const [{ loadOrders }, { readOrderRow }] = await Promise.all([
       import('./bookRequest'),
       import('./orderRow'),
     ]);
     const book = await loadOrders();
     if (!book) askSoon(later);
     for (const record of book?.records ?? [])
-      guarded('tellMissed', 'missedNews', undefined, () => tellMissed(readOrder(record)));
+      guarded('tellMissed', 'missedNews', undefined, () => tellMissed(readOrderRow(record)));
   }, ms);
 }
 

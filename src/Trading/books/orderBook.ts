@@ -3,8 +3,8 @@ import { PagedList } from '../../Common/pagedList';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { loadOrders } from './bookRequest';
-import { OrderFilter } from './orderFilter';
-import { type OrderRow, readOrder, withLegs } from './orderRow';
+import { OrderChoices } from './orderFilter';
+import { type OrderRow, readOrderRow, withLegs } from './orderRow';
 import { SteppedRows } from './steppedRows';
 
 /** Orders, trades, triggered stop losses and bracket orders. */
@@ -17,7 +17,7 @@ const BOOK_LAG_MS = 3000;
 /** The client's orders of the day, as he narrows them. */
 export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   readonly List: PagedList<OrderRow>;
-  readonly Filter = new OrderFilter();
+  readonly Filter = new OrderChoices();
   OrdList: readonly OrderRow[] = [];
   /** The order whose details are open, by its number. */
   openOrder: string | undefined;
@@ -31,7 +31,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
 
   constructor(ScreenScope: ScreenScope) {
     super(ScreenScope);
-    this.List = new PagedList({ name: 'GetOrderBookCalyrApp', load: loadOrders, read: readOrder }, () =>
+    this.List = new PagedList({ name: 'GetOrderBookCalyrApp', load: loadOrders, read: readOrderRow }, () =>
       this.take(),
     );
     this.token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => this.hear(record));

@@ -5,7 +5,7 @@ export const ALL = 'ALL';
 type Filtered = Pick<OrderRow, 'ScriptName' | 'Status' | 'Buy_Sell'>;
 
 /** What a client narrows a list of orders to. It stays as he chose it while the list is loaded anew. */
-export class OrderFilter {
+export class OrderChoices {
   /** Any part of the symbol, in capitals. */
   SelSymbol = '';
   SelStatus = ALL;

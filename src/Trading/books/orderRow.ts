@@ -73,7 +73,7 @@ export const getLegIndicatortext = (leg: string): string => LEGS[leg] ?? '';
 const LEAST_FIELDS = 29;
 
 /** Throws where the record says too little to stand for an order. */
-export function readOrder(record: string): OrderRow {
+export function readOrderRow(record: string): OrderRow {
   const values = record.split('|');
   if (values.length < LEAST_FIELDS) throw new Error(`An order of ${values.length} fields`);
   const received = (position: number) => values[position] ?? '';

@@ -11,7 +11,7 @@ const STATES = {
 type State = (typeof STATES)[keyof typeof STATES];
 
 /** Servers have more names for a status than clients have words. */
-export function stateOf(status: string): State | undefined {
+export function wordOfStatus(status: string): State | undefined {
   if (status in STATES) return STATES[status as keyof typeof STATES];
   if (status.includes('REJECT')) return 'Rejected';
   if (status.includes('CANCEL')) return 'Cancelled';

@@ -10,8 +10,8 @@ import { readSegmentList } from '../exchange/tradedSegments';
 import { loadOrders } from './bookRequest';
 import { type ExitPrices, exitPricesOf } from './exitPrices';
 import { isBuy } from './orderFields';
-import { type OrderRow, readOrder } from './orderRow';
-import { stateOf } from './orderStatus';
+import { type OrderRow, readOrderRow } from './orderRow';
+import { wordOfStatus } from './orderStatus';
 import { askedAbout } from './orderText';
 
 /** Runs after an order was sent, whatever became of it. */
@@ -83,7 +83,7 @@ async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<E
   const page = await loadOrders();
   const order = page?.records.map(readable).find((row) => row?.orderGatewayID === request.GatewayOrderNo);
   if (!order) return ending;
-  const state = stateOf(order.Status) ?? order.Status;
+  const state = wordOfStatus(order.Status) ?? order.Status;
   if (state === 'Cancelled') return { end: 'done' };
   return {
     end: 'unknown',
@@ -93,7 +93,7 @@ async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<E
 
 function readable(record: string): OrderRow | undefined {
   try {
-    return readOrder(record);
+    return readOrderRow(record);
   } catch {
     return undefined;
   }

@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_Scrip } from '../helpers/scrip';
-import { readStoredScrip } from '../helpers/scripStore';
+import { readFoundScrip } from './foundScrip';
 
 /** What is searched: the broker's names for a segment and a market. */
 export interface SearchPlace {
@@ -117,7 +117,7 @@ function readRows(block: string): fn_Scrip[] {
   const rows = block.split('#').flatMap((record) => {
     if (record.trim() === '') return [];
     try {
-      return [readStoredScrip(record)];
+      return [readFoundScrip(record)];
     } catch {
       unread++;
       return [];

@@ -131,38 +131,23 @@ export const positionKey = (segment: Entered, token: Entered, product: string): 
   `position ${segment} ${token} ${product}`;
 
 function scripOf(data: readonly string[], key: fn_ScripKey, segment: number): fn_Scrip {
-  const [exchange, instrument, symbol, series, expiry, strike, option, , lot, tick, , , locator] = data.map(
-    (value) => value.trim(),
-  ) as [
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-  ];
+  const field = (place: number) => data[place]!.trim();
+  const [exchange, instrument, locator] = [field(0), field(1), field(12)];
   const rules = GetMappedMarketSegmentId(segment);
   const scrip = new fn_Scrip();
   scrip.ScripDet = key;
   scrip.Token = key.Token;
   scrip.ExchangeName = exchange;
-  scrip.Symbol = symbol;
-  scrip.Series = GetSeries(series, rules);
+  scrip.Symbol = field(2);
+  scrip.Series = GetSeries(field(3), rules);
   scrip.InstrumentName = GetInstrName(instrument, rules);
   scrip.ExpiryDate =
-    instrument === 'COMDTY' ? 'NA' : GetExpiryDate(expiry, rules, scrip.InstrumentName).replaceAll(' ', '');
+    instrument === 'COMDTY' ? 'NA' : GetExpiryDate(field(4), rules, scrip.InstrumentName).replaceAll(' ', '');
   scrip.DecimalLocator = locator === '0' ? '100' : locator;
-  scrip.StrikePrice = GetStrikePrice(strike, rules, scrip.InstrumentName);
-  scrip.OptionType = GetOptionType(option);
-  scrip.MarketLot = lot;
-  scrip.PriceTick = tick;
+  scrip.StrikePrice = GetStrikePrice(field(5), rules, scrip.InstrumentName);
+  scrip.OptionType = GetOptionType(field(6));
+  scrip.MarketLot = field(8);
+  scrip.PriceTick = field(9);
   scrip.MWSecurityDesc = FormatScripDescForMW(scrip);
   if (isCombinedMktSegId(segment)) scrip.DisplayExchange = InteropsExchText(exchange);
   return scrip;

@@ -5,7 +5,7 @@ import { tagValues } from '../../Common/text';
 import { ask } from '../helpers/asking';
 import type { fn_Scrip } from '../helpers/scrip';
 import { GetMappedMarketSegmentId } from '../helpers/segments';
-import { type QuotedScrip, readStoredScrip } from './scripRecord';
+import { type QuotedScrip, readQuotedScrip } from './scripRecord';
 
 const BSE_CASH = segmentSet('BSE_CASH');
 const OTHER_CASH = segmentSet('NSE_CASH', 'MSX_CASH');
@@ -82,7 +82,7 @@ export class Counterparts {
       request,
       ({ ResponseStatus, ResponseString }) => {
         ended();
-        if (ResponseStatus && ResponseString) this.known[name] ??= readStoredScrip(ResponseString, segment);
+        if (ResponseStatus && ResponseString) this.known[name] ??= readQuotedScrip(ResponseString, segment);
       },
       ended,
     );

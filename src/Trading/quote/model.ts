@@ -11,8 +11,8 @@ import { type fn_Scrip, sameScrip } from '../helpers/scrip';
 import { multiplier } from '../order/estimatedCost';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
 import { QuotedCompany } from './company';
-import { type ContractKind, ContractPicker } from './contractPicker';
 import { Counterparts } from './counterparts';
+import { type ContractKind, DerivativesPicker } from './derivativesPicker';
 import { QuoteFigures } from './figures';
 import { FollowedQuote } from './followed';
 import { ScripInformation } from './information';
@@ -32,7 +32,7 @@ export class fn_BestFiveModel {
   SpotPrice = '';
   /** What exchange and contracts know of the company; a swipe leads to another one. */
   Counterparts!: Counterparts;
-  Picker!: ContractPicker;
+  Picker!: DerivativesPicker;
   Company!: QuotedCompany;
   Information!: ScripInformation;
 
@@ -58,7 +58,7 @@ export class fn_BestFiveModel {
   private openCompany(): void {
     this.Counterparts = new Counterparts();
     this.follow();
-    this.Picker = new ContractPicker(this.UIScripObject, () => this.Scope.refresh());
+    this.Picker = new DerivativesPicker(this.UIScripObject, () => this.Scope.refresh());
     this.Company = new QuotedCompany(this.UIScripObject, () => this.Scope.refresh());
   }
 

@@ -4,7 +4,7 @@ import type { OrderBookScope } from '../../Controllers/books/ctrl_OrderBook';
 import { ORDER_FILTER } from '../../Controllers/books/orderTab';
 import { uppercased } from '../../directives/inputFilters';
 import { choice, drawer, dropdown, field, filtered, named, sheet } from '../../framework';
-import { ALL, type OrderFilter as Filter } from '../../Trading/books/orderFilter';
+import { ALL, type OrderChoices as Filter } from '../../Trading/books/orderFilter';
 import { statusName } from '../../Trading/books/orderStatus';
 
 const SIDES = [

@@ -6,7 +6,7 @@ import { tagValues } from '../../Common/text';
 import { ask } from '../helpers/asking';
 import type { fn_Scrip } from '../helpers/scrip';
 import { isAllowedHere, isStockContract } from './counterparts';
-import { type QuotedScrip, readStoredScrip } from './scripRecord';
+import { type QuotedScrip, readQuotedScrip } from './scripRecord';
 
 const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
 const ON_STOCKS = segmentSet('NSE_DERIVATIVES', 'BSE_DERIVATIVES');
@@ -19,7 +19,7 @@ const { C_V_NSE_DERIVATIVES } = Global.Constants;
 export type ContractKind = 'futures' | 'options';
 
 /** The contracts on one symbol: their expiries, strikes and types are asked for once. */
-export class ContractPicker {
+export class DerivativesPicker {
   ArrExpDate: readonly string[] = [];
   SelExpireDate = '';
   kind: ContractKind = 'futures';
@@ -125,7 +125,7 @@ export class ContractPicker {
       tagValues(fields),
       ({ ResponseStatus, ResponseString }) => {
         if (request !== this.request) return;
-        const contract = ResponseStatus ? readStoredScrip(ResponseString, this.segment) : undefined;
+        const contract = ResponseStatus ? readQuotedScrip(ResponseString, this.segment) : undefined;
         if (contract) found(contract);
         else alert('Scrip not available.');
       },

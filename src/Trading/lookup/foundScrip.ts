@@ -1,0 +1,27 @@
+import { leadingInteger } from '../../Common/numbers';
+import { GetScripDescForMW } from '../helpers/descriptions';
+import type { fn_Scrip } from '../helpers/scrip';
+import { scripOfStore } from '../helpers/scripStore';
+import { GetMarketSegmentID } from '../helpers/segments';
+
+const COMPANY = 7;
+const SEGMENT = 25;
+const VENDOR_CODE = 26;
+
+/** One row of a search: 26 fields, and the content vendor's code where the company has one. */
+export function readFoundScrip(row: string): fn_Scrip {
+  const fields = row.split('|');
+  const mapped = leadingInteger(fields[SEGMENT]);
+  if (mapped === undefined || !fields[0]) throw new Error('No scrip');
+  const scrip = scripOfStore(fields, GetMarketSegmentID(mapped));
+  scrip.isIndex = scrip.InstrumentName.includes('IDX');
+  scrip.MWSecurityDesc = scrip.MWSecurityDescShort = GetScripDescForMW(scrip);
+  scrip.SecurityDesc = toTitleCase(fields[COMPANY] ?? '');
+  const code = fields[VENDOR_CODE]?.trim();
+  if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
+  return scrip;
+}
+
+/** "RELIANCE INDUSTRIES LTD." as "Reliance Industries Ltd." */
+const toTitleCase = (text: string): string =>
+  text.replace(/\w\S*/g, (word) => word[0]!.toUpperCase() + word.slice(1).toLowerCase());
