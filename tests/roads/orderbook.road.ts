@@ -87,7 +87,7 @@ test('The position of a bracket order is left, and its trades are told with thei
   await page.getByRole('tab', { name: 'Trade book' }).tap();
   const trades = row(page, 'ABCIND').filter({ hasText: (order.price / 100).toLocaleString('en-IN') });
   await trades.locator('.scrip-line').tap();
-  expect(await trades.locator('.plain').count()).toBe(2);
+  await expect.poll(() => trades.locator('.plain').count()).toBe(2);
 });
 
 test('A cancellation whose answer is lost is told with what the book says, and its order stays where it was', async () => {
