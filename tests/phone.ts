@@ -27,6 +27,7 @@ export interface PhoneSettings {
 export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSettings): void {
   const services: Record<string, string> = {
     App: 'getInfo exitApp',
+    CapacitorHttp: 'get',
     Device: 'getInfo getId',
     Dialog: 'alert',
     FCM: 'getToken subscribeTo unsubscribeFrom',
@@ -89,7 +90,11 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     opened.get(id)?.remove();
     if (opened.delete(id)) phone.tell('InAppBrowser', 'closeEvent', { id });
   }
-  const native: Record<string, (options: never, id: string) => void> = {
+  const native: Record<string, (options: never, id: string) => unknown> = {
+    async 'CapacitorHttp.get'({ url }: { url: string }) {
+      const answer = await fetch(url);
+      return { status: answer.status, data: await answer.json() };
+    },
     'InAppBrowser.openWebView': ({ url }: { url: string }, id) => openPage(id, url),
     'InAppBrowser.close': ({ id }: { id: string }) => closePage(id),
     'InAppBrowser.executeScript'({ id, code }: { id: string; code: string }) {
@@ -110,8 +115,8 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
       })),
       async nativePromise(service: string, name: string, options: unknown) {
         const id = String(phone.calls.push([service, name, options]));
-        native[`${service}.${name}`]?.(options as never, id);
-        return known[`${service}.${name}`] ?? { id };
+        const answer = await native[`${service}.${name}`]?.(options as never, id);
+        return known[`${service}.${name}`] ?? answer ?? { id };
       },
       nativeCallback(
         service: string,

@@ -77,6 +77,8 @@ export interface GlobalState {
   AccordApiNewsBaseURL?: string;
   AccordLogWritting?: boolean;
   CMOTApiBaseURL?: string;
+  CMOTScreenerApiBaseURL?: string;
+  CMOTHealthCheckApiBaseURL?: string;
   CMOTApiURLSuffix?: string;
   CMOTBcastInterval?: string;
   CMOTLogWritting?: boolean;

@@ -1,5 +1,5 @@
 import { outsideAddress, webAddress } from './addresses';
-import type { Device, Network, Pages, PageWindow, Speech } from './types';
+import type { Device, Network, OutsideAnswer, Pages, PageWindow, Speech } from './types';
 
 const POSITION_MS = 10_000;
 const WINDOW_LOOK_MS = 250;
@@ -33,7 +33,25 @@ export function browserDevice(): Device {
         if (error.name !== 'AbortError') throw error;
       });
     },
+    get,
   };
+}
+
+async function get(address: string, limitMs: number): Promise<OutsideAnswer | undefined> {
+  try {
+    const answer = await fetch(address, { signal: AbortSignal.timeout(limitMs), cache: 'no-store' });
+    return { status: answer.status, content: readContent(await answer.text()) };
+  } catch {
+    return undefined;
+  }
+}
+
+export function readContent(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
 }
 
 export function closeKeyboard(): void {

@@ -105,6 +105,9 @@ export class FakeDevice implements Device {
 
   readonly canShare = true;
 
+  /** The outside services of a test. */
+  get: Device['get'] = async () => undefined;
+
   async share(message: { title: string; text: string }): Promise<void> {
     this.shared.push(message);
   }

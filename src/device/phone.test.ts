@@ -105,3 +105,14 @@ test('only addresses that run nothing are opened', () => {
   ]);
   expect(device.pages.open('data:text/html,x')).toBeUndefined();
 });
+
+test('The phone itself asks an outside service, and waits no longer than it was told', async () => {
+  vi.stubGlobal('fetch', async (address: string) =>
+    address.endsWith('silent') ? new Promise(() => {}) : new Response('{"price":"101.50"}', { status: 203 }),
+  );
+  const answer = await device.get('https://content.test/quote', 1000);
+  expect(answer).toEqual({ status: 203, content: { price: '101.50' } });
+  expect(phone.calls.at(-1)?.slice(0, 2)).toEqual(['CapacitorHttp', 'get']);
+  expect(await device.get('https://content.test/silent', 10)).toBeUndefined();
+  vi.unstubAllGlobals();
+});

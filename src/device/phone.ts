@@ -1,5 +1,5 @@
 import { App } from '@capacitor/app';
-import { Capacitor, registerPlugin } from '@capacitor/core';
+import { Capacitor, CapacitorHttp, registerPlugin } from '@capacitor/core';
 import { Device as Facts } from '@capacitor/device';
 import { Dialog } from '@capacitor/dialog';
 import { Geolocation } from '@capacitor/geolocation';
@@ -10,10 +10,10 @@ import { Share } from '@capacitor/share';
 import { SplashScreen } from '@capacitor/splash-screen';
 import { StatusBar } from '@capacitor/status-bar';
 import { SpeechRecognition } from '@capgo/capacitor-speech-recognition';
-import { closeKeyboard } from './browser';
+import { closeKeyboard, readContent } from './browser';
 import { phonePages } from './phonePages';
 import { phonePush } from './phonePush';
-import type { Analytics, Device, Keyboard, Network, Speech } from './types';
+import type { Analytics, Device, Keyboard, Network, OutsideAnswer, Speech } from './types';
 
 const POSITION_MS = 10_000;
 
@@ -65,7 +65,22 @@ export async function phoneDevice(): Promise<Device> {
     },
     push: phonePush(platform),
     analytics: analytics(),
+    get,
   };
+}
+
+/** The phone's own limits begin anew with each piece of an answer; this one ends the whole. */
+async function get(address: string, limitMs: number): Promise<OutsideAnswer | undefined> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<undefined>((resolve) => {
+    timer = setTimeout(() => resolve(undefined), limitMs);
+  });
+  const options = { url: address, connectTimeout: limitMs, readTimeout: limitMs };
+  const given = await Promise.race([answer(CapacitorHttp.get(options)), late]);
+  clearTimeout(timer);
+  if (!given) return undefined;
+  const { status, data } = given;
+  return { status, content: typeof data === 'string' ? readContent(data) : data };
 }
 
 /**

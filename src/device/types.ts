@@ -23,6 +23,17 @@ export interface Device {
   readonly alert?: (message: { title: string; text: string; button: string }) => Promise<void>;
   readonly push?: Push;
   readonly analytics?: Analytics;
+  /**
+   * What an outside service answers to a GET, within the limit. On phones the device asks by itself: such
+   * services need not allow the application's own origin.
+   */
+  get(address: string, limitMs: number): Promise<OutsideAnswer | undefined>;
+}
+
+export interface OutsideAnswer {
+  status: number;
+  /** What the JSON of the answer says; another text as it is. */
+  content: unknown;
 }
 
 export interface DeviceFacts {

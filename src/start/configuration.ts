@@ -38,6 +38,8 @@ export function applyConfiguration(): void {
     Global.MorvaneRelianceMFEncrypt = config['MORVANE_RELIANCE_MF_ENCRYPT'];
     Global.MorvaneRelianceMF = config['MORVANE_RELIANCE_MF'];
     Global.CMOTApiBaseURL = config['ZORVA_CMOTS_API_URL'];
+    Global.CMOTScreenerApiBaseURL = config['ZORVA_CMOTS_SCREENER_API_URL'];
+    Global.CMOTHealthCheckApiBaseURL = config['ZORVA_CMOTS_HEALTH_API_URL'];
     Global.CMOTApiURLSuffix = `?responsetype=json&apikey=${config['ZORVA_CMOTS_API_KEY']}`;
     Global.CMOTBcastInterval = config['ZORVA_CMOTS_BCAST_INTERVAL'];
     Global.CMOTLogWritting = isOn('ZORVA_CMOTS_LOGWRITING');

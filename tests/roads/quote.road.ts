@@ -197,7 +197,7 @@ test('Sections tell of the company that is shown, and say when they know nothing
   await open('Profit & loss');
   await button(section, 'Try again').tap();
   await section.getByText('Profit after tax').waitFor();
-  expect(road.takeErrors().join()).toContain('The content service answered 500');
+  expect(road.takeErrors().join()).toContain('getCompanyProfitLoss status 500');
   road.broker.behave('GetCMOTCodeFromTokenSymbol', {
     answer: { ResponseStatus: true, ResponseString: '', ResponseCode: '' },
   });

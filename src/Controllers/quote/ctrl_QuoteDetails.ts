@@ -1,8 +1,6 @@
-import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScreenScope } from '../../framework/types';
-import { companyContent } from '../../Services/companyContent';
 import { screenParameter } from '../../Services/screenParameter';
 import type { ListedScrip } from '../../Trading/helpers/openWithScrip';
 import { fn_BestFiveModel } from '../../Trading/quote/model';
@@ -29,7 +27,6 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
     if (scope.QuoteDetailsModel)
       ScenaGlobal.LastVisitedMenuData.setItem(SCREEN, scope.QuoteDetailsModel.opener);
   };
-  if (Global.CMOTApiBaseURL) Global.CMOTSService ??= companyContent;
   scope.QuoteDetailsModel = undefined;
   // the way back from an order leads to the scrip that was shown last
   scope.OnScripChanged = () => {

@@ -1,12 +1,11 @@
 import { logFailure } from '../../Common/failures';
-import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { ListState } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { SHARE_SEGMENTS } from '../../Common/segments';
 import { askForScrip } from '../exchange/scripLookup';
 import { type fn_Scrip, sameScrip } from '../helpers/scrip';
-import type { CompanyContent, ResultsKind, StatementType } from './content';
+import type { ResultsKind, StatementType } from './content';
 import type { QuotedScrip } from './scripRecord';
 import { type SectionContent, type SectionKind, sectionsOf } from './sections';
 
@@ -116,7 +115,7 @@ export class CompanySection {
     const code = about.needsCode === false ? '' : await company.askCode();
     if (about.needsCode !== false && !code) return ['empty', undefined];
     const wish = { code, scrip: company.scrip, type, kind };
-    const content = await about.load(Global.CMOTSService as CompanyContent, wish);
+    const content = await about.load(wish);
     return [content ? 'shown' : 'empty', content];
   }
 }

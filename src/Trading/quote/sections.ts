@@ -1,8 +1,10 @@
 import { Global } from '../../Common/Global';
 import { fixed, numberOr } from '../../Common/numbers';
+import { CMOTSService } from '../../Services/content/cmots';
+import type { ContentRecord } from '../../Services/content/reader';
 import { getAlphaMonth } from '../helpers/dates';
 import type { fn_Scrip } from '../helpers/scrip';
-import type { CompanyContent, ContentRecord, NewsItem, ResultsKind, StatementType } from './content';
+import type { NewsItem, ResultsKind, StatementType } from './content';
 
 export interface Table {
   heads: readonly string[];
@@ -31,12 +33,10 @@ export interface SectionKind {
   hasKinds?: true;
   /** It needs the vendor's code of the company. */
   needsCode?: false;
-  load(content: CompanyContent, wish: Wish): Promise<SectionContent | undefined>;
+  load(wish: Wish): Promise<SectionContent | undefined>;
 }
 
 const text = (record: ContentRecord, name: string): string => String(record[name] ?? '').trim();
-const record = (value: unknown): ContentRecord => (value ?? {}) as ContentRecord;
-const list = (value: unknown): ContentRecord[] => (Array.isArray(value) ? value : []);
 
 const figure = (value: unknown, decimals = 2): string => fixed(numberOr(value, 0), decimals);
 
@@ -51,22 +51,25 @@ const line = (from: ContentRecord, ...names: string[]): string =>
 const period = (digits: string): string =>
   `${getAlphaMonth(Number(digits.slice(4, 6)) - 1)} ${digits.slice(0, 4)}`;
 
-async function overview(content: CompanyContent, { code }: Wish): Promise<SectionContent | undefined> {
-  const [address, people, listing, sector] = await Promise.all([
-    content.getCompanyAddress(code),
-    content.getKeyPersonalInfo(code),
-    content.getCompanyBackground(code, '4'),
-    content.getCompanySectorInfo(code),
+const ADDRESSES = 2;
+const LISTINGS = 4;
+
+async function overview({ code: CMOTCode }: Wish): Promise<SectionContent | undefined> {
+  const [addresses, people, listings, sectors] = await Promise.all([
+    CMOTSService.getCompanyBackground({ CMOTCode, section: ADDRESSES }),
+    CMOTSService.getCompanyBoardOfDirectors({ CMOTCode }),
+    CMOTSService.getCompanyBackground({ CMOTCode, section: LISTINGS }),
+    CMOTSService.getCompanySectorInfo({ CMOTCode }),
   ]);
-  if (!address && !people && !listing && !sector) return undefined;
-  const company = record(list(record(address?.['compbackgroundlist'])['compbackground'])[0]);
+  if ([addresses, people, listings, sectors].every((rows) => rows.length === 0)) return undefined;
+  const company = addresses[0] ?? {};
   const phone = text(company, 'ho_tel1');
-  const exchanges = list(listing?.['compbackground']).map((each) => text(each, 'stk_name'));
+  const exchanges = listings.map((each) => text(each, 'stk_name'));
   return {
     facts: [
       ['Group', text(company, 'hse_s_name')],
       ['Industry', text(company, 'ind_l_name')],
-      ['Sector', text(record(sector?.['ListingInformation2']), 'sect_name')],
+      ['Sector', text(sectors[0] ?? {}, 'sect_name')],
       ['Incorporated', text(company, 'inc_dt')],
       ['Auditor', text(company, 'auditor')],
       ['Listed on', exchanges.map((name) => (name === 'Mumbai' ? 'Mumbai (BSE)' : name)).join(', ')],
@@ -81,18 +84,14 @@ async function overview(content: CompanyContent, { code }: Wish): Promise<Sectio
     tables: [
       {
         heads: ['Management', ''],
-        rows: list(record(people?.['boardOfdirectorslist'])['boardOfdirectors']).map((each) => [
-          text(each, 'DirectorName'),
-          text(each, 'DirectorDesignation'),
-        ]),
+        rows: people.map((each) => [text(each, 'DirectorName'), text(each, 'DirectorDesignation')]),
       },
     ],
   };
 }
 
-async function shareHolding(content: CompanyContent, { code }: Wish) {
-  const reply = await content.getShareHoldingPattern(code);
-  const rows = list(record(reply?.['shareholdinglist'])['shareholding']);
+async function shareHolding({ code: CMOTCode }: Wish) {
+  const rows = await CMOTSService.getShareHoldingPattern({ CMOTCode });
   const parts = [
     ['Promoters', 'PromoterHolding'],
     ['Foreign institutions', 'FIIHolding'],
@@ -128,8 +127,8 @@ function statement(rows: readonly ContentRecord[], prefix: string): SectionConte
 
 const RECORDS: Record<ResultsKind, number> = { Quarterly: 12, 'Half-Yearly': 6, Yearly: 3 };
 
-async function ratios(content: CompanyContent, { code, type }: Wish) {
-  const rows = list((await content.getCompanyFinancialRatio(code, type))?.['FinancialRatio']);
+async function ratios({ code: CMOTCode, type }: Wish) {
+  const rows = await CMOTSService.getCompanyFinancialRatio({ CMOTCode, type });
   const names = Object.keys(rows[0] ?? {}).filter((name) => name !== 'yrc' && name !== 'co_code');
   return columns(
     rows.map((row) => period(text(row, 'yrc'))),
@@ -146,9 +145,8 @@ function inWords(name: string): string {
   return words.charAt(0).toUpperCase() + words.slice(1);
 }
 
-async function funds(content: CompanyContent, { code }: Wish): Promise<SectionContent | undefined> {
-  const reply = await content.getCompanyMFHolding(code, '20');
-  const rows = list(record(reply?.['CompanyWiseHoldingList'])['CompanyWiseHolding']);
+async function funds({ code: CMOTCode }: Wish): Promise<SectionContent | undefined> {
+  const rows = await CMOTSService.getCompanyMFHolding({ CMOTCode, noOfRecs: 20 });
   const names = Object.keys(rows[0] ?? {})
     .filter((name) => !/code/i.test(name))
     .slice(0, MOST_PERIODS);
@@ -158,8 +156,8 @@ async function funds(content: CompanyContent, { code }: Wish): Promise<SectionCo
   };
 }
 
-async function putCallRatio(content: CompanyContent, { scrip }: Wish): Promise<SectionContent | undefined> {
-  const [row] = (await content.getPutCallRatio(scrip.Symbol, scrip.ExpiryDate)) ?? [];
+async function putCallRatio({ scrip }: Wish): Promise<SectionContent | undefined> {
+  const [row] = await CMOTSService.getPutCallRatio({ symbol: scrip.Symbol, expdate: scrip.ExpiryDate });
   if (!row) return undefined;
   return {
     tables: [
@@ -185,20 +183,23 @@ const OF_COMPANIES: readonly SectionKind[] = [
     name: 'Results',
     hasTypes: true,
     hasKinds: true,
-    load: async (content, { kind, code, type }) =>
-      statement((await content.getCompanyResults(kind, code, RECORDS[kind], type)) ?? [], 'Year'),
+    load: async ({ kind: resultType, code: CMOTCode, type }) =>
+      statement(
+        await CMOTSService.getCompanyResults({ resultType, CMOTCode, records: RECORDS[resultType], type }),
+        'Year',
+      ),
   },
   {
     name: 'Balance sheet',
     hasTypes: true,
-    load: async (content, { code, type }) =>
-      statement(list((await content.getCompanyBalanceSheet(code, type))?.['balancesheet']), 'y'),
+    load: async ({ code: CMOTCode, type }) =>
+      statement(await CMOTSService.getCompanyBalanceSheet({ CMOTCode, type }), 'y'),
   },
   {
     name: 'Profit & loss',
     hasTypes: true,
-    load: async (content, { code, type }) =>
-      statement(list((await content.getCompanyProfitLoss(code, type))?.['proftandloss']), 'y'),
+    load: async ({ code: CMOTCode, type }) =>
+      statement(await CMOTSService.getCompanyProfitLoss({ CMOTCode, type }), 'y'),
   },
   { name: 'Financial ratios', hasTypes: true, load: ratios },
   { name: 'Mutual fund holding', load: funds },
@@ -207,7 +208,7 @@ const OF_COMPANIES: readonly SectionKind[] = [
 const NEWS: SectionKind = {
   name: 'News',
   needsCode: false,
-  load: async (_, { scrip }) => {
+  load: async ({ scrip }) => {
     const news = await Global.ScripNews?.(scrip.Symbol, Number(scrip.ScripDet.MktSegId));
     return news?.length ? { news } : undefined;
   },
@@ -216,6 +217,6 @@ const NEWS: SectionKind = {
 /** An index has no company, and only options have a put call ratio. */
 export function sectionsOf({ InstrumentName }: fn_Scrip): readonly SectionKind[] {
   const news = Global.ScripNews ? [NEWS] : [];
-  if (!Global.CMOTSService || InstrumentName.includes('IDX')) return news;
+  if (!Global.CMOTApiBaseURL || InstrumentName.includes('IDX')) return news;
   return [...news, ...OF_COMPANIES, ...(InstrumentName.startsWith('OPT') ? [PUT_CALL_RATIO] : [])];
 }

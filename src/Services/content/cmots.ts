@@ -1,0 +1,80 @@
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import { QUERIES, type RowNames } from './cmotsQueries';
+import {
+  type ContentRecord,
+  fillIn,
+  type Given,
+  type RecordOf,
+  readContent,
+  rowsOf,
+  type Word,
+} from './reader';
+
+type Queries = typeof QUERIES;
+export type QueryName = keyof Queries;
+/** A row of a query's answer. */
+export type RowOf<Name extends QueryName> = Name extends keyof RowNames
+  ? RecordOf<RowNames[Name]>
+  : ContentRecord;
+
+/** They have addresses of their own, beside the one of all others. */
+const SCREENERS: readonly string[] = [
+  'getOpenGapUpForScreener',
+  'getOpenGapDownForScreener',
+  'getPositiveRunnersForScreener',
+  'getNegativeRunnersForScreener',
+  'getTopDividendYieldScreener',
+  'getNearestToBookValueScreener',
+  'getFIIHoldingUpwardTrendScreener',
+  'getTurnaroundCompaniesQoQScreener',
+  'getTurnaroundCompaniesYoYScreener',
+  'getCAGRNetProfitScreener',
+  'getCAGRNetSalesScreener',
+] satisfies QueryName[];
+
+function baseOf(name: string): string | undefined {
+  if (SCREENERS.includes(name)) return Global.CMOTScreenerApiBaseURL;
+  return name === 'getHealthScore' ? Global.CMOTHealthCheckApiBaseURL : Global.CMOTApiBaseURL;
+}
+
+/** Prices are asked for every few seconds: they would drown the log. */
+const isLogged = (name: string) => !name.endsWith('PriceFeeds');
+
+async function ask(name: QueryName, words: Readonly<Record<string, Word>> = {}): Promise<ContentRecord[]> {
+  const [path, place = ''] = QUERIES[name] as readonly [string, string?];
+  const base = baseOf(name);
+  const asked = fillIn(path, words);
+  const access = Global.CMOTApiURLSuffix ?? '';
+  if (base && Global.CMOTLogWritting && isLogged(name)) {
+    const address = base + asked + access.replace(/apikey=.*/, 'apikey=');
+    Global.LogManager?.WriteCMOTLog(`CMOT REQUEST : Function : ${name} URL : ${address}`);
+  }
+  return listed(await readContent(name, base, asked + access), fillIn(place, words));
+}
+
+const firstOf = (record: unknown): unknown =>
+  Object.values((record ?? {}) as ContentRecord).find((value) => typeof value === 'object' && value !== null);
+
+/** The rows of an answer, never more than it counts. */
+function listed(reply: unknown, place: string): ContentRecord[] {
+  const { response } = reply as { response?: { data?: unknown } };
+  const data = (response ? response.data : reply) as ContentRecord | undefined;
+  const [listName, rowName] = place.split('.');
+  const list = (listName ? data?.[listName] : firstOf(data)) as ContentRecord | undefined;
+  const rows = rowsOf(rowName ? list?.[rowName] : (firstOf(list) ?? list));
+  return rows.slice(0, numberOr(list?.['recordcount'], rows.length));
+}
+
+/**
+ * The content vendor of companies and markets. Each query of the table is a method, which gives the rows of the
+ * answer: `await CMOTSService.getAGM({ fromDate, toDate, pageNo: 1 })`. It rejects when the rows could not be had.
+ */
+export const CMOTSService = Object.fromEntries(
+  Object.keys(QUERIES).map((name) => [
+    name,
+    (words?: Readonly<Record<string, Word>>) => ask(name as QueryName, words),
+  ]),
+) as unknown as {
+  readonly [Name in QueryName]: (...given: Given<Queries[Name][0]>) => Promise<RowOf<Name>[]>;
+};
