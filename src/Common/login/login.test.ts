@@ -33,7 +33,9 @@ test.each([
   Global.dConfigMaster['CONST_SECONDLEVEL_AUTH_STATUS'] = isOn;
   await loginAs('ASHA01').Login();
   const [rights, lists] = START;
-  expect(desk.asked).toEqual(['Login', 'GetDynamicDateTime', rights, ...between, lists]);
+  await vi.waitFor(() =>
+    expect(desk.asked).toEqual(['Login', 'GetDynamicDateTime', rights, ...between, lists]),
+  );
   expect([desk.screen, desk.isLoading, desk.alerts]).toEqual(['Main.MarketMain', false, []]);
   expect(Global.User).toMatchObject({
     UserId: 'ASHA01',

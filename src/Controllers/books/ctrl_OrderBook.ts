@@ -1,6 +1,7 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import { type NetPositionsScope, netPositions } from '../positions/netPositions';
+import { finishedOrderLeadsHome } from './finishedOrder';
 import { type OrderTabScope, orderTab } from './orderTab';
 import { type TradeTabScope, tradeTab } from './tradeTab';
 
@@ -29,7 +30,7 @@ export interface OrderBookScope extends ScreenScope, OrderTabScope, TradeTabScop
 export const SLIDES = 'delSlideOrdMsgList';
 
 export function OrderBookCtrl(scope: OrderBookScope): void {
-  const { Handles, State, scenaHistory } = ScenaGlobal;
+  const { Handles } = ScenaGlobal;
   let tabs: BookTab[] = [];
 
   const show = (index: number) => {
@@ -51,11 +52,5 @@ export function OrderBookCtrl(scope: OrderBookScope): void {
     for (const tab of tabs) tab.end();
     tabs = [];
   });
-  // an order that is finished is no way back
-  scope.on('ScreenChangeStart', (move) => {
-    if (move.to !== 'Main.OrderResult') return;
-    move.cancel();
-    scenaHistory.nextViewOptions({ disableBack: true });
-    void State.go('Main.MarketMain');
-  });
+  finishedOrderLeadsHome(scope);
 }

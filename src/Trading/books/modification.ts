@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { readSegmentList } from '../exchange/tradedSegments';
-import { orderEntryText } from '../helpers/orderEntryText';
+import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
 import { isBuy } from './orderFields';
 import type { OrderRow } from './orderRow';
 
@@ -34,7 +34,7 @@ function validityOf({ ScriptData: { validity, isTillDate }, ScriptName }: OrderR
 /** Order entry knows one word for what a contract does not have; books have several. */
 const orNone = (written: string, read: string): string => (read === 'NA' ? read : written.trim());
 
-export function modificationText(row: OrderRow): string {
+export function modificationText(row: OrderRow, changes?: Partial<OrderEntryValues>): string {
   const order = row.ScriptData;
   const scrip = row.ScriptName;
   return orderEntryText({
@@ -87,5 +87,6 @@ export function modificationText(row: OrderRow): string {
     SLOrderType: order.SLOrderType,
     ProtPerc: order.protection,
     OFSMargin: order.OFSMargin,
+    ...changes,
   });
 }

@@ -6,6 +6,8 @@ const STATES = {
   CANCELLED: 'Cancelled',
   'AMO CANCELLED': 'Cancelled',
   'OMS REJECT': 'Rejected',
+  ACTIVE: 'Pending',
+  COMPLETED: 'Executed',
 } as const;
 
 type State = (typeof STATES)[keyof typeof STATES];

@@ -15,7 +15,7 @@ import { wordOfStatus } from './orderStatus';
 import { askedAbout } from './orderText';
 
 /** Runs after an order was sent, whatever became of it. */
-type Sent = (ending: Ending) => void;
+export type Sent = (ending: Ending) => void;
 
 const BRACKET = Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
 const USUAL_PROTECTION = 5;
@@ -72,7 +72,8 @@ const NO_PRICES: ExitPrices = {
   MPHighPr: 0,
 };
 
-function withdraw(attempt: OrderAttempt, sent: Sent): void {
+/** Sends it, and says what became of the order when no answer comes. */
+export function withdraw(attempt: OrderAttempt, sent: Sent): void {
   void attempt.send(sendAndLookUp).then((ending) => ending && sent(ending));
 }
 
@@ -114,7 +115,7 @@ function protectionOf({ ScriptData: { product, protection }, ScriptName }: Order
 }
 
 /** The order as it stands in the book, to be withdrawn. */
-export function withdrawalDetails(row: OrderRow, prices?: ExitPrices): OrderDetails {
+export function withdrawalDetails(row: OrderRow, more?: Partial<OrderDetailValues>): OrderDetails {
   const order = row.ScriptData;
   const details: Partial<OrderDetailValues> = {
     SelOperation: isBuy(order) ? 'BUY' : 'SELL',
@@ -160,7 +161,7 @@ export function withdrawalDetails(row: OrderRow, prices?: ExitPrices): OrderDeta
     SLTriggerPrice: order.SLTriggerPrice,
     BracketOrderId: order.BracketOrderId,
     LegIndicator: order.LegIndicator,
-    ...prices,
+    ...more,
   };
   return orderDetails(details);
 }

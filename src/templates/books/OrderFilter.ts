@@ -14,7 +14,7 @@ const SIDES = [
 ];
 
 /** What a list of orders can be narrowed to; each choice is at work at once. */
-export const orderChoices = (filter: Filter, changed: () => void): TemplateResult => html`
+const orderChoices = (filter: Filter, changed: () => void): TemplateResult => html`
   ${named(
     'Symbol',
     html`<input class="input" placeholder="All symbols" autocomplete="off" ${field(filter, 'SelSymbol', { changed, filter: uppercased })} />`,
@@ -51,16 +51,24 @@ export function hidingFilter(filter: Filter, showAll: () => void): unknown {
   return filtered(words.join(' '), { text: 'Show all', run: showAll });
 }
 
-const close = () => ScenaGlobal.Handles.drawer(ORDER_FILTER)?.close();
+/** A book of orders that the client narrows. */
+interface NarrowedBook {
+  Filter: Filter;
+  FrontData: readonly unknown[];
+  OrdList: readonly unknown[];
+  OnSearchtypeChange(): void;
+  showAll(): void;
+}
 
-/** The drawer of the order book's filter. */
-export function OrderFilter({ OrderBookData: model }: OrderBookScope): TemplateResult {
+/** The drawer of a book's filter. */
+export function orderFilter(handle: string, model: NarrowedBook): TemplateResult {
+  const close = () => ScenaGlobal.Handles.drawer(handle)?.close();
   const showAll = () => {
     model.showAll();
     close();
   };
   return drawer({
-    handle: ORDER_FILTER,
+    handle,
     side: 'bottom',
     title: 'Filter orders',
     content: () =>
@@ -71,3 +79,6 @@ export function OrderFilter({ OrderBookData: model }: OrderBookScope): TemplateR
       ),
   });
 }
+
+export const OrderFilter = ({ OrderBookData }: OrderBookScope): TemplateResult =>
+  orderFilter(ORDER_FILTER, OrderBookData);

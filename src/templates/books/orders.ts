@@ -21,7 +21,9 @@ export function orders(scope: OrderBookScope): TemplateResult {
       ${pagedRows(scope, model.List, {
         rows: () =>
           model.FrontData.length > 0
-            ? records(model.ItemsToDisplay, (row) => orderRecord(row, model, scope))
+            ? records(model.ItemsToDisplay, (row) =>
+                orderRecord(row, model, () => html`${details(row)} ${offered(row, scope)}`),
+              )
             : html`<div class="card">${placeholder('empty', 'No such orders today')}</div>`,
         empty: 'No orders today',
         failed: 'Your orders could not be loaded',
@@ -38,7 +40,7 @@ export function orders(scope: OrderBookScope): TemplateResult {
 export const orderRecord = (
   row: OrderRow,
   holder: { openOrder: string | undefined },
-  actions: OrderActions,
+  opened: () => unknown,
 ): TemplateResult =>
   record({
     side: sideWord(row.Buy_Sell),
@@ -47,14 +49,14 @@ export const orderRecord = (
     note: quantityAndPrice(row),
     below: html`${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing} ${row.BracketOrderData.map(shortLeg)}`,
     ...oneOpen(holder, 'openOrder', row.orderGatewayID),
-    opened: () => html`${details(row)} ${offered(row, actions)}`,
+    opened,
   });
 
 const shortLeg = (row: OrderRow) =>
   leg(row.LegIndicatorText, `${sideWord(row.Buy_Sell)} ${quantityAndPrice(row)}`, bookedState(row));
 
 /** Servers write "none" as 0, too. */
-const orNone = (figure: string) => (isNone(figure) || figure === '--' ? '–' : groupDigits(figure));
+export const orNone = (figure: string) => (isNone(figure) || figure === '--' ? '–' : groupDigits(figure));
 
 function details(row: OrderRow): TemplateResult {
   return facts(

@@ -1,0 +1,68 @@
+import { Global } from '../../Common/Global';
+import { PagedList } from '../../Common/pagedList';
+import { recordOf } from '../../Common/text';
+import type { ScreenScope } from '../../framework/types';
+import { bookPageSize, loadBookPage } from './tillDateBook';
+
+const FIELDS = [
+  'ID',
+  'Date',
+  'OrderEntryTime',
+  'GTDOrderId',
+  'ExchOrdNo',
+  'ClientOrdNo',
+  'Exch',
+  'Symbol',
+  'Series',
+  'Buy_Sell',
+  'TotalQty',
+  'Price',
+  'GTDOrdStatus',
+  'Status',
+  'QtyOpen',
+  'QtyExe',
+  'PrevTradedQty',
+] as const;
+
+/** One day of an order that lives for several. */
+export type TillDateDay = Readonly<Record<(typeof FIELDS)[number], string>>;
+
+export function readTillDateDay(record: string): TillDateDay {
+  const values = record.split('|&|');
+  const day = Object.fromEntries(FIELDS.map((name, position) => [name, values[position] ?? '']));
+  return { ...day, Buy_Sell: day['Buy_Sell'] === 'B' ? 'BUY' : 'SELL' } as TillDateDay;
+}
+
+/** A till-date order, day by day. */
+export class fn_GTDOrderSummaryViewModel {
+  readonly List: PagedList<TillDateDay>;
+  /** The day whose details are open. */
+  openDay: string | undefined;
+
+  constructor(ScreenScope: ScreenScope, gtdOrdId: string) {
+    this.List = new PagedList(
+      {
+        name: 'GetGTDOrderSummary',
+        load: (number) => {
+          const { UserId, SITemplateId, QCToken } = Global.User;
+          const asked = recordOf([UserId, gtdOrdId, number, bookPageSize(), SITemplateId], '|');
+          return loadBookPage('GetGTDOrderSummary', number, `${asked}|${QCToken}|`);
+        },
+        read: readTillDateDay,
+        key: dayKey,
+      },
+      () => ScreenScope.refresh(),
+    );
+  }
+
+  GetGTDOrdSummay(): Promise<void> {
+    this.List.expire();
+    return this.List.more();
+  }
+
+  DestroyView(): void {
+    this.List.forget();
+  }
+}
+
+export const dayKey = (day: TillDateDay): string => `${day.ID} ${day.Date} ${day.ExchOrdNo}`;

@@ -1,0 +1,48 @@
+import { Global } from '../../Common/Global';
+import { tagValues } from '../../Common/text';
+import type { ScreenScope } from '../../framework/types';
+import { type MessageList, messageList } from './messageList';
+
+const PAGE_SIZE = 5;
+
+export interface OrderMessage {
+  TransactionDateTime: string;
+  ClientOrderNo: string;
+  Message: string;
+}
+
+/** What was told of the client's orders, the newest first. */
+export class fn_OrderMsgViewModel {
+  readonly List: MessageList<OrderMessage>;
+
+  constructor(Scope: ScreenScope) {
+    this.List = messageList(
+      {
+        method: 'GetOrderMessagesPagingApps',
+        pageSize: PAGE_SIZE,
+        request: (page) => {
+          const { UserId, UserCode, ManagerVersion, SITemplateId } = Global.User;
+          return tagValues([
+            [67, UserId],
+            [397, UserCode],
+            [5016, ManagerVersion],
+            [5015, SITemplateId],
+            [681, page],
+            [682, PAGE_SIZE],
+          ]);
+        },
+        read: ([TransactionDateTime = '', ClientOrderNo = '', Message = '']) => ({
+          TransactionDateTime,
+          ClientOrderNo,
+          Message,
+        }),
+      },
+      () => Scope.refresh(),
+    );
+  }
+
+  DisplayMessage(): Promise<void> {
+    this.List.expire();
+    return this.List.more();
+  }
+}

@@ -1,0 +1,63 @@
+import { filterOutline } from 'ionicons/icons';
+import { html, type TemplateResult } from 'lit-html';
+import { type GTDOrderBookScope, TILL_DATE_FILTER } from '../../Controllers/books/ctrl_GTDOrderBook';
+import { inWords } from '../../directives/orderWords';
+import { pagedRows } from '../../directives/pagedRows';
+import { records } from '../../directives/record';
+import { addIcons, barButton, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
+import type { TillDateRow } from '../../Trading/books/tillDateRow';
+import { isUnderWay } from '../../Trading/books/withdrawal';
+import { hidingFilter, orderFilter } from './OrderFilter';
+import { orderRecord, orNone } from './orders';
+
+addIcons({ filterOutline });
+
+export function GTDOrderBook(scope: GTDOrderBookScope): TemplateResult {
+  const model = scope.GTDOrderBook;
+  return html`${titleBar('GTD Order Book', {
+    start: 'menu',
+    end: barButton('Filter', 'filter-outline', scope.toggleGTDFilter),
+  })}
+    <ion-content>
+      ${pullToRefresh(scope, () => model.GetGTDOrderBook(), 'till-date orders')}
+      ${hidingFilter(model.Filter, model.showAll)}
+      <div class="page">
+        ${pagedRows(scope, model.List, {
+          rows: () =>
+            model.FrontData.length > 0
+              ? records(model.FrontData, (row) => orderRecord(row, model, () => opened(row, scope)))
+              : html`<div class="card">${placeholder('empty', 'No such orders')}</div>`,
+          empty: 'No orders that live for days',
+          failed: 'Your orders could not be loaded',
+        })}
+      </div>
+    </ion-content>
+    ${orderFilter(TILL_DATE_FILTER, model)}`;
+}
+
+const opened = (row: TillDateRow, scope: GTDOrderBookScope) => html`
+  ${facts(
+    ['Valid until', row.isPending ? row.OrderDate : '–'],
+    ['Open', orNone(row.Pending_Qty)],
+    ['Traded', orNone(row.QtyExe)],
+    ['Traded before today', orNone(row.PreviousTradedQty)],
+    ['Cancelled', orNone(row.QtyCancelled)],
+    ['Order type', inWords(row.Order_Type)],
+    ['Trigger', orNone(row.Trigger_Price)],
+    ['Product', inWords(row.Product_Type)],
+    ['Order no.', row.Exc_Ord_No],
+  )}
+  ${row.isPending ? changes(row, scope) : ''}
+  <div class="actions">
+    <button type="button" @click=${() => scope.getOrdSummary(row.GTD_Ord_Id)}>Day by day</button>
+    <button type="button" @click=${() => scope.OrderActivity(row)}>Activity</button>
+  </div>
+`;
+
+const changes = (row: TillDateRow, scope: GTDOrderBookScope) => {
+  const isBusy = isUnderWay(row);
+  return html`<div class="actions">
+    <button type="button" ?disabled=${isBusy} @click=${() => scope.ModifyOrder(row)}>Modify</button>
+    <button type="button" ?disabled=${isBusy} @click=${() => scope.WithdrawOrder(row)}>Withdraw</button>
+  </div>`;
+};
