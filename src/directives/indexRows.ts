@@ -3,6 +3,7 @@ import { withSign } from '../Trading/helpers/amounts';
 import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { type fn_IndexDetails, OnClick } from '../Trading/market/indexRow';
+import type { fn_MWData } from '../Trading/watchlist/priceRows';
 import { scripDetail } from './scripDetail';
 import { scripLine } from './scripLine';
 import { sparkline } from './sparkline';
@@ -12,7 +13,7 @@ import './indexRows.css';
 export const value = (row: { LTP: string | number }): string =>
   Number(row.LTP) === 0 ? '–' : groupDigits(String(row.LTP));
 
-export const change = (row: fn_IndexDetails): TemplateResult =>
+export const change = (row: fn_MWData): TemplateResult =>
   html`<small class=${row.PercChngDataTrend}>${Number(row.LTP) === 0 ? '' : `${withSign(groupDigits(row.NetChangeInRs))} ${withSign(row.PercNetChange)}`}</small>`;
 
 /** One index in a list; a tap opens its members, or the quote of a scrip. */

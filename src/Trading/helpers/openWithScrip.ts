@@ -23,7 +23,7 @@ export interface ListedScrip extends fn_Scrip {
   /** All scrips of the list; this record is one of them. */
   MultiScrip?: readonly fn_Scrip[];
   SelectedIndex?: number;
-  /** What the list has shown: the quote starts from it. */
+  /** What the list has shown: quote and chart start from it. */
   LTP?: Id;
   ClosePrice?: Id;
 }
@@ -41,7 +41,7 @@ export function openWithScrip(
     case 'quote':
       return open('Main.QuoteDetails', list ? listed(row, list) : priced(row));
     case 'chart':
-      return open('Main.Chart', row.ScripDetail);
+      return open('Main.Chart', priced(row));
     default:
       return openOrder(action, row);
   }

@@ -1,0 +1,44 @@
+import { statsChartOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { ChartScope } from '../../Controllers/charts/ctrl_Chart';
+import { basicChart } from '../../directives/basicChart';
+import { change, value } from '../../directives/indexRows';
+import { scripDetail } from '../../directives/scripDetail';
+import { addIcons, placeholder, titleBar } from '../../framework';
+import { candleChart } from './candleChart';
+import './Chart.css';
+
+addIcons({ statsChartOutline });
+
+export const Chart = (scope: ChartScope): TemplateResult => {
+  const { ChartModel: model, UserSelectedChartType: kind } = scope;
+  if (!model)
+    return html`${titleBar('Chart')}<ion-content>${placeholder('empty', 'Choose a scrip from a list')}</ion-content>`;
+  const { quoted, m_ScripObject: scrip } = model;
+  return html`
+    ${titleBar(scrip.isIndex ? scrip.Symbol : scripDetail(scrip), {
+      end: html`<ion-button aria-label="Kind of chart: ${kind}" @click=${scope.openKinds}>
+        <ion-icon slot="icon-only" name="stats-chart-outline"></ion-icon>
+      </ion-button>`,
+    })}
+    <ion-content scroll-y="false">
+      <div class="charted">
+        <p class="charted-price"><strong>${value(quoted)}</strong> ${change(quoted)}</p>
+        ${basicChart(model, {
+          ranges: ['Intraday', '5D', '1M', '1Y', '2Y', '5Y', 'Max'],
+          isFilled: kind === 'Area',
+          draw: kind === 'Candle' ? candleChart : undefined,
+        })}
+      </div>
+    </ion-content>
+    ${
+      scrip.isIndex
+        ? nothing
+        : html`<ion-footer>
+            <div class="trade actions">
+              <button class="buy" @click=${() => scope.order('BUY')}>Buy</button>
+              <button class="sell" @click=${() => scope.order('SELL')}>Sell</button>
+            </div>
+          </ion-footer>`
+    }`;
+};

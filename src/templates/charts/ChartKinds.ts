@@ -1,0 +1,12 @@
+import type { TemplateResult } from 'lit-html';
+import { CHART_KINDS, type ChartScope } from '../../Controllers/charts/ctrl_Chart';
+import { choice } from '../../framework';
+
+/** Beside the button in the title bar of the chart. */
+export const ChartKinds = (scope: ChartScope): TemplateResult =>
+  choice({
+    label: 'Kind of chart',
+    values: CHART_KINDS,
+    chosen: scope.UserSelectedChartType,
+    choose: scope.OnChartTypeSelectionChange,
+  });

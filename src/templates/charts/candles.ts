@@ -1,0 +1,122 @@
+import type { Chart, DeepPartial, Styles } from 'klinecharts';
+import type { Candle } from '../../Trading/charts/resolutions';
+import { inLakhs } from '../../Trading/helpers/amounts';
+import { groupDigits } from '../../Trading/helpers/prices';
+
+export interface CandleOptions {
+  name: string;
+  decimals: number;
+  /** The time of a bar: on the axis, and where the client has tapped. */
+  timeText(time: number, isAxis: boolean): string;
+}
+
+/** Opens an empty chart that fills its place. Its code comes with the first one. */
+export async function openCandles(
+  place: HTMLElement,
+  { name, decimals, timeText }: CandleOptions,
+): Promise<Chart> {
+  const { init } = await import('klinecharts');
+  const chart = init(place, {
+    timezone: 'UTC',
+    styles: stylesOf(place),
+    layout: { barSpaceLimit: { min: 0.2, max: 40 } },
+    thousandsSeparator: { format: grouped },
+    decimalFold: { format: String },
+    formatter: {
+      formatDate: ({ timestamp, type }) => timeText(timestamp, type === 'xAxis'),
+      formatBigNumber: (value) => inLakhs(Number(value)),
+    },
+  });
+  if (!chart) throw new Error('There is no place for the chart');
+  // its own place in the order of the page would come before everything else
+  place.querySelector('[tabindex="1"]')?.setAttribute('tabindex', '0');
+  chart.setSymbol({ ticker: name, pricePrecision: decimals, volumePrecision: 0 });
+  // room for the legend, and for the lowest price
+  chart.overrideYAxis({ paneId: 'candle_pane', gap: { top: 58, bottom: 18 } });
+  // its figure stands in the legend above
+  chart.createIndicator({
+    name: 'VOL',
+    calcParams: [],
+    createTooltipDataSource: () => ({ name: '', calcParamsText: '', legends: [], features: [] }),
+  });
+  chart.setPaneOptions({ id: 'VOL', height: 70 });
+  return chart;
+}
+
+/** Large quantities come grouped already. */
+const grouped = (value: string | number) =>
+  String(value).includes(',') ? String(value) : groupDigits(String(value));
+
+/** Takes the place of what it has shown. All of them fit into the width, down to the narrowest that can be read. */
+export function showCandles(chart: Chart, candles: readonly Candle[], narrowest = 0): void {
+  const width = chart.getSize('candle_pane', 'main')?.width ?? 0;
+  chart.setDataLoader({
+    getBars: ({ type, callback }) => callback(type === 'init' ? (candles as Candle[]) : [], false),
+  });
+  chart.setPeriod({ type: 'day', span: 1 });
+  chart.setOffsetRightDistance(4);
+  chart.setBarSpace(Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, candles.length))));
+}
+
+/** The colours of the application, as they are now. */
+function stylesOf(place: HTMLElement): DeepPartial<Styles> {
+  const style = getComputedStyle(place);
+  const colour = (name: string) => style.getPropertyValue(`--${name}`).trim();
+  const [up, down, flat, line, muted, text] = ['up', 'down', 'flat', 'line', 'muted', 'text'].map(colour);
+  const font = { family: style.fontFamily, size: 11, color: muted! };
+  const moves = { upColor: up!, downColor: down!, noChangeColor: flat! };
+  const axis = { axisLine: { color: line! }, tickLine: { show: false }, tickText: font };
+  const cross = {
+    line: { color: text!, style: 'dashed' as const, dashedValue: [2, 3] },
+    text: {
+      family: style.fontFamily,
+      size: 11,
+      color: colour('page'),
+      backgroundColor: text!,
+      borderColor: text!,
+    },
+  };
+  return {
+    grid: { horizontal: { color: line!, style: 'solid' }, vertical: { show: false } },
+    candle: {
+      bar: {
+        ...moves,
+        upBorderColor: up!,
+        downBorderColor: down!,
+        noChangeBorderColor: flat!,
+        upWickColor: up!,
+        downWickColor: down!,
+        noChangeWickColor: flat!,
+      },
+      priceMark: {
+        high: { color: muted!, textFamily: style.fontFamily },
+        low: { color: muted!, textFamily: style.fontFamily },
+        last: { ...moves, text: { family: style.fontFamily, size: 11, color: colour('surface') } },
+      },
+      tooltip: {
+        title: { show: false },
+        legend: {
+          ...font,
+          marginLeft: 6,
+          marginRight: 2,
+          template: [
+            { title: '', value: '{time}' },
+            { title: 'O ', value: '{open}' },
+            { title: 'H ', value: '{high}' },
+            { title: 'L ', value: '{low}' },
+            { title: 'C ', value: '{close}' },
+            { title: 'Vol ', value: '{volume}' },
+          ],
+        },
+      },
+    },
+    indicator: {
+      bars: [{ upColor: `${up}99`, downColor: `${down}99`, noChangeColor: `${flat}99` }],
+      tooltip: { title: font, legend: font },
+    },
+    xAxis: axis,
+    yAxis: axis,
+    separator: { color: line! },
+    crosshair: { horizontal: cross, vertical: cross },
+  };
+}

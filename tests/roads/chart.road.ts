@@ -1,0 +1,89 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { watchLists } from '../../practice/services/watchlist';
+import { openRoad, type View } from '../harness';
+import { findScrip } from '../orders';
+
+const road = openRoad({ now: '2026-03-10T13:00:00+05:30' });
+
+const screen = (page: Page, name: string) =>
+  page.locator(`[data-screen="Main.${name}"] .screen:not([hidden]):not([inert])`);
+const button = (place: Page | Locator, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: true });
+
+/** A watch list with one scrip, its row open. */
+async function openRow(symbol: string, view: View = {}) {
+  const { world } = road.broker;
+  const scrip = findScrip(world, { symbol, segment: 1 });
+  watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips: [scrip] }]);
+  const page = await road.logIn(view);
+  await screen(page, 'MarketMain').waitFor();
+  await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
+  await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
+  const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip', { hasText: symbol });
+  await row.locator('.scrip-line').tap();
+  return { page, row, scrip };
+}
+
+/** What the tap at that place tells of its bar. */
+async function tapped(chart: Locator, x: number): Promise<string> {
+  await chart.locator('area-chart svg').tap({ position: { x, y: 150 } });
+  return (await chart.locator('.touched').innerText()).replace(/\s+/g, ' ');
+}
+
+test('The chart of a row opens at a year with the live price of the row, goes to today, five years and back', async () => {
+  const { page, row, scrip } = await openRow('ABCIND');
+  const { world } = road.broker;
+  world.trade(scrip, world.quote(scrip).close + 1000, 10);
+  const price = row.locator('.number', { hasText: '+10.00' });
+  const shown = (await price.innerText()).replace(/\s+/g, ' ');
+  await button(row, 'Chart').tap();
+  const chart = screen(page, 'Chart');
+  const header = chart.locator('.charted-price');
+  expect((await header.innerText()).replace(/\s+/g, ' ')).toBe(shown);
+  await chart.locator('area-chart svg').waitFor();
+  expect(await tapped(chart, 331)).toMatch(/^10 Mar 2026 Close 2,46\d\.\d\d Vol/);
+  expect(await tapped(chart, 1)).toMatch(/^1\d Mar 2025/);
+  await road.picture(page, 'chart-year');
+
+  world.trade(scrip, world.quote(scrip).close - 1000, 10);
+  await header.getByText('-10.00').waitFor();
+  await button(chart, 'Intraday').tap();
+  await expect.poll(() => tapped(chart, 1)).toMatch(/^10 Mar 2026, 09:1\d LTP/);
+  await road.picture(page, 'chart-today');
+  await button(chart, '5Y').tap();
+  await expect.poll(() => tapped(chart, 1)).toMatch(/^\d\d Mar 2021 Close/);
+  await button(chart, '1Y').tap();
+  expect(await tapped(chart, 1)).toMatch(/^1\d Mar 2025/);
+  expect(road.broker.received('GetChartDataApps').map(({ fields }) => fields['24'])).toEqual([
+    '260',
+    '0',
+    '1300',
+  ]);
+
+  await button(chart, 'Buy').tap();
+  await screen(page, 'OrderEntry').locator('.order-header', { hasText: 'ABCIND' }).waitFor();
+  await button(screen(page, 'OrderEntry'), 'Back').tap();
+  await chart.locator('ion-title', { hasText: 'ABCIND' }).waitFor();
+  await button(chart, 'Back').tap();
+  await row.waitFor();
+});
+
+test('Of ranges chosen fast only the last one shows, and a lost one can be tried again', async () => {
+  const { page, row } = await openRow('ABCIND', { dark: true });
+  road.broker.behave('GetChartDataApps', { delay: 600, times: 2 });
+  await button(row, 'Chart').tap();
+  const chart = screen(page, 'Chart');
+  await button(chart, '5Y').tap();
+  await button(chart, 'Intraday').tap();
+  await chart.locator('area-chart svg').waitFor();
+  expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026, 09:1/);
+  await page.waitForTimeout(800);
+  expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026, 09:1/);
+  await road.picture(page, 'chart-today-dark');
+  road.broker.behave('GetChartDataApps', { answer: 'error', times: 1 });
+  await button(chart, 'Max').tap();
+  await road.picture(page, 'chart-lost');
+  await button(chart, 'Try again').tap();
+  await expect.poll(() => tapped(chart, 1)).toMatch(/^\d\d Mar 2021/);
+});
