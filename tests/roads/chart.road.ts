@@ -69,6 +69,29 @@ test('The chart of a row opens at a year with the live price of the row, goes to
   await row.waitFor();
 });
 
+test('The chart of a quote opens at today, follows the scrip that is shown, and leads to all ranges', async () => {
+  const { page, row } = await openRow('OMEGABNK');
+  await button(row, 'Quote').tap();
+  const quote = screen(page, 'QuoteDetails');
+  await expect.poll(() => tapped(quote, 1)).toMatch(/^10 Mar 2026, 09:1\d LTP/);
+  await road.picture(page, 'quote-chart');
+  await button(quote, '1Y').tap();
+  await expect.poll(() => tapped(quote, 1)).toMatch(/^1\d Mar 2025 Close/);
+  // the answer for the first exchange comes after the client has gone on to the other one
+  road.broker.behave('GetChartDataApps', { delay: 700, times: 1 });
+  await button(quote, 'Max').tap();
+  road.broker.forget();
+  await button(quote, 'BSE').tap();
+  await expect.poll(() => tapped(quote, 1)).toMatch(/^10 Mar 2026, 09:1\d LTP/);
+  await page.waitForTimeout(900);
+  expect(await tapped(quote, 1)).toMatch(/^10 Mar 2026/);
+  expect(road.broker.received('GetChartDataApps').map(({ fields }) => [fields['1'], fields['22']])).toEqual([
+    ['8', '1'],
+  ]);
+  await button(quote, 'All ranges').tap();
+  await screen(page, 'Chart').locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
+});
+
 test('Of ranges chosen fast only the last one shows, and a lost one can be tried again', async () => {
   const { page, row } = await openRow('ABCIND', { dark: true });
   road.broker.behave('GetChartDataApps', { delay: 600, times: 2 });

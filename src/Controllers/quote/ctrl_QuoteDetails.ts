@@ -2,6 +2,9 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
+import { fn_BasicChartModel } from '../../Trading/charts/basicChart';
+import { INTRADAY } from '../../Trading/charts/chartData';
+import { IsAdvancedChartAllowed } from '../../Trading/helpers/chart';
 import type { ListedScrip } from '../../Trading/helpers/openWithScrip';
 import { fn_BestFiveModel } from '../../Trading/quote/model';
 
@@ -14,12 +17,17 @@ const SCREEN = 'Main.QuoteDetails';
 export interface QuoteScope extends ScreenScope {
   /** None while the screen was opened without a scrip. */
   QuoteDetailsModel: fn_BestFiveModel | undefined;
+  /** Of the scrip that is shown. */
+  QuoteChart: fn_BasicChartModel | undefined;
   OnScripChanged(): void;
   /** The client has come to a section; the first one is the quote itself. */
   GetDetailsForSelectedSlide(slide: number): void;
   openModal(): void;
   closeModal(): void;
   addToList(): void;
+  ShowChart(): void;
+  /** None where the broker offers no more than the plain chart. */
+  enlargeChart: (() => void) | undefined;
 }
 
 export function QuoteDetailsCtrl(scope: QuoteScope): void {
@@ -27,10 +35,22 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
     if (scope.QuoteDetailsModel)
       ScenaGlobal.LastVisitedMenuData.setItem(SCREEN, scope.QuoteDetailsModel.opener);
   };
-  scope.QuoteDetailsModel = undefined;
+  scope.QuoteDetailsModel = scope.QuoteChart = undefined;
+  const openChart = () => {
+    scope.QuoteChart?.DestroyView();
+    scope.QuoteChart =
+      scope.QuoteDetailsModel && new fn_BasicChartModel(scope, scope.QuoteDetailsModel.UIScripObject, true);
+    scope.QuoteChart?.UserChartClick(INTRADAY);
+  };
+  const showIn = (screen: string) => () => {
+    void ScenaGlobal.State.openWith(screen, scope.QuoteDetailsModel?.opener);
+  };
+  scope.ShowChart = showIn('Main.Chart');
+  scope.enlargeChart = IsAdvancedChartAllowed() ? showIn('Main.TVChartView') : undefined;
   // the way back from an order leads to the scrip that was shown last
   scope.OnScripChanged = () => {
     keep();
+    openChart();
     const slides = ScenaGlobal.Handles.slides(SECTIONS);
     slides?.update();
     scope.GetDetailsForSelectedSlide(slides?.index ?? 0);
@@ -46,9 +66,11 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
   scope.on('ScreenEnter', () => {
     const scrip = screenParameter(SCREEN) as ListedScrip | null;
     if (scrip?.ScripDet) scope.QuoteDetailsModel = new fn_BestFiveModel(scope, scrip);
+    openChart();
   });
   scope.on('ScreenBeforeLeave', () => {
     keep();
     scope.QuoteDetailsModel?.DestroyView();
+    scope.QuoteChart?.DestroyView();
   });
 }

@@ -32,7 +32,7 @@ test('A day is drawn by time; what was traded is the difference of the sums, and
   ]);
   expect([plot.marks[2]!.y, plot.marks[1]!.y]).toEqual([10, 110]);
   expect(labels(plot.times)).toEqual(['10:20', '10:22', '10:24', '10:26', '10:28', '10:30']);
-  expect(labels(plot.prices)).toEqual(['3.0', '3.5', '4.0', '4.5', '5.0', '5.5', '6.0']);
+  expect(labels(plot.prices)).toEqual(['3', '4', '5', '6']);
 });
 
 test.each([

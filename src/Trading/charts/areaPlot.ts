@@ -81,7 +81,10 @@ export function plotOf(bars: readonly Bar[], boxWidth: number, boxHeight: number
     area: `M${px(marks[0]!.x)} ${height}L${line}V${height}Z`,
     volumes: marks.map((mark) => column(mark.x, barWidth, height, volumeHeight(mark))).join(''),
     opacity: Math.min(1, 0.25 + (isDay ? (drawn[0]!.time - oldest.time) / MINUTE : drawn.length) / 1000),
-    prices: roundPrices(low, high).map((price) => ({ at: yOf(price.value), label: price.label })),
+    prices: roundPrices(low, high, height - BAND).map((price) => ({
+      at: yOf(price.value),
+      label: price.label,
+    })),
     times: isDay ? hours(marks) : days(marks),
     barWidth,
     volumeHeight,
@@ -111,11 +114,13 @@ function byPlace(count: number, width: number) {
   return { xOf: (place: number) => (count - 0.45 - place) * step, barWidth: step * 0.9 };
 }
 
-const ABOUT_PRICES = 5;
+const MOST_PRICES = 5;
+/** Two prices keep their distance. */
+const APART = 34;
 
 /** Multiples of 1, 2 or 5 with a power of ten, with the decimals that they need. */
-function roundPrices(low: number, high: number): { value: number; label: string }[] {
-  const rough = (high - low) / ABOUT_PRICES;
+function roundPrices(low: number, high: number, height: number): { value: number; label: string }[] {
+  const rough = (high - low) / Math.min(MOST_PRICES, height / APART);
   if (!(rough > 0)) return [];
   const power = 10 ** Math.floor(Math.log10(rough));
   const share = rough / power;

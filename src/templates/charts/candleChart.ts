@@ -57,4 +57,4 @@ define('candle-chart', CandleChartElement);
 
 /** The bars of the basic chart as candles. */
 export const candleChart = (model: fn_BasicChartModel): TemplateResult =>
-  html`<candle-chart .view=${model}></candle-chart>`;
+  html`<candle-chart class="charted-candles" .view=${model}></candle-chart>`;

@@ -1,7 +1,8 @@
-import { add } from 'ionicons/icons';
+import { add, expandOutline, statsChartOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
 import { type QuoteScope, SECTIONS } from '../../Controllers/quote/ctrl_QuoteDetails';
+import { basicChart } from '../../directives/basicChart';
 import { depthTable } from '../../directives/depthTable';
 import { scripDetail } from '../../directives/scripDetail';
 import { addIcons, barButton, choice, placeholder, slideBox, swipe, titleBar } from '../../framework';
@@ -14,7 +15,7 @@ import { day } from './day';
 import { information } from './information';
 import './QuoteDetails.css';
 
-addIcons({ add });
+addIcons({ add, expandOutline, statsChartOutline });
 
 export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
   const model = scope.QuoteDetailsModel;
@@ -29,7 +30,7 @@ export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
     ${slideBox({
       handle: SECTIONS,
       tabs: ['Overview', ...sections.map(({ about }) => about.name)],
-      pages: [() => overview(model), ...sections.map((section) => () => companySection(section))],
+      pages: [() => overview(scope, model), ...sections.map((section) => () => companySection(section))],
       moved: scope.GetDetailsForSelectedSlide,
     })}
     <ion-footer>
@@ -90,7 +91,23 @@ function sides(scope: QuoteScope, model: fn_BestFiveModel): unknown {
 const isShown = (guestSwitch: string) =>
   Global.User.QCToken !== '' || Global.dConfigMaster[guestSwitch] === 'ON';
 
-function overview(model: fn_BestFiveModel): TemplateResult {
+function chart({ QuoteChart, ShowChart, enlargeChart }: QuoteScope): unknown {
+  if (!QuoteChart) return nothing;
+  const button = (label: string, icon: string, run: () => void) =>
+    html`<button class="icon" aria-label=${label} @click=${run}><ion-icon name=${icon}></ion-icon></button>`;
+  return html`<section class="card quote-chart">
+    <div class="head">
+      <h2>Chart</h2>
+      <span>
+        ${button('All ranges', 'stats-chart-outline', ShowChart)}
+        ${enlargeChart ? button('Enlarge the chart', 'expand-outline', enlargeChart) : nothing}
+      </span>
+    </div>
+    ${basicChart(QuoteChart, { ranges: ['Intraday', '5D', '1M', '3M', '1Y', 'Max'] })}
+  </section>`;
+}
+
+function overview(scope: QuoteScope, model: fn_BestFiveModel): TemplateResult {
   const { figures } = model;
   const depth = {
     BestFiveData: figures.B5Data,
@@ -98,6 +115,7 @@ function overview(model: fn_BestFiveModel): TemplateResult {
     TotSellQty: figures.TotalAskQty,
   };
   return html`<div class="page">
+    ${chart(scope)}
     ${isShown('CLRA_B5_ALLOWED') ? html`<section class="card">${depthTable(depth, Global.User.QCToken !== '')}</section>` : nothing}
     ${day(model)} ${isShown('CLRA_SCRIP_INFO_ALLOWED') ? information(model) : nothing}
   </div>`;
