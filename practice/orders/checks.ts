@@ -53,9 +53,9 @@ function segmentProblem(world: World, order: Order): string | undefined {
   if (SPOT.includes(scrip.segment) || scrip.instrument === 'INDEX') return 'This instrument takes no orders';
   if (endOfContract(scrip.expiry) <= world.now()) return 'This contract has expired';
   if (!productsOf(scrip).includes(product)) return `No product "${product}" on this segment`;
-  const isClosed = marketState(world, scrip.segment) === '2';
-  if (isClosed && !isAfterMarket(order)) return 'The market is closed';
-  if (!isClosed && order.status !== 'AMO SUBMITTED' && isAfterMarket(order)) return 'The market is open';
+  const state = marketState(world, scrip.segment);
+  if (state === '5' || (state === '2' && !isAfterMarket(order))) return 'The market is closed';
+  if (state !== '2' && order.status !== 'AMO SUBMITTED' && isAfterMarket(order)) return 'The market is open';
   return undefined;
 }
 

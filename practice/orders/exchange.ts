@@ -83,7 +83,7 @@ export class Exchange {
         orders.delete(order);
         continue;
       }
-      if (order.status === 'AMO SUBMITTED' && marketState(this.world, scrip.segment) !== '2')
+      if (order.status === 'AMO SUBMITTED' && marketState(this.world, scrip.segment) === '1')
         this.listener.opened(order);
       if (!this.canTrade(order) || order.treatment.fill === 0) continue;
       if (isStopLoss(order) && !order.hasTriggered) this.match(order, quote);

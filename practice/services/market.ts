@@ -8,10 +8,16 @@ const SUBSCRIBE = '1';
 const SECOND_SOCKET = 9;
 const NOT_LOGGED_IN = 10;
 
-/** State of each segment's normal market: 0 pre-open, 1 open, 2 closed, 4 post-closing. */
+/** Of each segment: 0 pre-open, 1 open, 2 closed for all but after-market orders, 4 post-closing, 5 closed. */
 const marketStates = worldPart(() => new Map<number, string>(segmentIds.map((segment) => [segment, '1'])));
 
-const STATE_NAMES: Record<string, string> = { 0: 'Pre Open', 1: 'Open', 2: 'Close', 4: 'Post Closing' };
+const STATE_NAMES: Record<string, string> = {
+  0: 'Pre Open',
+  1: 'Open',
+  2: 'AMO',
+  4: 'Post Closing',
+  5: 'Close',
+};
 
 export const marketState = (world: World, segment: number) => marketStates(world).get(segment);
 

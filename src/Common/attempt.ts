@@ -1,3 +1,4 @@
+import type { OpenPopup } from '../framework/types';
 import { guardedAsync } from './failures';
 import { Global } from './Global';
 import type { ServiceOutcome, ServiceResponse } from './service';
@@ -33,6 +34,7 @@ export class Attempt<Terms extends object> {
   readonly terms: Readonly<Terms>;
   private readonly client = Global.User.UserId;
   private isSent = false;
+  private told: OpenPopup | undefined;
 
   /** Two attempts of one `thing`, a text or an object, never run at the same time. */
   constructor(
@@ -64,11 +66,18 @@ export class Attempt<Terms extends object> {
     return this.tell(ending);
   }
 
+  /** What is heard in the end of an attempt that had no answer takes the place of the message about that. */
+  tellLate(text: string): void {
+    if (!this.words || this.client !== Global.User.UserId) return;
+    this.told?.close();
+    tellLasting(text);
+  }
+
   /** Also after the end of his session, but never to the next client. */
   private tell(ending: Ending): Ending {
     const { UserId } = Global.User;
     if (this.words && ending.end !== 'done' && (UserId === this.client || UserId === ''))
-      tellLasting(ending.text || this.words[ending.end]);
+      this.told = tellLasting(ending.text || this.words[ending.end]);
     return ending;
   }
 }
@@ -92,6 +101,6 @@ function saidYes({ ResponseStatus, ResponseString }: ServiceResponse): Ending | 
 }
 
 /** A message that stays until it is read, also when the session ends meanwhile. */
-export function tellLasting(text: string): void {
-  Global.Popup.showAlert(Global.AppMsgBoxTitle, text, undefined, true);
+export function tellLasting(text: string): OpenPopup {
+  return Global.Popup.showAlert(Global.AppMsgBoxTitle, text, undefined, true);
 }

@@ -142,7 +142,10 @@ export class fn_AddendumNoticeDisplayModel {
     );
     ScenaGlobal.Progress.hideLoader();
     this.isSaving = false;
-    if (answer.outcome === 'expired') return tellLasting(NOTICE_NOT_SAVED);
+    if (answer.outcome === 'expired') {
+      tellLasting(NOTICE_NOT_SAVED);
+      return;
+    }
     const position = this.notices.indexOf(notice);
     if (position < 0) return;
     if (answer.outcome === 'reply' && answer.reply.ResponseStatus) {

@@ -483,7 +483,7 @@ test.each([
 );
 
 test('A closed market is asked about before the order is confirmed', async () => {
-  setMarketState(orders.broker.world, 1, '2');
+  setMarketState(orders.broker.world, 1, '5');
   const form = await orders.open(orders.scrip(SHARE));
   Global.MarketStatus?.RequestStatus();
   await expect.poll(() => Global.ExchManager?.GetMktStatus(1), { interval: 2 }).toBe('Close');

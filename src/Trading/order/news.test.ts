@@ -46,3 +46,19 @@ test('A trade says nothing of a cancellation that is under way', async () => {
   await cancellation.arrival;
   cancellation.end();
 });
+
+test('An order without an answer is heard of once, and takes no answer of a later one', () => {
+  const lost = new OrderNews(request({ ClientOrderNumber: 5 }));
+  const next = new OrderNews(request({ ClientOrderNumber: 6 }));
+  const heard: string[] = [];
+  lost.follow();
+  lost.hearLate((text) => heard.push(text));
+  next.follow();
+  tell('123', '', { GatewayOrderNo: '71', RequestType: '1' });
+  tell('122', 'Next', { GatewayOrderNo: '71', RequestType: '1' });
+  expect([heard, next.records.map(({ MsgData }) => MsgData)]).toEqual([[], ['Next']]);
+  for (const text of ['Pending', 'Changed'])
+    tell('122', text, { ClientOrderNumber: '5', GatewayOrderNo: '70' });
+  expect(heard).toEqual(['Pending']);
+  next.end();
+});

@@ -13,6 +13,9 @@ const isNews = ({ MsgCode, isRefusal }: fn_OnlineResponse) =>
 /** New orders whose number at the gateway is not known yet, the oldest first. */
 const unnumbered = new Set<OrderNews>();
 
+/** Orders that may never have arrived. */
+const doubtful = new Set<OrderNews>();
+
 /**
  * What is heard of one order since it was sent; without one, of all. It begins with the order and not with its
  * result screen: an exchange can refuse an order before the trading service has answered it.
@@ -41,6 +44,9 @@ export class OrderNews {
   follow(heard?: () => void): void {
     Global.pubsub.unsubscribe(this.token);
     if (this.isUnnumbered) unnumbered.add(this);
+    // a server may count anew
+    for (const other of doubtful)
+      if (sameId(other.order?.ClientOrderNumber, this.order?.ClientOrderNumber)) other.end();
     this.token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
       if (!this.isOurs(record)) return;
       if (this.answers(record)) this.arrived();
@@ -50,9 +56,24 @@ export class OrderNews {
     });
   }
 
+  /** Of an order without an answer, which may never have arrived. */
+  hearLate(heard: (text: string) => void): void {
+    this.follow(() => {
+      const [record] = this.records;
+      if (!record || !this.answers(record)) return;
+      this.end();
+      record.isShown = true;
+      heard(record.MsgData.trim());
+    });
+    // what the gateway takes without a number is a later order
+    unnumbered.delete(this);
+    doubtful.add(this);
+  }
+
   end(): void {
     Global.pubsub.unsubscribe(this.token);
     unnumbered.delete(this);
+    doubtful.delete(this);
   }
 
   /** Not every server repeats the client's own number: then the gateway takes orders as they were sent. */

@@ -140,13 +140,13 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   });
   if (!ending && !order.squareOffAll) alert('An earlier request for this order is still on its way.');
   order.isOrderSend = false;
+  const isUnknown = ending?.end === 'unknown' && !order.squareOffAll;
+  if (isUnknown) news.hearLate((text) => attempt.tellLate(`There is an answer now. ${text}`));
   // who has left the form may be sending another order: neither his screen nor his loader is ours
-  if (order.isGone) {
-    news.end();
-    return ending;
-  }
-  const isShown = ending?.end === 'done' && (await openResult(news, ending.text));
-  if (!isShown) news.end();
+  const { isGone } = order;
+  const isShown = !isGone && ending?.end === 'done' && (await openResult(news, ending.text));
+  if (!isShown && !isUnknown) news.end();
+  if (isGone) return ending;
   // until here no second tap finds the button
   order.isUnderWay = false;
   ScenaGlobal.Progress.hideLoader();
