@@ -29,15 +29,17 @@ export function prepareSessions(): void {
 }
 
 async function loadParts(): Promise<Partial<SessionParts>> {
-  const [{ fn_InitializeTrading, closeChannel }, { TradingGlobal }, scripCache, guestPrices] =
+  const [{ fn_InitializeTrading, closeChannel }, { TradingGlobal }, { Alerts }, scripCache, guestPrices] =
     await Promise.all([
       import('./Trading/tradingStart'),
       import('./Trading/helpers'),
+      import('./Trading/alerts/store'),
       import('./Trading/watchlist/scripCache'),
       import('./Trading/market/guestPrices'),
     ]);
   return {
     stopGuestPrices: guestPrices.stopGuestPrices,
+    loadAlerts: () => Alerts.InitializeAlertData(),
     startTrading: fn_InitializeTrading,
     closeChannel,
     fetchDepositoryAccounts: (replied, failed) =>

@@ -5,8 +5,8 @@ import { toPaise } from '../orders/settlement';
 import { amount, rupees, scripDetails } from '../records';
 import { clockTime, dayMonthYear } from '../time';
 import { type Call, type Quote, refusal, reply, type ServiceMethods, type World } from '../types';
+import { alertCounts } from './alerts';
 import { fromBooks, fromBooksOfNamed } from './orders';
-import { alertCounts } from './overview';
 
 const TRADING = 'TradingJSONWCF.svc';
 const GATEWAY = 'PGDPJSONWCF.svc';
@@ -108,7 +108,7 @@ function portfolio(books: Books, { world }: Call) {
   const gain = valueAt('last', bought) - cost;
   const share = (part: number, whole: number) => (whole === 0 ? 0 : (part / whole) * 100).toFixed(2);
   const count = (...statuses: string[]) => orders.filter(({ status }) => statuses.includes(status)).length;
-  const [TotalAlerts, ActiveAlerts, CancelledAlerts, TriggeredAlerts] = alertCounts;
+  const [TotalAlerts, ActiveAlerts, CancelledAlerts, TriggeredAlerts] = alertCounts(world, books.account);
   const record = {
     PortfolioValue: amount(stocks + funds.available),
     TotalGainLoss: amount(gain),

@@ -1,6 +1,7 @@
 import { scripRecord } from '../records';
 import { segmentList } from '../scrips';
 import { type Call, type Index, refusal, reply, type Scrip, type ServiceMethods } from '../types';
+import { alertCounts } from './alerts';
 
 const TESSVAL = 'TessvalJSONWCF.svc';
 const TRADING = 'TradingJSONWCF.svc';
@@ -63,12 +64,6 @@ function movements(call: Call) {
 
 const allIndices = ({ world }: Call) => reply(world.indices.map(indexRecord).join('|'));
 
-/** All price alerts, then the active, cancelled and triggered ones. */
-export const alertCounts = [5, 3, 1, 1] as const;
-
-const forClient = (text: string) => (call: Call) =>
-  call.session ? reply(text) : refusal('', { ResponseCode: '109' });
-
 const HOURS: Record<string, string> = {
   MCX: '09:00|23:30|08:45|23:45',
   NCDEX: '10:00|17:00|09:45|23:45',
@@ -90,5 +85,6 @@ export const methods: ServiceMethods = {
   [`${TESSVAL}/GetMarketTimingsDetailsApps`]: () => reply(timings),
   [`${TRADING}/GetIndicesAdvDecline`]: movements,
   [`${TRADING}/GetDashbordCard`]: ({ world }) => reply(`${NEWS}${world.now()}`),
-  [`${TRADING}/GetUserAlertSummary`]: forClient(alertCounts.join('|')),
+  [`${TRADING}/GetUserAlertSummary`]: ({ session, world }) =>
+    session ? reply(alertCounts(world, session.account).join('|')) : refusal('', { ResponseCode: '109' }),
 };

@@ -5,6 +5,7 @@ import { withSign } from '../Trading/helpers/amounts';
 import type { ScripAction } from '../Trading/helpers/openWithScrip';
 import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Scrip, Id } from '../Trading/helpers/scrip';
+import { alertButton } from './alertButton';
 import { scripDetail } from './scripDetail';
 import { scripLine } from './scripLine';
 import { sparkline } from './sparkline';
@@ -142,17 +143,22 @@ const price = (row: ShownScrip): TemplateResult =>
 function band(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateResult {
   const act = (action: ScripAction) => () => actions.act(action, row);
   const { extra } = actions;
+  const bell = alertButton(() => row.ScripDetail);
   return html`<div class="actions">
-    <button class="buy" @click=${act('BUY')}>Buy</button>
-    <button class="sell" @click=${act('SELL')}>Sell</button>
-    <button @click=${act('quote')}>Quote</button>
-    <button @click=${act('chart')}>Chart</button>
+      <button class="buy" @click=${act('BUY')}>Buy</button>
+      <button class="sell" @click=${act('SELL')}>Sell</button>
+      <button @click=${act('quote')}>Quote</button>
+      <button @click=${act('chart')}>Chart</button>
+      ${extra ? nothing : bell}
+    </div>
     ${
       extra
-        ? html`<button aria-label=${extra.label} @click=${() => extra.run(row)}>
-            <ion-icon name=${extra.icon}></ion-icon>
-          </button>`
+        ? html`<div class="actions">
+            ${bell}
+            <button aria-label=${extra.label} @click=${() => extra.run(row)}>
+              <ion-icon name=${extra.icon} aria-hidden="true"></ion-icon>
+            </button>
+          </div>`
         : nothing
-    }
-  </div>`;
+    }`;
 }

@@ -4,8 +4,8 @@ import { Global } from '../Common/Global';
 import { askForSession } from '../Common/login/sessionEnd';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { callService, type ServiceResponse } from '../Common/service';
-import { scripField, tagValues } from '../Common/text';
+import type { ServiceResponse } from '../Common/service';
+import { tagValues } from '../Common/text';
 import { device, type Push, type PushMessage } from '../device';
 import { markup } from '../framework/markup';
 import type { PopupOptions } from '../framework/types';
@@ -218,22 +218,16 @@ async function openOrder(recommendation: Recommendation): Promise<void> {
 
 /** What opens order entry; nothing for a contract that has expired. */
 async function orderOf({ side, segment, token, id, price }: Recommendation): Promise<string | undefined> {
-  const [result, { ConvertScripDetailStringToObj }, { scripOrderText }] = await Promise.all([
-    callService(
-      Global.URL_TRADINGWCF,
-      'LoadScripDetailsForApp',
-      `${tagValues([[5015, Global.User.SITemplateId], scripField(segment, token)])}|`,
-    ),
-    import('../Trading/helpers/scripText'),
+  const [{ loadContracts }, { scripOrderText }] = await Promise.all([
+    import('../Trading/helpers/contracts'),
     import('../Trading/helpers/orderEntryText'),
   ]);
-  if (result.outcome !== 'reply') {
+  const scrips = await loadContracts([{ MktSegId: Number(segment), Token: token }]);
+  if (!scrips) {
     tellNoAnswer();
     return undefined;
   }
-  const { ResponseStatus, ResponseString } = result.reply;
-  const record = ResponseStatus === true && ResponseString?.split('|').find((text) => text !== '');
-  const scrip = record ? ConvertScripDetailStringToObj(record) : undefined;
+  const scrip = scrips[0];
   if (!scrip) return undefined;
   const { C_V_RECOMMENDATION_PAGE, C_V_TAG_RECOID, C_V_TAG_RECOPRICE } = Global.Constants;
   let order = scripOrderText(scrip, {

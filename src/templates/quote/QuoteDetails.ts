@@ -2,6 +2,7 @@ import { add, expandOutline, statsChartOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
 import { type QuoteScope, SECTIONS } from '../../Controllers/quote/ctrl_QuoteDetails';
+import { openAlert } from '../../directives/alertButton';
 import { basicChart } from '../../directives/basicChart';
 import { depthTable } from '../../directives/depthTable';
 import { scripDetail } from '../../directives/scripDetail';
@@ -24,7 +25,7 @@ export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
   const { sections } = model.Company;
   return html`
     ${titleBar(scripDetail(model.UIScripObject), {
-      end: barButton('Add to a watch list', 'add', scope.addToList),
+      end: html`${barButton('Set an alert', 'notifications-outline', () => void openAlert(model.UIScripObject))} ${barButton('Add to a watch list', 'add', scope.addToList)}`,
       below: header(scope, model),
     })}
     ${slideBox({

@@ -1,0 +1,41 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ScreenScope } from '../../framework/types';
+import type { fn_AlertModel } from '../../Trading/alerts/alert';
+import { fn_AlertUIModel } from '../../Trading/alerts/dialog';
+import type { fn_Scrip } from '../../Trading/helpers/scrip';
+import { AlertUI } from '../../templates/alerts/AlertUI';
+
+export interface AlertScope extends ScreenScope {
+  AlertModel: fn_AlertUIModel;
+  save(): void;
+  closeModal(): void;
+}
+
+/** A new alert on a scrip of any screen. Alerts are watched for clients alone. */
+export function setAlert(scrip: fn_Scrip): void {
+  if (Global.User.QCToken === '') return void Global.Popup.showConfirmAction();
+  ShowPopUpForAlert((model) => model.NewMWalert(scrip));
+}
+
+export const modifyAlert = (alert: fn_AlertModel): void => ShowPopUpForAlert((model) => model.ReInit(alert));
+
+function ShowPopUpForAlert(fill: (model: fn_AlertUIModel) => void): void {
+  const AlertModel = new fn_AlertUIModel();
+  fill(AlertModel);
+  const scope = ScenaGlobal.RootScope.child<AlertScope>({ AlertModel });
+  const popup = Global.Popup.show({
+    title: AlertModel.isNewAlert ? 'Add Alert' : 'Modify Alert',
+    template: AlertUI,
+    scope,
+    closed: () => scope.end(),
+  });
+  scope.on('ScreenChangeStart', popup.close);
+  scope.closeModal = popup.close;
+  scope.save = async () => {
+    const isSaved = await AlertModel.save();
+    if (scope.ended) return;
+    if (isSaved) popup.close();
+    scope.refresh();
+  };
+}

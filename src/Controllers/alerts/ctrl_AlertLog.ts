@@ -1,0 +1,86 @@
+import { Global } from '../../Common/Global';
+import type { ScreenScope } from '../../framework/types';
+import type { fn_AlertModel, ScripAlert } from '../../Trading/alerts/alert';
+import { deleteAlerts } from '../../Trading/alerts/changes';
+import { Alerts } from '../../Trading/alerts/store';
+import { loadContracts } from '../../Trading/helpers/contracts';
+import { modifyAlert } from './alertDialog';
+
+export interface AlertLogScope extends ScreenScope {
+  /** The one that is open. */
+  openAlert: unknown;
+  /** Those that are to be removed, while the client chooses them. */
+  chosen: Set<number> | undefined;
+  isBusy: boolean;
+  chooseSeveral(): void;
+  removeChosen(): void;
+  remove(alert: fn_AlertModel): void;
+  modify(alert: fn_AlertModel): void;
+}
+
+/** What the client waits for, and what was reached. */
+export function AlertLogCtrl(scope: AlertLogScope): void {
+  let token: string | undefined;
+
+  const run = async (alerts: readonly fn_AlertModel[]) => {
+    if (scope.isBusy) return;
+    scope.isBusy = true;
+    scope.refresh();
+    if (await deleteAlerts(alerts)) scope.chosen = undefined;
+    scope.isBusy = false;
+    scope.refresh();
+  };
+  const ask = (question: string, alerts: readonly fn_AlertModel[]) =>
+    Global.Popup.showConfirm(Global.AppMsgBoxTitle, question, () => void run(alerts));
+
+  scope.modify = modifyAlert;
+  scope.remove = (alert) => ask(`Remove the alert on ${alert.Symbol}?`, [alert]);
+  scope.chooseSeveral = () => {
+    scope.chosen = scope.chosen ? undefined : new Set();
+  };
+  scope.removeChosen = () => {
+    const alerts = pendingAlerts()
+      .map(({ alert }) => alert)
+      .filter(({ QueryStampId }) => scope.chosen?.has(QueryStampId));
+    if (alerts.length > 0)
+      ask(`Remove ${alerts.length === 1 ? 'this alert' : `these ${alerts.length} alerts`}?`, alerts);
+  };
+
+  scope.on('ScreenBeforeEnter', () => {
+    scope.isBusy = false;
+    scope.chosen = undefined;
+    token = Global.pubsub.subscribe('ALERTRES', () => {
+      scope.refresh();
+      void tellContracts(scope);
+    });
+    void Alerts.load();
+    void tellContracts(scope);
+  });
+  scope.on('ScreenBeforeLeave', () => Global.pubsub.unsubscribe(token));
+}
+
+export interface AlertOfScrip {
+  alert: fn_AlertModel;
+  of: ScripAlert;
+}
+
+const alertsOf = (list: readonly ScripAlert[]): AlertOfScrip[] =>
+  list.flatMap((of) => of.AlertDataList.map((alert) => ({ alert, of })));
+
+export const pendingAlerts = (): AlertOfScrip[] =>
+  alertsOf(Alerts.ScripAlertList).filter(({ alert }) => alert.Triggered === '0');
+export const triggeredAlerts = (): AlertOfScrip[] => alertsOf(Alerts.ScripAlertLogList);
+
+/** Alerts name their scrip by its key alone. */
+async function tellContracts(scope: ScreenScope): Promise<void> {
+  const lists = [...Alerts.ScripAlertList, ...Alerts.ScripAlertLogList];
+  const open = lists.filter(({ ScripObj }) => !ScripObj);
+  const scrips = await loadContracts(open.map(({ ScripData }) => ScripData));
+  for (const scrip of scrips ?? []) {
+    const { MktSegId, Token } = scrip.ScripDet;
+    for (const each of open)
+      if (String(each.ScripData.MktSegId) === String(MktSegId) && each.ScripData.Token === Token)
+        each.ScripObj = scrip;
+  }
+  if (open.length > 0) scope.refresh();
+}

@@ -1,0 +1,93 @@
+import { Global } from '../../Common/Global';
+import { readNumber } from '../../Common/numbers';
+import { recordOf, tagValues } from '../../Common/text';
+import { GetMappedMarketSegmentId } from '../helpers/segments';
+import type { fn_AlertModel } from './alert';
+
+type Fields = Parameters<typeof tagValues>[0][number][];
+
+const segmentOf = ({ ScripData }: fn_AlertModel) => GetMappedMarketSegmentId(Number(ScripData?.MktSegId));
+const tokenOf = ({ ScripData }: fn_AlertModel) => ScripData?.Token ?? '';
+
+/** The remark of an alert that another program has set may hold what separates fields. */
+const condition = (alert: fn_AlertModel): Fields => [
+  [1003, alert.Remark.replace(/[/=|]/g, ' ')],
+  ['Use Value', alert.UseValue],
+  ['Param1', alert.Param1],
+  ['Param2', alert.Param2],
+  ['Operator', alert.Operator],
+  ['Modes Allowed', alert.MsgMode],
+  ['GTC', alert.GTC ? 1 : 0],
+];
+
+function toBeWatched(alert: fn_AlertModel): Fields {
+  const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
+  return [
+    [397, UserCode],
+    [67, UserId],
+    [396, GroupId],
+    [5015, SITemplateId],
+    [5016, ManagerVersion],
+    [1, segmentOf(alert)],
+    [7, tokenOf(alert)],
+    ...condition(alert),
+    [399, alert.Decimals],
+    [31, alert.Symbol],
+  ];
+}
+
+export const addRequest = (alert: fn_AlertModel): string =>
+  tagValues([...toBeWatched(alert), ['PredefinedId', alert.PredefinedId]]);
+
+export const updateRequest = (alert: fn_AlertModel): string =>
+  `${tagValues([
+    ...toBeWatched(alert),
+    ['QueryStampId', alert.QueryStampId],
+    ['PredefinedId', alert.PredefinedId],
+  ])}|`;
+
+const wholeDecimals = ({ Decimals }: fn_AlertModel) => readNumber(Decimals) ?? 0;
+
+export function deleteRequest(alert: fn_AlertModel): string {
+  const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
+  return tagValues([
+    [397, UserCode],
+    [5015, SITemplateId],
+    [1, segmentOf(alert)],
+    [7, tokenOf(alert)],
+    [67, UserId],
+    [396, GroupId],
+    [5016, ManagerVersion],
+    ['QueryStampId', alert.QueryStampId],
+    ['PredefinedId', alert.PredefinedId],
+    ...condition(alert),
+    [399, wholeDecimals(alert)],
+  ]);
+}
+
+/** Several at once; the conditions of the first stand for all. */
+export function deleteSeveralRequest(alerts: readonly fn_AlertModel[]): string {
+  const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
+  const first = alerts[0]!;
+  const header = tagValues([
+    [397, UserCode],
+    [5015, SITemplateId],
+    [67, UserId],
+    [396, GroupId],
+    [5016, ManagerVersion],
+    ...condition(first),
+    [399, wholeDecimals(first)],
+  ]);
+  const list = alerts.map((alert) =>
+    recordOf(
+      [
+        `1=${segmentOf(alert)}`,
+        `7=${tokenOf(alert)}`,
+        `PredefinedId=${alert.PredefinedId}`,
+        `QueryStampId=${alert.QueryStampId}`,
+      ],
+      '|',
+    ),
+  );
+  return `${header}#${list.join('$')}`;
+}

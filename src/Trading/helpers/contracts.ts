@@ -1,0 +1,29 @@
+import { guarded } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { callService } from '../../Common/service';
+import { scripField, tagValues } from '../../Common/text';
+import type { fn_Scrip, fn_ScripKey } from './scrip';
+import { ConvertScripDetailStringToObj } from './scripText';
+
+/**
+ * The contracts behind scrips of which only the key is known. Those that have expired are left out; nothing
+ * without an answer.
+ */
+export async function loadContracts(
+  keys: readonly Pick<fn_ScripKey, 'MktSegId' | 'Token'>[],
+): Promise<fn_Scrip[] | undefined> {
+  if (keys.length === 0) return [];
+  const fields = keys.map(({ MktSegId, Token }) => scripField(MktSegId, Token));
+  const request = `${tagValues([[5015, Global.User.SITemplateId], ...fields])}|`;
+  const result = await callService(Global.URL_TRADINGWCF, 'LoadScripDetailsForApp', request);
+  if (result.outcome !== 'reply') return undefined;
+  if (!result.reply.ResponseStatus) return [];
+  return result.reply.ResponseString.split('|')
+    .filter((record) => record !== '')
+    .flatMap((record) =>
+      guarded('LoadScripDetailsForApp', 'Contracts', [], () => {
+        const scrip = ConvertScripDetailStringToObj(record);
+        return scrip ? [scrip] : [];
+      }),
+    );
+}

@@ -1,0 +1,22 @@
+import { notificationsOutline } from 'ionicons/icons';
+import { html, type TemplateResult } from 'lit-html';
+import { logFailure } from '../Common/failures';
+import { addIcons } from '../framework';
+import type { fn_Scrip } from '../Trading/helpers/scrip';
+
+addIcons({ notificationsOutline });
+
+/** A bell beside a scrip: tell me when it reaches a price. The form loads when it is first opened. */
+export const alertButton = (scrip: () => fn_Scrip): TemplateResult =>
+  html`<button type="button" aria-label="Set an alert" @click=${() => void openAlert(scrip())}>
+    <ion-icon name="notifications-outline" aria-hidden="true"></ion-icon>
+  </button>`;
+
+export async function openAlert(scrip: fn_Scrip): Promise<void> {
+  try {
+    const { setAlert } = await import('../Controllers/alerts/alertDialog');
+    setAlert(scrip);
+  } catch (error) {
+    logFailure('ShowPopUpForAlert', 'AlertButton', error);
+  }
+}

@@ -1,0 +1,152 @@
+import { createOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import {
+  type AlertLogScope,
+  type AlertOfScrip,
+  pendingAlerts,
+  triggeredAlerts,
+} from '../../Controllers/alerts/ctrl_AlertLog';
+import { oneOpen, record, records, titled } from '../../directives/record';
+import { scripDetail } from '../../directives/scripDetail';
+import { tickAll, ticked } from '../../directives/ticked';
+import { addIcons, barButton, facts, placeholder, pullToRefresh, slideBox, titleBar } from '../../framework';
+import { Alerts, type Loaded } from '../../Trading/alerts/store';
+import { groupDigits } from '../../Trading/helpers/prices';
+
+addIcons({ createOutline });
+
+export const AlertLog = (scope: AlertLogScope): TemplateResult => html`
+  ${titleBar('Price alerts', {
+    start: 'menu',
+    end: barButton(scope.chosen ? 'Done' : 'Remove several', 'create-outline', scope.chooseSeveral),
+  })}
+  ${slideBox({
+    handle: 'alerts',
+    tabs: ['Pending', 'Triggered'],
+    pages: [() => pending(scope), () => triggered(scope)],
+  })}
+  ${scope.chosen ? foot(scope, scope.chosen) : nothing}
+`;
+
+const foot = (scope: AlertLogScope, chosen: ReadonlySet<number>) => html`<ion-footer>
+  <div class="order-submit">
+    <span></span>
+    <button class="main" ?disabled=${chosen.size === 0 || scope.isBusy} @click=${scope.removeChosen}>
+      Remove ${chosen.size || nothing}
+    </button>
+  </div>
+</ion-footer>`;
+
+function none(state: Loaded, empty: string): TemplateResult {
+  const retry = { text: 'Try again', run: () => void Alerts.load() };
+  return html`<div class="card">
+    ${
+      state === 'failed'
+        ? placeholder('failed', 'Your alerts could not be loaded', retry)
+        : state === 'loading'
+          ? placeholder('loading')
+          : placeholder('empty', empty)
+    }
+  </div>`;
+}
+
+const nameOf = ({ alert, of }: AlertOfScrip) =>
+  of.ScripObj ? scripDetail(of.ScripObj) : titled(alert.Symbol || alert.ScripDescription);
+
+const pending = (scope: AlertLogScope) => {
+  const alerts = pendingAlerts();
+  return html`${pullToRefresh(scope, () => Alerts.FetchAlertData(), 'alerts')}
+    <div class="page">
+      ${
+        alerts.length === 0
+          ? none(Alerts.listState, 'No Pending Alert data found!')
+          : scope.chosen
+            ? choosing(scope.chosen, alerts)
+            : records(alerts, (each) => pendingRecord(each, scope))
+      }
+    </div>`;
+};
+
+const SIGNS: Readonly<Record<string, string>> = {
+  '>': 'Above',
+  '>=': 'At least',
+  '<': 'Below',
+  '<=': 'At most',
+  '=': 'Equal to',
+};
+
+/** "Above 3,000.00", and what is watched below it. */
+const reached = ({ alert }: AlertOfScrip) => {
+  const value = alert.comparesWithValue
+    ? groupDigits(alert.Condition.split(/[<>=]+ ?/).at(-1) ?? '')
+    : alert.SelParam2;
+  return `${SIGNS[alert.SelSign] ?? alert.SelSign} ${value}`;
+};
+
+const choosing = (chosen: Set<number>, alerts: readonly AlertOfScrip[]) => {
+  const mark = ({ alert }: AlertOfScrip, isTicked: boolean) => {
+    if (isTicked) chosen.add(alert.QueryStampId);
+    else chosen.delete(alert.QueryStampId);
+  };
+  return html`<div class="card">
+    ${tickAll(chosen.size, alerts.length, (isTicked) => {
+      for (const each of alerts) mark(each, isTicked);
+    })}
+    <div role="list">
+      ${alerts.map((each) =>
+        ticked({
+          label: `${each.alert.Symbol}, ${reached(each)}`,
+          name: nameOf(each),
+          isTicked: chosen.has(each.alert.QueryStampId),
+          tick: (isTicked) => mark(each, isTicked),
+          end: html`<span class="number"><strong>${reached(each)}</strong><small>${each.alert.SelParam1}</small></span>`,
+        }),
+      )}
+    </div>
+  </div>`;
+};
+
+const pendingRecord = (each: AlertOfScrip, scope: AlertLogScope) => {
+  const { alert } = each;
+  return record({
+    name: nameOf(each),
+    figure: reached(each),
+    note: alert.SelParam1,
+    ...oneOpen(scope, 'openAlert', alert.QueryStampId),
+    opened: () => html`
+      ${facts(
+        ['GTC:', alert.GTCVal || (alert.GTC ? 'Yes' : 'No')],
+        ['Remark', alert.Remark || '–'],
+        ['Status', alert.DisplayMsg === 'Success' ? 'Accepted' : 'On its way'],
+      )}
+      ${
+        alert.CanPerformAction
+          ? html`<div class="actions">
+              <button type="button" ?disabled=${scope.isBusy} @click=${() => scope.modify(alert)}>Modify Alert</button>
+              <button type="button" ?disabled=${scope.isBusy} @click=${() => scope.remove(alert)}>Remove</button>
+            </div>`
+          : nothing
+      }
+    `,
+  });
+};
+
+const triggered = (scope: AlertLogScope) => {
+  const alerts = triggeredAlerts();
+  return html`${pullToRefresh(scope, () => Alerts.FetchAlertLogs(), 'triggered alerts')}
+    <div class="page">
+      ${
+        alerts.length === 0
+          ? none(Alerts.logState, 'No Triggered Alert data found!')
+          : records(alerts, (each) => triggeredRecord(each))
+      }
+    </div>`;
+};
+
+const triggeredRecord = (each: AlertOfScrip) =>
+  record({
+    name: nameOf(each),
+    figure: each.alert.TriggeredTime,
+    note: `Set ${each.alert.SetTime}`,
+    below: html`<p class="reason">${[each.alert.Condition, each.alert.Remark].filter(Boolean).join(' · ')}</p>`,
+  });

@@ -1,0 +1,78 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { AlertScope } from '../../Controllers/alerts/alertDialog';
+import { uppercased, validNumber } from '../../directives/inputFilters';
+import { checked, choice, dropdown, field, named, onOff } from '../../framework';
+import { WATCHED } from '../../Trading/alerts/alert';
+
+const SIGNS = [
+  { Name: 'Above', Value: '>' },
+  { Name: 'Below', Value: '<' },
+  { Name: 'Equal to', Value: '=' },
+];
+
+const entries = (names: readonly string[]) => names.map((Name) => ({ Name, Value: Name }));
+
+/** What is to be reached, on which the server then tells the client. */
+export const AlertUI = ({ AlertModel: model, save, closeModal }: AlertScope): TemplateResult => {
+  const { AlertViewModel: alert, faults } = model;
+  return html`<div class="fields">
+    <p>${alert.Symbol}</p>
+    ${named(
+      'Tell me when',
+      dropdown(alert, 'SelParam1', {
+        data: entries(WATCHED),
+        changed: model.OnSelAlertChange,
+        label: 'What is watched',
+      }),
+      { wrong: faults.Symbol },
+    )}
+    ${choice({
+      label: 'Condition',
+      values: SIGNS,
+      chosen: alert.SelSign,
+      choose: (sign) => {
+        alert.SelSign = sign;
+      },
+    })}
+    ${named(
+      'Compared with',
+      dropdown(alert, 'SelParam2', {
+        data: entries(model.SelAlertDetails),
+        changed: model.OnParam2Change,
+        label: 'Compared with',
+      }),
+      { wrong: faults.Condition },
+    )}
+    ${named(
+      'Value',
+      html`<input
+        id="txtUseVal"
+        class="input"
+        inputmode="decimal"
+        autocomplete="off"
+        placeholder="0"
+        maxlength="13"
+        ?disabled=${!alert.comparesWithValue}
+        ${field(alert, 'UseValue', { filter: validNumber(4) })}
+      />`,
+      { wrong: faults.UseValue },
+    )}
+    ${named(
+      'Remark',
+      html`<input
+        id="txtRemark"
+        class="input"
+        autocomplete="off"
+        autocapitalize="characters"
+        maxlength="15"
+        ${field(alert, 'Remark', { filter: uppercased })}
+      />`,
+      { wrong: faults.Remark },
+    )}
+    ${onOff(alert, 'GTC', { label: 'Good till cancelled' })}
+    <div class="actions">
+      <button type="button" @click=${closeModal}>Close</button>
+      <button type="button" ?disabled=${model.isBusy} @click=${checked(save)}>${model.isNewAlert ? 'Save' : 'Update'}</button>
+    </div>
+  </div>`;
+};

@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { refusal } from '../../practice/types';
+import { openRoad } from '../harness';
+import { findScrip } from '../orders';
+
+const road = openRoad({ now: '2026-03-10T10:00:00+05:30' });
+const share = (symbol = 'ABCIND') => findScrip(road.broker.world, { segment: 1, symbol });
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const popup = (page: Page) => page.getByRole('dialog');
+const open = (page: Page, state: string) => page.evaluate((name) => window.openScreen(name), state);
+const rows = (page: Page) =>
+  page.locator('[data-screen="Main.Alerts"] .screen:not([inert]) .slide:not([inert]) .scrip');
+
+async function ringAt(page: Page, value: number, symbol = 'ABCIND') {
+  await open(page, 'Main.WatchList');
+  const watchList = page.locator('[data-screen="Main.WatchList"] .screen:not([inert])');
+  await watchList.getByRole('button', { name: symbol }).first().tap();
+  await button(page, 'Set an alert').tap();
+  await popup(page).getByRole('textbox', { name: 'Value' }).fill(value.toFixed(2));
+  await button(page, 'Save').tap();
+}
+
+test('An alert a little above the price is reached while another screen is open, and found under "Triggered"', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const { world } = road.broker;
+  const { last } = world.quote(share());
+  const value = (last + 10 * share().tick) / share().locator;
+  await open(page, 'Main.WatchList');
+  await ringAt(page, value);
+  await page.getByText('Alert added Successfully').waitFor();
+  await button(page, 'OK').tap();
+  await open(page, 'Main.Alerts');
+  const shown = value.toFixed(2);
+  const grouped = value.toLocaleString('en-IN', { minimumFractionDigits: 2 });
+  await rows(page)
+    .filter({ hasText: `Above ${grouped}` })
+    .waitFor();
+  await road.picture(page, 'alerts');
+
+  await open(page, 'Main.MarketMain');
+  world.trade(share(), last + 20 * share().tick, 10);
+  await page.getByText(`ABCIND Last Traded Price > ${shown}`).waitFor();
+  await open(page, 'Main.Alerts');
+  await page.getByRole('tab', { name: 'Triggered' }).tap();
+  await rows(page)
+    .filter({ hasText: `Last Traded Price > ${shown}` })
+    .waitFor();
+  await road.picture(page, 'alerts-triggered');
+});
+
+test('An alert is changed, one is removed, then several at once; what the server refuses or loses is said', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html', dark: true });
+  await open(page, 'Main.Alerts');
+  await rows(page).first().locator('.scrip-line').tap();
+  await button(page, 'Modify Alert').tap();
+  await popup(page).getByRole('textbox', { name: 'Value' }).fill('3210.555');
+  await button(page, 'Update').tap();
+  await popup(page).getByText('A price has at most 2 decimals here.').waitFor();
+  await popup(page).getByRole('textbox', { name: 'Value' }).fill('3210.55');
+  road.broker.behave('UpdateAlert', { answer: refusal(''), times: 1 });
+  await button(page, 'Update').tap();
+  await page.getByText('The change was not accepted. The alert stays as it was.').waitFor();
+  await button(page, 'OK').tap();
+  road.broker.behave('UpdateAlert', { answer: 'error', times: 1 });
+  await button(page, 'Update').tap();
+  await page.getByText('No answer came. Your list shows what the server holds.').waitFor();
+  await button(page, 'OK').tap();
+  await button(page, 'Update').tap();
+  await page.getByText('Alert updated Succesfully.').waitFor();
+  await button(page, 'OK').tap();
+  await rows(page).filter({ hasText: 'Above 3,210.55' }).waitFor();
+
+  const count = await rows(page).count();
+  await button(page, 'Remove').tap();
+  await button(page, 'Yes').tap();
+  await page.getByText('Alert deleted Succesfully.').waitFor();
+  await button(page, 'OK').tap();
+  await expect.poll(() => rows(page).count()).toBe(count - 1);
+  await button(page, 'Remove several').tap();
+  await page.getByLabel('Select all').tap();
+  await button(page, /^Remove \d/).tap();
+  await button(page, 'Yes').tap();
+  await button(page, 'OK').tap();
+  await page.getByText('No Pending Alert data found!').waitFor();
+});
+
+test('A new client sets his first alert, and none of it is left for the next one', async () => {
+  const account = road.broker.world.accounts[1]!;
+  const page = await road.logIn({ path: '/tests/pages/screens.html' }, account);
+  await open(page, 'Main.Alerts');
+  await page.getByText('No Pending Alert data found!').waitFor();
+  await ringAt(page, 9999);
+  await page.getByText('Alert added Successfully').waitFor();
+  await button(page, 'OK').tap();
+  await ringAt(page, 9999);
+  await popup(page).getByText('You already have this alert.').waitFor();
+  const [call] = road.broker.received('AddAlert');
+  expect(call?.fields).toMatchObject({ Param1: '0', Param2: '24', Operator: '2', PredefinedId: '224' });
+});
