@@ -42,7 +42,8 @@ export function priceLegs({ stopLoss, profit, type, price, trigger, profitPrice 
 }
 
 /** The quantity that a cover still has to close. */
-export function openQuantity({ main, stopLoss, profit, exit }: Cover): number {
+export function openQuantity({ status, main, stopLoss, profit, exit }: Cover): number {
+  if (status === 'CONVERTED') return 0;
   return main.traded - (stopLoss?.traded ?? 0) - (profit?.traded ?? 0) - (exit?.traded ?? 0);
 }
 

@@ -2,7 +2,7 @@ import type { ToastService } from './types';
 
 const SHOWN_MS = 5000;
 
-/** Short notices at the bottom of the screen; several stand above each other, none is lost. */
+/** Short notices at the bottom of the screen; several stand above each other, none is lost. A tap takes one away. */
 export class ToastMessage implements ToastService {
   constructor(private readonly place: HTMLElement) {
     place.role = 'status';
@@ -12,6 +12,7 @@ export class ToastMessage implements ToastService {
     const toast = document.createElement('div');
     toast.className = 'toast';
     toast.textContent = text;
+    toast.addEventListener('click', () => toast.remove());
     this.place.append(toast);
     this.place.style.setProperty('--free', `${window.innerHeight - contentEnd()}px`);
     setTimeout(() => toast.remove(), ms);

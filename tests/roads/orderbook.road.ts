@@ -1,6 +1,7 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { Order } from '../../practice/orders/order';
+import { methods as orderBook } from '../../practice/services/orderBook';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import { openRoad } from '../harness';
@@ -62,8 +63,8 @@ test('An order is found in the book, changed, seen to trade in part, and its res
   await row(page, 'ABCIND').getByText('Cancelled').waitFor();
 });
 
-test('The position of a bracket order is left, and its trades are told with their average price', async () => {
-  const page = await logIn();
+/** Its main leg has traded, in two parts. */
+async function placeBracket() {
   const { world } = road.broker;
   const order = await placeOrder(world, share(), {
     ...{ 368: 'B', 12: '100', 14: below(share()) },
@@ -77,6 +78,12 @@ test('The position of a bracket order is left, and its trades are told with thei
   world.trade(share(), order.price, 40);
   world.trade(share(), order.price, 60);
   await expect.poll(() => order.status).toBe('EXECUTED');
+  return order;
+}
+
+test('The position of a bracket order is left, and its trades are told with their average price', async () => {
+  const page = await logIn();
+  const order = await placeBracket();
   await openBook(page);
   await expect.poll(() => button(page, 'Cancel').count()).toBe(0);
   await button(page, 'Exit').tap();
@@ -105,4 +112,94 @@ test('A cancellation whose answer is lost is told with what the book says, and i
   await button(page, 'Yes').tap();
   await expect.poll(() => order.status).toBe('CANCELLED');
   await row(page, 'ABCIND').getByText('Cancelled').waitFor();
+});
+
+/** Where its first row stands on the screen, in px. */
+const place = async (row: Locator) => Math.round((await row.boundingBox())!.y);
+
+test('What comes new waits above the order that he looks at, and news of orders cover no row', async () => {
+  const page = await logIn();
+  const { world } = road.broker;
+  const order = await placeOrder(world, share(), { 12: '100', 14: below(share()) });
+  await openBook(page);
+  const before = await place(row(page, 'ABCIND'));
+  desk().treat({ refuse: 'More money is needed' });
+  await placeOrder(world, share('OMEGABNK'));
+  const news = button(page, '1 new order');
+  await news.waitFor();
+  world.trade(share(), order.price, 40);
+  await row(page, 'ABCIND').getByText('Part executed').waitFor();
+  expect(await place(row(page, 'ABCIND'))).toBe(before);
+  expect(await page.locator('.toast', { hasText: 'ABCIND' }).count()).toBe(0);
+  await news.tap();
+  await row(page, 'OMEGABNK').getByText('More money is needed').waitFor();
+});
+
+test('An order that trades before "Yes" is not cancelled, and he reads why; of two others each is cancelled once', async () => {
+  const page = await logIn();
+  const { world } = road.broker;
+  const symbols = ['ABCIND', 'OMEGABNK', 'XYZPOWER'];
+  const [traded, ...others] = await Promise.all(
+    symbols.map((symbol) => placeOrder(world, share(symbol), { 14: below(share(symbol)) })),
+  );
+  await openBook(page);
+  const ask = async (symbol: string) => {
+    const cancel = row(page, symbol).getByRole('button', { name: 'Cancel' });
+    if (!(await cancel.isVisible())) await row(page, symbol).locator('.scrip-line').tap();
+    await cancel.tap();
+    await page.getByText(`Buy 10 ${symbol}`).waitFor();
+  };
+  await ask('ABCIND');
+  world.trade(share(), traded!.price, 1000);
+  await expect.poll(() => traded!.status).toBe('EXECUTED');
+  await button(page, 'Yes').tap();
+  await page.getByText('The order is no longer open').waitFor();
+  await row(page, 'ABCIND').getByText('Executed').waitFor();
+
+  road.broker.behave('ProcessCommRequest', { delay: 1500, times: 2 });
+  for (const symbol of symbols.slice(1)) {
+    await ask(symbol);
+    await button(page, 'Yes').tap();
+  }
+  for (const order of others) await expect.poll(() => order.status).toBe('CANCELLED');
+  for (const symbol of symbols.slice(1)) await row(page, symbol).getByText('Cancelled').waitFor();
+  const sent = road.broker.received('ProcessCommRequest').filter(({ fields }) => fields['22'] === '3');
+  expect(sent.map(({ fields }) => fields['28'])).toEqual(
+    [traded!, ...others].map(({ gatewayNumber }) => gatewayNumber),
+  );
+});
+
+test('A bracket order becomes a lasting position: he reads so once, and nothing is left to exit', async () => {
+  const page = await logIn();
+  const order = await placeBracket();
+  await openBook(page);
+  await button(page, 'Convert').tap();
+  await button(page, 'Yes').tap();
+  await page.getByText('Position Converted').waitFor();
+  await button(page, 'OK').tap();
+  await expect.poll(() => page.getByRole('alertdialog').count()).toBe(0);
+  await expect.poll(() => button(page, 'Exit').count()).toBe(0);
+  expect(order.cover?.status).toBe('CONVERTED');
+});
+
+test('A book that is lost is asked for again, and one that is half unreadable shows the rest', async () => {
+  const page = await logIn();
+  const { world } = road.broker;
+  await placeOrder(world, share('OMEGABNK'), { 14: below(share('OMEGABNK')) });
+  await placeOrder(world, share(), { 14: below(share()) });
+  road.broker.behave('GetOrderBookCalyrApp', { answer: 'error', times: 1 });
+  await page.evaluate(() => window.openScreen('Main.MOrderBook'));
+  await page.getByText('Your orders could not be loaded').waitFor();
+  road.broker.behave('GetOrderBookCalyrApp', {
+    times: 1,
+    answer: async (call) => {
+      const whole = await orderBook[`${call.service}/${call.method}`]!(call);
+      const [first, second] = whole.ResponseString.split('$');
+      return { ...whole, ResponseString: `${first!.slice(0, 40)}$${second}` };
+    },
+  });
+  await button(page, 'Try again').tap();
+  await row(page, 'OMEGABNK').waitFor();
+  expect(await row(page, 'ABCIND').count()).toBe(0);
+  expect(road.takeErrors()).toEqual([expect.stringContaining('1 of 2 records')]);
 });

@@ -54,6 +54,7 @@ export function orderTab(scope: ScreenScope & OrderTabScope): BookTab {
     filterDrawer: ORDER_FILTER,
     show: () => {
       model.isOrderBookActive = true;
+      model.showNew();
     },
     hide: () => {
       model.isOrderBookActive = false;

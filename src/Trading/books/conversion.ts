@@ -4,11 +4,14 @@ import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import { CONVERSION_WORDS } from '../../communicator/delivery';
+import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
+import type { OpenPopup } from '../../framework/types';
 import { sendConversion } from '../exchange/sendOrder';
 import type { OrderRow } from './orderRow';
 
 const TITLE = 'Position Conversion';
+const CONVERTED = '252';
 const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
 
 /** Asks, and turns what a bracket order has traded into an ordinary position. */
@@ -22,9 +25,20 @@ export function convertPosition(row: OrderRow): void {
   const product = SHARES.has(row.ScriptName.ScripDet.MktSegId) ? 'Delivery' : 'CarryForward';
   const question = `Convert Position option shall cancel the pending orders and convert the open position of ${traded} Qty to ${product} , Please confirm to Continue`;
   Global.Popup.showConfirm(TITLE, question, () => {
-    void attempt.send(sendConversion);
-    Global.Popup.showAlert(TITLE, 'Position conversion request sent');
+    const told = tellSent();
+    void attempt.send(sendConversion).then((ending) => ending?.end !== 'done' && told.close());
   });
+}
+
+/** What came of it takes the place of this message. */
+function tellSent(): OpenPopup {
+  const news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
+    if (MsgCode === CONVERTED) popup.close();
+  });
+  const popup = Global.Popup.showAlert(TITLE, 'Position conversion request sent', () =>
+    Global.pubsub.unsubscribe(news),
+  );
+  return popup;
 }
 
 function tradedQuantity({ Qty, Pending_Qty }: OrderRow): number | undefined {

@@ -1,4 +1,5 @@
 import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
@@ -11,8 +12,10 @@ import { SteppedRows } from './steppedRows';
 const NEWS = ['122', '124', '150', '422'];
 const CONVERTED = '252';
 
-/** So long the book may lag behind the news of an order. */
-const BOOK_LAG_MS = 3000;
+/** Mostly the book knows soon what has become of an order; it may lag behind the news by the longer time. */
+const BOOK_LAGS_MS = [500, 3000];
+/** News come in bursts, which one look at the book answers. */
+const BURST_MS = 400;
 
 /** The client's orders of the day, as he narrows them. */
 export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
@@ -23,10 +26,11 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   openOrder: string | undefined;
   /** The client looks at them. */
   isOrderBookActive = true;
+  /** So many have come since above those that he looks at. They wait, so that nothing moves under his finger. */
+  newOrders = 0;
 
   private records: readonly OrderRow[] = [];
   private askedAt = Number.NEGATIVE_INFINITY;
-  private isWCFReqInProgress = false;
   private readonly token: string | undefined;
 
   constructor(ScreenScope: ScreenScope) {
@@ -39,26 +43,40 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
 
   async GetOrderBook(): Promise<void> {
     this.askedAt = performance.now();
-    this.isWCFReqInProgress = true;
     this.List.expire();
     await this.List.more();
-    this.isWCFReqInProgress = false;
   }
 
   private hear(record: fn_OnlineResponse): void {
     if (NEWS.includes(record.MsgCode)) this.renewSoon();
-    if (record.MsgCode !== CONVERTED || !this.isOrderBookActive) return;
+    if (!this.isOrderBookActive) return;
+    if (this.isToldByRow(record)) record.isShown = true;
+    if (record.MsgCode !== CONVERTED || record.isShown) return;
     record.isShown = true;
     Global.Popup.showAlert('Position Conversion', record.MsgData);
   }
 
-  /** When the book knows what has become of an order. */
+  /** A notice would cover the rows. Why a change or a cancellation was refused stands in none. */
+  private isToldByRow({ isRefusal, RequestType, GatewayOrderNo }: fn_OnlineResponse): boolean {
+    if (isRefusal && RequestType !== '1') return false;
+    const isIt = ({ orderGatewayID }: OrderRow) => sameId(orderGatewayID, GatewayOrderNo);
+    return this.FrontData.some((row) => isIt(row) || row.BracketOrderData.some(isIt));
+  }
+
+  /** As soon as the book knows what has become of an order. */
   renewSoon(): void {
-    const heardAt = performance.now();
-    this.ScreenScope.after(BOOK_LAG_MS, () => {
-      const isOnItsWay = this.isWCFReqInProgress && this.askedAt > heardAt;
-      if (!isOnItsWay) void this.GetOrderBook();
-    });
+    for (const lag of BOOK_LAGS_MS) {
+      const due = performance.now() + lag;
+      this.ScreenScope.after(lag, () => {
+        if (this.askedAt < due - BURST_MS) void this.GetOrderBook();
+      });
+    }
+  }
+
+  /** The client asks for what is new. */
+  async Refresh(): Promise<void> {
+    await this.GetOrderBook();
+    this.showNew();
   }
 
   private take(): void {
@@ -73,13 +91,22 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
 
   /** An order that the filter no longer takes stays where the client sees it, and the next tap finds its row. */
   private keepInPlace(): void {
-    const shown = new Set(this.FrontData.map(({ orderGatewayID }) => orderGatewayID));
-    this.FrontData = this.OrdList.filter((row) => this.Filter.takes(row) || shown.has(row.orderGatewayID));
+    const known = new Set(this.FrontData.map(({ orderGatewayID }) => orderGatewayID));
+    const isKnown = ({ orderGatewayID }: OrderRow) => known.has(orderGatewayID);
+    const wanted = this.OrdList.filter((row) => this.Filter.takes(row) || isKnown(row));
+    const last = this.isOrderBookActive ? wanted.findLastIndex(isKnown) : -1;
+    this.FrontData = wanted.filter((row, at) => at > last || isKnown(row));
+    this.newOrders = wanted.length - this.FrontData.length;
   }
 
   readonly OnSearchtypeChange = (): void => {
     this.FrontData = this.OrdList.filter(this.Filter.takes);
+    this.newOrders = 0;
     this.startAnew();
+  };
+
+  readonly showNew = (): void => {
+    if (this.newOrders > 0) this.OnSearchtypeChange();
   };
 
   readonly showAll = (): void => {

@@ -12,11 +12,13 @@ import { quantityAndPrice } from '../../Trading/books/orderText';
 import { isUnderWay } from '../../Trading/books/withdrawal';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { hidingFilter } from './OrderFilter';
+import './orders.css';
 
 /** The order book's own page. */
 export function orders(scope: OrderBookScope): TemplateResult {
   const model = scope.OrderBookData;
-  return html`${pullToRefresh(scope, () => model.GetOrderBook(), 'orders')} ${hidingFilter(model.Filter, model.showAll)}
+  return html`${pullToRefresh(scope, () => model.Refresh(), 'orders')} ${hidingFilter(model.Filter, model.showAll)}
+    ${newOrders(scope)}
     <div class="page">
       ${pagedRows(scope, model.List, {
         rows: () =>
@@ -34,6 +36,18 @@ export function orders(scope: OrderBookScope): TemplateResult {
         shown: () => model.ItemsToDisplay.length,
       })}
     </div>`;
+}
+
+/** Over the rows, which it doesn't move. */
+function newOrders({ OrderBookData: { newOrders: count, showNew } }: OrderBookScope): unknown {
+  if (count === 0) return nothing;
+  const show = ({ currentTarget }: Event) => {
+    showNew();
+    (currentTarget as Element).closest('.slide')?.scrollTo({ top: 0 });
+  };
+  return html`<div class="new-rows" role="status">
+    <button type="button" class="main" @click=${show}>${count} new ${count === 1 ? 'order' : 'orders'}</button>
+  </div>`;
 }
 
 /** An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. */
