@@ -75,7 +75,7 @@ test('Shares show where they lie and what they cost; those of an unknown price s
   );
   expect(second).toEqual(expect.arrayContaining(['5003=5', '5011=0', '5043=NA']));
   const { PortfolioData } = JSON.parse((await ask('GetMyPortfolio', '')).ResponseString);
-  expect(PortfolioData[0].TotalGainLoss).toBe('800.00');
+  expect(PortfolioData[0].TotalGainLoss).toBe('650.00');
 });
 
 test('Money is moved, withdrawn and paid out once, and never more than there is', async () => {

@@ -19,9 +19,29 @@ export interface Holding {
   total: number;
   /** Average price in rupees before today; unknown when that of a part is. */
   price: number | undefined;
-  /** Rupees paid for all of it, today's purchases too. */
+  /** Rupees paid for what is free, today's purchases too. What is sold today is the oldest. */
   cost: number | undefined;
 }
+
+/** Of a company that has left the exchanges: it has no price, and nobody can trade it. */
+export const DELISTED: Scrip = {
+  segment: 0,
+  mappedSegment: -1,
+  exchange: '',
+  token: '0',
+  symbol: 'OLDMILLS',
+  company: 'Old Mills Ltd',
+  instrument: 'EQUITIES',
+  series: '',
+  expiry: '',
+  strike: 0,
+  optionType: '',
+  lot: 1,
+  tick: 5,
+  locator: 100,
+  isin: 'INE999Z01019',
+  assetToken: '',
+};
 
 export function holdingsOf(books: Books): Holding[] {
   const byIsin = new Map<string, { scrip: Scrip; stock: Stock[] }>();
@@ -51,8 +71,9 @@ export function holdingsOf(books: Books): Holding[] {
     const quantity = stock.reduce((sum, each) => sum + each.quantity, 0);
     const paid = stock.reduce((sum, each) => sum + each.quantity * (each.price ?? Number.NaN), 0);
     const price = quantity > 0 && !Number.isNaN(paid) ? paid / quantity : undefined;
-    const isKnown = price !== undefined || total === today;
-    const cost = isKnown ? (total - today) * (price ?? 0) + today * bought.averageBuy : undefined;
+    const recent = Math.min(free, bought.buyQuantity);
+    const isKnown = price !== undefined || recent === free;
+    const cost = isKnown ? (free - recent) * (price ?? 0) + recent * bought.averageBuy : undefined;
     return total > 0 ? [{ scrip, places, today, free, total, price, cost }] : [];
   });
 }

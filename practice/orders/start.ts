@@ -3,6 +3,7 @@ import { seededRandom, seedOf } from '../random';
 import { DAY_MS, dayMonthYear, wallClock } from '../time';
 import type { Scrip, World } from '../types';
 import type { Books, Entry, Stock } from './books';
+import { DELISTED } from './holdings';
 import { type Side, tradeValue } from './order';
 import { Turnover } from './positions';
 import { bookOf, chargesOf, toPaise } from './settlement';
@@ -92,6 +93,11 @@ export function fillBooks(books: Books, world: World): void {
     if (!isGift) bill(trade(20 + Math.floor(random() * 150), scrip, 'D', [['B', quantity, price]]));
     const stock = books.hold(scrip, quantity, { ...more, price: isGift ? undefined : price / scrip.locator });
     stock.blocked = more?.blocked ?? 0;
+  }
+  if (!isFirst) {
+    // a bonus issue costs nothing
+    books.hold(find(1, 'EQUITIES', 'XYZPOWER'), 60, { price: 0 });
+    books.hold(DELISTED, 200, { price: 45.5 });
   }
 
   for (const [segment, instrument, symbol, quantity] of isFirst ? CARRIED : CARRIED.slice(0, 1)) {

@@ -1,5 +1,5 @@
 import type { Books } from '../orders/books';
-import type { Holding, Quantity } from '../orders/holdings';
+import { DELISTED, type Holding, type Quantity } from '../orders/holdings';
 import { isOpen } from '../orders/order';
 import { toPaise } from '../orders/settlement';
 import { amount, rupees, scripDetails } from '../records';
@@ -25,10 +25,14 @@ const quantityTags = (first: number, { total, blocked }: Quantity) => ({
   [first + 2]: total - blocked,
 });
 
+/** What is no longer traded has no prices. */
+export const pricesOf = (world: World, { scrip }: Holding): Pick<Quote, 'last' | 'close'> =>
+  scrip === DELISTED ? { last: 0, close: 0 } : world.quote(scrip);
+
 /** A holding in the tags of the stock view. */
 function stockView(holding: Holding, world: World): Record<string, string | number> {
   const { scrip, places, today, price } = holding;
-  const { last, close } = world.quote(scrip);
+  const { last, close } = pricesOf(world, holding);
   return {
     1: scrip.mappedSegment,
     7: scrip.token,
@@ -61,7 +65,7 @@ function holdingDetails({ holdings }: Books, { world }: Call) {
   const HoldingData = own.map((holding) => {
     const { scrip, price } = holding;
     const { total, blocked } = deposited(holding);
-    const { last, close } = world.quote(scrip);
+    const { last, close } = pricesOf(world, holding);
     return {
       sISINNo: scrip.isin,
       sScripName: scrip.symbol,
@@ -94,16 +98,22 @@ function detailsOfShare({ text, world }: Call) {
   return scrip ? reply(scripDetails(scrip)) : refusal('No such share');
 }
 
+/** Rupees, of what is free. */
+export const worthOf = (world: World, holdings: readonly Holding[], name: 'last' | 'close'): number =>
+  holdings.reduce(
+    (sum, holding) => sum + (holding.free * pricesOf(world, holding)[name]) / holding.scrip.locator,
+    0,
+  );
+
 /** Figures of the portfolio. What shares of an unknown price have earned is not known either. */
 function portfolio(books: Books, { world }: Call) {
   const { holdings, orders, funds } = books;
-  const valueAt = (name: keyof Pick<Quote, 'last' | 'close'>, of = holdings) =>
-    toPaise(
-      of.reduce((sum, { scrip, total }) => sum + (total * world.quote(scrip)[name]) / scrip.locator, 0),
-    );
+  const valueAt = (name: 'last' | 'close', of = holdings) => toPaise(worthOf(world, of, name));
   const stocks = valueAt('last');
   const yesterday = valueAt('close');
-  const bought = holdings.filter((holding) => holding.cost !== undefined);
+  const bought = holdings.filter(
+    (holding) => holding.cost !== undefined && pricesOf(world, holding).last > 0,
+  );
   const cost = toPaise(bought.reduce((sum, holding) => sum + holding.cost!, 0));
   const gain = valueAt('last', bought) - cost;
   const share = (part: number, whole: number) => (whole === 0 ? 0 : (part / whole) * 100).toFixed(2);

@@ -1,9 +1,9 @@
 import { readScripKeys } from '../fields';
+import { DELISTED } from '../orders/holdings';
 import { scripDetails, scripRecord } from '../records';
 import {
   type Call,
   type Index,
-  type Quote,
   type Reply,
   refusal,
   reply,
@@ -13,6 +13,7 @@ import {
   type World,
   worldPart,
 } from '../types';
+import { worthOf } from './holdings';
 import { orders } from './orders';
 
 const TRADING = 'TradingJSONWCF.svc';
@@ -94,13 +95,11 @@ function scripsOfList(call: Call): Reply {
 }
 
 function scripsHeld({ world, session }: Call): Reply {
-  const held = orders(world).books(session!.account).holdings;
-  const value = (price: keyof Pick<Quote, 'last' | 'close'>) =>
-    held.reduce((sum, { scrip, total }) => sum + (world.quote(scrip)[price] / scrip.locator) * total, 0);
-  const header = {
-    3: `61=${value('last').toFixed(2)}`,
-    4: `62=${(value('last') - value('close')).toFixed(2)}`,
-  };
+  const held = orders(world)
+    .books(session!.account)
+    .holdings.filter(({ scrip }) => scrip !== DELISTED);
+  const [value, before] = [worthOf(world, held, 'last'), worthOf(world, held, 'close')];
+  const header = { 3: `61=${value.toFixed(2)}`, 4: `62=${(value - before).toFixed(2)}` };
   return reply(
     listText(
       held.map(({ scrip }) => scrip),

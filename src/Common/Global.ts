@@ -57,6 +57,8 @@ export interface GlobalState {
   interactiveSocketConnected: boolean;
   brodcastSocketConnected: boolean;
   AddendumNoticeFlag?: boolean;
+  /** What the client wants of the screen that transfers funds. */
+  CheckRequest?: 'FundsView' | 'FundTransfer' | 'WithdrawCash';
   AutoLoginChangePwdFlag?: boolean;
   AutologinBackdrop?: boolean;
   BannedScriptStatusFlag: boolean;

@@ -72,18 +72,18 @@ export function holdingsRequest(ProfileId = '', ProfileName = ''): string {
     [396, GroupId],
     [5004, GroupCode],
     [5016, ManagerVersion],
-    ['EA', `COMBINED$${seenExchanges()}`],
+    ['EA', seenExchanges()],
     [5015, SITemplateId],
   ]);
 }
 
 /** One entry for each segment: an exchange with two of them stands there twice. */
-function seenExchanges(): string {
+export function seenExchanges(): string {
   const { User, CommonMethods, DeviceType } = Global;
-  return User.ExchangeAllowedVal.split('$')
+  const names = User.ExchangeAllowedVal.split('$')
     .filter((segment) => segment !== '')
     .map((segment) => Number.parseInt(segment, 10))
     .filter((segment) => CommonMethods.IsAllowedClientFacility(DeviceType, GetMappedMarketSegmentId(segment)))
-    .map((segment) => `${GetExchangeName(segment)}$`)
-    .join('');
+    .map((segment) => `${GetExchangeName(segment)}$`);
+  return `COMBINED$${names.join('')}`;
 }

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { Constants } from '../../Common/constants';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
 import { isNone, shownPrice, shownQuantity, sideOf, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
@@ -28,6 +29,7 @@ export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
 
 function title(order: Order): string {
   if (order.changesOrder) return `Change ${sideOf(order).toLowerCase()} order`;
+  if (order.isFrom(Constants.C_V_STOCKVIEW_PAGENO)) return 'Sell holding';
   return order.closesPosition ? 'Close position' : 'Order';
 }
 

@@ -1,0 +1,38 @@
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
+import { fn_TransactionReportViewModel } from '../../DPGateway/transactions';
+import type { HoldingsScope } from '../../templates/portfolio/holdings';
+
+export interface DPScope extends HoldingsScope {
+  DPTRModel: fn_TransactionReportViewModel;
+  openTransaction: string | undefined;
+  onSlideMove(index: number): void;
+  openFilter(): void;
+  submit(): void;
+}
+
+export const FILTER = 'DPDrawer';
+
+export function DPCtrl(scope: DPScope): void {
+  const drawer = () => ScenaGlobal.Handles.drawer(FILTER);
+  scope.openFilter = () => drawer()?.open();
+  scope.submit = () => {
+    drawer()?.close();
+    scope.DPTRModel.getTxnReport();
+  };
+  // each tab is as new as the client's last look at it
+  scope.onSlideMove = (index) => {
+    drawer()?.close();
+    if (index === 0) void scope.DPHVModel.Initialize();
+    else {
+      scope.DPHVModel.Pause();
+      scope.DPTRModel.Initialize();
+    }
+  };
+  scope.on('ScreenBeforeEnter', () => {
+    scope.DPHVModel = new fn_HoldingViewViewModel(scope);
+    scope.DPTRModel = new fn_TransactionReportViewModel(scope);
+    void scope.DPHVModel.Initialize();
+  });
+  scope.on('ScreenBeforeLeave', () => scope.DPHVModel.DestroyView());
+}

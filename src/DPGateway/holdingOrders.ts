@@ -1,0 +1,60 @@
+import { alert } from '../Common/alerts';
+import { Constants } from '../Common/constants';
+import { Global } from '../Common/Global';
+import { numberOr } from '../Common/numbers';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { callService } from '../Common/service';
+import { plainField, recordOf } from '../Common/text';
+import { scripOrderText } from '../Trading/helpers/orderEntryText';
+import type { fn_Scrip } from '../Trading/helpers/scrip';
+import { GetMarketSegmentID } from '../Trading/helpers/segments';
+import { readQuotedScrip } from '../Trading/quote/scripRecord';
+import { whileBusy } from '../Trading/watchlist/busy';
+import type { fn_Holding } from './holding';
+
+export type Side = 'BUY' | 'SELL';
+
+const NO_DETAILS = 'Script details not available';
+
+const SEGMENT_FIELD = 25;
+
+/** What an order needs to know of a share; a list of holdings has no more than its name. */
+async function GetScripDetails({ ScripName, ScripDetail }: fn_Holding): Promise<fn_Scrip | undefined> {
+  const { UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId } = Global.User;
+  const client = [UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId];
+  // found by its token, whatever its name holds
+  const asked = [plainField(ScripName), 'EQUITY', 'CASH', ScripDetail.ScripDet.Token];
+  const request = recordOf([...client.map((value) => value ?? ''), ...asked], '|');
+  const result = await callService(Global.URL_TRADINGWCF, 'GetScripDetailsCalyra', request);
+  if (result.outcome !== 'reply') return undefined;
+  const text = result.reply.ResponseString;
+  const segment = GetMarketSegmentID(numberOr(text.split('|')[SEGMENT_FIELD], -1));
+  return segment > 0 ? readQuotedScrip(text, segment) : undefined;
+}
+
+/** Opens order entry for a holding. An answer that comes when the client has gone on opens nothing. */
+export class HoldingOrders {
+  private asked = 0;
+
+  async open(holding: fn_Holding, side: Side, quantity: number): Promise<void> {
+    if (!holding.isListed) return alert(NO_DETAILS);
+    const question = ++this.asked;
+    const scrip = await whileBusy(GetScripDetails(holding));
+    if (question !== this.asked) return;
+    if (!scrip) return alert(NO_DETAILS);
+    const isSale = side === 'SELL';
+    const order = scripOrderText(scrip, {
+      BuySell: side,
+      Qty: isSale ? quantity : 1,
+      ProductType: isSale ? Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT : '',
+      PageSource: isSale ? Constants.C_V_STOCKVIEW_PAGENO : '',
+      LTP: Number(holding.LTP) > 0 ? holding.LTP : '',
+    });
+    await ScenaGlobal.State.openWith('Main.OrderEntry', order);
+  }
+
+  /** He looks at something else now. */
+  drop(): void {
+    this.asked++;
+  }
+}

@@ -1,0 +1,125 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { fn_User } from '../Common/User';
+import { createRootScope } from '../framework/scope';
+import { fn_Holding, totalsOf } from './holding';
+import { fn_HoldingViewViewModel } from './holdings';
+
+const scope = createRootScope((_operation, error) => {
+  throw error;
+});
+
+/** What the services answer, by method, and what they were asked. */
+let answers: Record<string, string>;
+let asked: Record<string, string>;
+
+beforeEach(() => {
+  answers = {};
+  asked = {};
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
+    const method = address.split('/').pop()!;
+    asked[method] = JSON.parse(body).strRequest;
+    return Response.json({ ResponseStatus: true, ResponseString: answers[method] ?? '' });
+  });
+  Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', UserName: 'M/S ABC', QCToken: 'TOKEN' });
+  Global.ExchManager = null;
+});
+
+const settled = () => new Promise((done) => setTimeout(done, 10));
+
+const place = (Free: number, Block = 0) => ({ Avail: Free + Block, Block, Free });
+const details = {
+  ISIN: 'INE001',
+  ScripName: 'ABC',
+  segment: '1',
+  Token: '22',
+  LTP: '101.50',
+  ClosePrice: '100',
+  BuyAvgPrice: '100',
+  DP: place(10),
+  Pool: place(0),
+  SAR: place(0),
+  Today: place(0),
+};
+
+test.each([
+  ['a gain', {}, { MarketValue: 1015, PurchaseValue: 1000, MTM: 15, todaysGL: 15 }],
+  ['a price in groups', { LTP: '1,234.50' }, { MarketValue: 12345 }],
+  ['pledged shares', { DP: place(4, 6) }, { MarketValue: 406, PurchaseValue: 400 }],
+  ['an unknown cost', { BuyAvgPrice: 'NA' }, { MarketValue: 1015, PurchaseValue: undefined, MTM: undefined }],
+  ['no price', { LTP: 0 }, { MarketValue: undefined, PurchaseValue: undefined, todaysGL: undefined }],
+])('A holding with %s', (_name, changes, expected) => {
+  expect(new fn_Holding({ ...details, ...changes })).toMatchObject(expected);
+});
+
+test.each([
+  ['has its own price', 'NA', 10, 1100, 110],
+  ['is blended with what was there', '100', 4, 440, 104],
+  ['says nothing of shares whose cost nobody knows', 'NA', 4, 440, undefined],
+  ['counts no more than is left', '100', 20, 2200, 110],
+])('What was bought today %s', (_name, BuyAvgPrice, quantity, value, average) => {
+  expect(new fn_Holding({ ...details, BuyAvgPrice }, { quantity, value }).BuyAvgPrice).toBe(average);
+});
+
+test('The gain on top leaves out what has no cost, and so does its percentage', () => {
+  const rows = [new fn_Holding(details), new fn_Holding({ ...details, LTP: 20, BuyAvgPrice: 'NA' })];
+  const { TotalMarketValue, TotalPurchaseValue, TotalMTM, withoutGain } = totalsOf(rows);
+  expect([TotalMarketValue, TotalPurchaseValue, TotalMTM, withoutGain]).toEqual([1215, 1000, 15, 1]);
+});
+
+const own = (sISINNo: string, more = {}) => ({
+  sISINNo,
+  sScripName: sISINNo,
+  nAvailDPBalanceQty: 10,
+  nLTP: 5,
+  MktSegId: '1',
+  Token: '22',
+  ...more,
+});
+const stock = (isin: string, more = {}) => ({
+  1: 1,
+  5001: isin,
+  5002: isin,
+  5005: 10,
+  5032: 3,
+  8: 5,
+  ...more,
+});
+
+test('Each share is listed once, wherever it is told of; a second record of it stands alone', async () => {
+  answers['FetchMyHoldingDetails'] = JSON.stringify({
+    HoldingData: [own('DEPOSITORY'), own('BOTH')],
+    StockViewData: [stock('BOTH'), stock('BROKER'), stock('BOTH', { 5005: 0 })],
+    DPBank: [{ DPBank: 'SIB' }],
+  });
+  const model = new fn_HoldingViewViewModel(scope);
+  await model.Initialize();
+  expect(model.List.rows.map(({ ScripName, TotalFree }) => [ScripName, TotalFree])).toEqual([
+    ['BOTH', 13],
+    ['DEPOSITORY', 10],
+    // of that bank's clients the broker knows no depository account
+    ['BROKER', 3],
+    ['BOTH', 3],
+  ]);
+  // a "/" would have ended the request before the session's token
+  expect(asked['FetchMyHoldingDetails']).toContain('|M-S ABC|CALYRA|');
+  model.DestroyView();
+});
+
+test('An answer about a share opens no order when the client has gone on', async () => {
+  const openWith = vi.fn(async () => true);
+  ScenaGlobal.State = { openWith } as never;
+  ScenaGlobal.Progress = { showLoader: vi.fn(), hideLoader: vi.fn() } as never;
+  const scrip = '22|ABC|XX|-1|01Jan1980|EQ|EQUITIES|Abc Ltd|1|5|100|INE001||0|0|0|0|0|0|1||1|1|1|1|1|';
+  answers['GetScripDetailsCalyra'] = scrip;
+  const holding = new fn_Holding(details);
+  const model = new fn_HoldingViewViewModel(scope);
+  await model.OpenOrderEntry(holding, 'SELL');
+  expect(openWith).toHaveBeenCalledWith('Main.OrderEntry', expect.stringMatching(/^11=SELL\|.*\|12=10\|/));
+  const late = model.OpenOrderEntry(holding, 'SELL');
+  model.DestroyView();
+  await late;
+  await settled();
+  expect(openWith).toHaveBeenCalledTimes(1);
+});

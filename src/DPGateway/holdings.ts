@@ -1,0 +1,136 @@
+import { alert } from '../Common/alerts';
+import { Constants } from '../Common/constants';
+import { Global } from '../Common/Global';
+import { PagedList } from '../Common/pagedList';
+import type { fn_OnlineResponse } from '../communicator/records';
+import type { Sorting } from '../framework/sortHeads';
+import type { ScreenScope } from '../framework/types';
+import { type Follow, onChannel, PriceRows } from '../Trading/watchlist/priceRows';
+import { type fn_Holding, type HoldingTotals, isFollowable, totalsOf } from './holding';
+import { HoldingOrders, type Side } from './holdingOrders';
+import { type HoldingRecord, type HoldingsPage, loadHoldings, readHolding } from './holdingsReply';
+
+export type HoldingOrder = 'today' | 'gain' | 'value';
+
+/** `gain` is in per cent: it tells how good a purchase was, not how large. */
+const FIGURES: Record<HoldingOrder, (holding: fn_Holding) => number | undefined> = {
+  today: ({ todaysGL }) => todaysGL,
+  gain: ({ MTMPerc }) => MTMPerc,
+  value: ({ MarketValue }) => MarketValue,
+};
+
+const TRADED = '124';
+
+const followLastPrices = onChannel('LTLREQ');
+/** What no exchange lists any more has no price to follow. */
+const followListed: Follow = (operation, scrips) => {
+  const listed = scrips.filter(isFollowable);
+  if (listed.length > 0) followLastPrices(operation, listed);
+};
+
+/**
+ * What belongs to a client, live: with the depository, in the broker's pool, on its way, and bought today. Every
+ * screen that shows holdings or sums of them reads this model.
+ */
+export class fn_HoldingViewViewModel {
+  readonly List: PagedList<fn_Holding, HoldingsPage>;
+  readonly sorting: Sorting<HoldingOrder> = { by: 'value', rises: false };
+  /** What the service said when it refused. */
+  refusal = '';
+
+  private loaded: readonly fn_Holding[] = [];
+  private readonly prices: PriceRows<fn_Holding>;
+  private readonly orders = new HoldingOrders();
+  private readonly news: string;
+
+  constructor(private readonly scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>) {
+    this.prices = new PriceRows<fn_Holding>(scope, undefined, followListed, () => []);
+    this.List = new PagedList<fn_Holding, HoldingsPage>(
+      {
+        name: 'FetchMyHoldingDetails',
+        load: () => this.load(),
+        read: (row) => readHolding(row as HoldingRecord),
+      },
+      () => this.show(),
+    );
+    this.news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
+      if (MsgCode === TRADED) void this.RefreshMyHoldingData();
+    });
+  }
+
+  get CombineStocks(): readonly fn_Holding[] {
+    return this.prices.all;
+  }
+
+  /** They have come, even if there are none. */
+  get isKnown(): boolean {
+    return this.List.page !== undefined;
+  }
+
+  get Totals(): HoldingTotals {
+    return totalsOf(this.CombineStocks);
+  }
+
+  /** With live prices from now on. */
+  Initialize(): Promise<void> {
+    this.prices.start();
+    return this.RefreshMyHoldingData();
+  }
+
+  RefreshMyHoldingData(): Promise<void> {
+    this.List.expire();
+    return this.List.more();
+  }
+
+  /** Prices that move afterwards move no row. */
+  sort(): void {
+    this.prices.show(sorted(this.CombineStocks, this.sorting));
+  }
+
+  /** Offers to sell all that is free, or to buy one more. */
+  async OpenOrderEntry(holding: fn_Holding, side: Side): Promise<void> {
+    const { TotalFree } = holding;
+    if (side === 'SELL' && TotalFree <= 0) alert(Constants.C_S_DP_SIB_ERROR_MSG);
+    else await this.orders.open(holding, side, TotalFree);
+  }
+
+  private async load(): Promise<HoldingsPage | undefined> {
+    const answer = await loadHoldings();
+    this.refusal = typeof answer === 'string' ? answer : '';
+    return typeof answer === 'string' ? undefined : answer;
+  }
+
+  private show(): void {
+    const { rows } = this.List;
+    if (rows !== this.loaded) {
+      this.loaded = rows;
+      this.prices.replace(sorted(rows, this.sorting));
+    }
+    this.scope.refresh();
+  }
+
+  /** Nobody looks at it for a while. */
+  Pause(): void {
+    this.prices.stop();
+    this.orders.drop();
+  }
+
+  DestroyView(): void {
+    this.Pause();
+    Global.pubsub.unsubscribe(this.news);
+    this.List.forget();
+  }
+}
+
+/** What has no such figure stands at the end, whichever way the list is turned. */
+export function sorted(
+  holdings: readonly fn_Holding[],
+  { by, rises }: Sorting<HoldingOrder>,
+): readonly fn_Holding[] {
+  const figure = FIGURES[by];
+  return [...holdings].sort((one, other) => {
+    const [a, b] = [figure(one), figure(other)];
+    if (a === undefined || b === undefined) return Number(a === undefined) - Number(b === undefined);
+    return rises ? a - b : b - a;
+  });
+}

@@ -1,0 +1,147 @@
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import { PagedList } from '../../Common/pagedList';
+import { callService } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import type { fn_OnlineResponse } from '../../communicator/records';
+import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
+import type { ScreenScope } from '../../framework/types';
+import { fn_NetPosModel } from '../positions/netPositions';
+import { EXPIRY } from '../positions/readPositions';
+import { type TopPositions, topPositions } from './topPositions';
+
+const FIGURES = [
+  'PortfolioValue',
+  'TotalGainLoss',
+  'TotatalGainLossPct',
+  'DaysGainLoss',
+  'DaysGainLossPct',
+  'Stocks',
+  'FundsAvailable',
+  'Margin',
+  'TotalOrders',
+  'ExecutedOrders',
+  'PendinOrders',
+  'CancelledOrders',
+  'TotalAlerts',
+  'ActiveAlerts',
+  'CancelledAlerts',
+  'TriggeredAlerts',
+] as const;
+
+/** As the trading service counts and spells them; money in rupees. */
+export type PortfolioFigures = Readonly<Record<(typeof FIGURES)[number], number>>;
+
+/** What the shares are worth and have earned. The percentages are of yesterday's value, and of the cost. */
+export interface Worth {
+  Stocks: number;
+  DaysGainLoss: number;
+  DaysGainLossPercentage: number;
+  TotalGainLoss: number;
+  TotalGainLossPercentage: number;
+}
+
+const TRADED = '124';
+
+/** The client's money, shares and positions together. Made at each visit. */
+export class fn_MyPortfolioModel {
+  readonly Summary: PagedList<PortfolioFigures>;
+  readonly NetPoss: fn_NetPosModel;
+  readonly DPHVModel: fn_HoldingViewViewModel;
+  private readonly news: string;
+
+  constructor(scope: ScreenScope) {
+    this.Summary = new PagedList({ name: 'GetMyPortfolio', load: GetMyPortfolio, read: readFigures }, () =>
+      scope.refresh(),
+    );
+    this.NetPoss = new fn_NetPosModel(scope);
+    this.NetPoss.selectedPostype = EXPIRY;
+    this.DPHVModel = new fn_HoldingViewViewModel(scope);
+    // a purchase turns funds into shares
+    this.news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
+      if (MsgCode === TRADED) void this.renewSummary();
+    });
+  }
+
+  Load(): void {
+    void this.Summary.more();
+    void this.NetPoss.Load();
+    void this.DPHVModel.Initialize();
+  }
+
+  async ReloadPortFolio(): Promise<void> {
+    await Promise.all([
+      this.renewSummary(),
+      this.NetPoss.ResfreshNetPosition(),
+      this.DPHVModel.RefreshMyHoldingData(),
+    ]);
+  }
+
+  private renewSummary(): Promise<void> {
+    this.Summary.expire();
+    return this.Summary.more();
+  }
+
+  /** Nothing before the service has answered. */
+  get Figures(): PortfolioFigures | undefined {
+    return this.Summary.rows[0];
+  }
+
+  /** The sums of the holdings; until these have come, those of the service. */
+  get Worth(): Worth | undefined {
+    const { DPHVModel, Figures } = this;
+    if (DPHVModel.isKnown) {
+      const totals = DPHVModel.Totals;
+      const { TotaltodaysGL: today, yesterday, TotalMTM: gain, TotalPurchaseValue: cost } = totals;
+      return {
+        Stocks: totals.TotalMarketValue,
+        DaysGainLoss: today,
+        DaysGainLossPercentage: yesterday && (today / yesterday) * 100,
+        TotalGainLoss: gain,
+        TotalGainLossPercentage: cost && (gain / cost) * 100,
+      };
+    }
+    return (
+      Figures && {
+        ...Figures,
+        DaysGainLossPercentage: Figures.DaysGainLossPct,
+        TotalGainLossPercentage: Figures.TotatalGainLossPct,
+      }
+    );
+  }
+
+  /** Shares and funds; without the funds nobody knows it. */
+  get PortfolioValue(): number | undefined {
+    const { Figures, DPHVModel } = this;
+    if (!Figures || !DPHVModel.isKnown) return Figures?.PortfolioValue;
+    return DPHVModel.Totals.TotalMarketValue + Figures.FundsAvailable;
+  }
+
+  get TopPositions(): TopPositions {
+    return topPositions(this.NetPoss.NpsList);
+  }
+
+  fn_DestroyView(): void {
+    Global.pubsub.unsubscribe(this.news);
+    this.Summary.forget();
+    this.NetPoss.DestroyView();
+    this.DPHVModel.DestroyView();
+  }
+}
+
+async function GetMyPortfolio() {
+  const user = Global.User;
+  const request = tagValues([
+    [67, user.UserId],
+    [396, user.GroupId],
+    [397, user.UserCode],
+    [5015, user.SITemplateId],
+  ]);
+  const result = await callService(Global.URL_TRADINGWCF, 'GetMyPortfolio', `${request}/${user.QCToken}`);
+  if (result.outcome !== 'reply' || !result.reply.ResponseStatus || user !== Global.User) return undefined;
+  const { PortfolioData } = JSON.parse(result.reply.ResponseString) as { PortfolioData: object[] };
+  return { records: PortfolioData.slice(0, 1), isLast: true };
+}
+
+const readFigures = (record: Readonly<Record<string, unknown>>): PortfolioFigures =>
+  Object.fromEntries(FIGURES.map((name) => [name, numberOr(record[name], 0)])) as PortfolioFigures;

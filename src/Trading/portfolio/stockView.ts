@@ -1,0 +1,127 @@
+import { Global } from '../../Common/Global';
+import { type ListPage, PagedList } from '../../Common/pagedList';
+import { callService } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import type { fn_OnlineResponse } from '../../communicator/records';
+import { type fn_Holding, totalsOf } from '../../DPGateway/holding';
+import { HoldingOrders, type Side } from '../../DPGateway/holdingOrders';
+import { sorted } from '../../DPGateway/holdings';
+import {
+  bought,
+  deviceKind,
+  type HoldingRecord,
+  purchasesOfToday,
+  readHolding,
+  type StockRecord,
+} from '../../DPGateway/holdingsReply';
+import type { ScreenScope } from '../../framework/types';
+import { GetInteropSettings } from '../helpers/interoperability';
+import { seenExchanges } from '../watchlist/listScrips';
+
+const TRADED = '124';
+
+/** Everything that the broker knows of a client's shares, at the prices of its last answer. */
+export class fn_StockViewViewModel {
+  readonly List: PagedList<fn_Holding, ListPage<HoldingRecord>>;
+  /** What the service said when it refused. */
+  refusal = '';
+  private readonly orders = new HoldingOrders();
+  private readonly news: string;
+
+  constructor(scope: Pick<ScreenScope, 'refresh'>) {
+    this.List = new PagedList<fn_Holding, ListPage<HoldingRecord>>(
+      {
+        name: 'GetStockViewCalyra',
+        load: () => this.load(),
+        read: (row) => readHolding(row as HoldingRecord),
+      },
+      () => scope.refresh(),
+    );
+    this.news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
+      if (MsgCode === TRADED) void this.GetStockView();
+    });
+  }
+
+  GetStockView(): Promise<void> {
+    this.List.expire();
+    return this.List.more();
+  }
+
+  private async load(): Promise<ListPage<HoldingRecord> | undefined> {
+    await GetInteropSettings();
+    const answer = await loadStockView();
+    this.refusal = typeof answer === 'string' ? answer : '';
+    return typeof answer === 'string' ? undefined : answer;
+  }
+
+  /** The best purchase first. */
+  get CombineStocks(): readonly fn_Holding[] {
+    return sorted(this.List.rows, { by: 'gain', rises: false });
+  }
+
+  /** With a depository or in the broker's pool. */
+  get DPPOOLStocks(): readonly fn_Holding[] {
+    return this.List.rows.filter(({ DP, Pool }) => DP.Avail !== 0 || Pool.Avail !== 0);
+  }
+
+  /** On their way, or bought today. */
+  get SARTODAYSStock(): readonly fn_Holding[] {
+    return this.List.rows.filter(({ SAR, Today }) => SAR.Avail !== 0 || Today.Avail !== 0);
+  }
+
+  /** Both percentages are of the current value. */
+  get Totals() {
+    const totals = totalsOf(this.List.rows);
+    const { TotalMarketValue: value, TotalMTM: gain, TotaltodaysGL: today } = totals;
+    return {
+      CurrentValue: value,
+      InvestedValue: totals.TotalPurchaseValue,
+      PandLValue: gain,
+      PandLPercentage: value && (gain / value) * 100,
+      TodaysGain: today,
+      TodaysGainPercentage: value && (today / value) * 100,
+      withoutGain: totals.withoutGain,
+    };
+  }
+
+  OpenOrderEntry(holding: fn_Holding, side: Side, quantity: number): Promise<void> {
+    return this.orders.open(holding, side, quantity);
+  }
+
+  DestroyView(): void {
+    this.orders.drop();
+    Global.pubsub.unsubscribe(this.news);
+    this.List.forget();
+  }
+}
+
+async function loadStockView(): Promise<ListPage<HoldingRecord> | string | undefined> {
+  const user = Global.User;
+  const request = tagValues([
+    [67, user.UserId],
+    [397, user.UserCode],
+    [396, user.GroupId],
+    [5004, user.GroupCode],
+    [31, ''],
+    [5016, user.ManagerVersion],
+    ['ISIN', ''],
+    ['EA', seenExchanges()],
+    [465, deviceKind()],
+    [5015, user.SITemplateId],
+  ]);
+  const result = await callService(Global.URL_TRADINGWCF, 'GetStockViewCalyra', `${request}/${user.QCToken}`);
+  if (result.outcome !== 'reply') return undefined;
+  const { ResponseStatus, ResponseString } = result.reply;
+  if (!ResponseStatus) return ResponseString;
+  const stocks = ResponseString.split('$').filter(Boolean).map(readTags);
+  const purchases = await purchasesOfToday(stocks);
+  // what comes late is none of the next client's
+  if (user !== Global.User) return undefined;
+  return { records: stocks.map((stock) => ({ stock, ...bought(purchases, stock) })), isLast: true };
+}
+
+/** The first field of a tag counts. */
+function readTags(record: string): StockRecord {
+  const fields = record.split('|').map((field) => field.split('='));
+  return Object.fromEntries(fields.reverse().map(([tag, value]) => [tag, value]));
+}

@@ -1,0 +1,136 @@
+import { refreshOutline, searchOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { Global } from '../../Common/Global';
+import type { MyPortfolioScope } from '../../Controllers/portfolio/ctrl_MyPortfolio';
+import { gain } from '../../directives/gain';
+import { onward, record, titled } from '../../directives/record';
+import { addIcons, barButton, facts, listEnd, pair, pullToRefresh, summary, titleBar } from '../../framework';
+import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
+import { FormatNumber } from '../../Trading/helpers/prices';
+import type { fn_NetPosition } from '../../Trading/positions/position';
+import { holdings } from './holdings';
+import './MyPortfolio.css';
+
+addIcons({ refreshOutline, searchOutline });
+
+export const MyPortfolio = (scope: MyPortfolioScope): TemplateResult => html`
+  ${titleBar('Portfolio', {
+    start: 'menu',
+    end: html`${barButton('Reload', 'refresh-outline', () => void scope.ReloadPortFolio())}
+      ${barButton('Search', 'search-outline', scope.openLookUp)}`,
+  })}
+  <ion-content>
+    ${pullToRefresh(scope, scope.ReloadPortFolio, 'portfolio')}
+    <div class="page">${worth(scope)} ${counts(scope)} ${holdings(scope)}</div>
+  </ion-content>
+`;
+
+const amount = (figure: number | undefined) => (figure === undefined ? '–' : FormatNumber(figure, 2));
+
+function worth(scope: MyPortfolioScope): TemplateResult {
+  const { PortfolioData: model } = scope;
+  const { PortfolioValue: value, Worth: worth, Figures: figures } = model;
+  const earned = (label: string, sum: number | undefined, share: number | undefined) =>
+    [
+      label,
+      sum === undefined ? '–' : gain(sum, signedRupees(sum)),
+      share === undefined ? '–' : gain(share, `${signed(share)}%`),
+    ] as const;
+  return summary({
+    label: 'Portfolio value',
+    figure: value === undefined ? '–' : rupees(value),
+    below: html`${pair(
+      earned('Today', worth?.DaysGainLoss, worth?.DaysGainLossPercentage),
+      earned('Total gain', worth?.TotalGainLoss, worth?.TotalGainLossPercentage),
+    )}
+    ${facts(['Stocks', amount(worth?.Stocks)], ['Funds', amount(figures?.FundsAvailable)], ['Margin', amount(figures?.Margin)])}
+    ${
+      model.Summary.state === 'failed'
+        ? listEnd('Your funds could not be loaded', {
+            text: 'Try again',
+            run: () => void model.Summary.more(),
+          })
+        : nothing
+    }
+    <div class="actions">
+      <button @click=${scope.FundTransfer}>Add money</button>
+      ${Global.User.SIBMapped === 'ON' ? nothing : html`<button @click=${scope.WithdrawCash}>Withdraw</button>`}
+      <button @click=${scope.GoFundsView}>Funds view</button>
+    </div>`,
+  });
+}
+
+function counts(scope: MyPortfolioScope): TemplateResult {
+  const figures = scope.PortfolioData.Figures;
+  const counted = (...parts: [count: number | undefined, word: string][]) =>
+    parts
+      .filter(([count]) => count)
+      .map(([count, word]) => `${count} ${word}`)
+      .join(' · ');
+  return html`<section class="card">
+    ${onward({
+      name: 'Orders',
+      about: counted(
+        [figures?.PendinOrders, 'pending'],
+        [figures?.ExecutedOrders, 'executed'],
+        [figures?.CancelledOrders, 'cancelled'],
+      ),
+      figure: figures?.TotalOrders ?? '–',
+      open: scope.OrderBook,
+    })}
+    ${onward({
+      name: 'Price alerts',
+      about: counted(
+        [figures?.ActiveAlerts, 'active'],
+        [figures?.TriggeredAlerts, 'triggered'],
+        [figures?.CancelledAlerts, 'cancelled'],
+      ),
+      figure: figures?.TotalAlerts ?? '–',
+      open: scope.RedirectAlert,
+    })}
+    <div class="open-positions" role="list">${positions(scope)}</div>
+  </section>`;
+}
+
+function positions(scope: MyPortfolioScope): TemplateResult {
+  const { TopPositions: top, NetPoss } = scope.PortfolioData;
+  const { profits, losses, unjudged, MTM } = top;
+  const open = profits + losses + unjudged;
+  const none = { loading: '', failed: 'Could not be loaded', shown: 'None', empty: 'None' }[
+    NetPoss.List.state
+  ];
+  const about = [
+    profits > 0 ? `${profits} with a profit` : '',
+    losses > 0 ? `${losses} with a loss` : '',
+    unjudged > 0 ? `${unjudged} without a price` : '',
+  ].filter(Boolean);
+  return record({
+    name: titled('Open positions', open > 0 ? about.join(', ') : none),
+    figure: profits + losses > 0 ? gain(MTM) : '–',
+    ...(open > 0
+      ? {
+          isOpen: scope.showsPositions,
+          tap: () => {
+            scope.showsPositions = !scope.showsPositions;
+          },
+        }
+      : {}),
+    opened: () =>
+      html`${topList('Most profitable', top.ProfitPostion)} ${topList('Losing', top.LoosePostion)}`,
+    below:
+      open > 0
+        ? html`<div class="actions">
+            <button @click=${() => scope.closePositions('ALL')}>Close all</button>
+            <button aria-label="Close the profitable ones" @click=${() => scope.closePositions('PROFIT')}>Profitable</button>
+            <button aria-label="Close the losing ones" @click=${() => scope.closePositions('LOSS')}>Losing</button>
+          </div>`
+        : nothing,
+  });
+}
+
+const topList = (title: string, positions: readonly fn_NetPosition[]) =>
+  positions.length === 0
+    ? nothing
+    : html`<div role="group" aria-label=${title}>
+        ${facts(...positions.map(({ ScripDetail, MTM }) => [ScripDetail.DisplaySymbol, gain(MTM!)] as const))}
+      </div>`;

@@ -1,0 +1,122 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { Balance, fn_Holding } from '../../DPGateway/holding';
+import type { Side } from '../../DPGateway/holdingOrders';
+import type { fn_HoldingViewViewModel, HoldingOrder } from '../../DPGateway/holdings';
+import { gain } from '../../directives/gain';
+import { shownPrice, shownQuantity } from '../../directives/orderWords';
+import { pagedRows } from '../../directives/pagedRows';
+import { oneOpen, record, records } from '../../directives/record';
+import { scripDetail } from '../../directives/scripDetail';
+import { facts, listEnd, sortHeads } from '../../framework';
+import type { ScreenScope } from '../../framework/types';
+import { signed } from '../../Trading/helpers/amounts';
+import { FormatNumber } from '../../Trading/helpers/prices';
+import './holdings.css';
+
+export interface HoldingsScope extends ScreenScope {
+  DPHVModel: fn_HoldingViewViewModel;
+  /** The one that is open. */
+  openHolding: string | undefined;
+}
+
+const HEADS: readonly { Name: string; Value: HoldingOrder }[] = [
+  { Name: 'Today', Value: 'today' },
+  { Name: 'Gain', Value: 'gain' },
+  { Name: 'Value', Value: 'value' },
+];
+
+const count = (quantity: number) => shownQuantity(quantity, false);
+const percent = (share: number | undefined) => (share === undefined ? '' : ` (${signed(share)}%)`);
+
+/** The live holdings with their heads, or why there are none. */
+export function holdings(scope: HoldingsScope, withPlaces = false): TemplateResult {
+  const model = scope.DPHVModel;
+  const { sorting } = model;
+  const row = (holding: fn_Holding) =>
+    holdingRecord(scope, holding, {
+      order: (side) => void model.OpenOrderEntry(holding, side),
+      isDay: sorting.by === 'today',
+      withPlaces,
+    });
+  return html`${pagedRows(scope, model.List, {
+    rows: () =>
+      records(
+        model.CombineStocks,
+        row,
+        sortHeads(sorting, HEADS, () => model.sort()),
+      ),
+    empty: 'My Holdings Data Not Available!',
+    failed: model.refusal || 'Your holdings could not be loaded',
+  })}
+  ${
+    model.List.page?.isPartial
+      ? listEnd('A part of your shares could not be read', {
+          text: 'Try again',
+          run: () => void model.RefreshMyHoldingData(),
+        })
+      : nothing
+  }`;
+}
+
+export interface HoldingRecordOptions {
+  order: (side: Side) => void;
+  /** The list is sorted by what the day has brought. */
+  isDay?: boolean;
+  withPlaces?: boolean;
+}
+
+/** One share: what it is worth, and what it has earned. */
+export function holdingRecord(
+  scope: { openHolding: string | undefined },
+  holding: fn_Holding,
+  { order, isDay = false, withPlaces = false }: HoldingRecordOptions,
+): TemplateResult {
+  const { MarketValue, MTM, MTMPerc, todaysGL, PurchaseValue, LTP } = holding;
+  const today = todaysGL === undefined ? '–' : gain(todaysGL);
+  const earned = MTM === undefined ? '–' : gain(MTM, `${signed(MTM)}${percent(MTMPerc)}`);
+  return record({
+    name: scripDetail(holding.ScripDetail, { note: quantityOf(holding) }),
+    figure: MarketValue === undefined ? '–' : FormatNumber(MarketValue, 2),
+    note: isDay ? html`Today ${today}` : earned,
+    ...oneOpen(scope, 'openHolding', holding.Key),
+    opened: () => html`${facts(
+      ['Price now', Number(LTP) > 0 ? shownPrice(LTP) : '–'],
+      isDay ? ['Gain', earned] : ['Today', today],
+      ['Cost', PurchaseValue === undefined ? 'Not known' : FormatNumber(PurchaseValue, 2)],
+    )}
+    ${withPlaces ? places(holding) : nothing}
+    <div class="actions">
+      <button class="buy" @click=${() => order('BUY')}>Buy</button>
+      <button class="sell" @click=${() => order('SELL')}>Sell</button>
+    </div>`,
+  });
+}
+
+function quantityOf({ TotalFree, BuyAvgPrice }: fn_Holding): string {
+  if (TotalFree === 0) return 'None free';
+  return `${count(TotalFree)} ${BuyAvgPrice === undefined ? '· cost not known' : `at ${FormatNumber(BuyAvgPrice, 2)}`}`;
+}
+
+/** Where the shares lie, and what of them may be sold. */
+export function places({ DP, Pool, SAR, Today }: fn_Holding): TemplateResult {
+  const line = (name: string, { Avail, Block, Free }: Balance) =>
+    html`<tr>
+      <th scope="row">${name}</th>
+      <td>${count(Avail)}</td>
+      <td>${count(Block)}</td>
+      <td>${count(Free)}</td>
+    </tr>`;
+  return html`<table class="places">
+    <thead>
+      <tr>
+        <th scope="col">Quantity</th>
+        <th scope="col">Available</th>
+        <th scope="col">Blocked</th>
+        <th scope="col">Free</th>
+      </tr>
+    </thead>
+    <tbody>
+      ${line('Depository', DP)} ${line('Pool', Pool)} ${line('Receivable', SAR)} ${line('Today', Today)}
+    </tbody>
+  </table>`;
+}
