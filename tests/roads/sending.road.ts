@@ -66,6 +66,34 @@ test.each([
 );
 
 test.each([
+  ['before the form opens', true],
+  ['while the client reads', false],
+])('Also where no connection tells it, a market that opens %s is open for the order', async (_, isBefore) => {
+  const { world, interactive } = road.broker;
+  setMarketState(world, 1, '2');
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await page.waitForFunction(() => window.marketStatus(1) === 'AMO');
+  if (!isBefore) await openOrder(page);
+  interactive.refusing = true;
+  interactive.cut();
+  await expect.poll(() => interactive.connections).toBe(0);
+  setMarketState(world, 1, '1');
+  if (isBefore) {
+    await openOrder(page);
+    await page.waitForFunction(() => window.marketStatus(1) === 'Open');
+  }
+  await place(page);
+  if (!isBefore) {
+    await page.getByText('The market has opened').waitFor();
+    expect(sent()).toHaveLength(0);
+    await button(page, 'Confirm buy').and(page.locator(':enabled')).tap();
+  }
+  await expect.poll(() => books().orders).toMatchObject([{ product: 'D' }]);
+  // a browser reports each connection that is refused
+  expect(road.takeErrors().filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
+});
+
+test.each([
   ['the login screen', 'OFF'],
   ['the screen of a renewed session', 'ON'],
 ])('An order that met the end of its session is told on %s, until it is read', async (_, renews) => {

@@ -18,15 +18,26 @@ export interface OrderEntryScope extends ScreenScope {
 }
 
 const READABLE_AFTER_MS = 400;
+const ASKED_EVERY_MS = 2000;
 
 export function OrderEntryCtrl(scope: OrderEntryScope): void {
   const back = () => ScenaGlobal.scenaHistory.back() || void ScenaGlobal.State.go('Main.MarketMain');
+
+  // the market can open or close while the client reads; where no connection tells that, it is asked for
+  let asking: Timer | undefined;
+  const followMarket = () => {
+    asking?.cancel();
+    if (!scope.modal.isShown) return;
+    Global.MarketStatus?.RequestStatus();
+    asking = scope.after(ASKED_EVERY_MS, followMarket);
+  };
 
   let reading: Timer | undefined;
   scope.openModal = () => {
     scope.OrderModel.renewalNote = '';
     scope.isReadable = false;
     scope.modal.show();
+    followMarket();
     reading?.cancel();
     reading = scope.after(READABLE_AFTER_MS, () => {
       scope.isReadable = true;
