@@ -1,12 +1,14 @@
 import type { Answers } from '../content/answer';
-import { codeOf } from '../content/answer';
+import { codeOf, companyOf } from '../content/answer';
 import { companyAnswers } from '../content/company';
 import { eventAnswers } from '../content/events';
 import { newsAnswers } from '../content/news';
-import { json, type PageRequest, type Pages, refusal, reply, type ServiceMethods } from '../types';
+import { priceAnswers, quoteAnswers } from '../content/prices';
+import { type Call, json, type PageRequest, type Pages, refusal, reply, type ServiceMethods } from '../types';
 
 /** Two outside services know what the broker does not. */
-const answers: Answers = { ...companyAnswers, ...eventAnswers };
+const answers: Answers = { ...companyAnswers, ...eventAnswers, ...priceAnswers };
+const tables = { ...newsAnswers, ...quoteAnswers };
 
 function cmots({ path, world }: PageRequest) {
   const [, , kind = '', ...words] = path.split('/').map(decodeURIComponent);
@@ -15,12 +17,29 @@ function cmots({ path, world }: PageRequest) {
 
 function accord({ path, query, world }: PageRequest) {
   const method = path.split('/')[3] ?? '';
-  return json(newsAnswers[method]?.(world, query) ?? { Table: [] });
+  return json(tables[method]?.(world, query) ?? { Table: [] });
 }
 
 export const pages: Pages = { 'GET /cmots/*': cmots, 'GET /accord/*': accord };
 
+/** The content vendor's code and the description of a scrip; its token stands before them in the answer. */
+function tokenOf({ text, world }: Call) {
+  const echo = text.split('$')[1] ?? '';
+  const [code = '', segment, , , , symbol, expiry, strike, type] = echo.split(',');
+  const wanted = companyOf(world, code)?.symbol ?? symbol;
+  const scrip = world.scrips.find(
+    (each) =>
+      String(each.segment) === segment &&
+      each.symbol === wanted &&
+      each.expiry === expiry &&
+      (each.strike / each.locator || 0) === (Number(strike) || 0) &&
+      (!each.strike || each.optionType === type),
+  );
+  return reply(`${scrip?.token ?? ''}$${echo}`);
+}
+
 export const methods: ServiceMethods = {
+  'TradingJSONWCF.svc/GetTokenFromCMOTDetails': tokenOf,
   'TradingJSONWCF.svc/GetCMOTCodeFromTokenSymbol': ({ fields, world }) =>
     fields['31'] ? reply(codeOf(world, fields['31'])) : refusal(),
 };

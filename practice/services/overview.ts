@@ -1,6 +1,7 @@
+import { groupOf } from '../content/prices';
 import { scripRecord } from '../records';
 import { segmentList } from '../scrips';
-import { type Call, type Index, refusal, reply, type Scrip, type ServiceMethods } from '../types';
+import { type Call, type Index, refusal, reply, type Scrip, type ServiceMethods, type World } from '../types';
 import { alertCounts } from './alerts';
 
 const TESSVAL = 'TessvalJSONWCF.svc';
@@ -24,7 +25,7 @@ function counts(
 }
 
 const stripIndex = (index: Index, call: Call) => {
-  const { token, mappedSegment, exchange } = index.scrip;
+  const { token, mappedSegment } = index.scrip;
   return [
     '1',
     'Y',
@@ -33,15 +34,17 @@ const stripIndex = (index: Index, call: Call) => {
     mappedSegment,
     index.name,
     ...counts(index, call),
-    exchange,
+    groupOf(call.world, index),
     token,
   ].join('$');
 };
 
 const stripScrip = (scrip: Scrip) => `2$N$${scripRecord(scrip)}`;
 
-const indexRecord = ({ name, scrip }: Index) =>
-  [0, name, scrip.token, scrip.mappedSegment, scrip.exchange, scrip.token].join('$');
+const indexRecord = (world: World, index: Index) => {
+  const { token, mappedSegment } = index.scrip;
+  return [0, index.name, token, mappedSegment, groupOf(world, index), token].join('$');
+};
 
 function strip(call: Call) {
   const { indices, scrips } = call.world;
@@ -62,7 +65,8 @@ function movements(call: Call) {
   return reply(records.join('|'));
 }
 
-const allIndices = ({ world }: Call) => reply(world.indices.map(indexRecord).join('|'));
+const allIndices = ({ world }: Call) =>
+  reply(world.indices.map((index) => indexRecord(world, index)).join('|'));
 
 const HOURS: Record<string, string> = {
   MCX: '09:00|23:30|08:45|23:45',

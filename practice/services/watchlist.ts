@@ -1,3 +1,4 @@
+import { groupOf } from '../content/prices';
 import { readScripKeys } from '../fields';
 import { DELISTED } from '../orders/holdings';
 import { scripDetails, scripRecord } from '../records';
@@ -157,8 +158,10 @@ function addScrip(call: Call): Reply {
   return reply(`0|${scripRecord(scrip)}`);
 }
 
-const indexRecord = ({ name, scrip }: Index) =>
-  [scrip.mappedSegment, scrip.token, name, name, scrip.exchange, scrip.token].join('$');
+const indexRecord = (world: World, index: Index) => {
+  const { mappedSegment, token } = index.scrip;
+  return [mappedSegment, token, index.name, index.name, groupOf(world, index), token].join('$');
+};
 
 function membersOfIndex({ fields, world }: Call): Reply {
   const index = world.indices.find(({ name }) => name === fields['31']);
@@ -182,7 +185,8 @@ export const methods: ServiceMethods = {
   [`${TRADING}/RenameMarketWatchProfile`]: forClient(rename),
   [`${TRADING}/RemoveMarketWatchProfile`]: forClient(remove),
   [`${TRADING}/SaveMarketWatchProfileForLookUpApps`]: forClient(addScrip),
-  [`${TRADING}/GetIndexDetails`]: ({ world }) => reply(world.indices.map(indexRecord).join('|')),
+  [`${TRADING}/GetIndexDetails`]: ({ world }) =>
+    reply(world.indices.map((index) => indexRecord(world, index)).join('|')),
   [`${TRADING}/GetIndexConstituentsDetails`]: membersOfIndex,
   [`${TRADING}/GetDeviceWatchListDetails`]: deviceScrips,
 };

@@ -90,12 +90,16 @@ describe('Three slides, of which only the shown one costs anything', () => {
   });
 
   test('for a guest', async () => {
-    road.broker.world.configuration['AUTOREFRESH_TIMER_VALUE'] = '300';
+    const { configuration } = road.broker.world;
+    Object.assign(configuration, { AUTOREFRESH_TIMER_VALUE: '300', ZORVA_CMOTS_BCAST_INTERVAL: '1000' });
     const page = await road.open({ stored: KNOWN });
+    /** Of the broker and of the content vendor. */
     const asked = async () => {
       road.broker.forget();
       const tokens = new Set<string>();
-      await page.waitForTimeout(900);
+      await page.waitForTimeout(1300);
+      for (const { text } of road.broker.received('GET /cmots/*'))
+        if (/Quote|Index-Details/.test(text)) tokens.add(text);
       for (const { text } of road.broker.received('ProcessCommRequest'))
         if (/^64=206|\|64=262|^63/.test(text))
           for (const [, token] of text.matchAll(/\$7=(\d+)/g)) tokens.add(token!);
@@ -360,6 +364,7 @@ describe('Look', () => {
   ] as const)('%s', async (state, answer) => {
     for (const method of ['LoadBlockIndices', 'ZorvaLoadAllIndices', 'ProcessCommRequest'])
       road.broker.behave(method, { answer });
+    road.broker.behave('GET /cmots/*', { answer });
     const page = await road.open({ stored: KNOWN });
     await page.getByRole('tab').first().waitFor();
     await picture(page, `overview-${state}`);
@@ -370,5 +375,6 @@ describe('Look', () => {
     for (const title of ['Top movers', 'Most active', 'Indices'])
       await card(page, title).getByRole('button', { name: 'Try again' }).tap();
     await market(page).locator('.movers .scrip').nth(5).waitFor();
+    expect(road.takeErrors().filter((line) => !line.includes('/cmots/'))).toEqual([]);
   });
 });

@@ -1,9 +1,11 @@
+import { tellNoAnswer } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
 import { scripOrderText } from './orderEntryText';
 import type { fn_Scrip, Id } from './scrip';
+import { hasVendorToken } from './vendorToken';
 
 /** What a client can do with a scrip of any list. */
 export type ScripAction = 'BUY' | 'SELL' | 'quote' | 'chart';
@@ -32,11 +34,16 @@ export interface ListedScrip extends fn_Scrip {
  * Opens order entry, the quote or the chart from a row. The quote can go through `list`, the rows as they
  * stand. Orders start from the best offer of the other side; rows without offers from their last price.
  */
-export function openWithScrip(
+export async function openWithScrip(
   action: ScripAction,
   row: PricedScrip,
   list?: readonly PricedScrip[],
 ): Promise<boolean> {
+  if (Global.User.QCToken === '' && (action === 'BUY' || action === 'SELL')) {
+    Global.Popup.showConfirmAction();
+    return false;
+  }
+  if (hasVendorToken(row.ScripDetail)) return openNamed(action, row);
   switch (action) {
     case 'quote':
       return open('Main.QuoteDetails', list ? listed(row, list) : priced(row));
@@ -45,6 +52,18 @@ export function openWithScrip(
     default:
       return openOrder(action, row);
   }
+}
+
+/** The broker knows more of a scrip that a content vendor has listed. */
+async function openNamed(action: ScripAction, row: PricedScrip): Promise<boolean> {
+  const [{ brokersRecord }, { whileBusy }] = await Promise.all([
+    import('./vendorScrip'),
+    import('../watchlist/busy'),
+  ]);
+  const ScripDetail = await whileBusy(brokersRecord(row.ScripDetail));
+  if (ScripDetail) return openWithScrip(action, { ...row, ScripDetail });
+  tellNoAnswer();
+  return false;
 }
 
 const open = (screen: string, parameter: unknown) => ScenaGlobal.State.openWith(screen, parameter);
@@ -64,10 +83,6 @@ function listed(row: PricedScrip, list: readonly PricedScrip[]): ListedScrip {
 
 async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolean> {
   const { ScripDetail: scrip, LTP, ClosePrice } = row;
-  if (Global.User.QCToken === '') {
-    Global.Popup.showConfirmAction();
-    return false;
-  }
   if (!Global.CommonMethods.IsLoginAllowed(scrip.ScripDet.MktSegId)) {
     Global.Popup.showAlert(ORDER_ERROR, NOT_ALLOWED);
     return false;

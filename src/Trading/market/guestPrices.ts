@@ -1,22 +1,59 @@
+import { readExpiry } from '../../Common/dates';
 import { Global } from '../../Common/Global';
-import { intervalOr } from '../../Common/numbers';
+import { intervalOr, numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { segmentSet } from '../../Common/segments';
 import { type fn_IndexInfoResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { fn_MoreIndicesInfoRequest, fn_MultiTouchLineRequest, SUBSCRIBE } from '../../communicator/requests';
 import type { ScripId } from '../../communicator/scrip';
 import { ScripMap } from '../../communicator/scripMap';
-import { type Follow, onChannel } from '../watchlist/priceRows';
+import type { Vendor, VendorScrip } from '../../Services/content/quotes';
+import { type Follow, type FollowedScrip, onChannel } from '../watchlist/priceRows';
 
 /** How the lists of the market screens know their scrips: values of indices are asked for differently. */
-export interface MarketKey extends ScripId {
+export interface MarketKey extends FollowedScrip {
   isIndex?: boolean;
 }
 
 const REFRESH_MS = 10_000;
+const SHORTEST_MS = 1000;
 
-const followed = new ScripMap<{ key: MarketKey; lists: number }>();
-let polling: ReturnType<typeof setInterval> | undefined;
+type Source = Vendor | 'broker';
+
+interface Followed {
+  key: MarketKey & VendorScrip;
+  lists: number;
+  source: Source;
+  /** A vendor that has fallen silent is not asked the same again and again. */
+  isAsked?: boolean;
+}
+
+const followed = new ScripMap<Followed>();
+const polling = new Map<Source, ReturnType<typeof setInterval>>();
 let values: string | undefined;
+
+const SHARES = segmentSet('NSE_CASH', 'BSE_CASH');
+const COMMODITIES = segmentSet('MCX_DERIVATIVES', 'NCDEX_DERIVATIVES');
+const CONTRACTS = {
+  cmots: segmentSet('NSE_DERIVATIVES', 'MCX_DERIVATIVES', 'NCDEX_DERIVATIVES', 'NSX_DERIVATIVES'),
+  accord: segmentSet('NSE_DERIVATIVES', 'MCX_DERIVATIVES', 'NCDEX_DERIVATIVES'),
+};
+
+/**
+ * Each scrip of a guest has one source of prices: a content vendor that is configured and knows the scrip, by a code
+ * of its own or as a contract, or else the broker's own service.
+ */
+function sourceOf({ MktSegId, CMOTCode, CMOTIndexCode, FINCode, scrip }: Followed['key']): Source {
+  const isShare = SHARES.has(MktSegId);
+  // of commodities the vendors know the futures alone
+  const isOfOptions = COMMODITIES.has(MktSegId) && numberOr(scrip?.StrikePrice, 0) > 0;
+  const isContract = Boolean(scrip?.InstrumentName && readExpiry(scrip.ExpiryDate)) && !isOfOptions;
+  const knows = (vendor: Vendor, hasCode: boolean) =>
+    isShare ? hasCode : isContract && CONTRACTS[vendor].has(MktSegId);
+  if (Global.CMOTApiBaseURL && knows('cmots', numberOr(CMOTCode, 0) > 0 || Boolean(CMOTIndexCode)))
+    return 'cmots';
+  return Global.AccordAllowed && knows('accord', numberOr(FINCode, 0) > 0) ? 'accord' : 'broker';
+}
 
 /**
  * A guest has no live channel: what his lists follow is asked for at once, and again and again. The answers
@@ -24,12 +61,13 @@ let values: string | undefined;
  */
 function followForGuest(operation: number, scrips: readonly MarketKey[]): void {
   if (operation === SUBSCRIBE) {
-    for (const key of scrips) {
-      const known = followed.get(key);
-      if (known) known.lists++;
-      else followed.add(key, { key, lists: 1 });
-    }
-    ask(scrips);
+    ask(
+      scrips.map((key) => {
+        const known = followed.get(key);
+        if (known) known.lists++;
+        return known ?? followed.add(key, { key, lists: 1, source: sourceOf(key) });
+      }),
+    );
     keepAsking();
   } else {
     for (const key of scrips) {
@@ -42,26 +80,35 @@ function followForGuest(operation: number, scrips: readonly MarketKey[]): void {
 
 function keepAsking(): void {
   values ??= Global.pubsub.subscribe('INDEXINFORES', (_, value) => publishValue(value));
-  polling ??= setInterval(
-    () => ask(followed.values().map(({ key }) => key)),
-    intervalOr(Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'], REFRESH_MS),
-  );
+  const refresh = intervalOr(Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'], REFRESH_MS);
+  for (const { source } of followed.values()) {
+    if (polling.has(source)) continue;
+    const own = source === 'cmots' ? intervalOr(Global.CMOTBcastInterval, refresh) : refresh;
+    const interval = source === 'broker' ? own : Math.max(SHORTEST_MS, own);
+    const again = () => ask(followed.values().filter((each) => each.source === source));
+    polling.set(source, setInterval(again, interval));
+  }
 }
 
 /** A client is about to log in. */
 export function stopGuestPrices(): void {
-  clearInterval(polling);
+  for (const timer of polling.values()) clearInterval(timer);
   Global.pubsub.unsubscribe(values);
-  polling = undefined;
+  polling.clear();
   values = undefined;
   followed.clear();
 }
 
-function ask(keys: readonly MarketKey[]): void {
+function ask(entries: readonly Followed[]): void {
+  askBroker(entries.filter(({ source }) => source === 'broker').map(({ key }) => key));
+  for (const entry of entries) if (entry.source !== 'broker') void askVendor(entry, entry.source);
+}
+
+function askBroker(keys: readonly MarketKey[]): void {
   const { MarketDataService } = ScenaGlobal;
-  const once = (ScripList: ScripId[]) => ({
+  const once = (list: readonly MarketKey[]) => ({
     OperationType: SUBSCRIBE,
-    ScripList,
+    ScripList: list.map(({ MktSegId, Token }): ScripId => ({ MktSegId, Token })),
     BypassRequestStore: true,
   });
   const scrips = keys.filter((key) => !key.isIndex);
@@ -72,6 +119,27 @@ function ask(keys: readonly MarketKey[]): void {
     void MarketDataService.sendIndexInfoRequest(
       Object.assign(new fn_MoreIndicesInfoRequest(), once(indices)),
     );
+}
+
+/**
+ * The vendors answer by codes of their own: a price belongs to the scrip that was asked for. What fails is asked
+ * again next time; who has logged in meanwhile has live prices.
+ */
+async function askVendor(entry: Followed, vendor: Vendor): Promise<void> {
+  if (entry.isAsked) return;
+  entry.isAsked = true;
+  const { key } = entry;
+  try {
+    const { askQuote } = await import('../../Services/content/quotes');
+    const quote = await askQuote[vendor](key);
+    if (!quote || followed.get(key) !== entry) return;
+    quote.Scrip = { MktSegId: Number(key.MktSegId), Token: String(key.Token) };
+    Global.pubsub.publish('MTLRES', quote);
+  } catch {
+    // the prices that are shown stay
+  } finally {
+    entry.isAsked = false;
+  }
 }
 
 /** The value of an index as a quote, so that lists know one kind of price. */

@@ -81,8 +81,8 @@ export class tr_IndexViewDetailsModel {
   /** The client has chosen another index by its name. */
   OnIndexChange(): void {
     const list = indexLists().find(({ ProfileName }) => ProfileName === this.SelExchange);
-    const [SegmentId = '', Token = ''] = list?.IndexDetails?.split('$') ?? [];
-    if (list) this.open({ IndexName: list.ProfileName, Token, SegmentId });
+    const [SegmentId = '', Token = '', CMOTGroup, CMOTIndexCode] = list?.IndexDetails?.split('$') ?? [];
+    if (list) this.open({ IndexName: list.ProfileName, Token, SegmentId, CMOTGroup, CMOTIndexCode });
   }
 
   /** What opens this index again. */

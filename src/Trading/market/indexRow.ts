@@ -11,6 +11,9 @@ export interface IndexSelection {
   Token: Id;
   /** The mapped id. */
   SegmentId: Id;
+  /** What the content vendor calls the index, and its members. */
+  CMOTIndexCode?: string;
+  CMOTGroup?: string;
 }
 
 const INDEX_DECIMALS = 2;
@@ -48,11 +51,22 @@ function momentText(stamp = ''): string {
 }
 
 /** The scrip record of an index. */
-export function indexScrip({ IndexName, Token, SegmentId }: IndexSelection): fn_Scrip {
+export function indexScrip({
+  IndexName,
+  Token,
+  SegmentId,
+  CMOTIndexCode = '',
+  CMOTGroup = '',
+}: IndexSelection): fn_Scrip {
   const mapped = Number(SegmentId);
   const segment = ConvertFromMappedSegmentIdToNormal(mapped);
   const scrip = new fn_Scrip();
-  scrip.ScripDet = Object.assign(scripKey(segment, Token), { MapMktSegId: mapped, isIndex: true });
+  scrip.ScripDet = Object.assign(scripKey(segment, Token), {
+    MapMktSegId: mapped,
+    isIndex: true,
+    CMOTIndexCode,
+    CMOTGroup,
+  });
   scrip.Token = Token;
   scrip.Symbol = IndexName;
   scrip.ExchangeName = GetExchangeName(segment);
@@ -71,6 +85,7 @@ export function OnClick({ ScripDetail: scrip }: fn_MWData): void {
     return;
   }
   const { Symbol: IndexName, Token, ScripDet } = scrip;
-  const selection: IndexSelection = { IndexName, Token, SegmentId: ScripDet.MapMktSegId };
+  const { CMOTIndexCode, CMOTGroup } = ScripDet as Partial<IndexSelection>;
+  const selection = { IndexName, Token, SegmentId: ScripDet.MapMktSegId, CMOTIndexCode, CMOTGroup };
   void ScenaGlobal.State.openWith('Main.Index', selection);
 }

@@ -4,12 +4,13 @@ import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { scripField, tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
+import type { RowOf } from '../../Services/content/cmots';
 import { GetScripDescForMW } from '../helpers/descriptions';
 import { type fn_Scrip, scripKey } from '../helpers/scrip';
 import { readScrip, scripTags } from '../helpers/scripText';
 import { PriceRows } from '../watchlist/priceRows';
 import { followLastPrices } from './guestPrices';
-import { fn_IndexDetails, indexScrip } from './indexRow';
+import { fn_IndexDetails, type IndexSelection, indexScrip } from './indexRow';
 import { hasPricesHere } from './segments';
 
 const PRIMARY = 2;
@@ -71,10 +72,11 @@ export class fn_DefaultIndicesModel {
     this.Scope.refresh();
   }
 
-  /** Counts anew, for clients, how many members of the large indices rose and fell. */
+  /** Counts anew how many members of the large indices rose and fell. */
   async GetIndicesAdvDecline(): Promise<void> {
     const { QCToken, SITemplateId } = Global.User;
-    if (this.FromMktWatch || this.isCounting || QCToken === '' || this.IDXScripList.length === 0) return;
+    if (this.FromMktWatch || this.isCounting || this.IDXScripList.length === 0) return;
+    if (QCToken === '') return this.GetCMOTIndicesAdvDecline();
     this.isCounting = true;
     const indices = this.BlockPrimaryScripList.filter((row) => row.ScripDetail.isIndex).map(
       ({ ScripDetail: { ScripDet, Symbol: name } }) => scripField(ScripDet.MapMktSegId, name),
@@ -83,6 +85,23 @@ export class fn_DefaultIndicesModel {
     const result = await callService(Global.URL_TRADINGWCF, 'GetIndicesAdvDecline', request);
     this.isCounting = false;
     if (result.outcome === 'reply' && result.reply.ResponseStatus) this.count(result.reply.ResponseString);
+  }
+
+  /** For guests the content vendor counts, where it knows the indices. What it does not answer stays as it is. */
+  private async GetCMOTIndicesAdvDecline(): Promise<void> {
+    const rows = this.BlockPrimaryScripList.filter((row) => groupOf(row));
+    if (!Global.CMOTApiBaseURL || rows.length === 0) return;
+    this.isCounting = true;
+    const exchanges = [...new Set(rows.map(({ ScripDetail }) => ScripDetail.ExchangeName))];
+    const counts = new Map(await Promise.all(exchanges.map(countsOf)));
+    this.isCounting = false;
+    for (const row of rows) {
+      const ofExchange = counts.get(row.ScripDetail.ExchangeName);
+      const found = ofExchange?.find(({ Group }) => sameId(Group, groupOf(row)));
+      if (found)
+        Object.assign(row, { Advances: found.Advances, Declines: found.Declines, NoChange: found.UnChanged });
+    }
+    this.Scope.refresh();
   }
 
   private count(text: string): void {
@@ -94,6 +113,18 @@ export class fn_DefaultIndicesModel {
       if (row) [row.Advances = '', row.Declines = '', row.NoChange = ''] = counts;
     }
     this.Scope.refresh();
+  }
+}
+
+const groupOf = ({ ScripDetail }: fn_IndexDetails) =>
+  (ScripDetail.ScripDet as Partial<IndexSelection>).CMOTGroup;
+
+async function countsOf(name: string): Promise<readonly [string, RowOf<'getAdvancesDeclines'>[]]> {
+  try {
+    const { CMOTSService } = await import('../../Services/content/cmots');
+    return [name, await CMOTSService.getAdvancesDeclines({ exchange: name.toLowerCase() })];
+  } catch {
+    return [name, []];
   }
 }
 
@@ -121,9 +152,11 @@ function readRows(text: string): fn_IndexDetails[] {
 }
 
 function readIndex(record: string): fn_IndexDetails {
+  const fields = record.split('$');
   const [, , IndexName = '', Token = '', SegmentId = '', , Advances = '', Declines = '', NoChange = ''] =
-    record.split('$');
-  const scrip = indexScrip({ IndexName, Token, SegmentId });
+    fields;
+  const [, , , , , , , , , CMOTGroup, CMOTIndexCode] = fields;
+  const scrip = indexScrip({ IndexName, Token, SegmentId, CMOTGroup, CMOTIndexCode });
   return Object.assign(new fn_IndexDetails(scrip), { Advances, Declines, NoChange });
 }
 

@@ -1,23 +1,17 @@
+import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { type ListState, PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
+import type { RowOf } from '../../Services/content/accord';
 import { forClients } from '../charts/sparkChart';
 import { GetChangeInRs } from '../helpers/changes';
 import { PriceRows } from '../watchlist/priceRows';
 import { followLastPrices } from './guestPrices';
 import { fn_IndexDetails, indexScrip } from './indexRow';
 import { isAllowedHere } from './segments';
-
-/** A row of the content vendor's table of world indices. Its other fields are the index's own. */
-export interface VendorIndex {
-  PRICE: string;
-  PREVIOUS: string;
-  CONTINENT: string;
-  [field: string]: unknown;
-}
 
 export interface WorldIndex {
   Name: string;
@@ -26,13 +20,6 @@ export interface WorldIndex {
   NetChangeInRs: string;
   PercNetChange: string;
   LTPTrend: string;
-}
-
-declare module '../../Common/Global' {
-  interface GlobalState {
-    /** The content vendor of world indices, once there is one. */
-    AccordService?: { getGlobalIndices(): Promise<VendorIndex[] | undefined> };
-  }
 }
 
 const INDIAN = 'Indian';
@@ -50,12 +37,12 @@ const FIRST_ROWS = 8;
 /** Every index that the broker lists, with live values, and those of the world by continent. */
 export class fn_IndicesModel {
   readonly List: PagedList<fn_IndexDetails>;
-  readonly ddData = CONTINENTS;
   SelectedExc = INDIAN;
   worldState: ListState = 'loading';
 
   private readonly rows: PriceRows<fn_IndexDetails>;
   private world: readonly WorldIndex[] = [];
+  private worldRequest = 0;
   private shownRows = FIRST_ROWS;
 
   constructor(readonly Scope: ScreenScope) {
@@ -97,6 +84,13 @@ export class fn_IndicesModel {
     return this.List.more();
   }
 
+  /** The continents of which something is known. */
+  get ddData(): typeof CONTINENTS {
+    if (!Global.AccordAllowed) return CONTINENTS.slice(0, 1);
+    const known = new Set(this.world.map(({ Continent }) => Continent));
+    return CONTINENTS.filter(({ Value }) => known.size === 0 || Value === INDIAN || known.has(Value));
+  }
+
   get IsIndianIndices(): boolean {
     return this.SelectedExc === INDIAN;
   }
@@ -108,10 +102,15 @@ export class fn_IndicesModel {
   /** The world's values are as old as the client's last choice. */
   async OnIndicesChange(): Promise<void> {
     if (this.IsIndianIndices) return;
+    const request = ++this.worldRequest;
     this.worldState = 'loading';
-    const table = await Global.AccordService?.getGlobalIndices();
+    const table = await guardedAsync('OnIndicesChange', 'tr_Indices', undefined, async () => {
+      const { AccordService } = await import('../../Services/content/accord');
+      return AccordService.getGlobalIndices();
+    });
+    if (request !== this.worldRequest) return;
     if (table) this.world = table.map(worldIndex);
-    this.worldState = 'shown';
+    this.worldState = table ? 'shown' : 'failed';
     this.Scope.refresh();
   }
 }
@@ -131,12 +130,11 @@ async function loadIndices() {
   return { records, isLast: true };
 }
 
-const readIndex = ([, IndexName = '', Token = '', SegmentId = '']: string[]) =>
-  new fn_IndexDetails(indexScrip({ IndexName, Token, SegmentId }));
+const readIndex = ([, IndexName = '', Token = '', SegmentId = '', CMOTGroup, CMOTIndexCode]: string[]) =>
+  new fn_IndexDetails(indexScrip({ IndexName, Token, SegmentId, CMOTGroup, CMOTIndexCode }));
 
 /** The vendor's table has no fixed column for the name: it is the first text that is not the continent. */
-function worldIndex(row: VendorIndex): WorldIndex {
-  const { PRICE, PREVIOUS, CONTINENT, ...rest } = row;
+function worldIndex({ PRICE, PREVIOUS, CONTINENT = '', ...rest }: RowOf<'getGlobalIndices'>): WorldIndex {
   const price = numberOr(PRICE, 0);
   const [NetChangeInRs, PercNetChange, LTPTrend] = GetChangeInRs(price, numberOr(PREVIOUS, 0), 2);
   const Name = String(Object.values(rest).find((value) => typeof value === 'string') ?? '');

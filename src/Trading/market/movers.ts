@@ -1,14 +1,15 @@
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import type { ListState } from '../../Common/pagedList';
-import type { ResponseTopic } from '../../Common/pubsub';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { segmentSet } from '../../Common/segments';
 import type { Figure } from '../../communicator/records';
 import type { MoversRequest } from '../../communicator/requests';
 import type { ScreenScope, Timer } from '../../framework/types';
 import { forClients } from '../charts/sparkChart';
 import { GetScripDescForMW } from '../helpers/descriptions';
 import { type fn_Scrip, type Id, sameScrip } from '../helpers/scrip';
+import { GetExchangeName } from '../helpers/segments';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { followQuotes } from './guestPrices';
 import type { MarketChoice } from './moversRequest';
@@ -72,7 +73,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
   private answers: string | undefined;
   private answeredAt = 0;
 
-  protected abstract readonly topic: ResponseTopic;
+  protected abstract readonly topic: 'TGLRES' | 'MASRES';
   /** The screen of the full list. */
   protected abstract readonly screen: string;
   protected abstract request(market: MarketChoice, instrument: string): Request;
@@ -195,7 +196,18 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     this.answers = Global.pubsub.subscribe(this.topic, (_, answer: Answer) =>
       this.answered(answer.Request ?? request, answer),
     );
-    this.send(request);
+    if (isListedByVendor(this.SelectedExc, this.SelInstrumentType)) void this.askVendor(request);
+    else this.send(request);
+  }
+
+  private async askVendor(request: Request): Promise<void> {
+    const market = { ...this.SelectedExc!, InstrName: this.SelInstrumentType };
+    try {
+      const { askForMovers } = await import('./vendorMovers');
+      await askForMovers(this.topic, request, market, GetExchangeName(market.MarketSegmentId));
+    } catch {
+      request.unanswered?.();
+    }
   }
 
   /** An answer to an older request, or to another list's, is none of this one. */
@@ -242,6 +254,19 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     void ScenaGlobal.State.openWith(this.screen, { RequestType, MktSegId });
   }
 }
+
+const LISTED_BY_VENDOR: Record<string, { has(segment: unknown): boolean } | undefined> = {
+  EQUITIES: segmentSet('NSE_CASH', 'BSE_CASH'),
+  FUTSTK: segmentSet('NSE_DERIVATIVES'),
+  FUTCOM: segmentSet('MCX_DERIVATIVES', 'NCDEX_DERIVATIVES'),
+  FUTCUR: segmentSet('NSX_DERIVATIVES'),
+};
+
+/** A guest sees the lists of the content vendor, where there is one that has them. */
+const isListedByVendor = ({ MarketSegmentId }: MarketChoice, instrument: string): boolean =>
+  Global.User.QCToken === '' &&
+  Boolean(Global.CMOTApiBaseURL) &&
+  LISTED_BY_VENDOR[instrument]?.has(MarketSegmentId) === true;
 
 function mover({
   ScripDetail,

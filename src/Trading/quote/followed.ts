@@ -5,6 +5,7 @@ import { fn_Scrip, type fn_ScripKey, scripKey } from '../helpers/scrip';
 import { GetSpotMarketSegmentId } from '../helpers/segments';
 import { followLastPrices, followQuotes } from '../market/guestPrices';
 import { type Follow, FollowedScrips } from '../watchlist/priceRows';
+import type { QuotedScrip } from './scripRecord';
 
 /** A client has the depth of a scrip, which holds its quote; a guest has the quote alone. */
 const followDepth: Follow = (operation, scrips) => {
@@ -27,7 +28,7 @@ export class FollowedQuote {
 
   show(scrip: fn_Scrip): void {
     this.SpotScripKey = underlyingOf(scrip);
-    this.depth.follow([scrip.ScripDet]);
+    this.depth.follow([{ ...scrip.ScripDet, scrip }]);
     this.spot.follow(this.SpotScripKey ? [this.SpotScripKey] : []);
   }
 
@@ -38,9 +39,15 @@ export class FollowedQuote {
   }
 }
 
-function underlyingOf({ AssetToken, InstrumentName, ScripDet }: fn_Scrip): fn_ScripKey | undefined {
+function underlyingOf({
+  AssetToken,
+  AssetCMOTCode,
+  InstrumentName,
+  ScripDet,
+}: QuotedScrip): fn_ScripKey | undefined {
   const segment = GetSpotMarketSegmentId(Number(ScripDet.MktSegId));
   if (segment < 0 || numberOr(AssetToken, 0) <= 0) return undefined;
   const key = scripKey(segment, AssetToken);
-  return InstrumentName.includes('IDX') ? Object.assign(key, { isIndex: true }) : key;
+  if (InstrumentName.includes('IDX')) return Object.assign(key, { isIndex: true });
+  return AssetCMOTCode ? Object.assign(key, { CMOTCode: AssetCMOTCode }) : key;
 }

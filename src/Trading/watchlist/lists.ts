@@ -94,14 +94,14 @@ export async function fetchIndexLists(): Promise<void> {
   const reply = await askTrading('GetIndexDetails', request);
   if (!reply?.ResponseStatus || Global.AllIndexData.length > 0) return;
   Global.AllIndexData = reply.ResponseString.split('|').flatMap((record, position) => {
-    const [segment, token, name] = record.split('$');
+    const [segment, token, name, , group = '', code = ''] = record.split('$');
     if (!name) return [];
     return {
       ProfileId: `1000${position}`,
       ProfileName: name,
       ProfileNameDisplay: name,
       IsIndex: true,
-      IndexDetails: `${segment}$${token}`,
+      IndexDetails: `${segment}$${token}$${group}$${code}`,
     };
   });
 }

@@ -81,8 +81,13 @@ function moveClass(change: number): string {
   return change > 0 ? 'mwgridbuy' : 'mwgridsell';
 }
 
+/** A scrip whose prices are wanted. Not every source of prices knows it by its key. */
+export interface FollowedScrip extends ScripId {
+  scrip?: fn_Scrip;
+}
+
 /** Starts (1) or ends (2) what brings the prices of some scrips. */
-export type Follow = (operation: number, scrips: ScripId[]) => void;
+export type Follow = (operation: number, scrips: FollowedScrip[]) => void;
 
 /** A client's live channel: full quotes, or last prices alone. */
 export const onChannel =
@@ -91,7 +96,7 @@ export const onChannel =
     if (Global.User.QCToken === '') return;
     const request = new fn_MultiTouchLineRequest();
     request.OperationType = operation;
-    request.ScripList = scrips;
+    request.ScripList = scrips.map(({ MktSegId, Token }) => ({ MktSegId, Token }));
     Global.pubsub.publish(topic, request);
   };
 
@@ -99,13 +104,13 @@ const followQuotes = onChannel('MTLREQ');
 
 /** Follows exactly the scrips that it was last given. */
 export class FollowedScrips {
-  private readonly followed = new ScripMap<ScripId>();
+  private readonly followed = new ScripMap<FollowedScrip>();
 
   constructor(private readonly ask: Follow) {}
 
   /** What comes new is asked for before anything is let go: a scrip of both lists stays subscribed. */
-  follow(keys: readonly fn_ScripKey[]): void {
-    const wanted = new ScripMap<ScripId>();
+  follow(keys: readonly FollowedScrip[]): void {
+    const wanted = new ScripMap<FollowedScrip>();
     for (const key of keys) if (!wanted.get(key)) wanted.add(key, { ...key });
     const added = wanted.values().filter((key) => !this.followed.get(key));
     const dropped = this.followed.values().filter((key) => !wanted.get(key));
@@ -191,7 +196,8 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   }
 
   private follow(): void {
-    this.followed.follow(this.keys.slice(0, this.mostFollowed));
+    const rows = this.rows.slice(0, this.mostFollowed);
+    this.followed.follow(rows.map((row) => ({ ...row.PricedScrip, scrip: row.ScripDetail })));
   }
 
   private loadCharts(): void {

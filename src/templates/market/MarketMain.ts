@@ -131,11 +131,15 @@ function indices({ MarketModel }: MarketMainScope): TemplateResult {
   return html`<section class="card">
     <div class="head">
       <h2>Indices</h2>
-      ${dropdown(model, 'SelectedExc', {
-        data: model.ddData,
-        changed: () => void model.OnIndicesChange(),
-        label: 'Indices of',
-      })}
+      ${
+        model.ddData.length > 1
+          ? dropdown(model, 'SelectedExc', {
+              data: model.ddData,
+              changed: () => void model.OnIndicesChange(),
+              label: 'Indices of',
+            })
+          : nothing
+      }
     </div>
     ${model.IsIndianIndices ? indianIndices(model) : worldIndices(model)}
   </section>`;
@@ -149,7 +153,8 @@ function indianIndices(model: fn_IndicesModel): unknown {
 
 function worldIndices(model: fn_IndicesModel): unknown {
   const rows = model.GlobalIndicesListFiltered;
-  if (rows.length === 0) return emptyList(model.worldState, 'No values of these indices yet');
+  if (rows.length === 0)
+    return emptyList(model.worldState, 'No values of these indices yet', () => void model.OnIndicesChange());
   return rows.map(
     (row) => html`<div class="plain">
       <strong>${row.Name}</strong><strong class="number">${groupDigits(row.LTP)}</strong>

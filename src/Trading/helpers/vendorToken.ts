@@ -1,0 +1,8 @@
+import type { fn_Scrip } from './scrip';
+
+const MARK = 'vendor ';
+
+/** Stands for the token of a scrip that only a content vendor has named, so that lists can tell it from others. */
+export const vendorToken = (name: string): string => MARK + name;
+
+export const hasVendorToken = ({ ScripDet }: fn_Scrip): boolean => String(ScripDet.Token).startsWith(MARK);
