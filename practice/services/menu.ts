@@ -147,7 +147,7 @@ export const menu: MenuEntry[] = [
     ['OptionValueCal', 'Option value', 'OptionValueCal', 'OptionValueCalCtrl'],
     ['FairValueCal', 'Fair value of futures', 'FairValueCal', 'FairValueCalCtrl'],
     ['MarketStatus', 'Market status', 'MarketStatus', 'MarketStatusCtrl'],
-    ['ExchangeTime', 'Market timings', 'ExchangeTime', 'ExchangeTimeCtrl'],
+    ['ExchangeTime', 'Exchange timings', 'ExchangeTime', 'ExchangeTimeCtrl'],
     ['SSO', 'Partner sites', 'SSO', 'SSOCtrl', 'client'],
   ]),
   {

@@ -15,13 +15,15 @@ const traded = ({ quote }: Listed) => quote.volume * quote.average;
 const volume = ({ quote }: Listed) => quote.volume;
 
 const OPTIONS = '3';
+/** The most active futures and options are one list. */
+const DERIVATIVES = 'F';
 
 /** Scrips of the segment; of its shares only those of the index that the request names. The highest first. */
-function ranked({ fields, world }: Message, by: (listed: Listed) => number): Listed[] {
+function ranked({ fields, world }: Message, by: (listed: Listed) => number, isMixed = false): Listed[] {
   const segment = Number(fields['1']);
   const index = world.indices.find(({ name }) => name.toUpperCase() === fields['32']?.toUpperCase());
   const isWanted = (scrip: Scrip) =>
-    scrip.segment === segment && Boolean(scrip.optionType) === (fields['38'] === OPTIONS);
+    scrip.segment === segment && (isMixed || Boolean(scrip.optionType) === (fields['38'] === OPTIONS));
   const members = index?.members.filter(isWanted) ?? [];
   return (members.length > 0 ? members : world.scrips.filter(isWanted))
     .map((scrip) => ({ scrip, quote: world.quote(scrip) }))
@@ -75,6 +77,8 @@ export const messages: Messages = {
         : gainersFirst.filter((listed) => change(listed) < 1).reverse();
     return answer(message, [161, 158], found);
   },
-  '159': (message) =>
-    answer(message, [162, 160], ranked(message, message.fields['95'] === FIRST_KIND ? volume : traded)),
+  '159': (message) => {
+    const by = message.fields['95'] === FIRST_KIND ? volume : traded;
+    return answer(message, [162, 160], ranked(message, by, message.fields['38'] === DERIVATIVES));
+  },
 };

@@ -2,9 +2,9 @@ import { html, type TemplateResult } from 'lit-html';
 import { withSign } from '../Trading/helpers/amounts';
 import { groupDigits } from '../Trading/helpers/prices';
 import type { fn_Scrip } from '../Trading/helpers/scrip';
-import { type fn_IndexDetails, OnClick } from '../Trading/market/indexRow';
+import { type fn_IndexDetails, OnClick, timeOfValue } from '../Trading/market/indexRow';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
-import { scripDetail } from './scripDetail';
+import { contractLine, scripDetail } from './scripDetail';
 import { scripLine } from './scripLine';
 import { sparkline } from './sparkline';
 import './indexRows.css';
@@ -30,14 +30,18 @@ export const indexRow = (
 const indexName = ({ Symbol: name, ExchangeName }: fn_Scrip) =>
   html`<span class="scrip-name"><strong>${name}</strong><small><span class="tag">${ExchangeName}</span></small></span>`;
 
-/** A large index with its time, and how many of its members rose, stayed and fell. */
+/** A large index with its time, and how many of its members rose, stayed and fell; of a scrip, which one it is. */
 export const indexCard = (
   row: fn_IndexDetails,
 ): TemplateResult => html`<button class="card index-card" @click=${() => OnClick(row)}>
-  <small class="muted"><span>${row.ScripDetail.Symbol}</span><time>${row.LUT.split(' | ')[1] ?? ''}</time></small>
+  <small class="muted"><span>${row.ScripDetail.Symbol}</span><time>${timeOfValue(row)}</time></small>
   <span class="index-now"><strong>${value(row)}</strong>${sparkline(row)}</span>
   ${change(row)}
-  ${breadth(Number(row.Advances), Number(row.NoChange), Number(row.Declines))}
+  ${
+    row.ScripDetail.isIndex
+      ? breadth(Number(row.Advances), Number(row.NoChange), Number(row.Declines))
+      : contractLine(row.ScripDetail)
+  }
 </button>`;
 
 /** The shares of members that rose, stayed and fell, side by side. */

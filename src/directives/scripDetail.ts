@@ -13,9 +13,13 @@ export const scripDetail = (
 ): TemplateResult =>
   html`<span class="scrip-name">
     <strong>${scrip.DisplaySymbol}${series(scrip)}</strong>
-    <small><span class="tag">${scrip.DisplayExchange}</span> ${contract(scrip, note)}</small>
+    ${contractLine(scrip, note)}
     ${description && scrip.SecurityDesc ? html`<small>${scrip.SecurityDesc}</small>` : nothing}
   </span>`;
+
+/** Where a scrip trades, and as what: "MCX 26 MAR'26 FUT". */
+export const contractLine = (scrip: fn_Scrip, note?: string): TemplateResult =>
+  html`<small><span class="tag">${scrip.DisplayExchange}</span> ${contract(scrip, note)}</small>`;
 
 const series = ({ Series }: fn_Scrip) =>
   Series && Series !== 'NA' && Series !== 'XX' ? html`<sup> ${Series}</sup>` : nothing;

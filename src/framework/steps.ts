@@ -1,8 +1,13 @@
-import { checkmarkCircleOutline, closeCircleOutline, helpCircleOutline } from 'ionicons/icons';
+import {
+  checkmarkCircleOutline,
+  closeCircleOutline,
+  helpCircleOutline,
+  paperPlaneOutline,
+} from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { addIcons } from './icon';
 
-addIcons({ checkmarkCircleOutline, closeCircleOutline, helpCircleOutline });
+addIcons({ checkmarkCircleOutline, closeCircleOutline, helpCircleOutline, paperPlaneOutline });
 
 /** Where the client is on a way of several steps; stands `below` the title bar. `now` counts from 0. */
 export const steps = (names: readonly string[], now: number): TemplateResult =>
@@ -13,10 +18,11 @@ export const steps = (names: readonly string[], now: number): TemplateResult =>
     )}
   </ol>`;
 
-/** Not known is never shown as done or as failed. */
-export type OutcomeKind = 'done' | 'refused' | 'unknown';
+/** Not known is never shown as done or as failed; what is sent is decided elsewhere, and later. */
+export type OutcomeKind = 'sent' | 'done' | 'refused' | 'unknown';
 
 const ICONS: Record<OutcomeKind, string> = {
+  sent: 'paper-plane-outline',
   done: 'checkmark-circle-outline',
   refused: 'close-circle-outline',
   unknown: 'help-circle-outline',
@@ -29,10 +35,12 @@ export interface OutcomeOptions {
   text: unknown;
   /** What it was about: label and value. */
   about?: readonly (readonly [label: string, value: unknown])[];
+  /** What comes in later. */
+  below?: unknown;
 }
 
 /** How a payment, an order or a request ended. The next step stands at the foot as the main button. */
-export const outcome = ({ kind, title, text, about = [] }: OutcomeOptions): TemplateResult =>
+export const outcome = ({ kind, title, text, about = [], below = nothing }: OutcomeOptions): TemplateResult =>
   html`<div class="page outcome">
     <ion-icon name=${ICONS[kind]} aria-hidden="true"></ion-icon>
     <h1>${title}</h1>
@@ -44,4 +52,5 @@ export const outcome = ({ kind, title, text, about = [] }: OutcomeOptions): Temp
           </section>`
         : nothing
     }
+    ${below}
   </div>`;

@@ -137,7 +137,7 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await index.getByRole('button', { name: 'Sort' }).tap();
   await index.getByRole('button', { name: 'Change', exact: true }).tap();
   await index.getByRole('button', { name: 'Ascending' }).tap();
-  await index.locator('.sort-by .main').tap();
+  await index.locator('.sheet .main').tap();
   await expect.poll(async () => (await names(index)).at(-1)).toBe('OMEGABNK');
   const sorted = await changes(index);
   expect(sorted).toEqual(sorted.toSorted((a, b) => a - b));
@@ -172,6 +172,26 @@ test('Movers are asked for again and again', async () => {
     move(symbol, percent);
     await expect.poll(async () => (await names(gainers))[0]).toBe(symbol);
   }
+});
+
+test('The most active options are options, with figures that can be read', async () => {
+  const page = await road.logIn();
+  await tab(page, 'Market');
+  const active = card(page, 'Most active');
+  await choose(active, 'Market', 'NSE derivatives');
+  for (const [instrument, kind] of [
+    ['Options', / [CP]E /],
+    ['Futures', / FUT /],
+  ] as const) {
+    await choose(active, 'Instrument', instrument);
+    await expect.poll(() => active.locator('.scrip').count()).toBe(3);
+    await expect
+      .poll(async () =>
+        (await active.locator('.scrip-name').allInnerTexts()).every((text) => kind.test(text)),
+      )
+      .toBe(true);
+  }
+  await road.picture(page, 'market-active-futures');
 });
 
 const LAST_VISITED = {

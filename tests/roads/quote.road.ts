@@ -212,7 +212,7 @@ test('A guest has live prices, is sent to log in when he orders, and comes back 
   await button(quote(page), 'BSE').tap();
   await quote(page).locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
   await button(quote(page), 'Buy').tap();
-  const form = page.locator('form', { has: page.getByRole('heading', { name: 'Log in' }) });
+  const form = screen(page, 'Login').locator('form');
   const { userId, password } = road.broker.world.accounts[0]!;
   await form.getByLabel('User id').fill(userId);
   await form.getByLabel('Password', { exact: true }).fill(password);

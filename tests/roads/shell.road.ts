@@ -60,7 +60,7 @@ test('The strip leads between the main screens and opens all others', async () =
   await until(page, 'WatchList');
   await strip(page).getByText('More').tap();
   const all = page.getByRole('dialog', { name: 'All screens' });
-  await all.getByText('Market timings').tap();
+  await all.getByText('Exchange timings').tap();
   await until(page, 'ExchangeTime');
   await all.waitFor({ state: 'hidden' });
 
@@ -72,6 +72,39 @@ test('The strip leads between the main screens and opens all others', async () =
   await all.getByText('Branches').tap();
   await until(page, 'BranchLocator');
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+});
+
+test('Main screens without room at the bottom stand under "More"', async () => {
+  const { menu } = road.broker.world;
+  const more = menu.filter(({ name }) =>
+    ['Offers', 'Savings', 'Settings', 'Authorise deliveries'].includes(name),
+  );
+  more.forEach((entry, place) => {
+    Object.assign(entry, { level: 0, sequence: 5 + place });
+  });
+  for (const width of [320, 390, 600]) {
+    const page = await road.open({ stored: KNOWN, width });
+    await until(page, 'MarketMain');
+    const entries = strip(page).locator('div > button');
+    const left = () => entries.evaluateAll((all: HTMLElement[]) => all.filter((entry) => entry.inert).length);
+    if (width < 600) await expect.poll(left).toBeGreaterThan(0);
+    const shown = 8 - (await left());
+    const whole = await entries.evaluateAll((all: HTMLElement[]) =>
+      all
+        .filter((entry) => !entry.inert)
+        .map((entry) => {
+          const label = entry.querySelector('span')!;
+          return entry.clientWidth >= 44 && label.scrollWidth <= label.clientWidth;
+        }),
+    );
+    expect(whole).toEqual(Array(shown).fill(true));
+    await picture(page, `strip-${width}`);
+    await strip(page).getByText('More').tap();
+    const all = page.getByRole('dialog', { name: 'All screens' });
+    await all.getByText('Settings').waitFor();
+    if (width < 600) await picture(page, `strip-${width}-more`);
+  }
+  for (const entry of more) Object.assign(entry, { level: undefined, sequence: undefined });
 });
 
 test('What is no screen is done at once', async () => {
@@ -145,7 +178,7 @@ test('A screen that cannot be loaded is tried again, and one that takes long is 
   await until(page, 'MarketMain');
   const open = async () => {
     await strip(page).getByText('More').tap();
-    await page.getByRole('dialog', { name: 'All screens' }).getByText('Market timings').tap();
+    await page.getByRole('dialog', { name: 'All screens' }).getByText('Exchange timings').tap();
   };
   const code = /\/ExchangeTime.*\.js/;
   await page.route(code, (route) => route.abort());

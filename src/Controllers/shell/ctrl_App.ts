@@ -17,6 +17,8 @@ export interface ShellScope extends VersionScope, MenuLists, MenuActions {
   /** Beside the screens, where there is room, the menu stands open. */
   isWide: boolean;
   isKeyboardShown: boolean;
+  /** How many main screens have room at the bottom; the others stand among all screens. */
+  stripRoom: number;
   IsUAT: boolean;
 
   // of the root: read by every screen
@@ -38,6 +40,7 @@ export interface ShellScope extends VersionScope, MenuLists, MenuActions {
   goSymbolLookUp(): void;
   ShowPopUp(): void;
   Logout(): void;
+  fitStrip(count: number): void;
   toggleDrawer(): void;
   swipeAction(): void;
 }
@@ -58,6 +61,7 @@ export function AppCtrl(scope: ShellScope): void {
     UserName: Global.User.UserName,
     isWide: false,
     isKeyboardShown: device.keyboard.shown,
+    stripRoom: Number.POSITIVE_INFINITY,
     IsUAT: ScenaGlobal.IsUATBuild,
   });
   nameSystematicPlans(scope.MenuList);
@@ -158,6 +162,11 @@ function navigation(scope: ShellScope): void {
   };
   scope.NavigateDrawerMenu = (item) => scope.NavigateToMenu('menu' in item ? item.menu : item);
 
+  scope.fitStrip = (count) => {
+    if (count === scope.stripRoom) return;
+    scope.stripRoom = count;
+    scope.refresh();
+  };
   scope.toggleDrawer = () => Handles.drawer('drwMenuBottom')?.toggle();
   scope.swipeAction = () => Handles.drawer('drwMenuBottom')?.open();
 }

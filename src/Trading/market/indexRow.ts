@@ -1,3 +1,4 @@
+import { formatDate, readDate } from '../../Common/dates';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { GetScripDescForMW } from '../helpers/descriptions';
@@ -48,6 +49,14 @@ function momentText(stamp = ''): string {
     .replace(/^(\d{4})-(\d\d)-(\d\d) /, '$3$2$1 ')
     .replace(/^(\d\d)(\d\d)(\d{4}) /, '$1-$2-$3 ')
     .replace(/ (\d\d)(\d\d)(\d\d)$/, ' | $1:$2:$3');
+}
+
+/** "09:30:15"; a value of another day names the day: "05 Mar 09:30". */
+export function timeOfValue({ LUT }: Pick<fn_IndexDetails, 'LUT'>): string {
+  const [day = '', time = ''] = LUT.split(' | ');
+  const date = readDate(day);
+  const isToday = !date || date.toDateString() === new Date().toDateString();
+  return isToday ? time : `${formatDate(date, 'dd mmm')} ${time.slice(0, 5)}`;
 }
 
 /** The scrip record of an index. */

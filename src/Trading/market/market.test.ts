@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -12,7 +13,7 @@ import { DashboardCards } from './cards';
 import { fn_ExchangeTimeModel } from './exchangeTimes';
 import { fn_MyHoldingModel } from './holdings';
 import { tr_IndexViewDetailsModel } from './indexDetails';
-import { fn_IndexDetails, indexScrip } from './indexRow';
+import { fn_IndexDetails, indexScrip, timeOfValue } from './indexRow';
 import { fn_DefaultIndicesModel } from './indexStrip';
 import { fn_LastVisted } from './lastVisited';
 import { aimRequest } from './moversRequest';
@@ -280,6 +281,12 @@ test.each<[number, string, object, object]>([
   const most = new fn_MostActiveRequest();
   aimRequest(most, market, instrument, 'F');
   expect(most).toMatchObject(active);
+});
+
+test('A value of another day names the day', () => {
+  const today = formatDate(new Date(), 'dd-mm-yyyy');
+  const times = [`${today} | 09:30:15`, '05-03-2021 | 15:30:02', ''].map((LUT) => timeOfValue({ LUT }));
+  expect(times).toEqual(['09:30:15', '05 Mar 15:30', '']);
 });
 
 test('Opening hours are fetched once, and asked for again when they did not come', async () => {

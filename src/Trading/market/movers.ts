@@ -12,7 +12,7 @@ import { type fn_Scrip, type Id, sameScrip } from '../helpers/scrip';
 import { GetExchangeName } from '../helpers/segments';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { followQuotes } from './guestPrices';
-import type { MarketChoice } from './moversRequest';
+import { isMixed, isOption, type MarketChoice } from './moversRequest';
 import { isAllowedHere } from './segments';
 
 /** 1 gainers or by volume, 2 losers or by value. */
@@ -47,7 +47,7 @@ interface MoversAnswer<Request> {
   SegmentId?: string;
 }
 
-const ROWS_OF_A_CARD = '3';
+const ROWS_OF_A_CARD = 3;
 const ALL_ROWS = '-1';
 
 /**
@@ -190,7 +190,8 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     if (this.list.length === 0) this.state = 'loading';
     const request = this.request(this.SelectedExc, this.SelInstrumentType);
     request.BroadcastReqType = this.RequestType;
-    request.NoOfRecords = this.selection ? ALL_ROWS : ROWS_OF_A_CARD;
+    request.NoOfRecords =
+      this.selection || isMixed(request, this.SelInstrumentType) ? ALL_ROWS : String(ROWS_OF_A_CARD);
     request.unanswered = () => this.answered(request, undefined);
     this.asked = request;
     this.answers = Global.pubsub.subscribe(this.topic, (_, answer: Answer) =>
@@ -214,7 +215,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
   private answered(request: Request, answer: Answer | undefined): void {
     if (request !== this.asked) return;
     this.end();
-    if (answer) this.show(answer);
+    if (answer) this.show(answer, request);
     else if (this.list.length === 0) this.state = 'failed';
     if (this.isActive) this.rows.start();
     this.Scope.endRefresh();
@@ -228,10 +229,16 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
   }
 
   /** The row that the client has opened stays open. */
-  private show(answer: Answer): void {
+  private show(answer: Answer, request: Request): void {
     const isOwn = sameId(answer.SegmentId, this.SelectedExc?.MarketSegmentId);
     const open = this.list.find((row) => row.Visible)?.ScripDetail.ScripDet;
-    const rows = isOwn ? this.listOf(answer).map(mover) : [];
+    const instrument = this.SelInstrumentType;
+    let listed = isOwn ? this.listOf(answer) : [];
+    if (isMixed(request, instrument))
+      listed = listed.filter(
+        ({ ScripDetail }) => isOption(ScripDetail.InstrumentName) === isOption(instrument),
+      );
+    const rows = (this.selection ? listed : listed.slice(0, ROWS_OF_A_CARD)).map(mover);
     for (const row of rows) row.Visible = open !== undefined && sameScrip(row.ScripDetail.ScripDet, open);
     this.state = 'shown';
     this.answeredAt = Date.now();

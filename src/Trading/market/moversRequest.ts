@@ -35,6 +35,12 @@ const LEADING_INDEX: Record<string, string | undefined> = { NSE: 'Nifty 50', BSE
 
 const CURRENCY_EXCHANGES = ['NSECDS', 'BSECDS'];
 
+export const isOption = (instrument: string): boolean => instrument.startsWith('OPT');
+
+/** Futures and options come in one list: whoever wants one kind has to ask for more and to choose. */
+export const isMixed = ({ MarketType }: MoversRequest, instrument: string): boolean =>
+  MarketType === 'F' && /^(FUT|OPT)/.test(instrument);
+
 /** Fills in what a list is of. An instrument without lists names no segment, and nothing comes for it. */
 export function aimRequest(
   request: MoversRequest,

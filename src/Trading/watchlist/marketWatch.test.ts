@@ -9,12 +9,14 @@ import { fn_HashTable } from '../../Common/HashTable';
 import { openDesk } from '../../Common/login/fixture';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User, type ProfileEntry } from '../../Common/User';
+import { fn_Scrip } from '../helpers/scrip';
 import { addToDeviceList, readDeviceList } from './deviceList';
 import { addToList, saveList } from './listChanges';
 import { listOf } from './lists';
 import { fn_MarketWatchModel } from './marketWatch';
+import { fn_MWData } from './priceRows';
 import { forgetLists } from './scripCache';
-import { keepArranged, keepSort } from './sorting';
+import { keepArranged, keepSort, type SortColumn, type SortOrder, sorted } from './sorting';
 
 const desk = openDesk();
 let model: fn_MarketWatchModel;
@@ -506,6 +508,16 @@ test('Rows follow the stored sort until the client has an order of his own', asy
   keepArranged(true);
   await choose('2');
   expect(shown()).toEqual(['KAVERISTL', 'PRITHVIMN']);
+});
+
+test('Rows without a price stand last, whichever way a list is sorted', () => {
+  const rows = ['0.00', '25.00', '', '10.00'].map((LTP) =>
+    Object.assign(new fn_MWData(new fn_Scrip()), { LTP, PercNetChangeRaw: String(-Number(LTP)) }),
+  );
+  const prices = (column: SortColumn, order: SortOrder) => sorted(rows, column, order).map(({ LTP }) => LTP);
+  expect(prices(2, 'ASC')).toEqual(['10.00', '25.00', '0.00', '']);
+  expect(prices(2, 'DESC')).toEqual(['25.00', '10.00', '0.00', '']);
+  expect(prices(3, 'ASC')).toEqual(['25.00', '10.00', '0.00', '']);
 });
 
 describe('A guest', () => {

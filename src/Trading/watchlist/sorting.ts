@@ -48,12 +48,16 @@ export function keepArranged(isArrangedNow: boolean): void {
   ScenaGlobal.LocalStorage.setObject(arrangedKey(), isArrangedNow);
 }
 
-/** Rows that compare equal keep their order; without a price a row counts as 0. */
+/** Rows that compare equal keep their order; those without a price come last, however a list is sorted by figures. */
 export function sorted(rows: readonly fn_MWData[], column: SortColumn, order: SortOrder): fn_MWData[] {
-  const compare =
-    column === SORTED_BY_SYMBOL ? bySymbol : byNumber(column === 2 ? 'LTP' : 'PercNetChangeRaw');
   const direction = order === 'ASC' ? 1 : -1;
-  return [...rows].sort((a, b) => direction * compare(a, b));
+  if (column === SORTED_BY_SYMBOL) return [...rows].sort((a, b) => direction * bySymbol(a, b));
+  const figure = column === 2 ? 'LTP' : 'PercNetChangeRaw';
+  return [...rows].sort(
+    (a, b) =>
+      Number(isUnpriced(a)) - Number(isUnpriced(b)) ||
+      direction * (numberOr(a[figure], 0) - numberOr(b[figure], 0)),
+  );
 }
 
 function bySymbol(a: fn_MWData, b: fn_MWData): number {
@@ -61,5 +65,4 @@ function bySymbol(a: fn_MWData, b: fn_MWData): number {
   return left < right ? -1 : Number(left > right);
 }
 
-const byNumber = (field: 'LTP' | 'PercNetChangeRaw') => (a: fn_MWData, b: fn_MWData) =>
-  numberOr(a[field], 0) - numberOr(b[field], 0);
+const isUnpriced = ({ LTP }: fn_MWData) => numberOr(LTP, 0) === 0;

@@ -2,11 +2,15 @@ import { search } from 'ionicons/icons';
 import { html } from 'lit-html';
 import type { GuestScope } from '../../Controllers/login/ctrl_GuestLogin';
 import { submitted } from '../../directives/submitted';
-import { addIcons, barButton, dropdown, field, titleBar } from '../../framework';
+import { addIcons, barButton, choice, dropdown, field, named, titleBar } from '../../framework';
 import './signIn.css';
 
 addIcons({ search });
 
+const COUNTRIES = [
+  { Name: 'India', Value: '1' },
+  { Name: 'Other', Value: '0' },
+];
 const CAPITALS = {
   filter: (text: string, before: string) => (/^[\w\s[\\\]^`]*$/.test(text) ? text.toUpperCase() : before),
 };
@@ -18,28 +22,23 @@ export const CreateAccount = (scope: GuestScope) => {
   const form = model.UserData;
   const { wrongFields } = model;
   const isWrong = (member: keyof typeof form) => wrongFields.includes(member);
-  const country = (value: string, label: string) => html`<button
-    type="button"
-    aria-pressed=${model.DefaultCountrys === value}
-    @click=${() => model.chooseCountry(value)}
-  >
-    ${label}
-  </button>`;
   return html`
-    ${titleBar('', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
+    ${titleBar('Open an account', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
     <ion-content>
       <form class="page sign-in" @submit=${submitted(scope.CreateAccount)}>
-        <h1>Open Trading Account</h1>
-        <div class="choice" role="group" aria-label="Country">${country('1', 'India')}${country('0', 'Other')}</div>
+        ${choice({
+          label: 'Country',
+          values: COUNTRIES,
+          chosen: model.DefaultCountrys,
+          choose: (country) => model.chooseCountry(country),
+        })}
         <label class="named">
           User name
           <input class="input" maxlength="20" autocomplete="name" ${field(form, 'name', CAPITALS)} />
         </label>
         ${
           model.IsVisible
-            ? html`<div class="named">
-                  State ${dropdown(model, 'selectState', { data: model.FilterStateData, label: 'State' })}
-                </div>
+            ? html`${named('State', dropdown(model, 'selectState', { data: model.FilterStateData, label: 'State' }))}
                 <label class="named">
                   PIN code
                   <input

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import type { fn_UserSettings, IdentityField, RecoveryKind } from '../../Common/login/ForgottenPassword';
 import type { ForgotPasswordScope } from '../../Controllers/login/ctrl_ForgetPassword';
 import { submitted } from '../../directives/submitted';
-import { addIcons, barButton, dropdown, field, placeholder, titleBar } from '../../framework';
+import { addIcons, barButton, choice, dropdown, field, named, placeholder, titleBar } from '../../framework';
 import { captchaField } from './captchaField';
 import './signIn.css';
 
@@ -12,7 +12,7 @@ addIcons({ search });
 export const ForgotPassword = (scope: ForgotPasswordScope) => {
   const { forgotObj: model } = scope;
   return html`
-    ${titleBar('', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
+    ${titleBar('Forgot password', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
     <ion-content>
       ${
         model.form === 'loading'
@@ -28,13 +28,23 @@ export const ForgotPassword = (scope: ForgotPasswordScope) => {
   `;
 };
 
+const KINDS: { Name: string; Value: RecoveryKind }[] = [
+  { Name: 'Reset', Value: 'ResetPassword' },
+  { Name: 'Unlock', Value: 'UnlockAccount' },
+  { Name: '2FA', Value: '2FA' },
+];
+
+const isOffered = ({ IsUnlock, Is2FA }: fn_UserSettings, kind: RecoveryKind) =>
+  kind === 'UnlockAccount' ? IsUnlock : kind === '2FA' ? Is2FA : true;
+
 const form = (model: fn_UserSettings) => html`
   <form class="page sign-in" @submit=${submitted(() => model.ValidateForgotPwdReq())}>
-    <h1>Forgot Password</h1>
-    <div class="choice" role="group" aria-label="What do you need?">
-      ${kind(model, 'ResetPassword', 'Reset')} ${model.IsUnlock ? kind(model, 'UnlockAccount', 'Unlock') : nothing}
-      ${model.Is2FA ? kind(model, '2FA', '2FA') : nothing}
-    </div>
+    ${choice({
+      label: 'What do you need?',
+      values: KINDS.filter(({ Value }) => isOffered(model, Value)),
+      chosen: model.ForgotPasswordType,
+      choose: (kind) => model.choose(kind),
+    })}
     <label class="named">
       User id
       <input
@@ -54,10 +64,10 @@ const form = (model: fn_UserSettings) => html`
     ${
       model.questionCaption === undefined
         ? nothing
-        : html`<div class="named">
-              ${model.questionCaption}
-              ${dropdown(model, 'SecretQuestionCode', { data: model.Questions, label: model.questionCaption })}
-            </div>
+        : html`${named(
+            model.questionCaption,
+            dropdown(model, 'SecretQuestionCode', { data: model.Questions, label: model.questionCaption }),
+          )}
             <label class="named">
               Secret answer
               <input class="input" type="password" autocomplete="off" ${field(model, 'SecretAnswer')} />
@@ -65,11 +75,11 @@ const form = (model: fn_UserSettings) => html`
     }
     ${
       model.ShowOption
-        ? html`<div class="named" role="group" aria-labelledby="recovery-options">
-            <span id="recovery-options">Options</span>
-            <label class="tick"><input type="checkbox" ${field(model, 'PwdOptn')} />Password</label>
-            <label class="tick"><input type="checkbox" ${field(model, 'PTNOptn')} />PTN</label>
-          </div>`
+        ? named(
+            'Options',
+            html`<label class="tick"><input type="checkbox" ${field(model, 'PwdOptn')} />Password</label>
+              <label class="tick"><input type="checkbox" ${field(model, 'PTNOptn')} />PTN</label>`,
+          )
         : nothing
     }
     ${model.captcha ? captchaField(model.captcha) : nothing}
@@ -78,14 +88,6 @@ const form = (model: fn_UserSettings) => html`
     <button type="button" class="quiet" @click=${() => model.ClearFields()}>Clear</button>
   </form>
 `;
-
-const kind = (model: fn_UserSettings, value: RecoveryKind, label: string) => html`<button
-  type="button"
-  aria-pressed=${model.ForgotPasswordType === value}
-  @click=${() => model.choose(value)}
->
-  ${label}
-</button>`;
 
 const identityField = (identity: IdentityField) => html`<label class="named">
   ${identity.caption}

@@ -11,10 +11,9 @@ export const Login = (scope: LoginScope) =>
   scope.loginData.Obj2FA ? secondFactor(scope, scope.loginData.Obj2FA) : form(scope, scope.loginData);
 
 const form = (scope: LoginScope, model: fn_LoginModel) => html`
-  ${titleBar('', { start: 'menu' })}
+  ${titleBar('Log in', { start: 'menu' })}
   <ion-content>
     <form class="page sign-in" @submit=${submitted(scope.doLogin)}>
-      <h1>Log in</h1>
       <p>Trade on NSE, BSE, MCX and NCDEX.</p>
       <label class="named">
         User id
@@ -77,10 +76,9 @@ const password = (
 </label>`;
 
 const secondFactor = (scope: LoginScope, model: fn_SecondLevelAuthViewModel) => html`
-  ${titleBar('', { start: 'back', back: scope.backToLogin })}
+  ${titleBar('Confirm your login', { start: 'back', back: scope.backToLogin })}
   <ion-content>
     <form class="page sign-in" @submit=${submitted(() => model.AuthenticateClick())}>
-      <h1>Second Level Authentication</h1>
       ${model.ECipherMsg ? html`<p role="status">${model.ECipherMsg}</p>` : nothing}
       <label class="named">
         ${model.SecondLevelCaption}

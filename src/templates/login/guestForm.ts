@@ -16,10 +16,9 @@ const NUMBER = { filter: (text: string) => text.replace(/[^\d+]/g, '') };
 
 /** Three of the guests' screens ask for nothing but a mobile number. */
 export const guestForm = (scope: GuestScope, { title, text, button, send, links }: GuestForm) => html`
-  ${titleBar('')}
+  ${titleBar(title)}
   <ion-content>
     <form class="page sign-in" @submit=${submitted(send)}>
-      <h1>${title}</h1>
       <p>${text}</p>
       <div class="beside">
         <label class="named country">

@@ -7,7 +7,7 @@ export interface ExchangeTimeScope extends BrokerListScope {
 
 /** When each exchange trades, and when it takes orders for the next session. */
 export const ExchangeTime = (scope: ExchangeTimeScope) =>
-  brokerList(scope, 'Exchange Time', scope.ExchangeTimeDetails, [
+  brokerList(scope, 'Exchange timings', scope.ExchangeTimeDetails, [
     ['ExchName', 'Exchange'],
     ['NOpen', 'Open'],
     ['NClose', 'Close'],

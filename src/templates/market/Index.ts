@@ -43,7 +43,7 @@ function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
       ${change(row)}
     </div>
     ${dayFacts(row)}
-    ${state === 'shown' && IndicesList.length === 0 ? nothing : movements(scope)}
+    ${state !== 'loading' && IndicesList.length === 0 ? nothing : movements(scope)}
   </section>`;
 }
 

@@ -1,13 +1,21 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ListState } from '../../Common/pagedList';
 import { type MoversModel, type MoversScope, ROWS } from '../../Controllers/market/moversScreen';
-import { dayFacts, fact } from '../../directives/dayFacts';
+import { dayFacts } from '../../directives/dayFacts';
 import { inWords } from '../../directives/orderWords';
 import { type ScripRowActions, scripRows } from '../../directives/scripRow';
-import { dropdown, placeholder, pullToRefresh, titleBar } from '../../framework';
+import { choice, dropdown, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
+import { inLakhs } from '../../Trading/helpers/amounts';
 import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_Mover, MoversKind } from '../../Trading/market/movers';
 import './movers.css';
+
+/** The servers tell traded values in lakhs. */
+const LAKH = 100_000;
+
+const amount = (figure: number) => (figure > 0 ? inLakhs(figure) : '–');
+const tradedVolume = ({ Volume }: fn_Mover) => amount(Number(Volume));
+const tradedValue = ({ Val }: fn_Mover) => amount(Number(Val) * LAKH);
 
 /** What a pair of lists is called. */
 export interface MoversNames {
@@ -21,8 +29,7 @@ export const GAINERS: MoversNames = { title: 'Top movers', kinds: ['Gainers', 'L
 export const MOST_ACTIVE: MoversNames = {
   title: 'Most active',
   kinds: ['Volume', 'Value'],
-  rank: ({ Volume, Val }, kind) =>
-    kind === 1 ? `Vol ${groupDigits(String(Volume))}` : `Value ${groupDigits(String(Val))}`,
+  rank: (row, kind) => (kind === 1 ? `Vol ${tradedVolume(row)}` : `Value ${tradedValue(row)}`),
 };
 
 /** Three rows on the dashboard, with a way to all of them. */
@@ -54,12 +61,12 @@ function choices(model: MoversModel, { kinds }: MoversNames): TemplateResult {
   const markets = model.ddData.map(({ Name, Value }) => ({ Name: marketName(Name), Value }));
   const instruments = model.InstrumentType.map((name) => ({ Name: inWords(name), Value: name }));
   return html`<div class="movers-choice">
-    <div class="choice">
-      ${kinds.map((name, place) => {
-        const kind = (place + 1) as MoversKind;
-        return html`<button aria-pressed=${kind === model.RequestType} @click=${() => model.choose(kind)}>${name}</button>`;
-      })}
-    </div>
+    ${choice({
+      label: 'List',
+      values: kinds.map((Name, place) => ({ Name, Value: (place + 1) as MoversKind })),
+      chosen: model.RequestType,
+      choose: (kind) => model.choose(kind),
+    })}
     ${dropdown(model, 'SelectedExc', { data: markets, changed: () => model.OnExcChange(), label: 'Market' })}
     ${
       instruments.length > 1
@@ -97,7 +104,8 @@ export function emptyList(state: ListState, empty: string, retry?: () => void): 
 
 const dayOfMover = (row: fn_Mover) =>
   html`${dayFacts(row)}
-    <div class="facts">
-      ${fact('Prev. close', row.ClosePrice)} ${fact('Volume', row.Volume)}
-      ${row.Val === '' ? nothing : fact('Value', row.Val)}
-    </div>`;
+  ${facts(
+    ['Prev. close', groupDigits(String(row.ClosePrice))],
+    ['Volume', tradedVolume(row)],
+    ...(row.Val === '' ? [] : [['Value', tradedValue(row)] as const]),
+  )}`;

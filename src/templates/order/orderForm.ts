@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { formatDate } from '../../Common/dates';
 import { validNumber } from '../../directives/inputFilters';
 import { changesStopLoss, inWords, shownPrice, sideWord } from '../../directives/orderWords';
-import { addIcons, dropdown, field } from '../../framework';
+import { addIcons, choice, dropdown, entry, field, onOff, stepper } from '../../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../../Trading/order';
 import './orderForm.css';
 
@@ -21,28 +21,20 @@ export const orderFields = (order: Order): TemplateResult => html`
   ${details(order)}
 `;
 
-const row = (label: unknown, control: unknown, note: unknown = nothing) =>
-  html`<div class="entry"><span>${label}${note ? html`<small>${note}</small>` : nothing}</span>${control}</div>`;
-
-const fixedRow = (label: string, value: unknown) => row(label, html`<strong>${value}</strong>`);
+const fixedRow = (label: string, value: unknown) => entry(label, html`<strong>${value}</strong>`);
 
 const info = (order: Order, subject: NoteOf, label: string) =>
   html`<button type="button" class="info" aria-label="About ${label}" @click=${() => order.ShowNote(subject)}>
     <ion-icon name="information-circle-outline"></ion-icon>
   </button>`;
 
-const stepper = (label: string, step: (direction: 1 | -1) => void, input: TemplateResult) =>
-  html`<div class="stepper">
-    <button type="button" aria-label="Less ${label}" @click=${() => step(-1)}>−</button>
-    ${input}
-    <button type="button" aria-label="More ${label}" @click=${() => step(1)}>+</button>
-  </div>`;
-
 function quantity(order: Order): TemplateResult {
   const label = order.countsLots ? 'Lots' : 'Quantity';
   if (!order.hasQty) return fixedRow(label, order.SelQty);
   const lot = order.countsLots ? `1 lot is ${order.SelMarketLot}` : `Lot ${order.SelMarketLot}`;
-  return row(label, quantityStepper(order, 'SelQty', label), Number(order.SelMarketLot) > 1 ? lot : nothing);
+  return entry(label, quantityStepper(order, 'SelQty', label), {
+    note: Number(order.SelMarketLot) > 1 && lot,
+  });
 }
 
 /**
@@ -58,8 +50,7 @@ const replaced = ({ target }: Event) => {
 
 const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: string) =>
   stepper(
-    label.toLowerCase(),
-    (direction) => order.AddSubQty(member, direction),
+    { label: label.toLowerCase(), step: (direction) => order.AddSubQty(member, direction) },
     html`<input
       inputmode="numeric"
       maxlength="8"
@@ -81,11 +72,10 @@ interface PriceOptions {
 }
 
 const price = (order: Order, label: string, member: PriceField, { note, changed, left }: PriceOptions) =>
-  row(
+  entry(
     label,
     stepper(
-      label.toLowerCase(),
-      (direction) => order.AddSubPrice(member, direction),
+      { label: label.toLowerCase(), step: (direction) => order.AddSubPrice(member, direction) },
       html`<input
         inputmode="decimal"
         maxlength="12"
@@ -96,14 +86,14 @@ const price = (order: Order, label: string, member: PriceField, { note, changed,
         ${field(order, member, { filter: validNumber(order.Precision), changed, left })}
       />`,
     ),
-    note,
+    { note },
   );
 
 function mainPrice(order: Order): unknown {
   if (!order.hasPrice) return nothing;
   const tick = Number(order.SelPriceTick) / order.SelDecimalloc;
   return price(order, 'Price', 'SelPrice', {
-    note: tick > 0 ? `Tick ${tick.toFixed(order.Precision)}` : nothing,
+    note: tick > 0 && `Tick ${tick.toFixed(order.Precision)}`,
     changed: () => order.OnPriceChange(),
     left: () => order.SelPriceOnLostFocus(),
   });
@@ -123,30 +113,23 @@ interface Choice {
 }
 
 /** A choice that the client does not have is told where the order already stands, else left out. */
-function choice(order: Order, { label, member, values, isOpen, chosen }: Choice): unknown {
+function termChoice(order: Order, { label, member, values, isOpen, chosen }: Choice): unknown {
   const value = order[member];
   if (!isOpen) return order.isBound && value ? fixedRow(label, inWords(value)) : nothing;
-  const choose = (next: string) => () => {
+  const choose = (next: string) => {
     if (next === order[member]) return;
     order[member] = next;
     chosen?.();
   };
-  return row(
-    label,
-    html`<div class="choice" role="group" aria-label=${label}>
-      ${values.map(
-        (each) =>
-          html`<button type="button" aria-pressed=${each === value} @click=${choose(each)}>${inWords(each)}</button>`,
-      )}
-    </div>`,
-  );
+  const named = values.map((each) => ({ Name: inWords(each), Value: each }));
+  return entry(label, choice({ label, values: named, chosen: value, choose }));
 }
 
 const choices = (order: Order) => html`
   ${
     changesStopLoss(order)
       ? nothing
-      : choice(order, {
+      : termChoice(order, {
           label: 'Order type',
           member: 'SelOrderTypeMod',
           values: order.tempproductype.map(({ Value }) => Value),
@@ -155,14 +138,14 @@ const choices = (order: Order) => html`
         })
   }
   ${protection(order)}
-  ${choice(order, {
+  ${termChoice(order, {
     label: 'Product',
     member: 'SelProduct',
     values: order.ArrProductTypes,
     isOpen: order.hasProductType,
     chosen: () => order.OnProductTypeChange(),
   })}
-  ${choice(order, {
+  ${termChoice(order, {
     label: 'Validity',
     member: 'SelValidity',
     values: order.ArrValidity,
@@ -170,7 +153,7 @@ const choices = (order: Order) => html`
     chosen: () => order.OnValidityChange(),
   })}
   ${lastDay(order)}
-  ${order.hasMargin ? choice(order, { label: 'Margin', member: 'SelMargin', values: order.ArrMargin, isOpen: true }) : nothing}
+  ${order.hasMargin ? termChoice(order, { label: 'Margin', member: 'SelMargin', values: order.ArrMargin, isOpen: true }) : nothing}
   ${
     order.hasCutOff
       ? tick(order, 'Bid at the cut-off price', 'SelCutOff', { changed: () => order.OnSelCutOffChanges() })
@@ -180,9 +163,9 @@ const choices = (order: Order) => html`
 
 const lastDay = (order: Order) =>
   order.hasDay && order.SelDate
-    ? row(
+    ? entry(
         'Valid until',
-        html`<button type="button" class="date" @click=${() => order.OpenDatePicker()}>
+        html`<button type="button" class="dropdown" @click=${() => order.OpenDatePicker()}>
           ${formatDate(order.SelDate, 'dd mmm yyyy')}
         </button>`,
       )
@@ -190,7 +173,7 @@ const lastDay = (order: Order) =>
 
 const protection = (order: Order) =>
   order.hasProdPer
-    ? row(
+    ? entry(
         html`Protection${order.ProtPercDisclaimer ? info(order, 'protection', 'protection') : nothing}`,
         html`<span class="percent"
           ><input
@@ -202,7 +185,7 @@ const protection = (order: Order) =>
             ${field(order, 'SelProdPer', { filter: validNumber(2) })}
           />%</span
         >`,
-        'How far from the market it may trade',
+        { note: 'How far from the market it may trade' },
       )
     : nothing;
 
@@ -217,14 +200,14 @@ const tick = (
   member: 'SelCutOff' | 'SelCOL' | 'SelTrailingSL',
   { changed, about }: TickOptions = {},
 ) =>
-  html`<label class="entry">
-    <span>${label}${about ? info(order, about, label.toLowerCase()) : nothing}</span>
-    <input type="checkbox" ${field(order, member, { changed })} />
-  </label>`;
+  onOff(order, member, {
+    label: html`${label}${about ? info(order, about, label.toLowerCase()) : nothing}`,
+    changed,
+  });
 
 function range(order: Order, low: unknown, high: unknown): unknown {
   if (order.lacksLegTerms && order.EnbDisSubmit && !order.isLegUnanswered) return 'Asking the broker …';
-  return Number(high) ? `${shownPrice(low)} to ${shownPrice(high)}` : nothing;
+  return Number(high) > 0 && `${shownPrice(low)} to ${shownPrice(high)}`;
 }
 
 /** The leg that closes what the order opens. */
@@ -237,7 +220,7 @@ function secondLeg(order: Order): TemplateResult {
       ${info(order, 'secondLeg', 'this product')}
     </div>
     ${legProblem(order)}
-    ${choice(order, {
+    ${termChoice(order, {
       label: 'Order type',
       member: 'SelMPOrderTypeMod',
       values: order.OrderTypesData.filter(({ Desc }) => Desc !== 'CA').map(({ Value }) => Value),
@@ -266,12 +249,14 @@ function secondLeg(order: Order): TemplateResult {
 
 function legProblem(order: Order): unknown {
   if (order.isLegUnanswered)
-    return html`<p class="unfit" role="status">
+    return html`<p class="reason wrong" role="status">
       No answer about this product.
       <button type="button" class="quiet" @click=${() => order.fn_CheckForMarginPlus()}>Try again</button>
     </p>`;
   const isUnfit = order.isLegOffered && !order.MPSuccessFailure;
-  return isUnfit ? html`<p class="unfit" role="status">These prices do not fit together.</p>` : nothing;
+  return isUnfit
+    ? html`<p class="reason wrong" role="status">These prices do not fit together.</p>`
+    : nothing;
 }
 
 function bracket(order: Order): TemplateResult {
@@ -321,10 +306,10 @@ function details(order: Order): unknown {
     </button>
     ${
       order.OrdEntDetailsVisible && order.hasDiscQty
-        ? row(
+        ? entry(
             order.countsLots ? 'Disclosed lots' : 'Disclosed quantity',
             quantityStepper(order, 'SelDiscQty', 'Disclosed quantity'),
-            'What the market sees of the order',
+            { note: 'What the market sees of the order' },
           )
         : nothing
     }
@@ -342,12 +327,12 @@ export function contractChoice(order: Order): TemplateResult {
     if (values.length === 0) return nothing;
     const nameOf = (value: string) => (member === 'SelInstrument' ? inWords(value) : value);
     const data = values.map((Value) => ({ Name: nameOf(Value), Value }));
-    return row(label, dropdown(order, member, { data, changed, label }));
+    return entry(label, dropdown(order, member, { data, changed, label }));
   };
   return html`<section class="card order-fields">
     ${chooser('Exchange', 'SelExchange', order.ArrExchange, () => order.OnExchangeChange())}
     ${chooser('Instrument', 'SelInstrument', order.ArrInstruments, () => order.OnInstrumentChange())}
-    ${row(
+    ${entry(
       'Symbol',
       html`<input
         class="input symbol"
@@ -364,7 +349,7 @@ export function contractChoice(order: Order): TemplateResult {
           left: () => order.OnSelSymbolChange(),
         })}
       />`,
-      order.lookUpNote || nothing,
+      { note: order.lookUpNote },
     )}
     ${chooser('Series', 'SelSeries', order.ArrSeries, () => order.OnSelSeriesChanges())}
     ${chooser('Expiry', 'SelExpire', order.ArrExpire, () => order.OnExpireChange())}

@@ -6,6 +6,7 @@ import type { ShellScope } from '../../Controllers/shell/ctrl_App';
 import type { MenuGroup } from '../../Controllers/shell/menuLists';
 import { addIcons, drawer, screens, swipe } from '../../framework';
 import type { MenuRecord } from '../../Services/menuItemService';
+import { firstLine } from './firstLine';
 import './Menu.css';
 import { menuIcon } from './menuIcons';
 
@@ -39,7 +40,14 @@ export const Menu = (scope: ShellScope) => {
 /** Prices redraw the page many times a second; the menu changes with a move or a login. */
 const unchanged = (scope: ShellScope, draw: () => unknown) =>
   guard(
-    [scope.selectedMenuItem, scope.shownGroup, scope.AggregateMenuList, scope.IsLoggedIn, scope.UserName],
+    [
+      scope.selectedMenuItem,
+      scope.shownGroup,
+      scope.AggregateMenuList,
+      scope.IsLoggedIn,
+      scope.UserName,
+      scope.stripRoom,
+    ],
     draw,
   );
 
@@ -111,17 +119,23 @@ const about = ({ IsUAT }: ShellScope) => {
   </footer>`;
 };
 
-/** What is always at hand; a swipe up brings the rest. */
+/** What is always at hand, as far as there is room; a swipe up brings the rest. */
 const strip = (scope: ShellScope) => html`<nav
   class="menu-strip"
   aria-label="Main screens"
   ${swipe('up', scope.swipeAction)}
 >
-  ${scope.FixedMenuList.map(
-    (menu) => html`<button aria-current=${current(scope, menu)} @click=${() => scope.NavigateToMenu(menu)}>
-      ${icon(scope.isMenuShown(menu))}<span>${menu.sDisplayName}</span>
-    </button>`,
-  )}
+  <div ${firstLine(scope.fitStrip)}>
+    ${scope.FixedMenuList.map(
+      (menu, place) => html`<button
+        aria-current=${current(scope, menu)}
+        ?inert=${place >= scope.stripRoom}
+        @click=${() => scope.NavigateToMenu(menu)}
+      >
+        ${icon(scope.isMenuShown(menu))}<span>${menu.sDisplayName}</span>
+      </button>`,
+    )}
+  </div>
   <button @click=${scope.toggleDrawer}>${icon('apps')}<span>More</span></button>
 </nav>`;
 
@@ -129,7 +143,9 @@ const everything = (scope: ShellScope) => {
   const singles = scope.AggregateMenuList.filter(
     ({ items, menu }) => items.length === 0 && !scope.FixedMenuList.includes(menu),
   );
+  const left = scope.FixedMenuList.slice(scope.stripRoom);
   return html`<div class="all-screens">
+    ${left.length > 0 ? html`<section>${left.map((menu) => entry(scope, menu))}</section>` : nothing}
     ${scope.AggregateMenuList.filter(({ items }) => items.length > 0).map(
       ({ menu, items }) => html`<section>
         <h3>${icon(menu.sImgSource)}${menu.sDisplayName}</h3>

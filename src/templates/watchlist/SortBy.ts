@@ -1,26 +1,17 @@
 import { html, type TemplateResult } from 'lit-html';
+import { choice } from '../../framework';
 import type { SortColumn, SortOrder } from '../../Trading/watchlist/sorting';
-import './SortBy.css';
 
-const COLUMNS: [SortColumn, string][] = [
-  [1, 'Symbol'],
-  [2, 'Last price'],
-  [3, 'Change'],
+const COLUMNS: { Name: string; Value: SortColumn }[] = [
+  { Name: 'Symbol', Value: 1 },
+  { Name: 'Last price', Value: 2 },
+  { Name: 'Change', Value: 3 },
 ];
 
-const ORDERS: [SortOrder, string][] = [
-  ['ASC', 'Ascending'],
-  ['DESC', 'Descending'],
+const ORDERS: { Name: string; Value: SortOrder }[] = [
+  { Name: 'Ascending', Value: 'ASC' },
+  { Name: 'Descending', Value: 'DESC' },
 ];
-
-function choice<T>(entries: [T, string][], chosen: T, choose: (value: T) => void): TemplateResult {
-  return html`<div class="choice">
-    ${entries.map(
-      ([value, text]) =>
-        html`<button aria-pressed=${value === chosen} @click=${() => choose(value)}>${text}</button>`,
-    )}
-  </div>`;
-}
 
 /** The sort that the client is choosing, and what applies it. */
 export interface SortScope {
@@ -30,12 +21,22 @@ export interface SortScope {
 }
 
 /** What the rows of a list are sorted by. */
-export const SortBy = (scope: SortScope): TemplateResult => html`<div class="sort-by">
-  ${choice(COLUMNS, scope.SortColumnProperty, (column) => {
-    scope.SortColumnProperty = column;
+export const SortBy = (scope: SortScope): TemplateResult => html`<div class="sheet">
+  ${choice({
+    label: 'Sort by',
+    values: COLUMNS,
+    chosen: scope.SortColumnProperty,
+    choose: (column) => {
+      scope.SortColumnProperty = column;
+    },
   })}
-  ${choice(ORDERS, scope.SortColumnOrder, (order) => {
-    scope.SortColumnOrder = order;
+  ${choice({
+    label: 'Order',
+    values: ORDERS,
+    chosen: scope.SortColumnOrder,
+    choose: (order) => {
+      scope.SortColumnOrder = order;
+    },
   })}
   <button class="main" @click=${scope.SortColumn}>Sort</button>
 </div>`;

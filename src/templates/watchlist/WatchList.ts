@@ -18,7 +18,7 @@ import {
 import { value } from '../../directives/indexRows';
 import { movableRows } from '../../directives/movableRows';
 import { scripRows } from '../../directives/scripRow';
-import { addIcons, barButton, chosen, drawer, placeholder, slideBox, titleBar } from '../../framework';
+import { addIcons, barButton, drawer, pills, placeholder, slideBox, titleBar } from '../../framework';
 import type { fn_IndexDetails } from '../../Trading/market/indexRow';
 import { OnClick } from '../../Trading/market/indexRow';
 import { isUnsaved, sameList } from '../../Trading/watchlist/lists';
@@ -66,9 +66,11 @@ function list(scope: WatchListScope): TemplateResult {
     <div class="page" data-handle=${ROWS} aria-busy=${model.isChanging}>${rows(scope)}</div>`;
 }
 
-/** It has its place from the first moment, so that nothing moves when the indices come. */
-const strip = (scope: WatchListScope) =>
-  html`<div class="index-strip">${scope.IndicesObj.IDXScripList.map(glance)}</div>`;
+/** It has its place from the first moment, so that nothing moves when the indices come; none come, no place. */
+const strip = ({ IndicesObj: { IDXScripList: rows, List } }: WatchListScope) =>
+  rows.length > 0 || List.state === 'loading'
+    ? html`<div class="index-strip">${rows.map(glance)}</div>`
+    : nothing;
 
 const glance = (row: fn_IndexDetails) => html`<button @click=${() => OnClick(row)}>
   <small>${row.ScripDetail.Symbol}</small>
@@ -93,16 +95,12 @@ function lists(scope: WatchListScope): TemplateResult {
     <button class="icon" aria-label="All watch lists" @click=${scope.showProfile}>
       <ion-icon name="list-outline"></ion-icon>
     </button>
-    <div class="pills">${shown.map(
-      (profile) =>
-        html`<button
-          aria-pressed=${isChosen(profile)}
-          ${chosen(isChosen(profile))}
-          @click=${() => scope.MarketModel.LoadSelectedProfile(profile)}
-        >
-          ${profile.ProfileName}
-        </button>`,
-    )}</div>
+    ${pills({
+      label: 'Lists',
+      values: shown.map((list) => ({ Name: list.ProfileName, Value: list })),
+      chosen: shown.find(isChosen),
+      choose: (list) => void scope.MarketModel.LoadSelectedProfile(list),
+    })}
   </nav>`;
 }
 
