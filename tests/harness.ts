@@ -167,7 +167,7 @@ export class Road {
     // on a tablet the menu stands open
     if ((view.width ?? 0) < 768) await page.getByRole('button', { name: 'Menu', exact: true }).click();
     await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).click();
-    const form = page.locator('[data-screen="Main.Login"] form');
+    const form = page.locator('form', { has: page.getByLabel('User id') });
     await form.getByLabel('User id').fill(account.userId);
     await form.getByLabel('Password', { exact: true }).fill(account.password);
     await form.getByRole('button', { name: 'Log in' }).click();
