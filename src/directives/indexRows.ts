@@ -31,10 +31,8 @@ const indexName = ({ Symbol: name, ExchangeName }: fn_Scrip) =>
   html`<span class="scrip-name"><strong>${name}</strong><small><span class="tag">${ExchangeName}</span></small></span>`;
 
 /** A large index with its time, and how many of its members rose, stayed and fell; of a scrip, which one it is. */
-export const indexCard = (
-  row: fn_IndexDetails,
-): TemplateResult => html`<button class="card index-card" @click=${() => OnClick(row)}>
-  <small class="muted"><span>${row.ScripDetail.Symbol}</span><time>${timeOfValue(row)}</time></small>
+export const indexCard = (row: fn_IndexDetails): TemplateResult => html`<div class="card index-card">
+  <small class="muted"><button class="covers" @click=${() => OnClick(row)}>${row.ScripDetail.Symbol}</button><time>${timeOfValue(row)}</time></small>
   <span class="index-now"><strong>${value(row)}</strong>${sparkline(row)}</span>
   ${change(row)}
   ${
@@ -42,7 +40,7 @@ export const indexCard = (
       ? breadth(Number(row.Advances), Number(row.NoChange), Number(row.Declines))
       : contractLine(row.ScripDetail)
   }
-</button>`;
+</div>`;
 
 /** The shares of members that rose, stayed and fell, side by side. */
 export const breadth = (advances: number, unchanged: number, declines: number): TemplateResult =>

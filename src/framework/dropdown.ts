@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
 import { page } from './page';
 import { openBeside } from './popover';
@@ -14,8 +14,8 @@ export interface DropdownOptions {
   /** Runs one task after the selection was written. */
   changed?: (value: never) => void;
   disabled?: boolean;
-  /** Read out with the chosen name. */
-  label?: string;
+  /** Read out with the chosen name, and before the choices. */
+  label: string;
 }
 
 interface Bound extends DropdownOptions {
@@ -49,7 +49,7 @@ class DropdownElement extends DrawnElement<Bound> {
       type="button"
       class="dropdown"
       aria-haspopup="listbox"
-      aria-label=${label ? `${label}: ${this.text}` : nothing}
+      aria-label=${`${label}: ${this.text}`}
       ?disabled=${disabled}
       @click=${this.open}
     ><span>${this.text}</span><ion-icon name="chevron-down" aria-hidden="true"></ion-icon></button>`;
@@ -68,6 +68,7 @@ class DropdownElement extends DrawnElement<Bound> {
     const list = document.createElement('div');
     list.className = data.length > NATURAL_LENGTH ? 'choices long' : 'choices';
     list.role = 'listbox';
+    list.ariaLabel = this.options.label;
     list.style.width = `${this.offsetWidth}px`;
     const chosen = this.chosen;
     for (const entry of data) {

@@ -64,6 +64,11 @@ class MarkedDirective extends Directive {
 
 const marked = directive(MarkedDirective);
 
+async function afterRedraw(): Promise<void> {
+  page().redraw();
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+}
+
 /**
  * The main button of a form: `<button class="main" @click=${checked(scope.save)}>`. When the form finds something
  * wrong, the client is led to the first field of it.
@@ -72,14 +77,11 @@ export const checked = (send: () => void) => (event: Event) => {
   event.preventDefault();
   const form = (event.target as Element).closest('.screen, .drawer-panel, .popup, .modal');
   send();
-  page().redraw();
-  requestAnimationFrame(() =>
-    requestAnimationFrame(() => {
-      const first = form?.querySelector('[aria-invalid="true"]') ?? null;
-      first?.scrollIntoView({ block: 'center' });
-      if (first) focusOn(first);
-    }),
-  );
+  void afterRedraw().then(() => {
+    const first = form?.querySelector('[aria-invalid="true"]') ?? null;
+    first?.scrollIntoView({ block: 'center' });
+    if (first) focusOn(first);
+  });
 };
 
 export interface StepperOptions {
@@ -88,9 +90,23 @@ export interface StepperOptions {
 }
 
 /** A number between minus and plus: `stepper({ label: 'quantity', step }, html`<input ${field(...)}>`)`. */
-export const stepper = ({ label, step }: StepperOptions, input: unknown): TemplateResult =>
-  html`<div class="stepper">
-    <button type="button" aria-label="Less ${label}" @click=${() => step(-1)}>−</button>
+export function stepper({ label, step }: StepperOptions, input: unknown): TemplateResult {
+  const take =
+    (direction: 1 | -1) =>
+    ({ currentTarget }: Event) => {
+      step(direction);
+      void sayValue((currentTarget as Element).parentElement!);
+    };
+  return html`<div class="stepper">
+    <button type="button" aria-label="Less ${label}" @click=${take(-1)}>−</button>
     ${input}
-    <button type="button" aria-label="More ${label}" @click=${() => step(1)}>+</button>
+    <button type="button" aria-label="More ${label}" @click=${take(1)}>+</button>
+    <span class="unseen" role="status"></span>
   </div>`;
+}
+
+/** Who listens stays on the button, and hears what has become of the number. */
+async function sayValue(row: Element): Promise<void> {
+  await afterRedraw();
+  row.querySelector('[role="status"]')!.textContent = row.querySelector('input')?.value ?? '';
+}

@@ -2,6 +2,7 @@ import './framework.css';
 import { BackButton, HISTORY_BACK } from './backButton';
 import { datePicker } from './datePicker';
 import type { Failed } from './drawing';
+import { followFocus } from './focus';
 import { defineElements } from './ionic';
 import { Layers, passOverMoved } from './layers';
 import { type AutoLoginMark, ShowLoading } from './loader';
@@ -90,6 +91,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     onChanged: (handler) => State.onChanged(handler),
   });
   passOverMoved(host);
+  followFocus();
   for (const action of ACTIONS)
     host.addEventListener(action, drawing.request, { capture: true, passive: true });
   // the keyboard that a field has opened must not cover it

@@ -1,4 +1,4 @@
-import { focusOn, leadTo } from './focus';
+import { focused, leadTo, returnTo } from './focus';
 import type { BackButtonService } from './types';
 
 /** Longer than a double tap takes. */
@@ -75,7 +75,7 @@ export class Layers {
   raise(element: HTMLElement, atLeast: number, onBack?: () => void): () => void {
     // A list of choices in a popup goes before the popup.
     const priority = Math.max(atLeast, this.stack.at(-1)?.priority ?? 0);
-    const layer = { element, before: document.activeElement, priority, takesBack: onBack !== undefined };
+    const layer = { element, before: focused(), priority, takesBack: onBack !== undefined };
     this.stack.push(layer);
     this.container.append(element);
     this.settle();
@@ -91,7 +91,7 @@ export class Layers {
       this.stack.splice(position, 1);
       element.remove();
       this.settle();
-      if (!above) focusOn(layer.before);
+      if (!above) returnTo(layer.before);
     };
   }
 

@@ -1,9 +1,10 @@
-import { attempt, type Drawing, type Failed, View } from './drawing';
-import { leadTo } from './focus';
+import { attempt, type Drawable, type Drawing, type Failed, View } from './drawing';
+import { leadToScreen, nameOf } from './focus';
 import { History, type Visit, visit } from './history';
 import { passOverDoubleTap } from './layers';
 import { isStill } from './motion';
 import { nodeOf, type ScopeNode } from './scope';
+import { scrollByKey } from './scrolling';
 import type {
   Controller,
   GoOptions,
@@ -34,7 +35,7 @@ class Screen {
     failed: Failed,
   ) {
     node.home = node;
-    const element = document.createElement('section');
+    const element = document.createElement('div');
     place.append(element);
     this.view = new View(element, code.template, node.scope, failed);
     attempt(failed, 'controller', () => code.controller(node.scope as never));
@@ -102,6 +103,23 @@ export class Navigation implements StateService {
   private loading = 0;
   /** Handlers of a move are running: what they ask for comes after it. */
   private moving = false;
+
+  private readonly application = globalThis.document?.title;
+  /** Follows the screen: a quote is called by the scrip that it shows now. */
+  private readonly title: Drawable = {
+    draw: () => {
+      const { element } = this.shown!;
+      const content = element.getElementsByTagName('ion-content')[0];
+      if (content !== this.content) scrollByKey(content);
+      this.content = content;
+      const name = nameOf(element);
+      if (name === this.named) return;
+      this.named = name;
+      document.title = [name, this.application].filter(Boolean).join(' – ');
+    },
+  };
+  private named: string | undefined;
+  private content: Element | undefined;
 
   constructor(private readonly settings: NavigationSettings) {}
 
@@ -182,7 +200,14 @@ export class Navigation implements StateService {
       this.change(state, to.key, code, move, how);
     });
     for (const listener of this.listeners) attempt(this.settings.failed, 'onChanged', () => listener(state));
+    this.lead(move);
     return true;
+  }
+
+  /** After everything that closes with a move has given the focus back. The first screen is read from its top. */
+  private lead({ from }: Move): void {
+    const { element } = this.shown!.view;
+    if (from) void leadToScreen(element);
   }
 
   /** The client sees that a screen is on its way when its code takes long. */
@@ -244,6 +269,10 @@ export class Navigation implements StateService {
       if (this.kept.size <= MOST_KEPT) break;
       this.drop(old, move);
     }
+    // drawn after the screen that it reads
+    drawing.hide(this.title);
+    drawing.show(this.title);
+    this.title.draw();
     // What the handlers changed in the frame around the screen.
     drawing.request();
   }
@@ -256,8 +285,6 @@ export class Navigation implements StateService {
       if (left.node.ended) left.element.remove();
       else if (this.shown !== left) left.element.hidden = true;
     };
-    const focused = document.activeElement;
-    if (!focused || focused === document.body || left.element.contains(focused)) leadTo(screen.element);
     left.element.inert = true;
     passOverDoubleTap(screen.element);
     if (!how.animate || isStill()) {

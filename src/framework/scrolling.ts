@@ -12,6 +12,12 @@ export async function scrollerOf(element: Element): Promise<HTMLElement | null> 
   return box?.localName === 'ion-content' ? (box as HTMLIonContentElement).getScrollElement() : box;
 }
 
+/** A text without a button in it can only be scrolled by key when it takes the focus itself. */
+export async function scrollByKey(content: Element | undefined): Promise<void> {
+  const scroller = content && (await scrollerOf(content));
+  if (scroller) scroller.tabIndex = 0;
+}
+
 /** Scrolls once the screen shows what was changed before: the end of a list may just have moved. */
 export function scrollArea(element: Element, afterDraw: (task: () => void) => void): ScrollArea {
   const scroll = (animate = true, end: (scroller: HTMLElement) => number) =>

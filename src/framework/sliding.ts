@@ -1,6 +1,6 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
-import { focusOn } from './focus';
+import { focused, focusOn, returnTo } from './focus';
 import { swipe } from './gestures';
 import { passOverDoubleTap } from './layers';
 import { howToScroll } from './motion';
@@ -75,6 +75,8 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
 
   override connectedCallback(): void {
     super.connectedCallback();
+    // in the place of ion-content
+    if (this.parentElement?.matches('.screen')) this.role = 'main';
     this.sizes ??= new ResizeObserver(() => this.position(false));
     this.sizes.observe(this);
   }
@@ -96,7 +98,13 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
         ${pages.map(
           (draw, index) =>
             // the second class lets what is dragged to its edge scroll it
-            html`<section class="slide ion-content-scroll-host" ?inert=${index !== this.at}>${this.content(draw, index)}</section>`,
+            html`<section
+              class="slide ion-content-scroll-host"
+              role=${tabs ? 'tabpanel' : nothing}
+              aria-label=${tabs?.[index] ?? nothing}
+              tabindex="0"
+              ?inert=${index !== this.at}
+            >${this.content(draw, index)}</section>`,
         )}
       </div>`;
   }
@@ -276,7 +284,7 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
 
   /** What the drawer covers takes no keys; the result gives them back, and the focus to where it was. */
   private hideRest(): () => void {
-    const before = document.activeElement;
+    const before = focused();
     const rest = Array.from(this.parentElement!.children).filter(
       (element): element is HTMLElement =>
         element.localName !== this.localName && !(element as HTMLElement).inert,
@@ -284,7 +292,7 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
     for (const element of rest) element.inert = true;
     return () => {
       for (const element of rest) element.inert = false;
-      focusOn(before);
+      returnTo(before);
     };
   }
 

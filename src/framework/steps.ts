@@ -35,7 +35,7 @@ export interface OutcomeOptions {
   text: unknown;
   /** What it was about: label and value. */
   about?: readonly (readonly [label: string, value: unknown])[];
-  /** What comes in later. */
+  /** What becomes known while the client is here: it is read out as it comes. */
   below?: unknown;
 }
 
@@ -52,5 +52,5 @@ export const outcome = ({ kind, title, text, about = [], below = nothing }: Outc
           </section>`
         : nothing
     }
-    ${below}
+    <div role="status" aria-atomic="false">${below}</div>
   </div>`;

@@ -168,11 +168,15 @@ test('The back key closes a list of choices before the popup that it belongs to'
     const { Popup, RootScope, dropdown } = window.demo;
     const scope = RootScope.child({ exchange: 'NSE' });
     const data = ['NSE', 'BSE'].map((Name) => ({ Name, Value: Name }));
-    Popup.show({ scope, title: 'Price alert', template: () => dropdown(scope, 'exchange', { data }) });
+    Popup.show({
+      scope,
+      title: 'Price alert',
+      template: () => dropdown(scope, 'exchange', { data, label: 'Exchange' }),
+    });
   });
   const popup = page.getByRole('dialog', { name: 'Price alert' });
-  await popup.getByRole('button', { name: 'NSE' }).tap();
-  await page.getByRole('option', { name: 'BSE' }).waitFor();
+  await popup.getByRole('button', { name: 'Exchange: NSE' }).tap();
+  await page.getByRole('listbox', { name: 'Exchange' }).waitFor();
   const back = () => page.evaluate(() => window.demo.BackButton.press());
   await back();
   expect([await page.getByRole('option').count(), await popup.count()]).toEqual([0, 1]);

@@ -66,7 +66,7 @@ function strip({ MarketModel }: MarketMainScope): unknown {
     });
   }
   return html`<div class="primary">${primary.map(indexCard)}</div>
-    ${secondary.length > 0 ? html`<section class="card" role="list">${secondary.map(indexRow)}</section>` : nothing}`;
+    ${secondary.length > 0 ? html`<div class="card" role="list">${secondary.map(indexRow)}</div>` : nothing}`;
 }
 
 /** The indices come a moment later: what stands below them has its place already. */

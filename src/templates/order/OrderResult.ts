@@ -36,10 +36,10 @@ export const OrderResult = (scope: OrderResultScope): TemplateResult => html`
       title: SENT,
       text: html`${scope.answer && scope.answer !== SENT ? html`${scope.answer}<br />` : nothing}
         See the order book for its status.`,
-      // what comes into it is read out
-      below: html`<div role="status">
-        ${scope.news.records.length > 0 ? html`<section class="card">${scope.news.records.map(news)}</section>` : nothing}
-      </div>`,
+      below:
+        scope.news.records.length > 0
+          ? html`<section class="card">${scope.news.records.map(news)}</section>`
+          : nothing,
     })}
   </ion-content>
   <ion-footer>

@@ -7,7 +7,7 @@ import './WalkThrough.css';
 addIcons({ chevronForward, notifications });
 
 export const WalkThrough = (scope: WalkThroughScope) => html`
-  <div class="tour" ${swipe('right', scope.SwipeRight)}>
+  <main class="tour" ${swipe('right', scope.SwipeRight)}>
     ${slideBox({ handle: TOUR, pages: SLIDES, moved: scope.slideChanged })}
     <div class="dots" aria-hidden="true">
       ${SLIDES.map((_, place) => html`<i class=${place === scope.slideIndex ? 'now' : ''}></i>`)}
@@ -28,7 +28,7 @@ export const WalkThrough = (scope: WalkThroughScope) => html`
         <ion-icon name="chevron-forward"></ion-icon>
       </button>
     </footer>
-  </div>
+  </main>
 `;
 
 const slide = (title: string, text: string, picture: TemplateResult) => () =>

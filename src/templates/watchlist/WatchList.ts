@@ -72,11 +72,11 @@ const strip = ({ IndicesObj: { IDXScripList: rows, List } }: WatchListScope) =>
     ? html`<div class="index-strip">${rows.map(glance)}</div>`
     : nothing;
 
-const glance = (row: fn_IndexDetails) => html`<button @click=${() => OnClick(row)}>
-  <small>${row.ScripDetail.Symbol}</small>
+const glance = (row: fn_IndexDetails) => html`<div>
+  <small><button class="covers" @click=${() => OnClick(row)}>${row.ScripDetail.Symbol}</button></small>
   <strong>${value(row)}</strong>
   <small class=${row.PercChngDataTrend}>${percentage(row)}</small>
-</button>`;
+</div>`;
 
 const percentage = ({ LTP, PercNetChangeRaw: change }: fn_IndexDetails) =>
   Number(LTP) === 0 ? '' : `${Number(change) > 0 ? '+' : ''}${change}%`;
