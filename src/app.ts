@@ -1,6 +1,7 @@
 import './theme/theme.css';
 import { logFailure } from './Common/failures';
 import { Global } from './Common/Global';
+import { askGuestIndicesEarly } from './Common/indexLists';
 import { fn_LogManager } from './Common/LogManager';
 import { fn_SetWCFURL, LoadApplicationConfiguration, LoadMessageMaster } from './Common/masters';
 import { ScenaGlobal } from './Common/ScenaGlobal';
@@ -18,13 +19,14 @@ import { SocialSharingService } from './Services/SocialSharingService';
 import { findScreen } from './screens';
 import { prepareSessions } from './session';
 import { loadFirstScreen, loadNextScreen } from './start/codeAhead';
-import { applyConfiguration } from './start/configuration';
+import { applyConfiguration, guestTemplate } from './start/configuration';
 import {
   CheckUDID,
   CheckUDIDForRegisteredUser,
   checkForAutoLogin,
   isTakenIntoUse,
   SaveUserUDIDKey,
+  startsAsGuest,
 } from './start/deviceRegistration';
 import {
   calculateDimensions,
@@ -149,7 +151,9 @@ async function openFirstScreen(): Promise<void> {
     return check !== undefined;
   };
   await Promise.all([
-    insist('settings', LoadApplicationConfiguration),
+    insist('settings', LoadApplicationConfiguration).then(() => {
+      if (isKnownHere && startsAsGuest()) askGuestIndicesEarly(guestTemplate());
+    }),
     insist('messages', LoadMessageMaster),
     insist('exchanges', marketItemservice.Init),
     insist('menu', menuItemService.loadMenus),

@@ -5,12 +5,16 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 
 const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';
 
+/** What a guest's requests name, also before the configuration holds. */
+export const guestTemplate = () =>
+  Global.dConfigMaster['CLRA_GUEST_DEF_TEMPLATE'] || Global.DefaultSITemplate;
+
 /** Hands the values of the configuration master to the members that the application reads them from. */
 export function applyConfiguration(): void {
   guarded('GetXMLConfig()', 'App', undefined, () => {
     const config = Global.dConfigMaster;
     const text = (key: string, otherwise = '') => config[key] || otherwise;
-    Global.DefaultSITemplate = text('CLRA_GUEST_DEF_TEMPLATE', Global.DefaultSITemplate);
+    Global.DefaultSITemplate = guestTemplate();
     Global.AppMsgBoxTitle = text('MORVANE_POPUP_TITLE', Global.AppMsgBoxTitle);
     const { Constants, User } = Global;
     Constants.C_I_TIMER_PERIOD_IN_MILLISEC = intervalOr(

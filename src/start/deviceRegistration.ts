@@ -1,5 +1,6 @@
 import { Global } from '../Common/Global';
 import { openGuestStart } from '../Common/login/firstScreen';
+import { rememberedForAutomaticLogin } from '../Common/login/remembered';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
 import { plainField, tagValues } from '../Common/text';
@@ -19,9 +20,17 @@ export async function CheckUDID(reply: ServiceResponse): Promise<boolean> {
   return ScenaGlobal.State.go('Main.GuestAccount');
 }
 
+const logsInByItself = () => Global.dConfigMaster['AUTO_LOGIN_FLAG'] === Global.Constants.C_S_ON;
+
+/** Whether the start leads to the market of a guest. */
+export function startsAsGuest(): boolean {
+  const client = logsInByItself() && rememberedForAutomaticLogin();
+  return !expectsQuickTour() && (!client || client.isLoggedOff === true);
+}
+
 /** The first screen of a known device. False when it could not be opened. */
 export async function checkForAutoLogin(): Promise<boolean> {
-  Global.AutoLoginFlag = Global.dConfigMaster['AUTO_LOGIN_FLAG'] === Global.Constants.C_S_ON;
+  Global.AutoLoginFlag = logsInByItself();
   // The login takes over, and opens the first screen itself when it has nobody to log in.
   if (Global.AutoLoginFlag && Global.pubsub.publish('AUTOLOGIN')) return true;
   // Where the quick tour cannot be opened, the market opens in its place.

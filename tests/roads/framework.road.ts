@@ -328,6 +328,7 @@ test('A list fills its screen step by step, and a pull at its top refreshes it',
   await expect.poll(() => page.evaluate(() => window.demo.scopes.list!.stops)).toBeGreaterThan(0);
 
   await page.evaluate(() => window.demo.Handles.scroll('rows')!.toTop(false));
+  await expect.poll(inView).toContain('SCRIP1');
   await drag(page, { x: 200, y: 200 }, { x: 200, y: 380 });
   await page.getByLabel('Refreshing').waitFor();
   await page.getByLabel('Refreshing').waitFor({ state: 'detached' });

@@ -1,5 +1,6 @@
 import { logFailure } from '../failures';
 import { Global } from '../Global';
+import { askTopIndicesEarly } from '../indexLists';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceOutcome } from '../service';
 import { messageText, secretField, tagValues } from '../text';
@@ -11,6 +12,7 @@ import { takeLoginTerms } from './loginTerms';
 import { logOff } from './logOff';
 import { loadSessionParts, prepareSessionParts, sessionParts } from './sessionParts';
 import { fn_InitializeTradingJS } from './tradingStart';
+import { orderWaits, wantedScreen } from './wish';
 
 /** What the client typed, taken once; every request of an attempt is made of it. */
 export interface Credentials {
@@ -259,6 +261,7 @@ export class LoginAttempt {
     ]);
     const asked = callService(Global.URL_TESSVALWCF, 'GetDynamicDateTime', `${fields}/${user.QCToken}`);
     askFacilitiesEarly(user);
+    if (!this.resumes && !wantedScreen() && !orderWaits()) askTopIndicesEarly();
     const answer = await asked;
     const isGiven = answer.outcome === 'reply' && answer.reply.ResponseStatus;
     user.ServerDiff = (isGiven && answer.reply.ResponseString) || '0';

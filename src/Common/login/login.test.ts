@@ -24,7 +24,8 @@ async function enterCode(model: fn_LoginModel, code = '123456'): Promise<void> {
   model.Obj2FA!.AuthenticateClick();
 }
 
-const START = ['GetClientFacilityTemplateDetailsForApp', 'GetProfileList'];
+/** Asked at the same time: any of them may come first. */
+const START = ['GetClientFacilityTemplateDetailsForApp', 'LoadBlockIndices', 'GetProfileList'];
 
 test.each([
   { road: 'without a second factor', isOn: 'OFF', between: [] },
@@ -32,10 +33,8 @@ test.each([
 ])('A plain login $road ends on the market', async ({ isOn, between }) => {
   Global.dConfigMaster['CONST_SECONDLEVEL_AUTH_STATUS'] = isOn;
   await loginAs('ASHA01').Login();
-  const [rights, lists] = START;
-  await vi.waitFor(() =>
-    expect(desk.asked).toEqual(['Login', 'GetDynamicDateTime', rights, ...between, lists]),
-  );
+  const asked = ['Login', 'GetDynamicDateTime', ...between, ...START].sort();
+  await vi.waitFor(() => expect(desk.asked.sort()).toEqual(asked));
   expect([desk.screen, desk.isLoading, desk.alerts]).toEqual(['Main.MarketMain', false, []]);
   expect(Global.User).toMatchObject({
     UserId: 'ASHA01',
@@ -111,7 +110,7 @@ test('A new password is sent once the second factor is passed, which is not aske
   await enterCode(model);
   await login;
   const asked = ['SetAuthenticationStatus', 'AuthenticateUser', 'Login', 'GetDynamicDateTime'];
-  expect(desk.asked).toEqual([...asked, ...START]);
+  expect(desk.asked.sort()).toEqual([...asked, ...START].sort());
   expect(Global.User).toMatchObject({ UserName: 'Arjun Nair', AuthCode: '10006' });
 });
 

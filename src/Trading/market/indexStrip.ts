@@ -1,4 +1,5 @@
 import { Global } from '../../Common/Global';
+import { loadTopIndices } from '../../Common/indexLists';
 import { sameId } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
@@ -15,7 +16,6 @@ import { hasPricesHere } from './segments';
 
 const PRIMARY = 2;
 const MOST_ROWS = 5;
-const COMBINED_MARKETS = 104;
 
 /** The few indices and scrips that the broker puts at the top: two large ones, then up to three more. */
 export class fn_DefaultIndicesModel {
@@ -129,12 +129,7 @@ async function countsOf(name: string): Promise<readonly [string, RowOf<'getAdvan
 }
 
 async function loadIndices() {
-  const { QCToken, SITemplateId, BlockTemplateId } = Global.User;
-  const request = tagValues([
-    [5015, SITemplateId],
-    [397, QCToken === '' ? COMBINED_MARKETS : BlockTemplateId],
-  ]);
-  const result = await callService(Global.URL_TESSVALWCF, 'LoadBlockIndices', request);
+  const result = await loadTopIndices();
   if (result.outcome !== 'reply') return undefined;
   const records = readRows(result.reply.ResponseString);
   return records.length > 0 || result.reply.ResponseStatus ? { records, isLast: true } : undefined;

@@ -1,9 +1,8 @@
 import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
+import { loadAllIndices } from '../../Common/indexLists';
 import { numberOr } from '../../Common/numbers';
 import { type ListState, PagedList } from '../../Common/pagedList';
-import { callService } from '../../Common/service';
-import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import type { RowOf } from '../../Services/content/accord';
 import { forClients } from '../charts/sparkChart';
@@ -117,12 +116,7 @@ export class fn_IndicesModel {
 
 /** Records joined by "|", their fields by "$". What has no "$" is a message of the server. */
 async function loadIndices() {
-  const method = Global.User.QCToken === '' ? 'ZorvaLoadAllIndices' : 'LoadAllIndices';
-  const request = tagValues([
-    [5015, Global.DefaultSITemplate],
-    [5006, 'HTML5'],
-  ]);
-  const result = await callService(Global.URL_TESSVALWCF, method, request);
+  const result = await loadAllIndices();
   if (result.outcome !== 'reply' || !result.reply.ResponseStatus) return undefined;
   const records = result.reply.ResponseString.split('|')
     .map((record) => record.split('$'))
