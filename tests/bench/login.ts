@@ -25,6 +25,7 @@ const logIn = (page: Page) =>
 
 test('Login', async (context) => {
   road.broker.behave('*', { delay: LATENCY_MS });
+  const { world } = road.broker;
   const times: number[] = [];
   for (let login = 0; login < LOGINS; login++) {
     const page = await road.open({ slowdown: 4, stored: { GuestRegister: '1', Walkthrough: '1' } });
@@ -34,6 +35,8 @@ test('Login', async (context) => {
     await page.getByLabel('Password', { exact: true }).fill('practice1');
     times.push(await logIn(page));
     await page.context().close();
+    // an open session would make the next login a second one
+    for (const session of [...world.sessions]) world.endSession(session);
   }
   const value = times.sort((a, b) => a - b)[LOGINS >> 1]!;
   report(context, {

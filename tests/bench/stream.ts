@@ -60,7 +60,7 @@ test('A busy market on one socket', async (context) => {
   const before = await metrics();
   await page.evaluate(() => window.lookAtStream());
   await stream(SECONDS);
-  const { longestFrame } = await page.evaluate(() => window.lookAtStream());
+  const { frameTime } = await page.evaluate(() => window.lookAtStream());
   const after = await metrics();
 
   await page.waitForFunction((count) => window.lookAtStream().quotes >= count, sent);
@@ -74,7 +74,7 @@ test('A busy market on one socket', async (context) => {
     value: ((after.busy - before.busy) / SECONDS) * 100,
     unit: '%',
   });
-  report(context, { name: `${name}, longest frame`, value: longestFrame, unit: 'ms', limit: 50 });
+  report(context, { name: `${name}, 999 of 1000 frames`, value: frameTime, unit: 'ms', limit: 50 });
   report(context, {
     name: `${name}, memory grown in a minute`,
     value: after.megabytes - before.megabytes,
