@@ -1,9 +1,10 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import { openRoad } from '../harness';
-import { findScrip } from '../orders';
+import { findScrip, placeOrder } from '../orders';
 
 const road = openRoad();
 const SCREENS = '/tests/pages/screens.html';
@@ -14,7 +15,10 @@ const scripOf = (wanted: Partial<Scrip>) => findScrip(road.broker.world, wanted)
 const SHARE = { segment: 1, symbol: 'ABCIND' };
 const FUTURE = { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' };
 
-afterEach(() => desk().reset());
+afterEach(() => {
+  desk().reset();
+  setMarketState(road.broker.world, 5, '1');
+});
 
 /** As if he had traded it an hour ago. */
 function hold(wanted: Partial<Scrip>, quantity: number, product = 'M') {
@@ -184,4 +188,59 @@ test('All losing positions are closed at once, and he reads which was not', asyn
   await expect.poll(() => books().positions.of(future, 'M').netQuantity).toBe(0);
   expect(books().positions.of(gold, 'M').netQuantity).toBe(2);
   expect(books().positions.of(share, 'M').netQuantity).toBe(0);
+});
+
+const closeAll = (page: Page) => {
+  void page.evaluate(() => window.closeAll('ALL'));
+  return page.getByRole('alertdialog', { name: 'Are you sure you want to close all' });
+};
+
+test('Closing all repeats no pending order, and he reads which were refused and where the market has closed', async () => {
+  const { world } = road.broker;
+  books().positions.all.length = 0;
+  const [future, gold] = [hold(FUTURE, 150), hold({ segment: 5, symbol: 'GOLD' }, 2)];
+  const shares = ['ABCIND', 'OMEGABNK', 'XYZPOWER'].map((symbol) => hold({ segment: 1, symbol }, 30));
+  const page = await road.logIn({ path: SCREENS });
+  const target = String(world.quote(shares[0]!).last + 100 * shares[0]!.tick);
+  await placeOrder(world, shares[0]!, { 11: '2', 12: '20', 14: target, 368: 'M' });
+  const dialog = closeAll(page);
+  await button(dialog, 'Details').tap();
+  await dialog.getByText('20 of it are being closed by a pending order').waitFor();
+
+  setMarketState(world, 5, '2');
+  await expect.poll(() => page.evaluate(() => window.marketStatus(5))).toMatch(/clos|amo/i);
+  desk().treat({ refuse: 'Server busy', refusedBy: 'gateway' });
+  desk().treat({ fill: 'all' }, 3);
+  await button(dialog, 'YES').tap();
+  await page.getByText(/GOLD.*It was not sent/).waitFor();
+  await page.getByText(/Server busy/).waitFor();
+  const left = (scrip: Scrip) => books().positions.of(scrip, 'M').netQuantity;
+  await expect.poll(() => shares.map(left)).toEqual([20, 0, 0]);
+  expect([left(future), left(gold)]).toEqual([150, 2]);
+});
+
+test('When the answer to a closing order is lost, a second one closes nothing more', async () => {
+  const future = hold(FUTURE, 150);
+  const position = books().positions.of(future, 'M');
+  const page = await road.logIn({ path: SCREENS });
+  const positions = await openPositions(page);
+  const row = positions.locator('.scrip').filter({ hasText: '150 · now' });
+  await row.locator('.scrip-line').tap();
+  road.broker.behave('GetNetPositionCalyrApp', { answer: 'error', times: 1 });
+  await button(positions, 'Square off').tap();
+  await page.getByText('Your positions could not be read. Try again.').waitFor();
+  await button(page, 'OK').tap();
+
+  await button(positions, 'Square off').tap();
+  await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
+  road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
+  await button(page, 'Confirm sell').and(page.locator(':enabled')).tap();
+  await page.getByText('No answer. Check the order book before you send it again.').waitFor();
+  await button(page, 'OK').tap();
+  // it had arrived, and traded
+  position.book('S', 150, road.broker.world.quote(future).last);
+  const before = sent().length;
+  await confirmClosing(page);
+  await page.getByText('This position is closed already. The order was not sent.').waitFor();
+  expect(sent()).toHaveLength(before);
 });

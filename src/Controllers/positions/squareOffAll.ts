@@ -2,6 +2,7 @@ import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { ordersNow } from '../../Trading/books/ordersNow';
 import { type Closed, NOTHING_TO_CLOSE, SquareOffAll } from '../../Trading/positions/closeAll';
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import { whileBusy } from '../../Trading/watchlist/busy';
@@ -34,7 +35,7 @@ export async function squareOffAll(
     isRunning = false;
   });
   if (screen.ended) return closing?.drop();
-  if (!closing) return alert('Your positions could not be read. Try again.');
+  if (!closing) return alert('Your positions and orders could not be read. Try again.');
   const { length } = closing.closings;
   if (length === 0) return alert([NOTHING_TO_CLOSE[which], notJudged(closing)].filter(Boolean).join('<br>'));
 
@@ -72,8 +73,8 @@ export async function squareOffAll(
 }
 
 async function prepare(model: fn_NetPosModel, which: Closed): Promise<SquareOffAll | undefined> {
-  const positions = await model.PositionsNow();
-  return positions && SquareOffAll.of(positions, which, model.selectedPostype);
+  const [positions, orders] = await Promise.all([model.PositionsNow(), ordersNow()]);
+  return positions && orders && SquareOffAll.of(positions, which, model.selectedPostype, orders);
 }
 
 /** "All losing" says nothing of those that have no price. */

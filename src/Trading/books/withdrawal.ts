@@ -7,11 +7,11 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { type OrderDetails, type OrderDetailValues, orderDetails } from '../exchange/orderDetails';
 import { attemptOrder, type OrderAttempt, placedOrder, sendOrder } from '../exchange/sendOrder';
 import { readSegmentList } from '../exchange/tradedSegments';
-import { loadOrders } from './bookRequest';
 import { type ExitPrices, exitPricesOf } from './exitPrices';
 import { isBuy } from './orderFields';
-import { type OrderRow, readOrderRow } from './orderRow';
+import type { OrderRow } from './orderRow';
 import { wordOfStatus } from './orderStatus';
+import { ordersNow } from './ordersNow';
 import { askedAbout } from './orderText';
 
 /** Runs after an order was sent, whatever became of it. */
@@ -81,8 +81,8 @@ export function withdraw(attempt: OrderAttempt, sent: Sent): void {
 async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<Ending> {
   const ending = await sendOrder(request);
   if (ending.end !== 'unknown') return ending;
-  const page = await loadOrders();
-  const order = page?.records.map(readable).find((row) => row?.orderGatewayID === request.GatewayOrderNo);
+  const book = await ordersNow();
+  const order = book?.find((row) => row.orderGatewayID === request.GatewayOrderNo);
   if (!order) return ending;
   const state = wordOfStatus(order.Status) ?? order.Status;
   if (state === 'Cancelled') return { end: 'done' };
@@ -90,14 +90,6 @@ async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<E
     end: 'unknown',
     text: `It is not known whether the order was cancelled. The order book shows it as ${state.toLowerCase()} now.`,
   };
-}
-
-function readable(record: string): OrderRow | undefined {
-  try {
-    return readOrderRow(record);
-  } catch {
-    return undefined;
-  }
 }
 
 function isAllowed({ ScriptName }: OrderRow): boolean {

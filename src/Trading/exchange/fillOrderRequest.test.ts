@@ -136,6 +136,11 @@ describe('the order request', () => {
       { OrderType: 2, Price: 98.5 },
     ],
     [
+      'a market sell where the exchange knows no protection',
+      [QUOTE, { SelPrice: '0.00', SelProdPer: '', SelOperation: 'SELL' }],
+      { OrderType: 2, Price: 100 },
+    ],
+    [
       'a stop-loss order at market carries its trigger',
       [QUOTE, stopLoss, { SelPrice: 0 }],
       { OrderType: 4, Price: 101, TriggerPrice: 101 },

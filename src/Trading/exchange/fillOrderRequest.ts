@@ -223,6 +223,11 @@ function marketPrice(
     close: details.MPClosePrice,
   };
   const { TriggerPrice, ProtPerc } = request;
+  const isProtected = enteredNumber(ProtPerc) > 0;
+  // no protection lowers it: at the best offer it would wait among the sellers
+  if (side === 'SELL' && !isProtected && enteredNumber(prices.bestBid) > 0) {
+    prices.bestOffer = prices.last = 0;
+  }
   return DerivePriceforMarketOrder(side, orderType, TriggerPrice, ProtPerc, gridOf(request), prices) ?? 0;
 }
 

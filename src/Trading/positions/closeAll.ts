@@ -1,4 +1,7 @@
 import { numberOr } from '../../Common/numbers';
+import type { OrderRow } from '../books/orderRow';
+import { wordOfStatus } from '../books/orderStatus';
+import { sameScrip } from '../helpers/scrip';
 import { fn_OrderEntryViewModel } from '../order';
 import type { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
@@ -16,6 +19,8 @@ export const NOTHING_TO_CLOSE: Readonly<Record<Closed, string>> = {
 
 interface Closing extends NamedOrder {
   position: fn_NetPosition;
+  /** So much of it is closed by orders that wait at the exchange. */
+  pending: number;
   /** Why no order goes out for it. */
   refusal: string | undefined;
 }
@@ -34,11 +39,12 @@ export class SquareOffAll {
     positions: readonly fn_NetPosition[],
     which: Closed,
     type: PositionType,
+    orders: readonly OrderRow[],
   ): Promise<SquareOffAll> {
     const open = positions.filter(({ Net_Qty }) => Net_Qty !== 0);
     const chosen = open.filter(({ MTM = 0 }) => which === 'ALL' || (which === 'PROFIT' ? MTM > 0 : MTM < 0));
     const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
-    return new SquareOffAll(await Promise.all(chosen.map((each) => closing(each, type))), unjudged);
+    return new SquareOffAll(await Promise.all(chosen.map((each) => closing(each, type, orders))), unjudged);
   }
 
   private get sendable(): readonly Closing[] {
@@ -65,19 +71,40 @@ export class SquareOffAll {
   }
 }
 
-async function closing(position: fn_NetPosition, type: PositionType): Promise<Closing> {
+/** What orders that wait at the exchange will close of it: a second one would open the opposite position. */
+function pendingOf(
+  { Net_Qty, Product_Type, ScripDetail }: fn_NetPosition,
+  orders: readonly OrderRow[],
+): number {
+  const side = Net_Qty > 0 ? 'SELL' : 'BUY';
+  const pending = orders
+    .filter(({ Status, Buy_Sell }) => wordOfStatus(Status) === 'Pending' && Buy_Sell === side)
+    .filter((row) => row.Product_Type === Product_Type)
+    .filter(({ ScriptName }) => sameScrip(ScriptName.ScripDet, ScripDetail.ScripDet))
+    .reduce((sum, { Pending_Qty }) => sum + numberOr(Pending_Qty, 0), 0);
+  return Math.min(pending, Math.abs(Net_Qty));
+}
+
+async function closing(
+  position: fn_NetPosition,
+  type: PositionType,
+  orders: readonly OrderRow[],
+): Promise<Closing> {
   const order = new fn_OrderEntryViewModel();
-  const { ScripDetail, ExchangeAllowed, LTP } = position;
+  const { ScripDetail, ExchangeAllowed, LTP, Net_Qty } = position;
   const name = `${ScripDetail.DisplaySymbol} ${ScripDetail.DisplayExchange}`;
+  const pending = pendingOf(position, orders);
+  const quantity = Net_Qty - Math.sign(Net_Qty) * pending;
   let refusal = ExchangeAllowed ? closingRefusal(position) : 'Square off not allowed';
+  if (quantity === 0) refusal ??= 'An order that closes it is pending';
   if (refusal === undefined) {
-    order.PopulateOE(closingOrder(position, type), false);
-    // where an exchange knows no protection, only the price of the other side trades at once
-    const { buy, sell } = position.offers;
-    order.MPLTP = numberOr(position.Net_Qty > 0 ? buy : sell, 0) || Number(LTP);
+    order.PopulateOE(closingOrder(position, type, quantity), false);
+    order.BuyPrice = numberOr(position.offers.buy, 0);
+    order.SellPrice = numberOr(position.offers.sell, 0);
+    order.MPLTP = Number(LTP);
     order.SelOrderTypeMod = 'MARKET';
     order.OnOrderTypesChange();
     refusal = await refusalOf(order, true);
   }
-  return { position, order, name, refusal };
+  return { position, order, name, refusal, pending };
 }

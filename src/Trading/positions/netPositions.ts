@@ -33,6 +33,8 @@ export class fn_NetPosModel {
   /** Names of the groups to choose from. */
   arrSegment: readonly string[] = [];
   SelSegment = '';
+  /** Any part of a symbol, in capitals. */
+  SelSymbol = '';
   /** What the client wants to close or convert is read anew first. */
   private opening: string | undefined;
   private isGone = false;
@@ -99,7 +101,8 @@ export class fn_NetPosModel {
 
   OnNetPositionFilterChange(segment = this.SelSegment): void {
     this.SelSegment = segment;
-    this.prices.show(this.NetPositionData.filter(isIn(segment)));
+    const hasSymbol = ({ ScripDetail }: fn_NetPosition) => ScripDetail.Symbol.includes(this.SelSymbol);
+    this.prices.show(this.NetPositionData.filter(hasSymbol).filter(isIn(segment)));
   }
 
   private take(): void {

@@ -45,9 +45,12 @@ export function closingText(position: fn_NetPosition, quantity: number, LTP = po
   });
 }
 
-/** The same for all of it; the form reads again what is left when the order is sent. */
-export const closingOrder = (position: fn_NetPosition, type: PositionType): string =>
-  `${closingText(position, position.Net_Qty)}|${tagValue(POSITION_TYPE, type)}`;
+/** The same with what the form needs to read again what is left when the order is sent. */
+export const closingOrder = (
+  position: fn_NetPosition,
+  type: PositionType,
+  quantity = position.Net_Qty,
+): string => `${closingText(position, quantity)}|${tagValue(POSITION_TYPE, type)}`;
 
 /** One order closes what lies on one exchange; what lies on several takes one for each, on a screen of its own. */
 export async function openClosing(position: fn_NetPosition, type: PositionType): Promise<void> {

@@ -20,25 +20,24 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     ${afterMarket > 0 ? html`<p>The market is closed: ${afterMarket} of them wait for its opening.</p>` : nothing}
     ${refused.length > 0 ? html`<p>No order goes out for ${refused.map(({ name }) => name).join(', ')}.</p>` : nothing}
     ${unjudged ? html`<p>${unjudged}</p>` : nothing}
-    ${
-      isSummary
-        ? html`<button
-            class="quiet"
-            @click=${() => {
-              scope.viewSqareoffDetails = false;
-            }}
-          >
-            Details
-          </button>`
-        : html`<div role="list">${closings.map(detail)}</div>`
-    }
+    <button
+      class="quiet"
+      @click=${() => {
+        scope.viewSqareoffDetails = !isSummary;
+      }}
+    >
+      ${isSummary ? 'Details' : 'Hide details'}
+    </button>
+    ${isSummary ? nothing : html`<div role="list">${closings.map(detail)}</div>`}
   </div>`;
 };
 
-const detail = ({ position, refusal }: SquareOffAllScope['closing']['closings'][number]) =>
+const detail = ({ position, refusal, pending }: SquareOffAllScope['closing']['closings'][number]) =>
   record({
     name: scripDetail(position.ScripDetail),
     figure: position.MTM === undefined ? '–' : gain(position.MTM),
     note: shownQuantity(position.Net_Qty, countsLots(position.SegmentId)),
-    below: refusal ? html`<p class="reason">${refusal}</p>` : nothing,
+    below: reason(refusal ?? (pending > 0 ? `${pending} of it are being closed by a pending order` : '')),
   });
+
+const reason = (text: string) => (text ? html`<p class="reason">${text}</p>` : nothing);

@@ -2,11 +2,12 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { SHARE_SEGMENTS } from '../../Common/segments';
 import type { NetPositionsScope } from '../../Controllers/positions/netPositions';
 import { gain } from '../../directives/gain';
+import { uppercased } from '../../directives/inputFilters';
 import { inWords, shownPrice, shownQuantity } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
-import { choice, facts, pills, placeholder, pullToRefresh, summary } from '../../framework';
+import { choice, facts, field, pills, placeholder, pullToRefresh, summary } from '../../framework';
 import { countsLots } from '../../Trading/exchange/lots';
 import { inLakhs, signedRupees } from '../../Trading/helpers/amounts';
 import { GetProductTypeValue } from '../../Trading/helpers/orderCodes';
@@ -18,7 +19,7 @@ export const netPositions = (scope: NetPositionsScope): TemplateResult => {
   const model = scope.NetPoss;
   return html`${pullToRefresh(scope, () => model.ResfreshNetPosition(), 'positions')}
     <div class="page">
-      ${total(scope)} ${segments(scope)}
+      ${total(scope)} ${segments(scope)} ${symbol(scope)}
       ${pagedRows(scope, model.List, {
         rows: () => rows(scope),
         empty: 'No open positions',
@@ -61,6 +62,22 @@ function segments({ NetPoss: model }: NetPositionsScope): unknown {
     chosen,
     choose: (name) => model.OnNetPositionFilterChange(name),
   });
+}
+
+/** So many are found at a glance. */
+const SHORT_LIST = 8;
+
+function symbol({ NetPoss: model }: NetPositionsScope): unknown {
+  if (model.List.rows.length <= SHORT_LIST && model.SelSymbol === '') return nothing;
+  const changed = () => model.OnNetPositionFilterChange();
+  return html`<input
+    class="input"
+    type="search"
+    aria-label="Symbol"
+    placeholder="All symbols"
+    autocomplete="off"
+    ${field(model, 'SelSymbol', { changed, filter: uppercased })}
+  />`;
 }
 
 function rows(scope: NetPositionsScope): TemplateResult {
