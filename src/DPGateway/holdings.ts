@@ -1,10 +1,9 @@
 import { alert } from '../Common/alerts';
 import { Constants } from '../Common/constants';
-import { Global } from '../Common/Global';
 import { PagedList } from '../Common/pagedList';
-import type { fn_OnlineResponse } from '../communicator/records';
 import type { Sorting } from '../framework/sortHeads';
 import type { ScreenScope } from '../framework/types';
+import { afterTrades } from '../Trading/helpers/tradeNews';
 import { type Follow, onChannel, PriceRows } from '../Trading/watchlist/priceRows';
 import { type fn_Holding, type HoldingTotals, isFollowable, totalsOf } from './holding';
 import { HoldingOrders, type Side } from './holdingOrders';
@@ -18,8 +17,6 @@ const FIGURES: Record<HoldingOrder, (holding: fn_Holding) => number | undefined>
   gain: ({ MTMPerc }) => MTMPerc,
   value: ({ MarketValue }) => MarketValue,
 };
-
-const TRADED = '124';
 
 const followLastPrices = onChannel('LTLREQ');
 /** What no exchange lists any more has no price to follow. */
@@ -41,7 +38,7 @@ export class fn_HoldingViewViewModel {
   private loaded: readonly fn_Holding[] = [];
   private readonly prices: PriceRows<fn_Holding>;
   private readonly orders = new HoldingOrders();
-  private readonly news: string;
+  private readonly endNews: () => void;
 
   constructor(private readonly scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>) {
     this.prices = new PriceRows<fn_Holding>(scope, undefined, followListed, () => []);
@@ -53,9 +50,7 @@ export class fn_HoldingViewViewModel {
       },
       () => this.show(),
     );
-    this.news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-      if (MsgCode === TRADED) void this.RefreshMyHoldingData();
-    });
+    this.endNews = afterTrades(() => void this.RefreshMyHoldingData());
   }
 
   get CombineStocks(): readonly fn_Holding[] {
@@ -117,7 +112,7 @@ export class fn_HoldingViewViewModel {
 
   DestroyView(): void {
     this.Pause();
-    Global.pubsub.unsubscribe(this.news);
+    this.endNews();
     this.List.forget();
   }
 }

@@ -201,5 +201,31 @@ test('A book that is lost is asked for again, and one that is half unreadable sh
   await button(page, 'Try again').tap();
   await row(page, 'OMEGABNK').waitFor();
   expect(await row(page, 'ABCIND').count()).toBe(0);
+  await expect.poll(() => road.broker.received('LogError')).toHaveLength(1);
   expect(road.takeErrors()).toEqual([expect.stringContaining('1 of 2 records')]);
 });
+
+test.each([
+  ['Order book', 'Executed'],
+  ['Trade book', '10'],
+  ['Net position', '10'],
+])(
+  'What happened while no connection stood is seen in the %s, also of an order from elsewhere',
+  async (tab, text) => {
+    const page = await logIn();
+    const { world, interactive } = road.broker;
+    const order = await placeOrder(world, share('OMEGABNK'), { 14: below(share('OMEGABNK')) });
+    await page.evaluate(() => window.openScreen('Main.MOrderBook'));
+    await row(page, 'OMEGABNK').getByText('Pending').waitFor();
+    await page.getByRole('tab', { name: tab }).tap();
+    await expect.poll(() => page.locator('.slide:not([inert]) .spinner').count()).toBe(0);
+    interactive.refusing = true;
+    interactive.cut();
+    await expect.poll(() => interactive.connections).toBe(0);
+    world.trade(order.scrip, order.price, 10);
+    expect(order.status).toBe('EXECUTED');
+    interactive.refusing = false;
+    await row(page, 'OMEGABNK').getByText(text).first().waitFor();
+    expect(road.takeErrors().filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
+  },
+);

@@ -1,9 +1,9 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
 import { openWithScrip, type ScripAction } from '../../Trading/helpers/openWithScrip';
+import { afterTrades } from '../../Trading/helpers/tradeNews';
 import { fn_MarketMainModel } from '../../Trading/market/dashboard';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';
 import { keepClient } from '../shell/keepClient';
@@ -11,8 +11,6 @@ import { keepClient } from '../shell/keepClient';
 /** Handles of the screen's slides, and of the last rows of the first one. */
 export const SLIDES = 'tabSlideHandleMarket';
 export const LAST_ROWS = 'scrollMarket';
-
-const TRADED = '124';
 
 export interface MarketMainScope extends ScreenScope {
   MarketModel: fn_MarketMainModel;
@@ -53,11 +51,7 @@ export function MarketMainCtrl(scope: MarketMainScope): void {
   });
   scope.on('ScreenUnloaded', () => model.DestroyView());
   keepClient(scope);
-  const tokens = [
-    Global.pubsub.subscribe('ResetCFT', () => model.ResetRights()),
-    Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-      if (MsgCode === TRADED) model.MyHoldModel.Reload();
-    }),
-  ];
-  scope.own(() => tokens.forEach((token) => void Global.pubsub.unsubscribe(token)));
+  const rights = Global.pubsub.subscribe('ResetCFT', () => model.ResetRights());
+  scope.own(() => void Global.pubsub.unsubscribe(rights));
+  scope.own(afterTrades(() => model.MyHoldModel.Reload()));
 }

@@ -2,9 +2,10 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
-import { type fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
+import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
+import { afterGap } from '../helpers/tradeNews';
 import type { OrderRow } from './orderRow';
 
 /**
@@ -37,9 +38,7 @@ let asking: ReturnType<typeof setTimeout> | undefined;
 export function followSentOrders(): void {
   Global.pubsub.subscribe('OEREQ', (_topic, request: fn_OrderEntryRequest) => note(request));
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => hear(record));
-  Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoResponse) => {
-    if (AppChannelStatus === 'Connected') askSoon(ASKED_AFTER_MS);
-  });
+  afterGap(() => askSoon(ASKED_AFTER_MS));
 }
 
 function note(request: fn_OrderEntryRequest): void {

@@ -3,6 +3,7 @@ import { sameId } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
+import { afterGap } from '../helpers/tradeNews';
 import { loadOrders } from './bookRequest';
 import { OrderChoices } from './orderFilter';
 import { type OrderRow, readOrderRow, withLegs } from './orderRow';
@@ -32,6 +33,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   private records: readonly OrderRow[] = [];
   private askedAt = Number.NEGATIVE_INFINITY;
   private readonly token: string | undefined;
+  private readonly endGaps: () => void;
 
   constructor(ScreenScope: ScreenScope) {
     super(ScreenScope);
@@ -39,6 +41,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
       this.take(),
     );
     this.token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => this.hear(record));
+    this.endGaps = afterGap(() => this.renewSoon());
   }
 
   async GetOrderBook(): Promise<void> {
@@ -116,6 +119,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
 
   DestroyView(): void {
     Global.pubsub.unsubscribe(this.token);
+    this.endGaps();
     this.List.forget();
   }
 }

@@ -4,6 +4,7 @@ import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
+import { afterGap } from '../helpers/tradeNews';
 import { OrderChoices } from './orderFilter';
 import { readTillDateRow, type TillDateRow } from './tillDateRow';
 
@@ -62,6 +63,7 @@ export class fn_GTDOrderBookViewModel {
   openOrder: string | undefined;
 
   private readonly token: string | undefined;
+  private readonly endGaps: () => void;
 
   constructor(readonly ScreenScope: ScreenScope) {
     this.List = new PagedList(
@@ -76,6 +78,7 @@ export class fn_GTDOrderBookViewModel {
     this.token = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
       if (NEWS.includes(MsgCode)) this.renewSoon();
     });
+    this.endGaps = afterGap(() => this.renewSoon());
   }
 
   get OrdList(): readonly TillDateRow[] {
@@ -110,6 +113,7 @@ export class fn_GTDOrderBookViewModel {
 
   DestroyView(): void {
     Global.pubsub.unsubscribe(this.token);
+    this.endGaps();
     this.List.forget();
   }
 }

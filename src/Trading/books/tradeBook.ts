@@ -1,12 +1,9 @@
-import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
-import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
+import { afterTrades } from '../helpers/tradeNews';
 import { loadTrades } from './bookRequest';
 import { SteppedRows } from './steppedRows';
 import { readTrade, type TradeGroup, type TradeRow, tradesByOrder } from './tradeRow';
-
-const TRADED = '124';
 
 /** The client's trades of the day, one row for each order. */
 export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
@@ -15,16 +12,14 @@ export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
   openOrder: string | undefined;
 
   private TrdList: readonly TradeRow[] = [];
-  private readonly token: string | undefined;
+  private readonly endNews: () => void;
 
   constructor(ScreenScope: ScreenScope) {
     super(ScreenScope);
     this.List = new PagedList({ name: 'GetTradeBookCalyrApp', load: loadTrades, read: readTrade }, () =>
       this.take(),
     );
-    this.token = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-      if (MsgCode === TRADED) void this.GetTradeBook();
-    });
+    this.endNews = afterTrades(() => void this.GetTradeBook());
   }
 
   /** Trades come in bursts: what comes while the book is asked for is asked for after it. */
@@ -42,7 +37,7 @@ export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
   }
 
   DestroyView(): void {
-    Global.pubsub.unsubscribe(this.token);
+    this.endNews();
     this.List.forget();
   }
 }

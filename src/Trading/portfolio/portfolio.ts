@@ -3,9 +3,9 @@ import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope } from '../../framework/types';
+import { afterTrades } from '../helpers/tradeNews';
 import { fn_NetPosModel } from '../positions/netPositions';
 import { EXPIRY } from '../positions/readPositions';
 import { type TopPositions, topPositions } from './topPositions';
@@ -41,14 +41,12 @@ export interface Worth {
   TotalGainLossPercentage: number;
 }
 
-const TRADED = '124';
-
 /** The client's money, shares and positions together. Made at each visit. */
 export class fn_MyPortfolioModel {
   readonly Summary: PagedList<PortfolioFigures>;
   readonly NetPoss: fn_NetPosModel;
   readonly DPHVModel: fn_HoldingViewViewModel;
-  private readonly news: string;
+  private readonly endNews: () => void;
 
   constructor(scope: ScreenScope) {
     this.Summary = new PagedList({ name: 'GetMyPortfolio', load: GetMyPortfolio, read: readFigures }, () =>
@@ -58,9 +56,7 @@ export class fn_MyPortfolioModel {
     this.NetPoss.selectedPostype = EXPIRY;
     this.DPHVModel = new fn_HoldingViewViewModel(scope);
     // a purchase turns funds into shares
-    this.news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-      if (MsgCode === TRADED) void this.renewSummary();
-    });
+    this.endNews = afterTrades(() => void this.renewSummary());
   }
 
   Load(): void {
@@ -122,7 +118,7 @@ export class fn_MyPortfolioModel {
   }
 
   fn_DestroyView(): void {
-    Global.pubsub.unsubscribe(this.news);
+    this.endNews();
     this.Summary.forget();
     this.NetPoss.DestroyView();
     this.DPHVModel.DestroyView();

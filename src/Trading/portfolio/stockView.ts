@@ -2,7 +2,6 @@ import { Global } from '../../Common/Global';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import type { fn_OnlineResponse } from '../../communicator/records';
 import { type fn_Holding, totalsOf } from '../../DPGateway/holding';
 import { HoldingOrders, type Side } from '../../DPGateway/holdingOrders';
 import { sorted } from '../../DPGateway/holdings';
@@ -16,9 +15,8 @@ import {
 } from '../../DPGateway/holdingsReply';
 import type { ScreenScope } from '../../framework/types';
 import { GetInteropSettings } from '../helpers/interoperability';
+import { afterTrades } from '../helpers/tradeNews';
 import { seenExchanges } from '../watchlist/listScrips';
-
-const TRADED = '124';
 
 /** Everything that the broker knows of a client's shares, at the prices of its last answer. */
 export class fn_StockViewViewModel {
@@ -26,7 +24,7 @@ export class fn_StockViewViewModel {
   /** What the service said when it refused. */
   refusal = '';
   private readonly orders = new HoldingOrders();
-  private readonly news: string;
+  private readonly endNews: () => void;
 
   constructor(scope: Pick<ScreenScope, 'refresh'>) {
     this.List = new PagedList<fn_Holding, ListPage<HoldingRecord>>(
@@ -37,9 +35,7 @@ export class fn_StockViewViewModel {
       },
       () => scope.refresh(),
     );
-    this.news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-      if (MsgCode === TRADED) void this.GetStockView();
-    });
+    this.endNews = afterTrades(() => void this.GetStockView());
   }
 
   GetStockView(): Promise<void> {
@@ -90,7 +86,7 @@ export class fn_StockViewViewModel {
 
   DestroyView(): void {
     this.orders.drop();
-    Global.pubsub.unsubscribe(this.news);
+    this.endNews();
     this.List.forget();
   }
 }

@@ -6,6 +6,7 @@ import type { Figure, fn_OnlineResponse } from '../../communicator/records';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { GetInteropSettings } from '../helpers/interoperability';
+import { afterGap } from '../helpers/tradeNews';
 import { onChannel, PriceRows } from '../watchlist/priceRows';
 import { conversionOf, conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
 import { readable } from './held';
@@ -42,11 +43,13 @@ export class fn_NetPosModel {
   private NetPositionData: readonly fn_NetPosition[] = [];
   private readonly prices: PriceRows<fn_NetPosition>;
   private readonly news: string;
+  private readonly endGaps: () => void;
 
   constructor(private readonly scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>) {
     this.prices = new PriceRows<fn_NetPosition>(scope, undefined, onChannel('LTLREQ'), () => []);
     this.List = new PagedList(this.source, () => this.take());
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => this.hear(record));
+    this.endGaps = afterGap(() => void this.ResfreshNetPosition());
   }
 
   /** The rows shown. */
@@ -192,6 +195,7 @@ export class fn_NetPosModel {
     this.isGone = true;
     this.prices.stop();
     Global.pubsub.unsubscribe(this.news);
+    this.endGaps();
   }
 }
 
