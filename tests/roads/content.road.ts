@@ -101,6 +101,7 @@ test.each([
     expect(asked).not.toContain(gold.token);
     expect(road.broker.received(service).length).toBeGreaterThan(3);
     await road.picture(page, `content-guest-${name}`);
+    await road.checkAccess(page);
 
     await market(page).locator('.index-card', { hasText: 'Nifty 50' }).tap();
     const index = screen(page, 'Index');
@@ -169,6 +170,7 @@ test('The indices of the world by continent; what could not be had is asked for 
   await button(indices, 'Try again').tap();
   await indices.getByText('FTSE 100').waitFor();
   await road.picture(page, 'content-world');
+  await road.checkAccess(page);
   await choose('European', 'American');
   await indices.getByText('Dow Jones').waitFor();
   expect(await indices.textContent()).not.toContain('FTSE');

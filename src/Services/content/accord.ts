@@ -17,9 +17,6 @@ export type RowOf<Name extends QueryName> = Name extends keyof RowNames
   ? RecordOf<RowNames[Name]>
   : ContentRecord;
 
-/** An answer has several tables; most queries fill the first one alone. */
-export type TableName = 'Table' | `Table${1 | 2 | 3 | 4 | 5}`;
-
 const addressOf = {
   equity: () => Global.AccordApiEQBaseURL,
   derivatives: () => Global.AccordApiDERVBaseURL,
@@ -39,15 +36,6 @@ async function ask(name: QueryName, words: Readonly<Record<string, Word>> = {}):
     Global.LogManager?.WriteCMOTLog(`Accord REQUEST : Function : ${name} URL : ${base}${method}?${asked}`);
   const rest = [`${method}?${access}`, asked].filter(Boolean).join('&');
   return (await readContent(name, base, rest)) as ContentRecord;
-}
-
-/** All tables of an answer, where one is not enough. */
-export async function tablesOf<Name extends QueryName>(
-  name: Name,
-  ...[words]: Given<Queries[Name][2]>
-): Promise<(table: TableName) => RowOf<Name>[]> {
-  const reply = await ask(name, words);
-  return (table) => rowsOf(reply[table]) as RowOf<Name>[];
 }
 
 /**

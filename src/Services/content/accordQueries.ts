@@ -68,15 +68,7 @@ export const QUERIES = {
 
 /** The members of the rows that screens read. */
 export interface RowNames {
-  getIndexConstituents:
-    | 'SYMBOL'
-    | 'S_NAME'
-    | 'FINCODE'
-    | 'CLOSE_PRICE'
-    | 'PREVCLOSE'
-    | 'VOLUME'
-    | 'PERCHG'
-    | 'TotalRows';
+  getIndexConstituents: 'SYMBOL' | 'S_NAME' | 'FINCODE' | 'CLOSE_PRICE' | 'PREVCLOSE' | 'VOLUME' | 'PERCHG';
   getGlobalIndices: 'PRICE' | 'PREVIOUS' | 'CONTINENT';
   getFINCode: 'SYMBOL' | 'SCRIPCODE' | 'FINCODE';
   getCommodityFINCode: 'CommodityName' | 'CommodityID';

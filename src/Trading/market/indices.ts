@@ -87,7 +87,8 @@ export class fn_IndicesModel {
   get ddData(): typeof CONTINENTS {
     if (!Global.AccordAllowed) return CONTINENTS.slice(0, 1);
     const known = new Set(this.world.map(({ Continent }) => Continent));
-    return CONTINENTS.filter(({ Value }) => known.size === 0 || Value === INDIAN || known.has(Value));
+    const isOffered = (name: string) => known.has(name) || name === INDIAN || name === this.SelectedExc;
+    return known.size === 0 ? CONTINENTS : CONTINENTS.filter(({ Value }) => isOffered(Value));
   }
 
   get IsIndianIndices(): boolean {
@@ -108,7 +109,7 @@ export class fn_IndicesModel {
       return AccordService.getGlobalIndices();
     });
     if (request !== this.worldRequest) return;
-    if (table) this.world = table.map(worldIndex);
+    this.world = table?.map(worldIndex) ?? [];
     this.worldState = table ? 'shown' : 'failed';
     this.Scope.refresh();
   }
