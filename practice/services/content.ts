@@ -1,4 +1,4 @@
-import type { Answers } from '../content/answer';
+import type { Answers, Content } from '../content/answer';
 import { codeOf, companyOf } from '../content/answer';
 import { companyAnswers } from '../content/company';
 import { eventAnswers } from '../content/events';
@@ -10,9 +10,22 @@ import { type Call, json, type PageRequest, type Pages, refusal, reply, type Ser
 const answers: Answers = { ...companyAnswers, ...eventAnswers, ...priceAnswers };
 const tables = { ...newsAnswers, ...quoteAnswers };
 
-function cmots({ path, world }: PageRequest) {
+function contentOf({ path, world }: PageRequest): Content {
   const [, , kind = '', ...words] = path.split('/').map(decodeURIComponent);
-  return json({ response: { data: answers[kind]?.(world, ...words) ?? null } });
+  return answers[kind]?.(world, ...words);
+}
+
+const cmots = (request: PageRequest) => json({ response: { data: contentOf(request) ?? null } });
+
+/** One row where there are ten: `broker.behave('GET /cmots/*', { answer: oneRow })`. */
+export function oneRow(request: PageRequest) {
+  const lists = Object.entries(contentOf(request) ?? {}).map(([name, list]) => {
+    const [[rows, content] = ['', []]] = Object.entries(list as object).filter(([, value]) =>
+      Array.isArray(value),
+    );
+    return [name, rows ? { recordcount: '1', [rows]: content[0] } : list];
+  });
+  return json({ response: { data: Object.fromEntries(lists) } });
 }
 
 function accord({ path, query, world }: PageRequest) {

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
+import { oneRow } from '../../practice/services/content';
 import type { Scrip, Texts } from '../../practice/types';
 import { openRoad } from '../harness';
 
@@ -143,11 +144,13 @@ test('A phone asks the vendors itself', async () => {
 test('A scrip that the vendor lists as a mover opens its quote', async () => {
   const share = scripOf(1, 'GANGATEX');
   move(share, 12);
+  road.broker.behave('GET /cmots/*', { answer: oneRow });
   const page = await openAsGuest('[]');
   await tab(page, 'Market');
   const movers = card(page, 'Top movers');
   const row = movers.locator('.scrip').first();
   await row.getByText('GANGATEX').waitFor();
+  expect(await movers.locator('.scrip').count()).toBe(1);
   await isLive(row, share);
   await row.locator('.scrip-line').tap();
   await button(row, 'Quote').tap();
