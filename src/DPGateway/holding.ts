@@ -138,18 +138,15 @@ export interface HoldingTotals {
   readonly TotaltodaysGL: number;
   /** What the shares with a gain of the day were worth yesterday. */
   readonly yesterday: number;
-  /** Shares whose cost or price nobody knows. */
-  readonly withoutGain: number;
 }
 
 /** The one place where holdings are summed up: a value, cost or gain on top of a list is that of its rows. */
 export function totalsOf(holdings: readonly fn_Holding[]): HoldingTotals {
-  let [value, cost, gain, today, yesterday, withoutGain] = [0, 0, 0, 0, 0, 0];
-  for (const { MarketValue, PurchaseValue, MTM, todaysGL, TotalFree } of holdings) {
+  let [value, cost, gain, today, yesterday] = [0, 0, 0, 0, 0];
+  for (const { MarketValue, PurchaseValue, MTM, todaysGL } of holdings) {
     value += toPaise(MarketValue ?? 0);
     cost += toPaise(PurchaseValue ?? 0);
     gain += toPaise(MTM ?? 0);
-    if (MTM === undefined && TotalFree > 0) withoutGain++;
     if (todaysGL === undefined) continue;
     today += toPaise(todaysGL);
     yesterday += toPaise(MarketValue! - todaysGL);
@@ -160,6 +157,5 @@ export function totalsOf(holdings: readonly fn_Holding[]): HoldingTotals {
     TotalMTM: gain / 100,
     TotaltodaysGL: today / 100,
     yesterday: yesterday / 100,
-    withoutGain,
   };
 }

@@ -62,10 +62,10 @@ test.each([
   expect(new fn_Holding({ ...details, BuyAvgPrice }, { quantity, value }).BuyAvgPrice).toBe(average);
 });
 
-test('The gain on top leaves out what has no cost, and so does its percentage', () => {
+test('The gain on top leaves out what has no cost', () => {
   const rows = [new fn_Holding(details), new fn_Holding({ ...details, LTP: 20, BuyAvgPrice: 'NA' })];
-  const { TotalMarketValue, TotalPurchaseValue, TotalMTM, withoutGain } = totalsOf(rows);
-  expect([TotalMarketValue, TotalPurchaseValue, TotalMTM, withoutGain]).toEqual([1215, 1000, 15, 1]);
+  const { TotalMarketValue, TotalPurchaseValue, TotalMTM } = totalsOf(rows);
+  expect([TotalMarketValue, TotalPurchaseValue, TotalMTM]).toEqual([1215, 1000, 15]);
 });
 
 const own = (sISINNo: string, more = {}) => ({

@@ -1,4 +1,5 @@
 import { alert } from '../Common/alerts';
+import { atSessionEnd } from '../Common/atSessionEnd';
 import { Constants } from '../Common/constants';
 import { PagedList } from '../Common/pagedList';
 import type { Sorting } from '../framework/sortHeads';
@@ -25,6 +26,12 @@ const followListed: Follow = (operation, scrips) => {
   if (listed.length > 0) followLastPrices(operation, listed);
 };
 
+/** What the client saw last is there at once on the next screen that shows it; a newer answer follows. */
+let seen: HoldingsPage | undefined;
+atSessionEnd(() => {
+  seen = undefined;
+});
+
 /**
  * What belongs to a client, live: with the depository, in the broker's pool, on its way, and bought today. Every
  * screen that shows holdings or sums of them reads this model.
@@ -38,6 +45,8 @@ export class fn_HoldingViewViewModel {
   private loaded: readonly fn_Holding[] = [];
   private readonly prices: PriceRows<fn_Holding>;
   private readonly orders = new HoldingOrders();
+  private isFollowed = false;
+  private wasAsked = false;
   private readonly endNews: () => void;
 
   constructor(private readonly scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>) {
@@ -50,7 +59,11 @@ export class fn_HoldingViewViewModel {
       },
       () => this.show(),
     );
-    this.endNews = afterTrades(() => void this.RefreshMyHoldingData());
+    this.endNews = afterTrades(() => {
+      seen = undefined;
+      this.List.expire();
+      if (this.isFollowed) void this.List.more();
+    });
   }
 
   get CombineStocks(): readonly fn_Holding[] {
@@ -68,8 +81,15 @@ export class fn_HoldingViewViewModel {
 
   /** With live prices from now on. */
   Initialize(): Promise<void> {
+    this.List.expire();
+    return this.Resume();
+  }
+
+  /** The same without a new question, unless something has been traded since the last answer. */
+  Resume(): Promise<void> {
+    this.isFollowed = true;
     this.prices.start();
-    return this.RefreshMyHoldingData();
+    return this.List.more();
   }
 
   RefreshMyHoldingData(): Promise<void> {
@@ -90,9 +110,17 @@ export class fn_HoldingViewViewModel {
   }
 
   private async load(): Promise<HoldingsPage | undefined> {
+    const before = this.wasAsked ? undefined : seen;
+    this.wasAsked = true;
+    if (before) {
+      this.List.expire();
+      return before;
+    }
     const answer = await loadHoldings();
     this.refusal = typeof answer === 'string' ? answer : '';
-    return typeof answer === 'string' ? undefined : answer;
+    if (typeof answer !== 'object') return undefined;
+    seen = answer;
+    return answer;
   }
 
   private show(): void {
@@ -106,6 +134,7 @@ export class fn_HoldingViewViewModel {
 
   /** Nobody looks at it for a while. */
   Pause(): void {
+    this.isFollowed = false;
     this.prices.stop();
     this.orders.drop();
   }

@@ -58,8 +58,10 @@ const followed = (kind: Kind) =>
     .map(({ symbol }) => symbol)
     .sort();
 
-/** What the first slide follows. */
+/** What the first slide follows: the strip, the holdings for their sum, and those of them that it lists. */
 const STRIP = ['GOLD', 'Nifty 50', 'Nifty Bank', 'SENSEX', 'USDINR'];
+const SUMMED = ['ABCIND', 'DELTACO', 'KAVERISTL', 'LOTUSPHRM', 'OMEGABNK'];
+const LAST_PRICES = [...STRIP, ...SUMMED].sort();
 const HELD = ['ABCIND', 'DELTACO', 'KAVERISTL'];
 
 describe('Three slides, of which only the shown one costs anything', () => {
@@ -77,7 +79,7 @@ describe('Three slides, of which only the shown one costs anything', () => {
   test('for a client', async () => {
     const page = await road.logIn();
     await market(page).getByText('My holdings').waitFor();
-    await expect.poll(() => followed('lastPrice')).toEqual(STRIP);
+    await expect.poll(() => followed('lastPrice')).toEqual(LAST_PRICES);
     await expect.poll(() => followed('touchline')).toEqual(HELD);
     await tab(page, 'Market');
     await expect.poll(() => followed('lastPrice')).toEqual(INDICES);
@@ -155,7 +157,7 @@ test('An index opens with its members, sorts them and follows them', async () =>
   move('OMEGABNK', 7);
   await index.locator('.scrip', { hasText: 'OMEGABNK' }).getByText('(+7.00%)').waitFor();
   await index.getByRole('button', { name: 'Back' }).tap();
-  await expect.poll(() => followed('lastPrice')).toEqual(STRIP);
+  await expect.poll(() => followed('lastPrice')).toEqual(LAST_PRICES);
   await expect.poll(() => followed('touchline')).toEqual(HELD);
 });
 

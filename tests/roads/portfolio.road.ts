@@ -1,12 +1,14 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { methods as holdingServices } from '../../practice/services/holdings';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import { openRoad } from '../harness';
-import { findScrip } from '../orders';
+import { findScrip, placeOrder } from '../orders';
 
 const road = openRoad();
 const desk = () => orders(road.broker.world);
+const books = () => desk().books(road.broker.world.accounts[0]!);
 const share = (symbol: string): Scrip => findScrip(road.broker.world, { segment: 1, symbol });
 
 afterEach(() => desk().reset());
@@ -83,12 +85,71 @@ test('A part of a holding is sold, and what is left of it stands there after the
   await road.picture(page, 'portfolio-sold');
 });
 
-test('Dashboard, portfolio and depository tell the same', async () => {
-  const page = await road.logIn();
-  const dashboard = screen(page, 'MarketMain').locator('.card', { hasText: 'My holdings' });
-  const worth = await dashboard.locator('.worth strong').first().innerText();
+test('Dashboard, portfolio and depository tell the same; the depository knows the transactions of last month', async () => {
+  const page = await road.logIn({ dark: true });
+  await screen(page, 'MarketMain').getByText('My holdings').waitFor();
+  const dashboard = screen(page, 'MarketMain').locator('.worth');
+  await dashboard.waitFor();
+  const value = (await dashboard.locator('strong').first().innerText()).slice(1);
   const portfolio = await openPortfolio(page);
   await holding(portfolio, 'ABCIND').waitFor();
-  const [stocks] = (await sums(portfolio)).below;
-  expect(Math.round(Number(worth.replace(/[₹,]/g, '')) * 100)).toBe(stocks);
+  await portfolio.getByText(value).waitFor();
+  await button(page, 'Menu').tap();
+  await button(page, 'Holdings and reports').tap();
+  await button(page, 'Depository').tap();
+  const depository = screen(page, 'DP');
+  await depository.getByText(`₹${value}`).waitFor();
+  await holding(depository, 'KAVERISTL').locator('.scrip-line').tap();
+  await depository.getByRole('row', { name: 'Depository 500 120 380' }).waitFor();
+  await road.picture(page, 'depository');
+
+  await depository.getByRole('tab', { name: 'Transaction report' }).tap();
+  await depository.getByText('No Data Found!').waitFor();
+  await button(depository, 'Change').tap();
+  await button(page, '3 months').tap();
+  await road.picture(page, 'depository-filter');
+  await button(page, 'Submit').tap();
+  await depository.getByText('Arya Paints Ltd').tap();
+  await depository.getByText('INE714P01014').waitFor();
+  await road.picture(page, 'depository-transactions');
+});
+
+test('What is missing is said, and a trade that comes while the list is loaded is in it', async () => {
+  const { broker } = road;
+  broker.behave('GetMyPortfolio', { answer: 'error', times: 1 });
+  broker.behave('FetchMyHoldingDetails', { answer: 'error' });
+  const page = await road.logIn();
+  await button(page.getByRole('navigation', { name: 'Main screens' }), 'Portfolio').tap();
+  const portfolio = screen(page, 'MyPortfolio');
+  await portfolio.getByText('Your holdings could not be loaded').waitFor();
+  await portfolio.getByText('Your funds could not be loaded').waitFor();
+  await road.picture(page, 'portfolio-failed');
+  await button(portfolio, 'Try again').first().tap();
+  await portfolio.getByText(/^₹/).first().waitFor();
+
+  // the depository answers, and the broker's own books don't
+  broker.behave('FetchMyHoldingDetails', {
+    answer: async (call) => {
+      const reply = await holdingServices['PGDPJSONWCF.svc/FetchMyHoldingDetails']!(call);
+      const told = { ...JSON.parse(reply.ResponseString), StockViewData: null };
+      return { ...reply, ResponseString: JSON.stringify(told) };
+    },
+  });
+  await button(portfolio, 'Try again').tap();
+  await portfolio.getByText('A part of your shares could not be read').waitFor();
+  await holding(portfolio, 'KAVERISTL').waitFor();
+  await road.picture(page, 'portfolio-partial');
+
+  broker.behave('FetchMyHoldingDetails', { delay: 600 });
+  await button(portfolio, 'Try again').tap();
+  desk().treat({ fill: 'all' });
+  await placeOrder(broker.world, share('XYZPOWER'), { 368: 'D', 12: '30' });
+  await holding(portfolio, 'XYZPOWER').getByText('30 at').waitFor();
+
+  books().clear();
+  await button(portfolio, 'Reload').tap();
+  await portfolio.getByText('My Holdings Data Not Available!').waitFor();
+  expect((await sums(portfolio)).onTop).toEqual([0, 0]);
+  await road.picture(page, 'portfolio-empty');
+  road.takeErrors();
 });

@@ -72,6 +72,7 @@ export class fn_MarketMainModel {
     this.Deactivate();
     this.TPGModel.DestroyView();
     this.MASVModel.DestroyView();
+    this.MyHoldModel.DestroyView();
   }
 
   private show(slide: number | undefined): void {

@@ -3,6 +3,7 @@ import { numberOr } from '../../Common/numbers';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
+import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope, Timer } from '../../framework/types';
 import type { fn_Scrip } from '../helpers/scrip';
 import { holdingsRequest } from '../watchlist/listScrips';
@@ -20,9 +21,10 @@ interface HoldingsPage extends ListPage<fn_Scrip> {
 /** What a client owns, on the dashboard. */
 export class fn_MyHoldingModel {
   readonly List: PagedList<fn_Scrip, HoldingsPage>;
-  /** In rupees, as the server counts them. */
-  CurrentValue = 0;
-  TodaysChange = 0;
+  /** All of them live, as on every screen that sums them up. */
+  private readonly holdings: fn_HoldingViewViewModel;
+  /** In rupees, as the server counted them with the list. */
+  private counted = { value: 0, change: 0 };
 
   private readonly rows: PriceRows;
   private page: HoldingsPage | undefined;
@@ -32,6 +34,7 @@ export class fn_MyHoldingModel {
 
   constructor(readonly Scope: ScreenScope) {
     this.rows = new PriceRows(Scope, FOLLOWED);
+    this.holdings = new fn_HoldingViewViewModel(Scope);
     this.List = new PagedList(
       { name: 'GetMyHoldingScriptForApps', load: loadHoldings, read: (row) => row },
       () => this.show(),
@@ -42,7 +45,15 @@ export class fn_MyHoldingModel {
     return this.rows.all;
   }
 
-  /** Value and change of the day do not follow the prices: they are loaded anew again and again. */
+  get CurrentValue(): number {
+    return this.holdings.isKnown ? this.holdings.Totals.TotalMarketValue : this.counted.value;
+  }
+
+  get TodaysChange(): number {
+    return this.holdings.isKnown ? this.holdings.Totals.TotaltodaysGL : this.counted.change;
+  }
+
+  /** What the server counts does not follow the prices: it is loaded anew again and again. */
   Activate(): void {
     this.isActive = true;
     if (Global.User.QCToken === '') return;
@@ -54,6 +65,7 @@ export class fn_MyHoldingModel {
     });
     this.rows.start();
     void this.GetMyHoldingScrip();
+    void this.holdings.Resume();
   }
 
   Deactivate(): void {
@@ -61,6 +73,7 @@ export class fn_MyHoldingModel {
     this.renewal?.cancel();
     this.renewal = undefined;
     this.rows.stop();
+    this.holdings.Pause();
   }
 
   /** A trade has changed them: they are loaded anew, at once when they are on the screen. */
@@ -72,6 +85,11 @@ export class fn_MyHoldingModel {
   /** Nothing of a client is left for the next one. */
   Clear(): void {
     this.List.forget();
+    this.holdings.List.forget();
+  }
+
+  DestroyView(): void {
+    this.holdings.DestroyView();
   }
 
   hideShowButton(row?: fn_MWData): void {
@@ -97,8 +115,7 @@ export class fn_MyHoldingModel {
     if (page.records.length === 0) return;
     rememberList(HOLDINGS, page.text, page.records.length);
     const [, , , value, change] = page.text.split('|').map((field) => field.split('=')[1]);
-    this.CurrentValue = numberOr(value, 0);
-    this.TodaysChange = numberOr(change, 0);
+    this.counted = { value: numberOr(value, 0), change: numberOr(change, 0) };
   }
 
   /** All of them, among the client's watch lists. */

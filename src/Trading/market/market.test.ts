@@ -58,7 +58,7 @@ function logIn(markets: number[], mappedHere = 0): void {
   Object.assign(Global.User, { QCToken: 'TOKEN', BlockTemplateId: 101, ClientfacilityDic });
   const ExchangeAllowed = new fn_HashTable();
   for (const market of markets) ExchangeAllowed.Add(market, 'ON');
-  Global.ExchManager = { ExchangeAllowed } as never;
+  Global.ExchManager = { ExchangeAllowed, LoginAllowed: new fn_HashTable() } as never;
 }
 
 const index = (name: string, token: string, mapped: number) =>

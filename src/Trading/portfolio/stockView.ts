@@ -76,7 +76,6 @@ export class fn_StockViewViewModel {
       PandLPercentage: value && (gain / value) * 100,
       TodaysGain: today,
       TodaysGainPercentage: value && (today / value) * 100,
-      withoutGain: totals.withoutGain,
     };
   }
 

@@ -38,7 +38,11 @@ export function holdings(scope: HoldingsScope, withPlaces = false): TemplateResu
       isDay: sorting.by === 'today',
       withPlaces,
     });
-  return html`${pagedRows(scope, model.List, {
+  const reload = { text: 'Try again', run: () => void model.RefreshMyHoldingData() };
+  return html`${
+    model.List.page?.isPartial ? listEnd('A part of your shares could not be read', reload) : nothing
+  }
+  ${pagedRows(scope, model.List, {
     rows: () =>
       records(
         model.CombineStocks,
@@ -47,15 +51,7 @@ export function holdings(scope: HoldingsScope, withPlaces = false): TemplateResu
       ),
     empty: 'My Holdings Data Not Available!',
     failed: model.refusal || 'Your holdings could not be loaded',
-  })}
-  ${
-    model.List.page?.isPartial
-      ? listEnd('A part of your shares could not be read', {
-          text: 'Try again',
-          run: () => void model.RefreshMyHoldingData(),
-        })
-      : nothing
-  }`;
+  })}`;
 }
 
 export interface HoldingRecordOptions {
