@@ -21,6 +21,7 @@ export function browserDevice(): Device {
     display: {
       hideSplash: () => {},
       lockPortrait: () => {},
+      lockLandscape: () => {},
       overlayStatusBar: () => {},
     },
     keyboard: { shown: false, watch: () => () => {}, close: closeKeyboard, showAccessoryBar: () => {} },

@@ -82,7 +82,7 @@ export class FakeDevice implements Device {
   application = async () => ({ version: '1.0.0', packageId: 'app.test' });
   position: Device['position'] = async () => undefined;
   speech: Device['speech'] = { available: async () => false, listen: async () => [] };
-  readonly display = { hideSplash() {}, lockPortrait() {}, overlayStatusBar() {} };
+  readonly display = { hideSplash() {}, lockPortrait() {}, lockLandscape() {}, overlayStatusBar() {} };
   readonly keyboard = { shown: false, watch: () => () => {}, close() {}, showAccessoryBar() {} };
 
   readonly life = {

@@ -49,6 +49,7 @@ export async function phoneDevice(): Promise<Device> {
     display: {
       hideSplash: () => attempt(SplashScreen.hide()),
       lockPortrait: () => attempt(ScreenOrientation.lock({ orientation: 'portrait' })),
+      lockLandscape: () => attempt(ScreenOrientation.lock({ orientation: 'landscape' })),
       overlayStatusBar: (overlay) => attempt(StatusBar.setOverlaysWebView({ overlay })),
     },
     keyboard: phoneKeyboard(),

@@ -61,6 +61,7 @@ export interface Life {
 export interface Display {
   hideSplash(): void;
   lockPortrait(): void;
+  lockLandscape(): void;
   /** Whether the web view also fills the place of the status bar. */
   overlayStatusBar(on: boolean): void;
 }

@@ -92,6 +92,66 @@ test('The chart of a quote opens at today, follows the scrip that is shown, and 
   await screen(page, 'Chart').locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
 });
 
+/** Two fingers on the chart move apart. */
+async function pinch(page: Page, chart: Locator): Promise<void> {
+  const box = (await chart.boundingBox())!;
+  const fingers = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart = 0) =>
+    fingers.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: apart
+        ? [-apart, apart].map((x, id) => ({ id, x: box.x + box.width / 2 + x, y: box.y + 120 }))
+        : [],
+    });
+  await touch('touchStart', 20);
+  for (let apart = 30; apart <= 100; apart += 10) await touch('touchMove', apart);
+  await touch('touchEnd');
+}
+
+test('The full chart opens from a quote at today, is turned and pinched, and starts an order', async () => {
+  const { page, row } = await openRow('ABCIND', { phone: { platform: 'android' } });
+  await button(row, 'Quote').tap();
+  await button(screen(page, 'QuoteDetails'), 'Enlarge the chart').tap();
+  const full = screen(page, 'TVChartView');
+  const candles = full.locator('candle-chart');
+  const shown = async () => (await candles.getAttribute('aria-label')) ?? '';
+  await expect.poll(shown).toMatch(/^ABCIND NSE, 10 Mar 2026, \d\d:\d\d to 10 Mar 2026, 12:59$/);
+  await expect(page.getByRole('navigation', { name: 'Main screens' }).count()).resolves.toBe(0);
+
+  await button(full, '1W').tap();
+  await expect.poll(shown).toMatch(/ to 09 Mar 2026$/);
+  const before = await shown();
+  await pinch(page, candles);
+  await expect.poll(shown).not.toBe(before);
+  const start = (text: string) => Date.parse(text.split(', ')[1]!.split(' to ')[0]!);
+  expect(start(await shown())).toBeGreaterThan(start(before));
+
+  await button(full, 'Turn to landscape').tap();
+  await page.setViewportSize({ width: 844, height: 390 });
+  await button(full, 'Studies').tap();
+  await page.getByLabel('Moving averages').tap();
+  await button(page, 'Close').tap();
+  await expect
+    .poll(() =>
+      candles
+        .locator('canvas')
+        .first()
+        .evaluate((canvas) => canvas.clientWidth),
+    )
+    .toBeGreaterThan(700);
+  await road.picture(page, 'full-chart-landscape');
+  await button(full, 'Buy').tap();
+  await screen(page, 'OrderEntry').locator('.order-header', { hasText: 'ABCIND' }).waitFor();
+  const locks = await page.evaluate(() =>
+    window.phone.calls.filter(([service]) => service === 'ScreenOrientation').map(([, , options]) => options),
+  );
+  expect(locks.slice(-3)).toEqual(
+    ['portrait', 'landscape', 'portrait'].map((orientation) => ({ orientation })),
+  );
+  await button(screen(page, 'OrderEntry'), 'Back').tap();
+  await full.locator('ion-title', { hasText: 'ABCIND' }).waitFor();
+});
+
 test('Of ranges chosen fast only the last one shows, and a lost one can be tried again', async () => {
   const { page, row } = await openRow('ABCIND', { dark: true });
   road.broker.behave('GetChartDataApps', { delay: 600, times: 2 });

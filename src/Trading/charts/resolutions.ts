@@ -1,6 +1,6 @@
-import { type Bar, INTRADAY } from './chartData';
+import { type FeedBar, INDIA_MS, type Resolution } from './datafeed';
 
-/** A bar as charting tools take it; its time is that of the exchange's clock, counted as if in UTC. */
+/** A bar as it is drawn; its time is that of the exchange's clock, counted as if in UTC. */
 export type Candle = {
   timestamp: number;
   open: number;
@@ -11,14 +11,42 @@ export type Candle = {
   volume: number;
 };
 
-/** Bars of today or of the days before, the oldest first. The quantities of today come as sums of the day. */
-export const candlesOf = (bars: readonly Bar[], kind: number): Candle[] =>
-  bars.map(({ time, Open, High, Low, Close, TradeQuantity }, place) => ({
-    timestamp: time,
-    open: Open,
-    high: High,
-    low: Low,
-    close: Close,
-    volume:
-      kind === INTRADAY ? Math.max(0, TradeQuantity - (bars[place - 1]?.TradeQuantity ?? 0)) : TradeQuantity,
-  }));
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+
+export const isMinutes = (resolution: Resolution): boolean => /^\d+$/.test(resolution);
+
+/** Bars of any resolution, the oldest first: those of minutes from today's, all others from days. */
+export function candlesOf(resolution: Resolution, bars: readonly FeedBar[]): Candle[] {
+  const isDay = isMinutes(resolution);
+  const candles: Candle[] = [];
+  let stretch: number | undefined;
+  let soFar = 0;
+  for (const { time, volume, ...prices } of bars) {
+    const timestamp = isDay ? time + INDIA_MS : time;
+    const traded = isDay ? Math.max(0, volume - soFar) : volume;
+    soFar = volume;
+    const own = stretchOf(timestamp, resolution);
+    const last = candles.at(-1);
+    if (last && own === stretch) {
+      last.high = Math.max(last.high, prices.high);
+      last.low = Math.min(last.low, prices.low);
+      last.close = prices.close;
+      last.volume += traded;
+    } else candles.push({ timestamp, ...prices, volume: traded });
+    stretch = own;
+  }
+  return candles;
+}
+
+/** Bars of one number become one. */
+function stretchOf(time: number, resolution: Resolution): number {
+  if (isMinutes(resolution)) return Math.floor(time / (Number(resolution) * MINUTE));
+  const day = Math.floor(time / DAY);
+  if (resolution === 'D') return day;
+  // 1970 began on a Thursday
+  if (resolution === 'W') return Math.floor((day + 3) / 7);
+  const date = new Date(time);
+  const month = date.getUTCFullYear() * 12 + date.getUTCMonth();
+  return Math.floor(month / (Number.parseInt(resolution, 10) || 1));
+}

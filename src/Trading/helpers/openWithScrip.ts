@@ -81,12 +81,17 @@ function listed(row: PricedScrip, list: readonly PricedScrip[]): ListedScrip {
   return Object.assign(scrip, { isMultiScrip: true, MultiScrip, SelectedIndex: list.indexOf(row) });
 }
 
+/** Sends a guest to the login, and tells a client who may not trade in the segment of the scrip. */
+export function mayOrder({ ScripDet }: fn_Scrip): boolean {
+  if (Global.User.QCToken === '') Global.Popup.showConfirmAction();
+  else if (Global.CommonMethods.IsLoginAllowed(ScripDet.MktSegId)) return true;
+  else Global.Popup.showAlert(ORDER_ERROR, NOT_ALLOWED);
+  return false;
+}
+
 async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolean> {
   const { ScripDetail: scrip, LTP, ClosePrice } = row;
-  if (!Global.CommonMethods.IsLoginAllowed(scrip.ScripDet.MktSegId)) {
-    Global.Popup.showAlert(ORDER_ERROR, NOT_ALLOWED);
-    return false;
-  }
+  if (!mayOrder(scrip)) return false;
   const offerOrLast = (offer?: Id) => (numberOr(offer, 0) > 0 ? offer : LTP);
   const order = scripOrderText(scrip, {
     BuySell: side,

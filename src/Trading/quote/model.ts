@@ -5,11 +5,10 @@ import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../commu
 import type { ScreenScope } from '../../framework/types';
 import { askForScrip } from '../exchange/scripLookup';
 import { FormatScripDisplayName } from '../helpers/descriptions';
-import type { ListedScrip } from '../helpers/openWithScrip';
+import { type ListedScrip, mayOrder } from '../helpers/openWithScrip';
 import { scripOrderText } from '../helpers/orderEntryText';
 import { type fn_Scrip, sameScrip } from '../helpers/scrip';
 import { multiplier } from '../order/estimatedCost';
-import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
 import { QuotedCompany } from './company';
 import { Counterparts } from './counterparts';
 import { type ContractKind, DerivativesPicker } from './derivativesPicker';
@@ -173,15 +172,8 @@ export class fn_BestFiveModel {
   /** Orders start from the best offer of the other side. A guest logs in first and comes back here. */
   PopulateOEFromB5(BuySell: 'BUY' | 'SELL'): void {
     const { UIScripObject: scrip, figures } = this;
-    if (Global.User.QCToken === '') {
-      ScenaGlobal.RedirectState = 'Main.QuoteDetails';
-      Global.Popup.showConfirmAction();
-      return;
-    }
-    if (!Global.CommonMethods.IsLoginAllowed(scrip.ScripDet.MktSegId)) {
-      Global.Popup.showAlert(ORDER_ERROR, NOT_ALLOWED);
-      return;
-    }
+    if (Global.User.QCToken === '') ScenaGlobal.RedirectState = 'Main.QuoteDetails';
+    if (!mayOrder(scrip)) return;
     const [best] = figures.B5Data;
     const price = (text = '') => (text === '-' ? '' : text);
     const order = scripOrderText(scrip, {

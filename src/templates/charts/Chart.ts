@@ -5,10 +5,30 @@ import { basicChart } from '../../directives/basicChart';
 import { change, value } from '../../directives/indexRows';
 import { scripDetail } from '../../directives/scripDetail';
 import { addIcons, placeholder, titleBar } from '../../framework';
+import type { fn_BasicChartModel } from '../../Trading/charts/basicChart';
+import { INTRADAY } from '../../Trading/charts/chartData';
+import { feedBars } from '../../Trading/charts/datafeed';
+import { candlesOf } from '../../Trading/charts/resolutions';
 import { candleChart } from './candleChart';
 import './Chart.css';
 
 addIcons({ statsChartOutline });
+
+/** How the axis names the days of a range. */
+const DAY_MASKS: Record<number, string> = { 5: 'dd mmm', 30: 'dd mmm', 0: 'yyyy' };
+
+function candles(model: fn_BasicChartModel): TemplateResult {
+  const { chartdatatype: kind, decimals, HistoricDataCount, m_ScripObject, OHLC_Data: bars } = model;
+  const isDay = kind === INTRADAY;
+  return candleChart({
+    name: m_ScripObject.DisplaySymbol,
+    decimals,
+    bars,
+    candles: () => candlesOf(isDay ? '1' : 'D', feedBars(bars.toReversed(), kind)),
+    axis: isDay ? 'HH:MM' : (DAY_MASKS[HistoricDataCount] ?? 'dd mmm yyyy'),
+    moment: isDay ? 'dd mmm yyyy, HH:MM' : 'dd mmm yyyy',
+  });
+}
 
 export const Chart = (scope: ChartScope): TemplateResult => {
   const { ChartModel: model, UserSelectedChartType: kind } = scope;
@@ -27,7 +47,7 @@ export const Chart = (scope: ChartScope): TemplateResult => {
         ${basicChart(model, {
           ranges: ['Intraday', '5D', '1M', '1Y', '2Y', '5Y', 'Max'],
           isFilled: kind === 'Area',
-          draw: kind === 'Candle' ? candleChart : undefined,
+          draw: kind === 'Candle' ? candles : undefined,
         })}
       </div>
     </ion-content>

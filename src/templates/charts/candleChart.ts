@@ -1,24 +1,34 @@
 import type { Chart } from 'klinecharts';
 import { html, type TemplateResult } from 'lit-html';
 import { define } from '../../framework/element';
-import type { fn_BasicChartModel } from '../../Trading/charts/basicChart';
-import { type Bar, INTRADAY, timeText } from '../../Trading/charts/chartData';
-import { candlesOf } from '../../Trading/charts/resolutions';
+import { timeText } from '../../Trading/charts/chartData';
+import type { Candle } from '../../Trading/charts/resolutions';
 import { openCandles, showCandles } from './candles';
 
-/** How the axis names the days of a range. */
-const DAY_MASKS: Record<number, string> = { 5: 'dd mmm', 30: 'dd mmm', 0: 'yyyy' };
+export interface CandleChartOptions {
+  name: string;
+  decimals: number;
+  /** What is drawn. It is read when it is another object than before. */
+  bars: object;
+  candles: () => readonly Candle[];
+  /** How times read on the axis and where the client has tapped: "HH:MM", "dd mmm yyyy". */
+  axis: string;
+  moment: string;
+  /** Pixels of a candle below which older ones start out of sight. */
+  narrowest?: number;
+  opened?: (chart: Chart) => void;
+  failed?: (error: unknown) => void;
+}
 
 const Base = (globalThis.HTMLElement ?? class {}) as typeof HTMLElement;
 
 class CandleChartElement extends Base {
-  private model!: fn_BasicChartModel;
-  private shown: readonly Bar[] | undefined;
-  private opened: Promise<Chart> | undefined;
+  private options!: CandleChartOptions;
+  private bars: object | undefined;
+  private opened: Promise<Chart | undefined> | undefined;
 
-  /** The bars belong to what the model has chosen: both change together. */
-  set view(model: fn_BasicChartModel) {
-    this.model = model;
+  set view(options: CandleChartOptions) {
+    this.options = options;
     if (this.isConnected) void this.show();
   }
 
@@ -27,34 +37,49 @@ class CandleChartElement extends Base {
   }
 
   disconnectedCallback(): void {
-    void this.opened?.then(async (chart) => (await import('klinecharts')).dispose(chart));
-    this.opened = this.shown = undefined;
+    void this.opened?.then(async (chart) => chart && (await import('klinecharts')).dispose(chart));
+    this.opened = this.bars = undefined;
+  }
+
+  private async open(): Promise<Chart | undefined> {
+    const { name, decimals } = this.options;
+    try {
+      const chart = await openCandles(this, {
+        name,
+        decimals,
+        timeText: (time, isAxis) => timeText(time, this.options[isAxis ? 'axis' : 'moment']),
+      });
+      chart.subscribeAction('onVisibleRangeChange', () => this.tell(chart));
+      this.options.opened?.(chart);
+      return chart;
+    } catch (error) {
+      this.options.failed?.(error);
+      return undefined;
+    }
   }
 
   private async show(): Promise<void> {
-    const { m_ScripObject, decimals } = this.model;
-    this.opened ??= openCandles(this, {
-      name: m_ScripObject.DisplaySymbol,
-      decimals,
-      timeText: (time, isAxis) => timeText(time, this.mask(isAxis)),
-    });
+    this.opened ??= this.open();
     const chart = await this.opened;
-    const { OHLC_Data: bars, chartdatatype } = this.model;
-    if (bars === this.shown || !this.isConnected) return;
-    this.shown = bars;
-    showCandles(chart, candlesOf(bars.toReversed(), chartdatatype));
-    chart.setZoomEnabled(bars.length > 30);
+    const { bars, candles, narrowest } = this.options;
+    if (!chart || bars === this.bars || !this.isConnected) return;
+    this.bars = bars;
+    showCandles(chart, candles(), narrowest);
   }
 
-  private mask(isAxis: boolean): string {
-    const { chartdatatype, HistoricDataCount } = this.model;
-    if (chartdatatype === INTRADAY) return isAxis ? 'HH:MM' : 'dd mmm yyyy, HH:MM';
-    return (isAxis && DAY_MASKS[HistoricDataCount]) || 'dd mmm yyyy';
+  /** A drawing says nothing to who cannot see it: the days in sight are its name. */
+  private tell(chart: Chart): void {
+    const { from, to } = chart.getVisibleRange();
+    const bars = chart.getDataList();
+    const [first, last] = [bars[from], bars[to - 1]];
+    if (!first || !last) return;
+    const { name, moment } = this.options;
+    this.ariaLabel = `${name}, ${timeText(first.timestamp, moment)} to ${timeText(last.timestamp, moment)}`;
   }
 }
 
 define('candle-chart', CandleChartElement);
 
-/** The bars of the basic chart as candles. */
-export const candleChart = (model: fn_BasicChartModel): TemplateResult =>
-  html`<candle-chart class="charted-candles" .view=${model}></candle-chart>`;
+/** Candles over the traded quantities. It pans and pinches; a tap tells of one bar. */
+export const candleChart = (options: CandleChartOptions): TemplateResult =>
+  html`<candle-chart role="figure" .view=${options}></candle-chart>`;

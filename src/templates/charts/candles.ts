@@ -19,7 +19,7 @@ export async function openCandles(
   const chart = init(place, {
     timezone: 'UTC',
     styles: stylesOf(place),
-    layout: { barSpaceLimit: { min: 0.2, max: 40 } },
+    layout: { barSpaceLimit: { min: 0.2, max: 40 }, pane: { height: 64 } },
     thousandsSeparator: { format: grouped },
     decimalFold: { format: String },
     formatter: {
@@ -31,15 +31,14 @@ export async function openCandles(
   // its own place in the order of the page would come before everything else
   place.querySelector('[tabindex="1"]')?.setAttribute('tabindex', '0');
   chart.setSymbol({ ticker: name, pricePrecision: decimals, volumePrecision: 0 });
-  // room for the legend, and for the lowest price
-  chart.overrideYAxis({ paneId: 'candle_pane', gap: { top: 58, bottom: 18 } });
+  // room for the legend: a share, since the chart stops drawing where gaps in pixels leave no height
+  chart.overrideYAxis({ paneId: 'candle_pane', gap: { top: 0.16, bottom: 0.05 } });
   // its figure stands in the legend above
   chart.createIndicator({
     name: 'VOL',
     calcParams: [],
     createTooltipDataSource: () => ({ name: '', calcParamsText: '', legends: [], features: [] }),
   });
-  chart.setPaneOptions({ id: 'VOL', height: 70 });
   return chart;
 }
 

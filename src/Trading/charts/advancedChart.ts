@@ -1,0 +1,24 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { mayOrder } from '../helpers/openWithScrip';
+import { scripOrderText } from '../helpers/orderEntryText';
+import type { fn_Scrip } from '../helpers/scrip';
+
+/** The scrip of the full chart, and the orders that start there. */
+export class fn_AdvanceChartModel {
+  constructor(readonly UIScripObject: fn_Scrip) {}
+
+  /** The chart follows no live price, so the order starts without one. A guest logs in and finds the quote. */
+  PopulateOEFromB5(BuySell: 'BUY' | 'SELL'): void {
+    if (Global.User.QCToken === '') ScenaGlobal.RedirectState = 'Main.QuoteDetails';
+    if (!mayOrder(this.UIScripObject)) return;
+    const order = scripOrderText(this.UIScripObject, {
+      BuySell,
+      SellPrice: 0,
+      BuyPrice: 0,
+      PageSource: Global.Constants.C_V_BESTFIVE_PAGENO,
+      LTP: 0,
+    });
+    void ScenaGlobal.State.openWith('Main.OrderEntry', order);
+  }
+}
