@@ -18,7 +18,7 @@ export interface ShownScrip {
   PercNetChange: string;
   PercChngDataTrend: string;
   Visible: boolean;
-  /** The day's prices as an SVG path in a box of 56 by 28. */
+  /** The day's prices as an SVG path in a box of 560 by 280. */
   Chart?: { readonly path: string };
 }
 

@@ -37,11 +37,7 @@ test('One request brings the day of every row; a line stays until a newer one ha
   ]);
   expect(refresh).toHaveBeenCalled();
   const shown = () => [rising.Chart?.path, broken.Chart?.path, flat.Chart?.path];
-  const lines = [
-    'M0.0 28.0L28.0 14.0L56.0 0.0',
-    'M0.0 14.0L14.0 28.0M42.0 0.0L56.0 14.0',
-    'M0.0 28.0L56.0 28.0',
-  ];
+  const lines = ['M0 280L280 140L560 0', 'M0 140L140 280M420 0L560 140', 'M0 280L560 280'];
   expect(shown()).toEqual(lines);
   expect(damaged.Chart?.path).toBe('');
   expect(takeFailures()).toHaveLength(1);

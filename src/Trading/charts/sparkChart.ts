@@ -5,9 +5,9 @@ import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_Scrip, fn_ScripKey } from '../helpers/scrip';
 
-/** The box in which a line is drawn. */
-const WIDTH = 56;
-const HEIGHT = 28;
+/** The box in which a line is drawn, in tenths of a pixel: whole numbers make short paths. */
+const WIDTH = 560;
+const HEIGHT = 280;
 
 const MINUTES = 5;
 
@@ -98,20 +98,33 @@ function isOffered(): boolean {
 
 /** From the first bar to the last, from the lowest close to the highest. A bar without a close breaks the line. */
 function lineOf(bars: readonly Bar[]): string {
-  const times = bars.map(({ Date: time }) => Date.parse(time));
-  const closes = bars.flatMap(({ Close }) => Close ?? []);
-  const [start, end] = [Math.min(...times), Math.max(...times)];
-  const [low, high] = [Math.min(...closes), Math.max(...closes)];
-  const scale = (value: number, from: number, to: number) => (to > from ? (value - from) / (to - from) : 0);
+  let [start, end, low, high] = [Infinity, -Infinity, Infinity, -Infinity];
+  const times = bars.map(({ Date: time, Close: close }) => {
+    const minute = minuteOf(time);
+    start = Math.min(start, minute);
+    end = Math.max(end, minute);
+    if (close != null) {
+      low = Math.min(low, close);
+      high = Math.max(high, close);
+    }
+    return minute;
+  });
+  const width = WIDTH / (end - start || 1);
+  const height = HEIGHT / (high - low || 1);
   let path = '';
   let isBroken = true;
   bars.forEach(({ Close: close }, position) => {
     if (close != null) {
-      const x = WIDTH * scale(times[position]!, start, end);
-      const y = HEIGHT * (1 - scale(close, low, high));
-      path += `${isBroken ? 'M' : 'L'}${x.toFixed(1)} ${y.toFixed(1)}`;
+      const x = Math.round((times[position]! - start) * width);
+      path += `${isBroken ? 'M' : 'L'}${x} ${Math.round(HEIGHT - (close - low) * height)}`;
     }
     isBroken = close == null;
   });
   return path;
 }
+
+/** Of "2026-03-10T10:25:00". A list has thousands of bars: reading each as a date would cost it a frame. */
+const minuteOf = (time: string): number => (digits(time, 8) * 24 + digits(time, 11)) * 60 + digits(time, 14);
+
+const digits = (text: string, place: number): number =>
+  text.charCodeAt(place) * 10 + text.charCodeAt(place + 1) - 528;

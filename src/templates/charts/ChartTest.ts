@@ -46,7 +46,7 @@ export const ChartTest = (scope: TVChartScope): TemplateResult => {
     })}
     <ion-content scroll-y="false">
       <div class="full-chart">
-        <div id="tv_chart_container">
+        <div id="tv_chart_container" class="full-chart-drawn">
           ${candles(scope, model.UIScripObject, chart)}
           ${chart.state === 'shown' ? nothing : missing(chart)}
         </div>
