@@ -52,6 +52,7 @@ export function findScreen({ controller, template }: ScreenState): ScreenParts |
 
 /** Templates that are not called like their controller; of several, the one that can stand for the others. */
 const OWN_TEMPLATES: Record<string, string | undefined> = {
+  Aboutctrl: 'AboutUs',
   AppCtrl: 'Menu',
   ForgetPasswordCtrl: 'ForgotPassword',
   LookUpCtrl: 'SymbolLookUp',

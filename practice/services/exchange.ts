@@ -8,6 +8,7 @@ import {
   type ServiceMethod,
   type ServiceMethods,
   type Texts,
+  type World,
   worldPart,
 } from '../types';
 
@@ -27,7 +28,15 @@ export interface OrderPreference {
 }
 
 /** The same for every client; whoever lets clients change theirs changes them here. */
-export const orderPreferences = worldPart((): OrderPreference[] =>
+/** Of one client, as he has saved them. */
+const preferences = worldPart(() => new Map<string, OrderPreference[]>());
+export function orderPreferences(world: World, userCode = ''): OrderPreference[] {
+  const known = preferences(world).get(userCode) ?? usual();
+  preferences(world).set(userCode, known);
+  return known;
+}
+
+const usual = (): OrderPreference[] =>
   segmentIds.map((segment) => ({
     sExchangeName: String(segment),
     sDefaultWatchList: '100',
@@ -37,8 +46,7 @@ export const orderPreferences = worldPart((): OrderPreference[] =>
     nBOProtPerc: 5,
     nQtyForOptions: 1,
     nQtyForFutures: 1,
-  })),
-);
+  }));
 
 /** Contracts of the asked symbol that also match what has been chosen of them so far. */
 export function contracts({ fields, world }: Call): Scrip[] {
@@ -77,8 +85,8 @@ const details: ServiceMethod = (call) => {
 };
 
 export const methods: ServiceMethods = {
-  'TessvalJSONWCF.svc/GetUserPreferencesForApp': ({ world }) =>
-    reply(JSON.stringify({ Table: orderPreferences(world) })),
+  'TessvalJSONWCF.svc/GetUserPreferencesForApp': ({ world, fields }) =>
+    reply(JSON.stringify({ Table: orderPreferences(world, fields['397']) })),
   [`${TRADING}/LoadScripSeries`]: list((scrip) => scrip.series),
   [`${TRADING}/LoadScripExpDateNOptionType`]: list(({ expiry, optionType }) =>
     optionType ? `${expiry}|${optionType}` : expiry,

@@ -146,7 +146,7 @@ export const menu: MenuEntry[] = [
   ...group('Tools', 'calculator', [
     ['OptionValueCal', 'Option value', 'OptionValueCal', 'OptionValueCalCtrl'],
     ['FairValueCal', 'Fair value of futures', 'FairValueCal', 'FairValueCalCtrl'],
-    ['MarketStatus', 'Market status', 'MarketStatus', 'MarketStatusCtrl'],
+    ['MarketStatus', 'Market status', 'MarketStatus', 'MarketStatusCtrl', 'client'],
     ['ExchangeTime', 'Exchange timings', 'ExchangeTime', 'ExchangeTimeCtrl'],
     ['SSO', 'Partner sites', 'SSO', 'SSOCtrl', 'client'],
   ]),
@@ -172,11 +172,10 @@ export const menu: MenuEntry[] = [
     icon: 'settings',
     template: 'Preferences',
     controller: 'PreferencesCtrl',
-    mode: 'client',
     menuId: '21',
   },
   ...group('Help', 'help-circle', [
-    ['About', 'About us', 'About', 'Aboutctrl'],
+    ['About', 'About us', 'AboutUs', 'Aboutctrl'],
     ['BranchLocator', 'Branches', 'BranchLoc', 'BranchLocCtrl'],
     ['MembershipDetails', 'Memberships', 'MembershipDetails', 'MembershipDetailsCtrl'],
     ['Otherlinks', 'Exchange links', 'Otherlinks', 'OtherlinksCtrl'],

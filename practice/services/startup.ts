@@ -17,6 +17,9 @@ const TOPICS = [
   [5, 'ios_updates', 'Updates', 1, 0, 1],
 ];
 
+/** By device, once its owner has changed them. */
+const chosenTopics = worldPart(() => new Map<string, string[]>());
+
 const TESSVAL = 'TessvalJSONWCF.svc';
 
 export const methods: ServiceMethods = {
@@ -32,7 +35,18 @@ export const methods: ServiceMethods = {
     devices(world).set(fields['674'] ?? '', CLIENT);
     return reply('');
   },
-  [`${TESSVAL}/FCMGetUserTopicList`]: () => reply(TOPICS.map((topic) => topic.join('|')).join('$')),
+  [`${TESSVAL}/FCMGetUserTopicList`]: ({ fields, world }) => {
+    const chosen = chosenTopics(world).get(fields['31'] ?? '');
+    const topics = TOPICS.map(([number, ...topic]) => {
+      const isOn = chosen ? chosen.includes(String(number)) : topic.at(-1);
+      return [number, ...topic.slice(0, -1), Number(isOn)].join('|');
+    });
+    return reply(topics.join('$'));
+  },
+  [`${TESSVAL}/FCMSetUserTopicList`]: ({ fields, world }) => {
+    chosenTopics(world).set(fields['31'] ?? '', (fields['6004'] ?? '').split(','));
+    return reply('');
+  },
   'TradingJSONWCF.svc/LoadScripDetailsForApp': ({ text, world }) =>
     reply(
       readScripKeys(text)

@@ -14,3 +14,9 @@ export function confirm(message: unknown, yes?: () => void, no?: () => void): vo
 export function tellNoAnswer(): void {
   Global.ToastMessage.showToastMessage('No answer from the server. Please try again.');
 }
+
+/** A new password or PTN may hold already: whoever tries the old one again and again locks his account. */
+export function tellUnknownSecret(name: 'password' | 'PTN', outcome: string): void {
+  if (outcome === 'offline' || outcome === 'unsendable') tellNoAnswer();
+  else alert(`No answer came. Your new ${name} may be valid already: log in with the new one first.`);
+}

@@ -7,6 +7,8 @@ export class BrokerList<Row> {
   /** Nothing until they have come. */
   result: readonly Row[] | undefined;
   isLoading = false;
+  /** The broker has none. */
+  isEmpty = false;
 
   constructor(
     /** What has come in this run. */
@@ -27,6 +29,7 @@ export class BrokerList<Row> {
       done();
     };
     this.isLoading = true;
+    this.isEmpty = false;
     this.request((reply) => {
       this.take(reply);
       end();
@@ -35,7 +38,8 @@ export class BrokerList<Row> {
 
   protected take({ ResponseString }: ServiceResponse): void {
     const records = (ResponseString ?? '').split('$').filter((record) => record.includes('|'));
-    if (records.length === 0) return;
+    this.isEmpty = records.length === 0;
+    if (this.isEmpty) return;
     this.known.splice(0, Number.POSITIVE_INFINITY, ...records.map((record) => this.read(record.split('|'))));
     this.result = this.known;
   }

@@ -1,5 +1,5 @@
 import type { ScreenScope } from '../../framework/types';
-import { alert, tellNoAnswer } from '../alerts';
+import { alert, tellUnknownSecret } from '../alerts';
 import { Global } from '../Global';
 import { callService } from '../service';
 import { BAR_REFUSED, secretField, tagValues } from '../text';
@@ -78,7 +78,7 @@ export class fn_ChangePTN {
     ]);
     const answer = await callService(Global.URL_TRADINGWCF, 'GetChangePTNForTrevianApp', request);
     if (answer.outcome !== 'reply') {
-      tellNoAnswer();
+      tellUnknownSecret('PTN', answer.outcome);
       return;
     }
     const { ResponseStatus, ResponseString } = answer.reply;

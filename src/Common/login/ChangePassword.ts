@@ -1,5 +1,5 @@
 import type { ScreenScope } from '../../framework/types';
-import { alert, tellNoAnswer } from '../alerts';
+import { alert, tellUnknownSecret } from '../alerts';
 import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -65,15 +65,18 @@ export class fn_ChangePasswordModel {
     const answer = await callService(Global.URL_TESSVALWCF, 'Login', request);
     ScenaGlobal.Progress.hideLoader();
     this.isSending = false;
-    if (answer.outcome !== 'reply') tellNoAnswer();
-    else if (answer.reply.ResponseStatus) this.fn_ChangePasswordCompleated(answer.reply.ResponseString);
+    if (answer.outcome !== 'reply') tellUnknownSecret('password', answer.outcome);
+    else this.fn_ChangePasswordCompleated(answer.reply.ResponseString);
     this.context.refresh();
   }
 
   /** Whatever the server decided, its message says it. */
   private fn_ChangePasswordCompleated(reply: string): void {
     const fields = reply.split('|');
-    if (fields.length < 3) return;
+    if (fields.length < 3) {
+      if (reply) alert(reply);
+      return;
+    }
     const message = fields[2]!.split('=')[1] ?? '';
     this.CancelChangePassword();
     ScenaGlobal.Timeout(() => Global.Popup.showAlert('Password Change', message), 200);

@@ -3,8 +3,10 @@ import { callService } from '../service';
 
 const known = new Map<string, string>();
 
-/** A text of the broker for whoever has no account yet, loaded once; empty when it cannot be had. */
-export async function legalText(method: 'GetClientPolicyApps' | 'GetTermsConditionApps'): Promise<string> {
+/** A page that the broker has written, loaded once; empty when it cannot be had. */
+export async function legalText(
+  method: 'GetClientPolicyApps' | 'GetTermsConditionApps' | 'GetAboutUsDetailsApps',
+): Promise<string> {
   let text = known.get(method);
   if (text) return text;
   const answer = await callService(Global.URL_TESSVALWCF, method);

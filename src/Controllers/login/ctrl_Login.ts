@@ -5,13 +5,9 @@ import { prepareSessionParts } from '../../Common/login/sessionParts';
 import { forgetWish } from '../../Common/login/wish';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
-import type { ModalDialog } from '../../framework/types';
-import { ExchangeTime, type ExchangeTimeScope } from '../../templates/market/ExchangeTime';
-import { MembershipDetails, type MembershipScope } from '../../templates/preferences/MembershipDetails';
-import { showExchangeTimes } from '../market/ctrl_ExchangeTime';
-import { showMemberships } from '../preferences/ctrl_MembershipDetails';
+import { type BrokerFactsScope, offerBrokerFacts } from '../preferences/brokerFacts';
 
-export interface LoginScope extends ExchangeTimeScope, MembershipScope {
+export interface LoginScope extends BrokerFactsScope {
   loginData: fn_LoginModel;
   doLogin(): void;
   /** Gives up the second factor, and with it the login. */
@@ -19,9 +15,6 @@ export interface LoginScope extends ExchangeTimeScope, MembershipScope {
   callFP(): void;
   PageNavtoGuestAcc(): void;
   openAccount(): void;
-  callMD(): void;
-  callET(): void;
-  closeModal(): void;
 }
 
 /** Ranks above going back by one screen. */
@@ -48,20 +41,7 @@ export function LoginCtrl(scope: LoginScope): void {
     open('Main.CreateAccount', { fromLogin: true });
   };
 
-  let dialog: ModalDialog | undefined;
-  const raise = (template: typeof ExchangeTime | typeof MembershipDetails) => {
-    dialog = ScenaGlobal.ModalDialog.create({ template, scope });
-    dialog.show();
-  };
-  scope.callMD = () => {
-    showMemberships(scope);
-    raise(MembershipDetails);
-  };
-  scope.callET = () => {
-    showExchangeTimes(scope);
-    raise(ExchangeTime);
-  };
-  scope.closeModal = () => dialog?.remove();
+  offerBrokerFacts(scope);
 
   let releaseBack = () => {};
   scope.on('ScreenEnter', () => {

@@ -86,6 +86,7 @@ export function AppCtrl(scope: ShellScope): void {
   followWidth(scope);
   scope.own(ScenaGlobal.BackButton.register(SHELL_BACK, goBack));
   VersionNoCheck(scope);
+  void offerSpeech(scope);
 }
 
 function setRootFlags(): void {
@@ -103,8 +104,18 @@ function setRootFlags(): void {
   });
 }
 
-const offeredHere = (menus: readonly MenuRecord[]) =>
-  menus.filter(({ sMenuName }) => device.canShare || sMenuName !== SHARE);
+const offeredHere = (menus: readonly MenuRecord[], hears = false) =>
+  menus.filter(
+    ({ sMenuName, sController }) =>
+      (device.canShare || sMenuName !== SHARE) && (hears || sController !== 'VoiceCommandCtrl'),
+  );
+
+/** Only the device itself knows whether it understands speech. */
+async function offerSpeech(scope: ShellScope): Promise<void> {
+  if (!(await device.speech.available())) return;
+  Object.assign(scope, menuLists(offeredHere(menuItemService.getMenus(), true)));
+  Global.pubsub.publish('userBasedAddRemoveMenu');
+}
 
 /** Their screens are titled as the server names them. */
 function nameSystematicPlans(menus: readonly MenuRecord[]): void {

@@ -1,0 +1,2 @@
+/** A list of phrases alone. */
+export function AvailableVoiceCmdCtrl(): void {}

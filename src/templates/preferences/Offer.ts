@@ -1,0 +1,33 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { OfferScope } from '../../Controllers/preferences/ctrl_Offer';
+import { listed } from '../../directives/brokerList';
+import { placeholder, titleBar } from '../../framework';
+import { isMeant, type OfferRecord } from '../../Trading/preferences/links';
+import './Offer.css';
+
+const NONE = 'No offers at the moment';
+
+export const Offer = (scope: OfferScope): TemplateResult => html`
+  ${titleBar('Offers', { start: 'menu' })}
+  <ion-content>
+    <div class="page">
+      ${listed(scope, scope.Offers, NONE, (offers) => {
+        const meant = offers.filter(isMeant);
+        return meant.length > 0
+          ? html`${meant.map((offer) => offerCard(offer, scope))}`
+          : html`<div class="card">${placeholder('empty', NONE)}</div>`;
+      })}
+    </div>
+  </ion-content>
+`;
+
+const isPicture = (address: string) => /^https?:\/\//i.test(address);
+
+const offerCard = ({ sOfferName, sImgSource, LinkAddress }: OfferRecord, scope: OfferScope) => html`<button
+  type="button"
+  class="card offer"
+  @click=${() => scope.openOfferLink(LinkAddress)}
+>
+  ${isPicture(sImgSource) ? html`<img src=${sImgSource} alt="" loading="lazy" />` : nothing}
+  <strong>${sOfferName}</strong>
+</button>`;

@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openRoad } from '../harness';
+import { findScrip, orderText } from '../orders';
+
+const road = openRoad();
+const SCREENS = '/tests/pages/screens.html';
+const open = (page: Page, state: string, parameter?: unknown) =>
+  page.evaluate(([name, given]) => window.openScreen(name, given), [state, parameter] as const);
+const screen = (page: Page, state: string) =>
+  page.locator(`[data-screen="Main.${state}"] .screen:not([inert])`);
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const choose = async (page: Page, label: string, option: string) => {
+  await button(page, new RegExp(`^${label}: `)).tap();
+  await page.getByRole('option', { name: option, exact: true }).tap();
+};
+
+test('What a client prefers stands in his next order form, also after the next login', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, 'Main.Preferences');
+  await choose(page, 'Product', 'Margin');
+  await page.getByLabel('Protection percentage').fill('0');
+  await button(page, 'Save').tap();
+  await page.getByText('Protection Percentage should be greater than 0').waitFor();
+  await page.getByLabel('Protection percentage').fill('7.5');
+  await choose(page, 'Watch list', 'ENERGY');
+  road.broker.behave('SaveUserPreferencesForApp', { answer: 'error', times: 1 });
+  await button(page, 'Save').tap();
+  await page.getByText('Preferences Update Un-Successful.').waitFor();
+  await button(page, 'Save').tap();
+  await page.getByText('Preferences Updated Successfully.').waitFor();
+
+  const hasMargin = async (where: Page) => {
+    const share = findScrip(road.broker.world, { segment: 1, symbol: 'ABCIND' });
+    await open(where, 'Main.OrderEntry', orderText(road.broker.world, share));
+    await screen(where, 'OrderEntry')
+      .locator('[aria-pressed="true"]', { hasText: /^Margin$/ })
+      .waitFor();
+  };
+  await hasMargin(page);
+  const later = await road.logIn({ path: SCREENS });
+  await hasMargin(later);
+  await open(later, 'Main.Preferences');
+  await expect.poll(() => later.getByLabel('Protection percentage').inputValue()).toBe('7.5');
+  await button(later, 'Watch list: ENERGY').waitFor();
+});
+
+test('A client changes his password and logs in with it; a lost answer tells which one to try', async () => {
+  const account = road.broker.world.accounts[1]!;
+  const page = await road.logIn({ path: SCREENS }, account);
+  await open(page, 'Main.Preferences');
+  await page.getByRole('tab', { name: 'Change password' }).tap();
+  const fill = async (name: string, text: string) => page.getByLabel(name, { exact: true }).fill(text);
+  const fresh = 'Winter2026';
+  const former = account.password;
+  await fill('Old password', former);
+  await fill('New password', fresh);
+  await fill('Confirm password', fresh);
+  road.broker.behave('Login', { answer: 'error', times: 1 });
+  await button(page, 'Change password').tap();
+  await page.getByText(/may be valid already: log in with the new one first/).waitFor();
+  await button(page, 'OK').tap();
+  await button(page, 'Change password').tap();
+  await page.getByText('Password changed').waitFor();
+  account.password = fresh;
+  await road.logIn({ path: SCREENS }, account);
+  account.password = former;
+});
+
+test('A topic that is switched off is left after the server has agreed; one that it refuses goes back', async () => {
+  const page = await road.logIn({ path: SCREENS, phone: { platform: 'android' } });
+  const left = () =>
+    page.evaluate(() => window.phone.calls.filter(([, method]) => method === 'unsubscribeFrom').length);
+  await open(page, 'Main.Preferences');
+  const research = page.getByRole('switch', { name: 'Research calls' });
+  const before = await left();
+  road.broker.behave('FCMSetUserTopicList', { answer: 'error', times: 1 });
+  await research.tap();
+  await page.getByText('Unable to Update Topics!').waitFor();
+  expect([await research.isChecked(), await left()]).toEqual([true, before]);
+  await research.tap();
+  await page.getByText('Topics Updated Successfully!').waitFor();
+  await expect.poll(left).toBe(before + 1);
+  expect(await research.isChecked()).toBe(false);
+});
+
+test('The nearest branch stands first and is called; without a map the list says it all', async () => {
+  const answers = { 'Geolocation.getCurrentPosition': { coords: { latitude: 18.5, longitude: 73.9 } } };
+  const page = await road.logIn({ path: SCREENS, phone: { platform: 'android', answers } });
+  await page.evaluate(() => {
+    window.open = (address) => {
+      document.title = String(address);
+      return null;
+    };
+  });
+  await open(page, 'Main.BranchLocator');
+  await button(page, 'City: Pune').waitFor();
+  await page.locator('.branch-map .leaflet-interactive:not([d="M0 0"])').tap();
+  await page.locator('.leaflet-popup').getByText('Shivajinagar').waitFor();
+  await page.locator('.leaflet-popup').getByRole('button', { name: 'Call +91 20 5550 0220' }).tap();
+  expect(await page.evaluate(() => document.title)).toBe('tel:+912055500220');
+});
+
+test('A client says where he wants to go', async () => {
+  const answers = {
+    'SpeechRecognition.available': { available: true },
+    'SpeechRecognition.requestPermissions': { speechRecognition: 'granted' },
+    'SpeechRecognition.start': { matches: ['order boot', 'Order book'] },
+  };
+  const page = await road.logIn({ path: SCREENS, phone: { platform: 'android', answers } });
+  await open(page, 'Main.VoiceCommand');
+  await button(page, 'Speak now').tap();
+  await page.getByRole('tab', { name: 'Trade book' }).waitFor();
+});
