@@ -89,7 +89,7 @@ test('The nearest branch stands first and is called; without a map the list says
   const page = await road.logIn({ path: SCREENS, phone: { platform: 'android', answers } });
   await page.evaluate(() => {
     window.open = (address) => {
-      document.title = String(address);
+      window.name = String(address);
       return null;
     };
   });
@@ -98,7 +98,7 @@ test('The nearest branch stands first and is called; without a map the list says
   await page.locator('.branch-map .leaflet-interactive:not([d="M0 0"])').tap();
   await page.locator('.leaflet-popup').getByText('Shivajinagar').waitFor();
   await page.locator('.leaflet-popup').getByRole('button', { name: 'Call +91 20 5550 0220' }).tap();
-  expect(await page.evaluate(() => document.title)).toBe('tel:+912055500220');
+  expect(await page.evaluate(() => window.name)).toBe('tel:+912055500220');
 });
 
 test('A client says where he wants to go', async () => {
