@@ -25,7 +25,7 @@ const isPicture = (address: string) => /^https?:\/\//i.test(address);
 
 const offerCard = ({ sOfferName, sImgSource, LinkAddress }: OfferRecord, scope: OfferScope) => html`<button
   type="button"
-  class="card offer"
+  class="card promotion"
   @click=${() => scope.openOfferLink(LinkAddress)}
 >
   ${isPicture(sImgSource) ? html`<img src=${sImgSource} alt="" loading="lazy" />` : nothing}
