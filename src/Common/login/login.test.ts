@@ -110,7 +110,7 @@ test('A new password is sent once the second factor is passed, which is not aske
   await enterCode(model);
   await login;
   const asked = ['SetAuthenticationStatus', 'AuthenticateUser', 'Login', 'GetDynamicDateTime'];
-  expect(desk.asked.sort()).toEqual([...asked, ...START].sort());
+  await vi.waitFor(() => expect(desk.asked.toSorted()).toEqual([...asked, ...START].sort()));
   expect(Global.User).toMatchObject({ UserName: 'Arjun Nair', AuthCode: '10006' });
 });
 
