@@ -49,12 +49,14 @@ export class fn_MarketMainModel {
   Activate(slide = 0): void {
     if (this.wasShown && Global.User.QCToken !== '') void this.Cards.load();
     this.show(slide);
-    this.getReady();
     this.wasShown = true;
+    // each request takes time from the first prices
+    this.Scope.afterDraw(() => void this.Scope.after(0, () => this.getReady()));
   }
 
   /** What stands on the second slide is there when the client gets to it. */
   private getReady(): void {
+    if (this.slide === undefined) return;
     this.TPGModel.getReady();
     this.MASVModel.getReady();
     void this.IndicesModel.GetIndexDetails();
