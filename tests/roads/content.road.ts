@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { oneRow } from '../../practice/services/content';
 import type { Scrip, Texts } from '../../practice/types';
 import { openRoad } from '../harness';
+import { lastVisited } from '../visited';
 
 /** Prices stand still, but for what a test trades. */
 const road = openRoad();
@@ -51,25 +52,6 @@ async function isLive(place: Locator, scrip: Scrip): Promise<void> {
   }
 }
 
-function visited(symbol: string, codes: Texts): string {
-  const { token, series } = scripOf(1, symbol);
-  return JSON.stringify([
-    {
-      ScripDet: { IsGlobal: '0', MktSegId: 1, Token: token, MapMktSegId: 1, ...codes },
-      Symbol: symbol,
-      Series: series,
-      InstrumentName: 'EQUITIES',
-      ExchangeName: 'NSE',
-      ExpiryDate: 'NA',
-      StrikePrice: 'NA',
-      OptionType: 'NA',
-      MarketLot: '1',
-      PriceTick: '5',
-      DecimalLocator: '100',
-    },
-  ]);
-}
-
 const openAsGuest = (LastVisited: string, phone?: 'android') =>
   road.open({
     stored: { GuestRegister: '1', Walkthrough: '1', LastVisited },
@@ -92,7 +74,7 @@ test.each([
   'A guest sees live prices of the %s vendor, and of the broker where it knows none',
   async (name, configuration, codes, service) => {
     Object.assign(road.broker.world.configuration, configuration);
-    const page = await openAsGuest(visited('HILLCEM', codes));
+    const page = await openAsGuest(lastVisited(scripOf(1, 'HILLCEM'), codes));
     const [share, gold] = [scripOf(1, 'HILLCEM'), scripOf(5, 'GOLD')];
     await isLive(card(page, 'Last visited'), share);
     await isLive(market(page).locator('.index-row', { hasText: 'GOLD' }), gold);
@@ -119,7 +101,7 @@ test.each([
 
 test('Prices come back by themselves when the vendor was away', async () => {
   Object.assign(road.broker.world.configuration, FIRST);
-  const page = await openAsGuest(visited('HILLCEM', { CMOTCode: CODE }));
+  const page = await openAsGuest(lastVisited(scripOf(1, 'HILLCEM'), { CMOTCode: CODE }));
   const [row, share] = [card(page, 'Last visited'), scripOf(1, 'HILLCEM')];
   await isLive(row, share);
   road.broker.behave('GET /cmots/*', { answer: 'error' });
@@ -133,7 +115,7 @@ test('Prices come back by themselves when the vendor was away', async () => {
 
 test('A phone asks the vendors itself', async () => {
   Object.assign(road.broker.world.configuration, FIRST);
-  const page = await openAsGuest(visited('HILLCEM', { CMOTCode: CODE }), 'android');
+  const page = await openAsGuest(lastVisited(scripOf(1, 'HILLCEM'), { CMOTCode: CODE }), 'android');
   await isLive(card(page, 'Last visited'), scripOf(1, 'HILLCEM'));
   const native = await page.evaluate(() =>
     window.phone.calls.filter(([service]) => service === 'CapacitorHttp'),

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { type Kind, subscriptions } from '../../practice/subscriptions';
 import { openRoad } from '../harness';
+import { lastVisited } from '../visited';
 
 /** Prices stand still, but for what a test trades. */
 const road = openRoad();
@@ -196,20 +197,6 @@ test('The most active options are options, with figures that can be read', async
   await road.picture(page, 'market-active-futures');
 });
 
-const LAST_VISITED = {
-  ScripDet: { IsGlobal: '0', MktSegId: 1, Token: '', MapMktSegId: 1 },
-  Symbol: 'HILLCEM',
-  Series: 'EQ',
-  InstrumentName: 'EQUITIES',
-  ExchangeName: 'NSE',
-  ExpiryDate: 'NA',
-  StrikePrice: 'NA',
-  OptionType: 'NA',
-  MarketLot: '1',
-  PriceTick: '5',
-  DecimalLocator: '100',
-};
-
 /** Opens a row and orders from it: the form is about this scrip and this side. */
 async function order(page: Page, row: Locator, side: 'Buy' | 'Sell'): Promise<void> {
   const [symbol] = await names(row);
@@ -223,9 +210,7 @@ async function order(page: Page, row: Locator, side: 'Buy' | 'Sell'): Promise<vo
 }
 
 test('Every row opens an order for its scrip', async () => {
-  const { token } = scripOf(1, 'HILLCEM');
-  const entry = { ...LAST_VISITED, ScripDet: { ...LAST_VISITED.ScripDet, Token: token } };
-  const page = await road.logIn({ stored: { LastVisited: JSON.stringify([entry]) } });
+  const page = await road.logIn({ stored: { LastVisited: lastVisited(scripOf(1, 'HILLCEM')) } });
   await order(page, card(page, 'My holdings').locator('.scrip').nth(1), 'Sell');
   await order(page, card(page, 'Last visited').locator('.scrip').first(), 'Buy');
   await tab(page, 'Market');

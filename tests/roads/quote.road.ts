@@ -4,6 +4,7 @@ import { watchLists } from '../../practice/services/watchlist';
 import { subscriptions } from '../../practice/subscriptions';
 import { refusal } from '../../practice/types';
 import { openRoad, type View } from '../harness';
+import { lastVisited } from '../visited';
 
 const road = openRoad();
 
@@ -53,22 +54,8 @@ async function openQuote(symbol: string, view: View = {}): Promise<Page> {
 }
 
 async function openQuoteAsGuest(): Promise<Page> {
-  const { token } = scrip('HILLCEM');
-  const visited = {
-    ScripDet: { IsGlobal: '0', MktSegId: 1, Token: token, MapMktSegId: 1 },
-    Symbol: 'HILLCEM',
-    Series: 'EQ',
-    InstrumentName: 'EQUITIES',
-    ExchangeName: 'NSE',
-    ExpiryDate: 'NA',
-    StrikePrice: 'NA',
-    OptionType: 'NA',
-    MarketLot: '1',
-    PriceTick: '5',
-    DecimalLocator: '100',
-  };
   const page = await road.open({
-    stored: { GuestRegister: '1', Walkthrough: '1', LastVisited: JSON.stringify([visited]) },
+    stored: { GuestRegister: '1', Walkthrough: '1', LastVisited: lastVisited(scrip('HILLCEM')) },
   });
   const row = screen(page, 'MarketMain').locator('.scrip', { hasText: 'HILLCEM' }).last();
   await row.locator('.scrip-line').tap();

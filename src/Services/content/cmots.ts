@@ -3,12 +3,13 @@ import { numberOr } from '../../Common/numbers';
 import { QUERIES, type RowNames } from './cmotsQueries';
 import {
   type ContentRecord,
+  clientOf,
   fillIn,
   type Given,
   type RecordOf,
   readContent,
   rowsOf,
-  type Word,
+  type Words,
 } from './reader';
 
 type Queries = typeof QUERIES;
@@ -41,7 +42,7 @@ function baseOf(name: string): string | undefined {
 /** Prices are asked for every few seconds: they would drown the log. */
 const isLogged = (name: string) => !name.endsWith('PriceFeeds');
 
-async function ask(name: QueryName, words: Readonly<Record<string, Word>> = {}): Promise<ContentRecord[]> {
+async function ask(name: QueryName, words: Words = {}): Promise<ContentRecord[]> {
   const [path, place = ''] = QUERIES[name] as readonly [string, string?];
   const base = baseOf(name);
   const asked = fillIn(path, words);
@@ -70,11 +71,7 @@ function listed(reply: unknown, place: string): ContentRecord[] {
  * The content vendor of companies and markets. Each query of the table is a method, which gives the rows of the
  * answer: `await CMOTSService.getAGM({ fromDate, toDate, pageNo: 1 })`. It rejects when the rows could not be had.
  */
-export const CMOTSService = Object.fromEntries(
-  Object.keys(QUERIES).map((name) => [
-    name,
-    (words?: Readonly<Record<string, Word>>) => ask(name as QueryName, words),
-  ]),
-) as unknown as {
-  readonly [Name in QueryName]: (...given: Given<Queries[Name][0]>) => Promise<RowOf<Name>[]>;
-};
+export const CMOTSService = clientOf<
+  QueryName,
+  { readonly [Name in QueryName]: (...given: Given<Queries[Name][0]>) => Promise<RowOf<Name>[]> }
+>(QUERIES, ask);

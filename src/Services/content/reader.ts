@@ -11,6 +11,7 @@ export type ContentRecord = Record<string, unknown>;
 export type RecordOf<Names extends string> = { readonly [Name in Names]?: string };
 
 export type Word = string | number | undefined;
+export type Words = Readonly<Record<string, Word>>;
 
 type Places<Path extends string> = Path extends `${string}{${infer Place}}${infer Rest}`
   ? Place | Places<Rest>
@@ -35,7 +36,7 @@ export function contentPageSize(): number {
 const hasValue = (word: Word): boolean => word !== undefined && word !== null && word !== '' && word !== 0;
 
 /** Puts the words into a path or query. "{rows=pageSize}" stands for the rows of a page. */
-export function fillIn(path: string, words: Readonly<Record<string, Word>>): string {
+export function fillIn(path: string, words: Words): string {
   return path.replace(/\{(\w+)(?:=([^}]*))?\}/g, (_, name: string, own?: string) => {
     const word = words[name];
     if (own === undefined || hasValue(word)) return encodeURIComponent(word ?? '');
@@ -63,3 +64,12 @@ export function rowsOf(value: unknown): ContentRecord[] {
   if (Array.isArray(value)) return value.filter(isRecord);
   return isRecord(value) ? [value] : [];
 }
+
+/** A client with a method for each query of a table. */
+export const clientOf = <Name extends string, Client>(
+  queries: Readonly<Record<Name, unknown>>,
+  ask: (name: Name, words?: Words) => Promise<ContentRecord[]>,
+): Client =>
+  Object.fromEntries(
+    Object.keys(queries).map((name) => [name, (words?: Words) => ask(name as Name, words)]),
+  ) as Client;

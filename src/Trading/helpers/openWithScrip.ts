@@ -60,7 +60,10 @@ async function openNamed(action: ScripAction, row: PricedScrip): Promise<boolean
     import('./vendorScrip'),
     import('../watchlist/busy'),
   ]);
+  const { name } = ScenaGlobal.State.current;
   const ScripDetail = await whileBusy(brokersRecord(row.ScripDetail));
+  // the client may have gone on meanwhile
+  if (ScenaGlobal.State.current.name !== name) return false;
   if (ScripDetail) return openWithScrip(action, { ...row, ScripDetail });
   tellNoAnswer();
   return false;
