@@ -59,9 +59,10 @@ function answer(
   { fields, channel }: Message,
   codes: [http: number, socket: number],
   found: Listed[],
+  most = LISTED,
 ): string {
   const count = Number(fields['36']);
-  const rows = found.slice(0, count > 0 ? count : LISTED).map(record);
+  const rows = found.slice(0, count > 0 ? count : most).map(record);
   const list = [`36=${rows.length}`, ...rows].join('|');
   const head = `1=${fields['1']}|38=${fields['38']}`;
   if (channel === 'http') return `64=${codes[0]}|${head}#${list}`;
@@ -79,6 +80,16 @@ export const messages: Messages = {
   },
   '159': (message) => {
     const by = message.fields['95'] === FIRST_KIND ? volume : traded;
-    return answer(message, [162, 160], ranked(message, by, message.fields['38'] === DERIVATIVES));
+    if (message.fields['38'] !== DERIVATIVES) return answer(message, [162, 160], ranked(message, by));
+    const all = ranked(message, by, true);
+    const kind = (isOption: boolean) =>
+      all.filter(({ scrip }) => Boolean(scrip.optionType) === isOption).slice(0, LISTED);
+    const top = new Set([...kind(true), ...kind(false)]);
+    return answer(
+      message,
+      [162, 160],
+      all.filter((listed) => top.has(listed)),
+      top.size,
+    );
   },
 };

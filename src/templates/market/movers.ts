@@ -29,7 +29,9 @@ export const GAINERS: MoversNames = { title: 'Top movers', kinds: ['Gainers', 'L
 export const MOST_ACTIVE: MoversNames = {
   title: 'Most active',
   kinds: ['Volume', 'Value'],
-  rank: (row, kind) => (kind === 1 ? `Vol ${tradedVolume(row)}` : `Value ${tradedValue(row)}`),
+  // it stays on one line
+  rank: (row, kind) =>
+    (kind === 1 ? `Vol ${tradedVolume(row)}` : `Value ${tradedValue(row)}`).replaceAll(' ', '\u00a0'),
 };
 
 /** Three rows on the dashboard, with a way to all of them. */
