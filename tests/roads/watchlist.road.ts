@@ -228,7 +228,7 @@ test('A client comes back from an order to the row where he was, however he turn
       .toBe(1);
     const contract = await opened.locator('.scrip-name').innerText();
     await page.setViewportSize({ width: 844, height: 390 });
-    await opened.locator('.actions').waitFor();
+    await opened.locator('.actions').first().waitFor();
     await page.setViewportSize({ width: 390, height: 844 });
     await button(opened, 'Buy').click();
     await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
