@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { oneRow } from '../../practice/services/content';
-import type { Scrip, Texts } from '../../practice/types';
+import { refusal, type Scrip, type Texts } from '../../practice/types';
 import { openRoad } from '../harness';
 import { lastVisited } from '../visited';
 
@@ -140,6 +140,14 @@ test('A scrip that the vendor lists as a mover opens its quote', async () => {
   await quote.locator('ion-title', { hasText: 'GANGATEX' }).waitFor();
   await isLive(quote, share);
   expect(road.broker.received().filter(({ text }) => text.includes('vendor'))).toEqual([]);
+});
+
+test('The vendor has the members of an index that the broker does not tell', async () => {
+  road.broker.behave('GetIndexConstituentsDetails', { answer: refusal('No such index') });
+  const page = await openAsGuest('[]');
+  await market(page).locator('.index-card', { hasText: 'SENSEX' }).tap();
+  const index = screen(page, 'Index');
+  await isLive(index.locator('.scrip', { hasText: 'DELTACO' }), scripOf(3, 'DELTACO'));
 });
 
 test('The indices of the world by continent; what could not be had is asked for again', async () => {

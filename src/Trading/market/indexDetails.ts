@@ -4,7 +4,7 @@ import type { ListState } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { forClients } from '../charts/sparkChart';
 import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
-import { GetSpotFutureSegmentId } from '../helpers/segments';
+import { GetMarketSegmentID, GetSpotFutureSegmentId } from '../helpers/segments';
 import { askForIndexMembers } from '../watchlist/listScrips';
 import { fetchIndexLists, indexLists } from '../watchlist/lists';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -169,11 +169,21 @@ async function fetchMembers(selection: IndexSelection): Promise<readonly fn_MWDa
   const segment = GetSpotFutureSegmentId(String(selection.SegmentId));
   const user = Global.User;
   const reply = await askForIndexMembers(selection.IndexName, segment);
-  if (!reply?.ResponseStatus) return undefined;
-  const members = readIndexMembers(reply.ResponseString ?? '', segment).map((scrip) => new fn_MWData(scrip));
+  const told = reply?.ResponseStatus
+    ? readIndexMembers(reply.ResponseString ?? '', segment).map((scrip) => new fn_MWData(scrip))
+    : undefined;
+  const members = told?.length ? told : ((await fetchVendorMembers(selection)) ?? told);
+  if (!members) return undefined;
   // nobody's members are kept for who has logged in meanwhile
   if (members.length > 0 && Global.User === user) Global.IndexConstituents.setItem(keyOf(selection), members);
   return members;
+}
+
+/** For guests the content vendor knows members that the broker does not tell. */
+async function fetchVendorMembers({ SegmentId, CMOTGroup }: IndexSelection) {
+  if (Global.User.QCToken !== '' || !Global.CMOTApiBaseURL || !CMOTGroup) return undefined;
+  const { askForMembers } = await import('./vendorLists');
+  return askForMembers(GetMarketSegmentID(Number(SegmentId)), CMOTGroup);
 }
 
 const changeOf = (row: fn_MWData) => numberOr(row.NetChangeInRs, 0);

@@ -204,7 +204,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
   private async askVendor(request: Request): Promise<void> {
     const market = { ...this.SelectedExc!, InstrName: this.SelInstrumentType };
     try {
-      const { askForMovers } = await import('./vendorMovers');
+      const { askForMovers } = await import('./vendorLists');
       await askForMovers(this.topic, request, market, GetExchangeName(market.MarketSegmentId));
     } catch {
       request.unanswered?.();

@@ -6,8 +6,11 @@ import type { MoversRequest } from '../../communicator/requests';
 import { CMOTSService } from '../../Services/content/cmots';
 import { priceText } from '../../Services/content/figures';
 import type { ContentRecord } from '../../Services/content/reader';
+import { GetScripDescForMW } from '../helpers/descriptions';
 import { fn_Scrip, scripKey } from '../helpers/scrip';
+import { GetExchangeName } from '../helpers/segments';
 import { vendorToken } from '../helpers/vendorToken';
+import { fn_MWData } from '../watchlist/priceRows';
 import type { MarketChoice } from './moversRequest';
 
 /** What the vendor's rows of shares and of stock, commodity and currency futures call each figure. */
@@ -73,12 +76,10 @@ const KINDS = Object.keys(LISTS);
 const textOf = (row: ContentRecord, ...names: string[]): string =>
   names.map((name) => String(row[name] ?? '').trim()).find((text) => text !== '') ?? '';
 
+type Market = Pick<MarketChoice, 'MarketSegmentId' | 'InstrName'>;
+
 /** The vendor knows shares by its own code, and contracts by their description; it gives no token. */
-function scripOf(
-  row: ContentRecord,
-  { MarketSegmentId, InstrName }: MarketChoice,
-  exchange: string,
-): fn_Scrip {
+function scripOf(row: ContentRecord, { MarketSegmentId, InstrName }: Market, exchange: string): fn_Scrip {
   const scrip = new fn_Scrip();
   scrip.Symbol = textOf(row, 'symbol', 'Symbol', 'co_name');
   scrip.ExchangeName = exchange;
@@ -112,7 +113,7 @@ function moverOf(row: ContentRecord, market: MarketChoice, exchange: string) {
 }
 
 /** One row that cannot be read does not take the others with it. */
-function readable<T>(rows: readonly ContentRecord[], read: (row: ContentRecord) => T): T[] {
+function readable<Row, T>(rows: readonly Row[], read: (row: Row) => T): T[] {
   return rows.flatMap((row) => {
     try {
       return [read(row)];
@@ -154,5 +155,22 @@ export async function askForMovers(
       );
   } catch {
     request.unanswered?.();
+  }
+}
+
+/** The members of an index, by the vendor's group of shares; nothing when they could not be had. */
+export async function askForMembers(segment: number, CMOTGroup: string): Promise<fn_MWData[] | undefined> {
+  const exchange = GetExchangeName(segment);
+  const market = { MarketSegmentId: segment, InstrName: 'EQUITIES' };
+  try {
+    const rows = await CMOTSService.getIndexConstituents({ exchange: exchange.toLowerCase(), CMOTGroup });
+    return readable(rows, (row) => {
+      const member = new fn_MWData(scripOf(row, market, exchange));
+      member.ScripDetail.MWSecurityDesc = GetScripDescForMW(member.ScripDetail);
+      member.price(priceText(row.Price), priceText(row.prevclosePrice), 2);
+      return member;
+    });
+  } catch {
+    return undefined;
   }
 }
