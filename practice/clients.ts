@@ -9,6 +9,11 @@ export interface Client {
   hasExpired: boolean;
   isLocked: boolean;
   notices: Notice[];
+  depository: 'CDSL' | 'NSDL';
+  /** Without it, the client himself lets his shares go, each day anew. */
+  hasAttorney: boolean;
+  /** The broker reserves the shares of each order by himself. */
+  hasAutoHold: boolean;
 }
 
 export interface Notice {
@@ -49,6 +54,9 @@ const ROADS: Record<string, { name: string } & Partial<Client>> = {
   EXPIRED05: { name: 'Leela Joshi', hasExpired: true },
   LOCKED06: { name: 'Nikhil Jain', isLocked: true },
   NOTICE07: { name: 'Priya Pillai', notices: NOTICES },
+  CDSL08: { name: 'Anil Kulkarni', hasAttorney: false },
+  NSDL09: { name: 'Farah Khan', hasAttorney: false, depository: 'NSDL' },
+  HOLD10: { name: 'Dev Malhotra', hasAttorney: false, hasAutoHold: true },
 };
 
 export const clients = worldPart((world) => {
@@ -60,6 +68,9 @@ export const clients = worldPart((world) => {
       code: '123456',
       hasExpired: false,
       isLocked: false,
+      depository: 'CDSL',
+      hasAttorney: true,
+      hasAutoHold: false,
       ...road,
       notices: [...(road.notices ?? [])],
     });

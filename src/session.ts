@@ -29,21 +29,25 @@ export function prepareSessions(): void {
 }
 
 async function loadParts(): Promise<Partial<SessionParts>> {
-  const [{ fn_InitializeTrading, closeChannel }, { TradingGlobal }, { Alerts }, scripCache, guestPrices] =
-    await Promise.all([
-      import('./Trading/tradingStart'),
-      import('./Trading/helpers'),
-      import('./Trading/alerts/store'),
-      import('./Trading/watchlist/scripCache'),
-      import('./Trading/market/guestPrices'),
-    ]);
+  const [
+    { fn_InitializeTrading, closeChannel },
+    { depositoryAccounts },
+    { Alerts },
+    scripCache,
+    guestPrices,
+  ] = await Promise.all([
+    import('./Trading/tradingStart'),
+    import('./DPGateway/accounts'),
+    import('./Trading/alerts/store'),
+    import('./Trading/watchlist/scripCache'),
+    import('./Trading/market/guestPrices'),
+  ]);
   return {
     stopGuestPrices: guestPrices.stopGuestPrices,
     loadAlerts: () => Alerts.InitializeAlertData(),
     startTrading: fn_InitializeTrading,
     closeChannel,
-    fetchDepositoryAccounts: (replied, failed) =>
-      TradingGlobal.TradingMethods.GetDPDetailsForEDIS(replied, failed),
+    depositoryAccounts,
     forgetHoldings: scripCache.forgetHoldings,
   };
 }

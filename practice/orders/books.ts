@@ -111,12 +111,27 @@ export class Books {
 
   /** What may still be sold for delivery: today's purchases too, but nothing that another order already sells. */
   saleable(scrip: Scrip, except?: Order): number {
-    const owned = this.stockOf(scrip).reduce((sum, { quantity, blocked }) => sum + quantity - blocked, 0);
+    return this.freeIn(scrip) + this.movedToday(scrip, except);
+  }
+
+  /** What the depository lets go of that: as many as are authorised today, and what never lay there. */
+  deliverable(scrip: Scrip, except?: Order): number {
+    const authorised = this.authorised.get(scrip.isin) ?? 0;
+    return authorised + this.freeIn(scrip, ['POOL', 'SAR']) + this.movedToday(scrip, except);
+  }
+
+  private freeIn(scrip: Scrip, places?: readonly Place[]): number {
+    return this.stockOf(scrip)
+      .filter(({ place }) => places?.includes(place) ?? true)
+      .reduce((sum, { quantity, blocked }) => sum + quantity - blocked, 0);
+  }
+
+  private movedToday(scrip: Scrip, except?: Order): number {
     const offered = this.orders
       .filter((order) => order.gatewayNumber !== except?.gatewayNumber && order.side === 'S')
       .filter((order) => order.scrip.isin === scrip.isin && delivers(order))
       .reduce((sum, order) => sum + pendingQuantity(order), 0);
-    return owned + this.deliveredToday(scrip) - offered;
+    return this.deliveredToday(scrip) - offered;
   }
 
   private stockOf({ isin }: Scrip): Stock[] {

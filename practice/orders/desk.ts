@@ -1,3 +1,4 @@
+import { clients } from '../clients';
 import type { Account, Fields, Message, Quote, Scrip, World } from '../types';
 import { Books } from './books';
 import { contractProblem, orderProblem } from './checks';
@@ -146,9 +147,23 @@ export class OrderDesk {
   private orderProblem(order: Order): string | undefined {
     const problem = orderProblem(this.world, order);
     if (problem || order.side === 'B' || !delivers(order)) return problem;
-    const saleable = this.books(order.account).saleable(order.scrip, order);
-    return order.quantity - order.traded > saleable
-      ? `You hold ${saleable} ${order.scrip.symbol}`
+    return this.deliveryProblem(order.account, order.scrip, order.quantity - order.traded, order);
+  }
+
+  private deliveryProblem(
+    account: Account,
+    scrip: Scrip,
+    quantity: number,
+    except?: Order,
+  ): string | undefined {
+    const books = this.books(account);
+    const saleable = books.saleable(scrip, except);
+    if (quantity > saleable) return `You hold ${saleable} ${scrip.symbol}`;
+    const deliverable = clients(this.world).get(account.userId)?.hasAttorney
+      ? saleable
+      : books.deliverable(scrip, except);
+    return quantity > deliverable
+      ? `Your depository has authorised ${Math.max(0, deliverable)} ${scrip.symbol}`
       : undefined;
   }
 
@@ -352,8 +367,8 @@ export class OrderDesk {
       if (!(quantity > 0) || source.product === product || !['M', 'D', 'PT'].includes(product))
         return 'This conversion is not possible';
       const isSale = side === 'S' && delivers({ scrip, product }) && !delivers(source);
-      if (isSale && quantity > books.saleable(scrip))
-        return `You hold ${books.saleable(scrip)} ${scrip.symbol}`;
+      const problem = isSale && this.deliveryProblem(account, scrip, quantity);
+      if (problem) return problem;
       return books.positions.convert(source, product, side, quantity) ? undefined : 'The position is smaller';
     };
     const reason = treatment.refuse ?? convert();

@@ -1,3 +1,4 @@
+import { clients } from '../clients';
 import { scripOf } from '../combined';
 import type { Books } from '../orders/books';
 import type { Holding } from '../orders/holdings';
@@ -16,7 +17,8 @@ const ACCOUNT = { ...BANK, ClientBeneficiaryId: '00123456', BeneficiaryId: '1208
 function balanceOf(books: Books, { scrip, places: { CDSL, NSDL } }: Holding) {
   const total = (CDSL?.total ?? 0) + (NSDL?.total ?? 0);
   const pledged = (CDSL?.blocked ?? 0) + (NSDL?.blocked ?? 0);
-  const held = Math.max(0, books.authorised.get(scrip.isin) ?? 0);
+  const authorised = books.authorised.get(scrip.isin) ?? 0;
+  const held = Math.max(0, Math.min(authorised, books.deliverable(scrip)));
   return { total, held, available: Math.max(0, total - pledged - held) };
 }
 
@@ -76,7 +78,7 @@ export function deliverySummary(books: Books, { world }: Call) {
     const { scrip, today: TodayFreeQty } = holding;
     const { held, available } = balanceOf(books, holding);
     const ClosePrice = rupees(scrip, world.quote(scrip).close);
-    used += held * Number(ClosePrice);
+    used += (books.authorised.get(scrip.isin) ?? 0) * Number(ClosePrice);
     return {
       ApprovedQuantity: held,
       ClosePrice,
@@ -98,7 +100,46 @@ export function deliverySummary(books: Books, { world }: Call) {
   return { DPQtyTable, EDISCDSLValidation: [limits], DPDetails: [] };
 }
 
+/** The account that a client uses comes first. */
+const ACCOUNTS = {
+  CDSL: { BeneficiaryId: '12088700#00123456', sDepository: 'CDSL', sDPBankId: 'HDF' },
+  NSDL: { BeneficiaryId: 'IN300476#10234567', sDepository: 'NSDL', sDPBankId: 'HDF' },
+};
+
+function accountsOf({ account }: Books, { world }: Call) {
+  const own = clients(world).get(account.userId)?.depository ?? 'CDSL';
+  const other = own === 'CDSL' ? 'NSDL' : 'CDSL';
+  const Table1 = [
+    { ...ACCOUNTS[other], nPriority: 2 },
+    { ...ACCOUNTS[own], nPriority: 1 },
+  ];
+  return reply(JSON.stringify({ Table1 }));
+}
+
+function toAuthorise(books: Books, call: Call) {
+  const scrip = scripOf(call.world, call.fields['1'], call.fields['7']);
+  if (!scrip?.isin) return refusal('', { Messages: ['This scrip is not held in a depository account.'] });
+  // -1: as many as the order sells
+  const DPDetails = [{ ISIN: scrip.isin, QuantityToHold: '-1', SecurityDescription: scrip.company }];
+  return reply(JSON.stringify({ ...deliverySummary(books, call), DPDetails }));
+}
+
+/** "..#ISIN|quantity$ISIN|quantity" */
+function authorise(books: Books, { text }: Call) {
+  const shares = text
+    .slice(text.indexOf('#') + 1)
+    .split('$')
+    .map((record) => record.split('|'));
+  if (shares.some(([isin, quantity]) => !isin || !Number(quantity)))
+    return refusal('No quantity to authorise');
+  for (const [isin = '', quantity] of shares) books.authorise(isin, Number(quantity));
+  return reply('');
+}
+
 export const methods: ServiceMethods = {
+  [`${GATEWAY}/getDPDetailsForEDIS`]: fromBooksOfNamed(accountsOf),
+  [`${TRADING}/FetchEDISDetails`]: fromBooks(toAuthorise),
+  [`${TRADING}/UpdateEDISDPHolding`]: fromBooks(authorise),
   [`${GATEWAY}/getDPBankAndClientBeneficiaryId`]: banks,
   [`${GATEWAY}/GetDPDetails`]: fromBooksOfNamed(bankRows),
   [`${GATEWAY}/GetUsersDPDetailsFromDB`]: fromBooksOfNamed(bankRows),

@@ -1,4 +1,5 @@
 import { html, type PageRequest, type Pages, type Texts } from '../types';
+import { orders } from './orders';
 
 export const configuration: Texts = { EDIS_REQUEST_NEWTESSVAL_URL: '{origin}/pages/depository' };
 
@@ -34,40 +35,64 @@ function answer(status: string, depository: string, deliveries: readonly Deliver
   });
 }
 
-/**
- * Where a client authorises deliveries. The page leaves the outcome in its hidden field, and sends it to the
- * window that opened it.
- */
-function depositoryPage({ query, world }: PageRequest) {
-  const request = new Map(
-    Buffer.from(query.get('enct')?.replaceAll(' ', '+') ?? '', 'base64')
+/** The pairs of the query that the application sends in one piece. */
+const requestIn = (text: string) =>
+  new Map(
+    Buffer.from(text.replaceAll(' ', '+'), 'base64')
       .toString()
       .split('&')
       .map((pair) => [pair.slice(0, pair.indexOf('=')), pair.slice(pair.indexOf('=') + 1)]),
   );
-  const depository = escaped(request.get('depository') ?? '');
+
+/**
+ * Where a client authorises deliveries: all, half of each, or none. The page leaves the outcome in its hidden
+ * field, and sends it to the window that opened it; "Authorise, then refuse" answers again a second later.
+ */
+function depositoryPage({ query, world }: PageRequest) {
+  const request = requestIn(query.get('enct') ?? '');
+  const depository = request.get('depository') ?? '';
   const deliveries = deliveriesIn(request.get('ScripDetails') ?? '');
   if (!world.session(request.get('sessionID')) || deliveries.length === 0)
     return html('<h1>This request is not valid</h1>');
   const rows = deliveries.map(
     ({ ISINName, ISIN, Quantity }) => `<li>${escaped(ISINName)} (${escaped(ISIN)}): ${Quantity}</li>`,
   );
-  const button = (label: string, status: string) => {
-    const value = escaped(answer(status, request.get('depository') ?? '', deliveries));
-    return `<button data-answer="${value}" onclick="tell(dataset.answer)">${label}</button>`;
-  };
+  const half = deliveries.map((each) => ({ ...each, Quantity: Math.floor(each.Quantity / 2) }));
+  const all = answer('Success', depository, deliveries);
+  const none = answer('Failure', depository, deliveries);
+  const button = (label: string, first: string, later = '') =>
+    `<button data-first="${escaped(first)}" data-later="${escaped(later)}" onclick="finish(dataset)">${label}</button>`;
   return html(`<!doctype html><meta name="viewport" content="width=device-width">
-<title>${depository}</title>
-<h1>${depository}: authorise delivery</h1>
+<title>${escaped(depository)}</title>
+<h1>${escaped(depository)}: authorise delivery</h1>
 <ul>${rows.join('')}</ul>
 <input type="hidden" id="hdfldresponse">
 <script>
+  async function finish({ first, later }) {
+    // this depository tells the broker by itself
+    if (${depository === 'NSDL'}) await fetch(location.href, { method: 'POST', body: first });
+    tell(first);
+    if (later) setTimeout(tell, 1000, later);
+  }
   function tell(respdata) {
     hdfldresponse.value = respdata;
     window.opener?.postMessage({ messageCode: 'EDISResp', respdata }, '*');
   }
 </script>
-${button('Authorise', 'Success')} ${button('Refuse', 'Failure')}`);
+${button('Authorise', all)} ${button('Authorise half', answer('Success', depository, half))}
+${button('Refuse', none)} ${button('Authorise, then refuse', all, none)}`);
 }
 
-export const pages: Pages = { 'GET /pages/depository': depositoryPage };
+function noteAnswer({ query, world, body }: PageRequest) {
+  const session = world.session(requestIn(query.get('enct') ?? '').get('sessionID'));
+  const { Status, ScripDetails } = JSON.parse(body);
+  if (session && Status === 'Success')
+    for (const { ISIN, Qty } of JSON.parse(ScripDetails))
+      orders(world).books(session.account).authorise(ISIN, Qty);
+  return html('');
+}
+
+export const pages: Pages = {
+  'GET /pages/depository': depositoryPage,
+  'POST /pages/depository': noteAnswer,
+};

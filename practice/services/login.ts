@@ -84,7 +84,9 @@ function sessionText({ world, host }: Call, client: Client, code: number): strin
     mobile: '9800000001',
     email: `${account.userId.toLowerCase()}@example.com`,
     PAN: 'ABCDE1234F',
-    POA: 'False',
+    POA: client.hasAttorney ? 'True' : 'False',
+    5101: client.hasAutoHold ? 'ON' : 'OFF',
+    5102: client.hasAutoHold ? 'True' : 'False',
   };
   return `${writeFields(texts)}|`;
 }

@@ -1,3 +1,4 @@
+import type { OpenPopup } from '../framework/types';
 import { Global } from './Global';
 
 /** Shows a message and goes on at once; `closed` runs after the client's OK. */
@@ -6,8 +7,8 @@ export function alert(message: unknown, closed?: () => void): void {
 }
 
 /** Asks a question and goes on at once; the answer is the handler that runs. */
-export function confirm(message: unknown, yes?: () => void, no?: () => void): void {
-  Global.Popup.showConfirm(Global.AppMsgBoxTitle, message, yes, no);
+export function confirm(message: unknown, yes?: () => void, no?: () => void): OpenPopup {
+  return Global.Popup.showConfirm(Global.AppMsgBoxTitle, message, yes, no);
 }
 
 /** For whoever waits for an answer that does not come. */

@@ -8,7 +8,7 @@ const MODAL_BACK = 200;
 /** Dialogs over the whole screen: made ahead, drawn when they are first shown, kept while they are hidden. */
 export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): ModalDialogService {
   return {
-    create({ template, scope, hardwareBackCloses = true, animation = 'up' }): ModalDialog {
+    create({ template, scope, hardwareBackCloses = true, animation = 'up', hidden }): ModalDialog {
       const element = document.createElement('div');
       element.className = `layer modal ${animation}`;
       element.setAttribute('role', 'dialog');
@@ -20,8 +20,10 @@ export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): 
       const hide = () => {
         over.delete(hide);
         drawing.hide(view);
-        lower?.();
+        if (!lower) return;
+        lower();
         lower = undefined;
+        hidden?.();
       };
       const remove = () => {
         removed = true;

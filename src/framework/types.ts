@@ -203,6 +203,8 @@ export interface ModalDialogService {
     /** True unless it is given as false: then the back key means the screen below. */
     hardwareBackCloses?: boolean;
     animation?: 'up' | 'left' | 'right';
+    /** Runs each time, whoever hides it. */
+    hidden?: () => void;
   }): ModalDialog;
 }
 

@@ -39,6 +39,7 @@ export function openDesk(): Desk {
     settings.rsaPublicKey = desk.broker.publicKey;
     Global.URL_TESSVALWCF = `${desk.broker.address}/TessvalJSONWCF.svc/`;
     Global.URL_TRADINGWCF = `${desk.broker.address}/TradingJSONWCF.svc/`;
+    Global.URL_PGDPWCF = `${desk.broker.address}/PGDPJSONWCF.svc/`;
   });
   beforeEach(() => seat(desk));
   afterEach(() => {

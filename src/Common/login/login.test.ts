@@ -309,20 +309,12 @@ test('A session starts in its order, and neither a broken part nor a lost reply 
       throw new Error('No alerts');
     },
     startTrading: part(`trading`),
-    fetchDepositoryAccounts: (replied) => {
-      started.push('depository');
-      const rows = [
-        { nPriority: 2, BeneficiaryId: 'A' },
-        { nPriority: 1, BeneficiaryId: 'B' },
-        { nPriority: 1, BeneficiaryId: 'C' },
-      ];
-      replied({ ResponseStatus: true, ResponseString: JSON.stringify({ Table1: rows }) });
-    },
+    depositoryAccounts: async () => void started.push('depository'),
   }));
   desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { answer: reply('no table') });
   await loginAs('ASHA01').Login();
   expect(started).toEqual(['guest prices', 'alerts', 'trading', 'depository']);
-  expect([desk.screen, Global.User.DPDetails?.[0]?.['ClientBenfId']]).toEqual(['Main.MarketMain', 'C']);
+  expect(desk.screen).toBe('Main.MarketMain');
   expect(Global.User.BlockTemplateId).toBe(104);
   expect(takeFailures().map((line) => line.operation)).toEqual(['InitializeAlertData', 'tableOf']);
 });
@@ -331,7 +323,7 @@ test('Whatever breaks when trading starts, the client gets to the market', async
   const broken = () => {
     throw new Error('Broken');
   };
-  handInSessionParts(async () => ({ fetchDepositoryAccounts: broken, startTrading: broken }));
+  handInSessionParts(async () => ({ depositoryAccounts: broken, startTrading: broken }));
   const goes = vi.spyOn(ScenaGlobal.State, 'go').mockRejectedValueOnce(new Error('No screen'));
   await loginAs('ASHA01').Login();
   expect([desk.screen, desk.isLoading, goes.mock.calls.length]).toEqual(['Main.MarketMain', false, 2]);

@@ -1,5 +1,3 @@
-import type { ReplyHandler } from '../CommonMethods';
-
 /**
  * What a client's session has beyond the login: its owners stand above this folder, so they hand it in.
  * The order in which the parts start and end is that of `tradingStart.ts` and `sessionEnd.ts`.
@@ -11,7 +9,8 @@ export interface SessionParts {
   loadAlerts(): void;
   /** Live channel, exchange manager, preferences. */
   startTrading(): void;
-  fetchDepositoryAccounts(replied: ReplyHandler, failed: () => void): void;
+  /** Where his shares lie: the menu and his first sale depend on it. */
+  depositoryAccounts(): Promise<unknown>;
   /** A trade has changed them. */
   forgetHoldings(): void;
 

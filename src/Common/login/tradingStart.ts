@@ -41,9 +41,12 @@ async function fn_InitializeTradLayout(resumes: boolean): Promise<void> {
   guarded('fn_InitializeTrading', SOURCE, undefined, () => sessionParts.startTrading?.());
   Global.pubsub.publish('REGKEYSAVE', 'R');
   const wanted = wantedScreen();
-  const fetchAccounts = () => fn_FetchUserDPDetails(user);
   const accounts =
-    resumes || wanted ? undefined : guardedAsync('fn_FetchUserDPDetails', SOURCE, undefined, fetchAccounts);
+    resumes || wanted
+      ? undefined
+      : guardedAsync<unknown>('fn_FetchUserDPDetails', SOURCE, undefined, async () =>
+          sessionParts.depositoryAccounts?.(),
+        );
 
   // The first screen starts from the client's rights; those that come later, it takes over as well.
   await Promise.race([facilities, pause(LONGEST_WAIT_MS)]);
@@ -108,40 +111,6 @@ function openInsteadOfLogin(screen: string): Promise<boolean> {
   // Before the screen can show a loader of its own.
   Progress.hideAutoLoginLoader();
   return State.go(screen, {}, { replace: State.current.name === LOGIN });
-}
-
-interface DepositoryRow {
-  nPriority: number | string;
-  BeneficiaryId: string;
-  sDepository: string;
-  sDPBankId: string;
-}
-
-/** The account with the lowest priority number; of equals the later one. */
-function fn_FetchUserDPDetails(user: fn_User): Promise<void> {
-  return new Promise((settle) => {
-    const fetch = sessionParts.fetchDepositoryAccounts;
-    if (!fetch) return settle();
-    fetch((reply) => {
-      const rows = reply.ResponseStatus ? tableOf<DepositoryRow>(reply, 'Table1') : [];
-      const [first] = rows.reverse().sort((a, b) => Number(a.nPriority) - Number(b.nPriority));
-      if (first) user.DPDetails = [depositoryAccount(first)];
-      Global.pubsub.publish('userBasedAddRemoveMenu');
-      settle();
-    }, settle);
-  });
-}
-
-function depositoryAccount(row: DepositoryRow) {
-  return {
-    ClientBenfId: row.BeneficiaryId,
-    Depository: row.sDepository,
-    ISIN: '',
-    QuantityToHold: '',
-    SecurityDescription: '',
-    URL: Global.dConfigMaster['EDIS_REQUEST_NEWTESSVAL_URL'] ?? '',
-    DPBankId: row.sDPBankId,
-  };
 }
 
 async function fn_SetProfileList(user: fn_User): Promise<void> {

@@ -44,7 +44,7 @@ export function orderTab(scope: ScreenScope & OrderTabScope): BookTab {
     if (isTraded(row)) exitOrder(row, sent);
   };
   scope.PositionConversion = (row) => {
-    if (isTraded(row)) convertPosition(row);
+    if (isTraded(row)) convertPosition(row, scope);
   };
   scope.OrderActivity = (row) => void showOrderActivity(scope, row);
   scope.ShowBODetails = (row) => showOver(scope, 'Bracket order', BracketOrderDetails, { row });

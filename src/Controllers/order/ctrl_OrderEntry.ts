@@ -1,10 +1,12 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { ModalDialog, ScreenScope, Timer } from '../../framework/types';
+import type { DeliveryScope } from '../../DPGateway/delivery';
+import type { ModalDialog, Timer } from '../../framework/types';
 import { fn_OrderEntryViewModel, leaveEntry, resumeEntry } from '../../Trading/order';
 import { OrderConfirmation } from '../../templates/order/OrderConfirmation';
+import { showsSummary } from './deliverySummary';
 
-export interface OrderEntryScope extends ScreenScope {
+export interface OrderEntryScope extends DeliveryScope {
   /** A new one at each visit. */
   OrderModel: fn_OrderEntryViewModel;
   modal: ModalDialog;
@@ -22,6 +24,7 @@ const ASKED_EVERY_MS = 2000;
 
 export function OrderEntryCtrl(scope: OrderEntryScope): void {
   const back = () => ScenaGlobal.scenaHistory.back() || void ScenaGlobal.State.go('Main.MarketMain');
+  showsSummary(scope);
 
   // the market can open or close while the client reads; where no connection tells that, it is asked for
   let asking: Timer | undefined;

@@ -1,12 +1,14 @@
 import { Global } from '../../Common/Global';
+import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_PosConvModel } from '../../Trading/positions/conversion';
 import { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import type { fn_NetPosition } from '../../Trading/positions/position';
 import { PositionConversion } from '../../templates/positions/PositionConversion';
+import { showsSummary } from '../order/deliverySummary';
 
 /** What a screen needs that shows the net positions; the template of the same name draws them. */
-export interface NetPositionsScope extends ScreenScope {
+export interface NetPositionsScope extends DeliveryScope {
   NetPoss: fn_NetPosModel;
   /** The one that is open. */
   openPosition: string | undefined;
@@ -25,6 +27,7 @@ const CONVERTED_AFTER_MS = 2000;
 
 /** Made at each visit. Prices are live while the positions are shown. */
 export function netPositions(scope: NetPositionsScope) {
+  showsSummary(scope);
   const model = new fn_NetPosModel(scope);
   scope.NetPoss = model;
   scope.convert = async (position) => {
@@ -39,9 +42,10 @@ export function netPositions(scope: NetPositionsScope) {
     });
     form.ClosePositionConv = popup.close;
     form.SubmitPositionConv = () => {
-      if (!PosiConversion.OnSubmit()) return;
+      const sent = PosiConversion.OnSubmit(scope);
+      if (!sent) return;
       popup.close();
-      scope.after(CONVERTED_AFTER_MS, () => void model.ResfreshNetPosition());
+      void sent.then(() => scope.after(CONVERTED_AFTER_MS, () => void model.ResfreshNetPosition()));
     };
   };
   return {

@@ -169,13 +169,16 @@ describe('An exit', () => {
 test('A conversion turns what has traded into a position of its own', async () => {
   const order = await placeBracket();
   const row = await bookedRow(order);
-  convertPosition({ ...row, Qty: '1,500', Pending_Qty: '500' });
-  expect(desk.desk.alerts).toEqual([
-    expect.stringContaining('open position of 1000 Qty to Delivery , Please confirm'),
-    'Position conversion request sent',
-  ]);
-  convertPosition({ ...row, Qty: '--' });
-  convertPosition({ ...row, Pending_Qty: row.Qty });
+  const scope = ScenaGlobal.RootScope;
+  convertPosition({ ...row, Qty: '1,500', Pending_Qty: '500' }, scope);
+  await expect
+    .poll(() => desk.desk.alerts)
+    .toEqual([
+      expect.stringContaining('open position of 1000 Qty to Delivery , Please confirm'),
+      'Position conversion request sent',
+    ]);
+  convertPosition({ ...row, Qty: '--' }, scope);
+  convertPosition({ ...row, Pending_Qty: row.Qty }, scope);
   expect(desk.desk.alerts.slice(2)).toEqual(Array(2).fill('No position available for conversion'));
 });
 

@@ -6,8 +6,10 @@ import { segmentSet } from '../../Common/segments';
 import { CONVERSION_WORDS } from '../../communicator/delivery';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
+import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
 import { sendConversion } from '../exchange/sendOrder';
+import { deliverConversion } from '../positions/depositorySteps';
 import type { OrderRow } from './orderRow';
 
 const TITLE = 'Position Conversion';
@@ -15,7 +17,7 @@ const CONVERTED = '252';
 const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
 
 /** Asks, and turns what a bracket order has traded into an ordinary position. */
-export function convertPosition(row: OrderRow): void {
+export function convertPosition(row: OrderRow, scope: DeliveryScope): void {
   const traded = tradedQuantity(row);
   if (traded === undefined) {
     Global.Popup.showAlert(TITLE, 'No position available for conversion');
@@ -23,10 +25,22 @@ export function convertPosition(row: OrderRow): void {
   }
   const attempt = new Attempt(`convert ${row.orderGatewayID}`, conversionOf(row, traded), CONVERSION_WORDS);
   const product = SHARES.has(row.ScriptName.ScripDet.MktSegId) ? 'Delivery' : 'CarryForward';
+  const delivery = {
+    scrip: row.ScriptName,
+    product: SHARES.has(row.ScriptName.ScripDet.MktSegId) ? Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT : '',
+    quantity: traded,
+    side: row.Buy_Sell,
+  };
   const question = `Convert Position option shall cancel the pending orders and convert the open position of ${traded} Qty to ${product} , Please confirm to Continue`;
   Global.Popup.showConfirm(TITLE, question, () => {
-    const told = tellSent();
-    void attempt.send(sendConversion).then((ending) => ending?.end !== 'done' && told.close());
+    void attempt.send((request) =>
+      deliverConversion(delivery, scope, async () => {
+        const told = tellSent();
+        const ending = await sendConversion(request);
+        if (ending.end !== 'done') told.close();
+        return ending;
+      }),
+    );
   });
 }
 

@@ -1,6 +1,5 @@
 import { Constants } from '../../Common/constants';
 import type { Entered, Flag } from '../exchange/orderDetails';
-import { Authorisation } from './depositorySteps';
 
 /** What belongs to one contract: none of it may go into an order for the next, its prices least of all. */
 export class ContractTerms {
@@ -115,9 +114,6 @@ export class ContractTerms {
 
   /** Never set by order entry itself: a new market status then places the order. */
   SendMktReqFlag = false;
-  strSelEDISReqRefNo = '';
-  strDepository = '';
-  EDISReqRes = new Authorisation();
 }
 
 /** What a change of exchange, instrument or symbol takes back. */

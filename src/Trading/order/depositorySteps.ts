@@ -1,56 +1,157 @@
+import { Attempt, type Ending } from '../../Common/attempt';
+import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { callServiceWithJson } from '../../Common/service';
-import type { Entered } from '../exchange/orderDetails';
+import { leadingInteger } from '../../Common/numbers';
+import type { fn_User } from '../../Common/User';
+import { orderWords } from '../../communicator/delivery';
+import { holdShares, holdsDeliveries } from '../../DPGateway/autoHold';
+import { preferredCash } from '../../DPGateway/cashSegment';
+import {
+  AUTHORISED,
+  DeliveryAttempt,
+  type DeliveryEnding,
+  type DeliveryScope,
+  type EDISReqRes,
+  keepWord,
+  sharesToAuthorise,
+  UNKNOWN_ACCOUNT,
+} from '../../DPGateway/delivery';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
 /** What a delivery sell needs of the client's depository before it can be confirmed. */
 
-/** The broker blocks the shares of a sell order in the client's account. */
-export function holdsDeliveries(): boolean {
-  return Global.User.DPAutoHold === 'ON' && Global.User.isDPMapped === true;
+/** Its shares may go. That holds for one client, security, side, quantity and day, until the order is sent. */
+interface Released {
+  order: string;
+  EDISReqRes: EDISReqRes | undefined;
+}
+
+const released = new WeakMap<fn_User, Released>();
+
+function keyOf({
+  SelOperation,
+  SelProduct,
+  MarketSegmentId,
+  SelToken,
+  SelQty,
+  GatewayOrderNo,
+}: Order): string {
+  const day = new Date().toDateString();
+  return [day, SelOperation, SelProduct, MarketSegmentId, SelToken, SelQty, GatewayOrderNo].join(' ');
+}
+
+function releaseOf(order: Order): Released | undefined {
+  const known = released.get(Global.User);
+  return known?.order === keyOf(order) ? known : undefined;
+}
+
+/** One of the depositories wants its reference with the order. */
+export function authorisationNumber(order: Order): string {
+  const word = releaseOf(order)?.EDISReqRes;
+  return word?.sDepository === Constants.C_S_EDIS_ODRREQ_DEPOSITORY_NSDL ? String(word.eDISReqId) : '';
 }
 
 /** Every order that was checked comes by here on its way to the confirmation. */
 export function CheckAutoHoldQty(this: Order): void {
-  this.ContextCtrl?.['openModal']?.();
+  if (takesShares(this) && !releaseOf(this)) void release(this);
+  else this.ContextCtrl?.['openModal']?.();
 }
 
-/** What the depository has authorised, as it is kept with the order. */
-export class Authorisation {
-  eDISReqId: Entered = '';
-  sISINCode = '';
-  sDepository = '';
-  sDPId: Entered = '';
-  sMktsegId: Entered = '';
-  sToken: Entered = '';
-  nTotalAvailableQty: Entered = '';
-  nApprovedFreeQty: Entered = '';
-  status = '';
+/** What it had before, a changed order need not ask for again. */
+const before = ({ ModifyFlag, sOriginalQty }: Order): number =>
+  ModifyFlag ? (leadingInteger(sOriginalQty) ?? 0) : 0;
+
+function takesShares(order: Order): boolean {
+  const { SelOperation, SelProduct, SelQty } = order;
+  const { C_S_PRODUCTTYPE_DELIVERY_TEXT: delivery, C_S_PRODUCTTYPE_AMO_DELIVERY_TEXT: later } = Constants;
+  const isDelivery = SelOperation === 'SELL' && [delivery, later].includes(SelProduct);
+  const isMore = (leadingInteger(SelQty) ?? 0) > before(order);
+  return isDelivery && isMore && (!Global.User.UserPOA || holdsDeliveries());
 }
 
-const DEPOSITORIES = ['CDSL', 'NSDL'];
-
-/** The order does not wait for it. */
-export function recordAuthorisation({
-  arryEDISFlagData,
-  strDepository,
-  EDISReqRes,
-  dcOrderDetails,
-  attempt,
-}: Order): void {
-  const [isNeeded] = arryEDISFlagData;
+/**
+ * Minutes may pass at the depository: the order is checked again before it is confirmed. Without its shares it
+ * stays on the form.
+ */
+async function release(order: Order): Promise<void> {
+  const key = keyOf(order);
   const { User } = Global;
-  if (!isNeeded || User.UserPOA || !DEPOSITORIES.includes(strDepository)) return;
-  const { ModifyFlag, SelQty } = dcOrderDetails.items;
-  const { status: _, ...authorisation } = EDISReqRes;
-  const record = {
-    sUserCode: User.UserCode,
-    sRequestType: ModifyFlag ? 'Order Modify' : ' Order Entry',
-    ...authorisation,
-    nOrderQty: SelQty,
-    nClientOrderNo: attempt?.terms.ClientOrderNumber,
-    sProductCode: 'CALYRA Mobile',
-    TemplateId: User.SITemplateId,
-  };
-  void callServiceWithJson(Global.URL_TRADINGWCF, 'InsertEDISReqResponse', JSON.stringify(record));
+  const notSent = orderWords({ ModifyFlag: order.ModifyFlag } as never).refused;
+  order.isUnderWay = true;
+  let isFree = false;
+  const attempt = new Attempt(order, {}, { refused: notSent, unknown: notSent });
+  await attempt.send(async (): Promise<Ending> => {
+    const ending = await askForShares(order);
+    if (ending.end === 'stopped') {
+      if (!ending.reason && !order.isGone) Global.ToastMessage.showToastMessage(notSent);
+      return ending.reason ? { end: 'refused', text: `${ending.reason} ${notSent}` } : { end: 'done' };
+    }
+    released.set(User, { order: key, EDISReqRes: ending.EDISReqRes });
+    isFree = !order.isGone && key === keyOf(order);
+    // a renewed session has built the form anew, or the client has gone on with it
+    return isFree || !ending.EDISReqRes
+      ? { end: 'done' }
+      : { end: 'refused', text: `${AUTHORISED} ${notSent}` };
+  });
+  order.isUnderWay = false;
+  if (isFree) void order.PlaceOrder();
+  order.ContextCtrl?.refresh();
+}
+
+async function askForShares(order: Order): Promise<DeliveryEnding> {
+  const { MarketSegmentId = '', SelProduct, SelOperation, ModifyFlag, SelQty = '' } = order;
+  const isHeld = holdsDeliveries() && SelProduct === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT;
+  const hold = isHeld
+    ? await holdShares({
+        segment: order.MapMarketSegmentId ?? '',
+        token: order.SelToken ?? '',
+        quantity: SelQty,
+        before: before(order),
+      })
+    : undefined;
+  if (hold?.end === 'unanswered') return { end: 'stopped', reason: UNKNOWN_ACCOUNT };
+  if (hold?.end === 'held') {
+    if (hold.refusal) await told(hold.refusal);
+    return { end: 'free' };
+  }
+  const quantity = await sharesToAuthorise(
+    MarketSegmentId,
+    SelProduct,
+    SelOperation,
+    ModifyFlag,
+    before(order),
+    SelQty,
+  );
+  if (quantity === undefined) return { end: 'stopped', reason: UNKNOWN_ACCOUNT };
+  if (quantity === 0) return { end: 'free' };
+  const preferred = await preferredCash();
+  const segment = preferred ? Constants.C_V_COMBINED_CASH : (order.MapMarketSegmentId ?? '');
+  return new DeliveryAttempt(
+    {
+      quantity,
+      token: order.SelToken ?? '',
+      segment,
+      exchange: preferred?.exchange ?? order.SelExchange,
+      pageSegment: preferred?.segment ?? order.MapMarketSegmentId ?? '',
+      instrument: order.SelInstrument,
+      shownExchange: preferred ? Constants.C_S_CONST_COMBINED_EQ : order.SelExchange,
+      orderSegment: MarketSegmentId,
+    },
+    order.ContextCtrl as DeliveryScope,
+  ).run();
+}
+
+const told = (text: string): Promise<void> =>
+  new Promise((read) => Global.Popup.showAlertAction('Order Entry', text, read));
+
+/** The broker keeps the depository's word with the order, which does not wait for it. */
+export function recordAuthorisation(order: Order): void {
+  const release = releaseOf(order);
+  if (!release) return;
+  released.delete(Global.User);
+  if (!release.EDISReqRes) return;
+  const { ModifyFlag, SelQty } = order.dcOrderDetails.items;
+  // the space before it is the broker's
+  const kind = ModifyFlag ? 'Order Modify' : ' Order Entry';
+  keepWord(release.EDISReqRes, kind, SelQty, order.attempt?.terms.ClientOrderNumber);
 }

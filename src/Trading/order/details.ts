@@ -1,6 +1,7 @@
 import { enteredNumber, fixed, readNumber, sameId } from '../../Common/numbers';
 import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
 import { isSpread } from '../exchange/orderForm';
+import { authorisationNumber } from './depositorySteps';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { isAtMarket } from './orderTypes';
 import { exchanges } from './session';
@@ -111,7 +112,7 @@ export function detailsOf(order: Order): OrderDetails {
     SelMargin: order.SelMargin,
     RecoId: order.RecommendationId,
     IsGTD: order.IsGTD,
-    SelEDISReqRefNo: order.strSelEDISReqRefNo,
+    SelEDISReqRefNo: authorisationNumber(order),
   });
 }
 

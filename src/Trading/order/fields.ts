@@ -113,8 +113,8 @@ export class OrderFields extends ContractFields {
   closes: ClosedPosition | undefined;
   /** Why the client is asked once more. */
   marketTurn = '';
-  /** Whether the depository must authorise the order first, and for how many shares. */
-  arryEDISFlagData: [needed: boolean, quantity: number] = [false, 0];
+  /** He wants the order also while the market is closed. */
+  isForNextSession = false;
 
   get isManual(): boolean {
     return this.PageSource === 'MANUAL';

@@ -21,6 +21,7 @@ export type Passed = boolean | Promise<boolean>;
 export function SubmitOrder(this: Order, squareOffAll?: boolean): Passed {
   if (this.isUnderWay || !this.EnbDisSubmit) return false;
   this.marketTurn = '';
+  this.isForNextSession = false;
   if (lacksProtection(this)) {
     Global.Popup.showAlert('Order Entry', 'Please Enter Protection Percent');
     return false;

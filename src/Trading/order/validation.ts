@@ -5,10 +5,9 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { messageText } from '../../Common/text';
+import { holdsDeliveries } from '../../DPGateway/autoHold';
 import { isInstitution } from '../exchange/orderForm';
-import { CheckForEDISFlag } from '../helpers/edis';
 import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, ORDER_ERROR } from '../rules/refusals';
-import { holdsDeliveries } from './depositorySteps';
 import { detailsOf } from './details';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { needsPrice } from './orderTypes';
@@ -103,21 +102,17 @@ function loweredBid(order: Order, exchange: string): 'quantity' | 'price' | unde
 const NEXT_QUESTION_MS = 350;
 
 function askToConfirm(order: Order): void {
-  order.arryEDISFlagData = CheckForEDISFlag(
-    order.MarketSegmentId ?? '',
-    order.SelProduct,
-    order.SelOperation,
-    order.ModifyFlag,
-    order.sOriginalQty ?? '',
-    order.SelQty ?? '',
-  );
   const { MarketStatus = '' } = order.dcOrderDetails.items;
-  if (MarketStatus.toUpperCase() !== 'CLOSE') {
+  if (MarketStatus.toUpperCase() !== 'CLOSE' || order.isForNextSession) {
     order.CheckAutoHoldQty();
     return;
   }
   const question = messageText(Global.dMsgMaster, 'TSVK247');
-  const ask = () => Global.Popup.showConfirm('Order Entry', question, () => order.CheckAutoHoldQty());
+  const agree = () => {
+    order.isForNextSession = true;
+    order.CheckAutoHoldQty();
+  };
+  const ask = () => Global.Popup.showConfirm('Order Entry', question, agree);
   if (order.bIsBanned && Global.BannedScriptStatusFlag)
     ScenaGlobal.Timeout(() => order.isGone || ask(), NEXT_QUESTION_MS);
   else ask();

@@ -5,10 +5,10 @@ import { enteredNumber, readNumber, sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import { CONVERSION_WORDS } from '../../communicator/delivery';
 import { fn_PosConvRequest } from '../../communicator/requests';
+import type { DeliveryScope } from '../../DPGateway/delivery';
 import { sendConversion } from '../exchange/sendOrder';
-import { CheckForEDISFlag } from '../helpers/edis';
 import { GetProductTypeValue } from '../helpers/orderCodes';
-import { authoriseConversion } from './depositorySteps';
+import { deliverConversion } from './depositorySteps';
 import type { fn_NetPosition } from './position';
 import { hasOwnExit, NO_ACTION } from './squareOff';
 
@@ -170,25 +170,24 @@ export class fn_PosConvModel {
     });
   }
 
-  /** False while something is wrong. What goes out is what stood there at the tap. */
-  OnSubmit(): boolean {
+  /** Nothing while something is wrong; else it settles with the ending. What goes out is what stood there at the tap. */
+  OnSubmit(scope: DeliveryScope): Promise<unknown> | undefined {
     this.fault = this.check();
-    if (this.fault) return false;
-    const requests = this.requests();
-    const attempt = new Attempt(conversionOf(this.position), { requests }, CONVERSION_WORDS);
-    const [isDelivered, quantity] = CheckForEDISFlag(
-      requests[0]?.MktSegID ?? '',
-      this.SelToProd?.ProductTypeName ?? '',
-      this.side,
-      false,
-      '',
-      this.ModifiedQuantity,
+    if (this.fault) return undefined;
+    const { position, side } = this;
+    const attempt = new Attempt(conversionOf(position), { requests: this.requests() }, CONVERSION_WORDS);
+    const conversion = {
+      scrip: position.ScripDetail,
+      isCombined: position.IsCombined && sameId(position.SegmentId, Constants.C_V_COMBINED_CASH),
+      product: this.SelToProd?.ProductTypeName ?? '',
+      quantity: enteredNumber(this.ModifiedQuantity),
+      side,
+    };
+    return attempt.send(({ requests }) =>
+      deliverConversion(conversion, scope, async () =>
+        together(await Promise.all(requests.map(sendConversion)), requests),
+      ),
     );
-    void attempt.send(async (terms) => {
-      if (isDelivered && !(await authoriseConversion({ ...terms, quantity }))) return { end: 'done' };
-      return together(await Promise.all(terms.requests.map(sendConversion)), terms.requests);
-    });
-    return true;
   }
 }
 

@@ -1,13 +1,61 @@
-import type { fn_PosConvRequest } from '../../communicator/requests';
+import type { Ending } from '../../Common/attempt';
+import { Constants } from '../../Common/constants';
+import { CONVERSION_WORDS } from '../../communicator/delivery';
+import {
+  DeliveryAttempt,
+  type DeliveryEnding,
+  type DeliveryScope,
+  keepWord,
+  sharesToAuthorise,
+  UNKNOWN_ACCOUNT,
+} from '../../DPGateway/delivery';
+import type { fn_Scrip } from '../helpers/scrip';
+import { GetExchangeName } from '../helpers/segments';
 
-/** Shares that leave the client's depository account with a conversion. */
+/** A position that becomes a delivery. */
 export interface DeliveredConversion {
-  readonly requests: readonly Readonly<fn_PosConvRequest>[];
-  /** How many of them the depository has to authorise. */
-  readonly quantity: number;
+  scrip: fn_Scrip;
+  /** It lies on several exchanges for shares. */
+  isCombined?: boolean;
+  product: string;
+  quantity: number;
+  side: string;
 }
 
-/** What a conversion into delivery needs of the client's depository before it can go out. False keeps it here. */
-export async function authoriseConversion(_conversion: DeliveredConversion): Promise<boolean> {
-  return true;
+/** What a conversion that sells shares needs of the client's depository before it can go out. */
+async function authoriseConversion(
+  { scrip, isCombined, product, quantity, side }: DeliveredConversion,
+  scope: DeliveryScope,
+): Promise<DeliveryEnding> {
+  const { MktSegId, MapMktSegId, Token } = scrip.ScripDet;
+  if (side !== 'SELL') return { end: 'free' };
+  const wanted = await sharesToAuthorise(MktSegId, product, side, false, '', quantity);
+  if (wanted === undefined) return { end: 'stopped', reason: UNKNOWN_ACCOUNT };
+  if (wanted === 0) return { end: 'free' };
+  const delivery = {
+    quantity: wanted,
+    token: Token,
+    segment: isCombined ? Constants.C_V_COMBINED_CASH : MapMktSegId,
+    exchange: isCombined ? GetExchangeName(MktSegId) : scrip.ExchangeName,
+    pageSegment: MktSegId,
+    instrument: scrip.InstrumentName,
+    shownExchange: scrip.DisplayExchange,
+    orderSegment: MktSegId,
+  };
+  return new DeliveryAttempt(delivery, scope).run();
+}
+
+/** Sends it once its shares may go. */
+export async function deliverConversion(
+  conversion: DeliveredConversion,
+  scope: DeliveryScope,
+  send: () => Promise<Ending>,
+): Promise<Ending> {
+  const release = await authoriseConversion(conversion, scope);
+  if (release.end === 'stopped')
+    return { end: 'refused', text: `${release.reason} ${CONVERSION_WORDS.refused}`.trim() };
+  const ending = await send();
+  if (release.EDISReqRes && ending.end !== 'refused')
+    keepWord(release.EDISReqRes, 'Pos.Conversion', conversion.quantity);
+  return ending;
 }

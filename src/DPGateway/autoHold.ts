@@ -1,0 +1,86 @@
+import { Constants } from '../Common/constants';
+import { guarded } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { leadingInteger, sameId } from '../Common/numbers';
+import { callService } from '../Common/service';
+import { messageText } from '../Common/text';
+import { CreateReqDPBankClntBenefList } from '../Trading/helpers/edis';
+import type { Id } from '../Trading/helpers/scrip';
+import { GetMappedMarketSegmentId } from '../Trading/helpers/segments';
+
+/** The broker blocks the shares of a sell order in the client's account. */
+export function holdsDeliveries(): boolean {
+  return Global.User.DPAutoHold === 'ON' && Global.User.isDPMapped === true;
+}
+
+export interface HeldOrder {
+  segment: Id;
+  token: Id;
+  quantity: Id;
+  /** Of a changed order: it has its shares already. */
+  before: number;
+}
+
+/**
+ * "held" also when the broker refused it, with his reason: the order may go out all the same. "none": nothing
+ * is missing. Without an answer nobody knows how many shares are short.
+ */
+export type HoldEnding = { end: 'held'; refusal?: string } | { end: 'none' | 'unanswered' };
+
+interface HoldTables {
+  Table?: { sDPBankId: string }[];
+  Table1?: { sDPBankId?: string; ClientBeneficiaryId: string; BeneficiaryId: string }[];
+  DPQtyTable?: { PG_QuantityToHold?: Id; sSecurityDesc?: string; ISIN?: string }[];
+}
+
+export async function holdShares({ segment, token, quantity, before }: HeldOrder): Promise<HoldEnding> {
+  const request = CreateReqDPBankClntBenefList(quantity, segment, token, '', '');
+  const address = `${request}/${Global.User.QCToken}`;
+  const answer = await callService(Global.URL_PGDPWCF, 'GetDPAutoHoldStockDetails', address);
+  if (answer.outcome !== 'reply') return { end: 'unanswered' };
+  const { ResponseStatus, ResponseString } = answer.reply;
+  const tables = guarded('GetDPBankClientBeneficiaryListSuccess', 'DPGateway', undefined, () =>
+    ResponseStatus ? (JSON.parse(ResponseString) as HoldTables) : {},
+  );
+  if (!tables) return { end: 'unanswered' };
+  const short = (leadingInteger(tables.DPQtyTable?.[0]?.PG_QuantityToHold) ?? 0) - before;
+  if (short <= 0) return { end: 'none' };
+
+  const held = await callService(Global.URL_PGDPWCF, 'ProcessDPHoldRequest', holdRequest(tables, short));
+  if (held.outcome !== 'reply') return { end: 'held', refusal: messageText(Global.dMsgMaster, 'PG34') };
+  return held.reply.ResponseStatus ? { end: 'held' } : { end: 'held', refusal: held.reply.ResponseString };
+}
+
+const CASH = [Constants.C_V_NSE_CASH, Constants.C_V_BSE_CASH, Constants.C_V_MSX_CASH];
+
+function holdRequest({ Table, Table1 = [], DPQtyTable }: HoldTables, quantity: number): string {
+  const { User, CommonMethods, dConfigMaster } = Global;
+  const bank = Table?.[0]?.sDPBankId ?? '';
+  const isMapped = dConfigMaster['DISPLAY_MAPPED_DP_BANK'] === 'ON';
+  const account = Table1.find(({ sDPBankId }) => !isMapped || sameId(sDPBankId, bank));
+  const shares = DPQtyTable?.[0];
+  const fields = [
+    User.UserId,
+    User.GroupId,
+    User.UserCode,
+    User.GroupCode,
+    User.QuarnUser,
+    User.LoginThruQuarn,
+    User.SITemplateId,
+    User.ManagerVersion,
+    User.UserName,
+    bank,
+    account?.BeneficiaryId ?? '',
+    account?.ClientBeneficiaryId ?? '',
+    CASH.filter((id) => CommonMethods.IsLoginAllowed(id)).map((id) => GetMappedMarketSegmentId(id)),
+    [shares?.sSecurityDesc, shares?.ISIN, quantity].map((part) => plain(part, /[|$#]/g)).join('$'),
+    'ZORVA',
+  ];
+  return encodeURIComponent(fields.map((field) => plain(field, /\|/g)).join('|'));
+}
+
+/** Escaped as a whole, the request may hold anything but what separates its own parts. */
+const plain = (value: unknown, ends: RegExp): string =>
+  String(value ?? '')
+    .trim()
+    .replace(ends, ' ');

@@ -1,0 +1,212 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { takeFailures } from '../../tests/setup';
+import { Global } from '../Common/Global';
+import { fn_User } from '../Common/User';
+import { useDevice } from '../device';
+import { FakeDevice } from '../device/fake';
+import { nodeOf } from '../framework/scope';
+import type { Move } from '../framework/types';
+import type { fn_OrderEntryViewModel } from '../Trading/order';
+import { openOrderDesk } from '../Trading/order/fixture';
+import type { fn_EDISRequestSummaryViewModel } from './summary';
+
+const orders = openOrderDesk();
+const NOT_SENT = 'Your order was not sent.';
+let phone: FakeDevice;
+let summary: fn_EDISRequestSummaryViewModel | undefined;
+
+beforeEach(() => {
+  phone = new FakeDevice();
+  useDevice(phone);
+  summary = undefined;
+  Global.dConfigMaster['EDIS_REQUEST_NEWTESSVAL_URL'] = 'https://depository.example/edis';
+});
+// the broker's log follows each request
+afterEach(() => void takeFailures());
+
+const share = () => orders.scrip({ segment: 1, symbol: 'ABCIND' });
+const books = () => orders.books.books(orders.broker.world.accounts[0]!);
+
+/** Ten shares for sale by a client who authorises them himself; the summary is taken as it comes. */
+async function sell(more: Partial<fn_OrderEntryViewModel> = {}) {
+  Global.User.UserPOA = false;
+  const form = await orders.open(share(), { BuySell: 'SELL' });
+  Object.assign(form, { SelQty: '10', ...more });
+  form.ContextCtrl!['OpenCDSLSummaryModal'] = (opened: fn_EDISRequestSummaryViewModel) =>
+    new Promise<void>((closed) => {
+      summary = opened;
+      opened.close = closed;
+    });
+  form.SubmitOrder();
+  return form;
+}
+
+const page = () => phone.windows.at(-1)!;
+
+async function authenticate() {
+  await expect.poll(() => summary, { interval: 2 }).toBeDefined();
+  const before = phone.windows.length;
+  void summary!.Authenticate();
+  await expect.poll(() => phone.windows.length, { interval: 2 }).toBe(before + 1);
+}
+
+function answer(status = 'Success', Qty = 10, window = page()): void {
+  const ScripDetails = JSON.stringify([{ ISIN: share().isin, Status: status, Qty, RefNo: 'R1' }]);
+  const respdata = JSON.stringify({ Status: status, ScripDetails });
+  window.tell({ messageCode: 'EDISResp', respdata }, new URL(window.address).origin);
+}
+
+const leave = (form: fn_OrderEntryViewModel) => {
+  nodeOf(form.ContextCtrl!).deliver('ScreenBeforeLeave', {
+    from: 'Main.OrderEntry',
+    to: 'Main.Login',
+  } as Move);
+  // a dialog goes with its screen
+  summary?.close();
+  form.DestroyView();
+};
+
+test('The first answer counts, and only from the page that was opened', async () => {
+  await sell();
+  await authenticate();
+  page().tell({ messageCode: 'EDISResp', respdata: '{"Status":"Success"}' }, 'https://other.example');
+  answer();
+  answer('Failure');
+  await expect.poll(() => orders.confirmations).toBe(1);
+  expect(orders.broker.received('UpdateEDISDPHolding')).toHaveLength(1);
+  expect(books().authorised.get(share().isin)).toBe(10);
+  expect(orders.desk.alerts).toEqual([]);
+});
+
+/** What the client reads; whether the order can be confirmed. */
+test.each<[string, (form: fn_OrderEntryViewModel) => void | Promise<void>, string[], number]>([
+  [
+    'the page is closed without an answer, and then the summary',
+    async () => {
+      page().close();
+      await expect.poll(() => summary!.note).toContain('closed before it had an answer');
+      summary!.CancelRequest();
+    },
+    [NOT_SENT],
+    0,
+  ],
+  [
+    'half of the shares are authorised',
+    async () => {
+      answer('Success', 5);
+      await expect.poll(() => summary!.note).toBe('scrip transaction failed.');
+      expect(summary!.arryReqDataToDisplay[0]).toMatchObject({ ApprovedQuantity: 5, least: 5 });
+      summary!.CancelRequest();
+    },
+    [NOT_SENT],
+    0,
+  ],
+  [
+    'he leaves the form before the answer',
+    (form) => leave(form),
+    [`The page of your depository was closed before it had an answer. ${NOT_SENT}`],
+    0,
+  ],
+  [
+    'he leaves the form after his yes',
+    (form) => {
+      answer();
+      leave(form);
+    },
+    [`Your depository has authorised the delivery for today. ${NOT_SENT}`],
+    0,
+  ],
+  [
+    'his session ends',
+    (form) => {
+      Global.User = new fn_User();
+      leave(form);
+    },
+    [`The page of your depository was closed before it had an answer. ${NOT_SENT}`],
+    0,
+  ],
+  [
+    'another client has logged in when the answer comes',
+    (form) => {
+      Global.User = Object.assign(new fn_User(), { UserId: 'VIKRAM02', QCToken: 'T' });
+      answer();
+      leave(form);
+    },
+    [],
+    0,
+  ],
+  [
+    'the broker does not answer that he has noted it',
+    () => {
+      orders.broker.behave('UpdateEDISDPHolding', { answer: 'lost' });
+      answer();
+    },
+    [],
+    1,
+  ],
+  [
+    'the broker has not noted it',
+    async () => {
+      orders.broker.behave('UpdateEDISDPHolding', { answer: 'error' });
+      answer();
+      await expect.poll(() => summary!.note).toContain('does not know of it yet');
+      summary!.CancelRequest();
+    },
+    [NOT_SENT],
+    0,
+  ],
+])('When %s, the client knows whether his order can go', async (_, happens, read, confirmations) => {
+  const form = await sell();
+  await authenticate();
+  await happens(form);
+  await expect.poll(() => form.isUnderWay).toBe(false);
+  await expect.poll(() => orders.confirmations).toBe(confirmations);
+  expect(orders.desk.alerts).toEqual(read);
+});
+
+test.each([
+  ['getDPDetailsForEDIS', 'Nobody could say whether your depository has to authorise this.'],
+  ['FetchEDISDetails', 'No answer about your depository account.'],
+])('Without an answer to %s no order goes out as if nothing had to be authorised', async (method, reason) => {
+  delete Global.User.DPDetails;
+  orders.broker.behave(method, { answer: 'error', times: 1 });
+  const form = await sell();
+  await expect.poll(() => orders.desk.alerts).toEqual([`${reason} ${NOT_SENT}`]);
+  expect([orders.confirmations, form.isUnderWay]).toEqual([0, false]);
+  form.SubmitOrder();
+  await expect.poll(() => summary).toBeDefined();
+});
+
+test('A changed order asks for what it adds, and for nothing when only its price changes', async () => {
+  await sell({ ModifyFlag: true, sOriginalQty: '10', GatewayOrderNo: '7' });
+  expect(orders.confirmations).toBe(1);
+  await sell({ ModifyFlag: true, sOriginalQty: '10', SelQty: '14', GatewayOrderNo: '7' });
+  await authenticate();
+  expect(summary!.arryReqDataToDisplay[0]).toMatchObject({ isOrdered: true, least: 4 });
+});
+
+test('A browser that opens no window after a while is asked again in a tap', async () => {
+  Global.User.DPDetails = undefined;
+  const reply = {
+    Table1: [{ BeneficiaryId: 'IN300476#10234567', sDepository: 'NSDL', sDPBankId: 'HDF', nPriority: 1 }],
+  };
+  orders.broker.behave('getDPDetailsForEDIS', {
+    answer: { ResponseStatus: true, ResponseString: JSON.stringify(reply), ResponseCode: '' },
+  });
+  const { open } = phone.pages;
+  let tries = 0;
+  Object.assign(phone.pages, {
+    open: (...given: Parameters<typeof open>) => (tries++ ? open(...given) : undefined),
+  });
+  const form = await sell();
+  await expect.poll(() => phone.windows.length).toBe(1);
+  expect(orders.desk.alerts).toEqual(['Your depository has to authorise this delivery. Open its page?']);
+  const origin = new URL(page().address).origin;
+  page().tell(JSON.stringify({ Status: 'Success', RefNum: 'N1', BlkQty: 10 }), origin);
+  await expect.poll(() => orders.confirmations).toBe(1);
+  expect(form.attempt?.terms.EDISReqRefNo).toBe('N1');
+  // another quantity is another delivery
+  form.SelQty = '11';
+  form.SubmitOrder();
+  await expect.poll(() => phone.windows.length).toBe(2);
+});

@@ -1,0 +1,90 @@
+import { Constants } from '../Common/constants';
+import { Global } from '../Common/Global';
+import { callService } from '../Common/service';
+import { CreateReqDPBankClntBenefList, type DepositoryAccount } from '../Trading/helpers/edis';
+import { depositoryAccounts, isUsable } from './accounts';
+import { type CashSegment, cashSegment } from './cashSegment';
+import { ANSWERS, AUTHORISED, NOT_NOTED } from './delivery';
+import { type EDISSummaryReply, noteShares, summaryIn } from './shares';
+import { type ChosenRow, fn_EDISRequestSummaryViewModel } from './summary';
+import { DepositoryVisit } from './visit';
+
+const NOTHING: EDISSummaryReply = {};
+
+/** Shares that the client authorises for the day before he sells any: one visit to his depository, not one an order. */
+export class TodaysShares {
+  readonly summary: fn_EDISRequestSummaryViewModel;
+  private readonly client = Global.User;
+  private account: DepositoryAccount | undefined;
+  private place: CashSegment | undefined;
+  private visit: DepositoryVisit | undefined;
+  private newest = 0;
+  private isGone = false;
+
+  constructor(private readonly changed: () => void) {
+    this.summary = new fn_EDISRequestSummaryViewModel({
+      changed,
+      authorise: (chosen) => this.authorise(chosen),
+    });
+  }
+
+  /** Rows that are there stay until newer ones have come. */
+  async load(): Promise<void> {
+    const load = ++this.newest;
+    const { summary } = this;
+    if (summary.state === 'failed') summary.state = 'loading';
+    const reply = await this.ask();
+    if (load !== this.newest) return;
+    if (reply) summary.BindRequestSummaryData(reply);
+    else summary.state = 'failed';
+    this.changed();
+  }
+
+  /** An answer that has come is still told to the broker. */
+  leave(): void {
+    this.isGone = true;
+    this.visit?.close();
+  }
+
+  /** Nothing without an answer. */
+  private async ask(): Promise<EDISSummaryReply | undefined> {
+    const [accounts, place] = await Promise.all([depositoryAccounts(), cashSegment()]);
+    if (!accounts) return undefined;
+    this.account = accounts.find(isUsable);
+    this.place = place;
+    if (this.account?.Depository !== Constants.C_S_EDIS_ODRREQ_DEPOSITORY_CDSL) return NOTHING;
+    if (!place) {
+      this.summary.note = 'No EQ segment allowed';
+      return NOTHING;
+    }
+    const segment = place.segment === Constants.C_V_COMBINED_CASH ? place.segment : -1;
+    const request = CreateReqDPBankClntBenefList(0, segment, -1, this.account.Depository, '');
+    const address = `${request}/${Global.User.QCToken}`;
+    const answer = await callService(Global.URL_TRADINGWCF, 'FetchEDISRequestSummary', address);
+    return answer.outcome === 'reply' ? (summaryIn(answer.reply) ?? NOTHING) : undefined;
+  }
+
+  private async authorise(shares: readonly ChosenRow[]): Promise<void> {
+    const { account, place, summary } = this;
+    if (!account || !place) return;
+    const { exchange, segment } = place;
+    this.visit = new DepositoryVisit(account, { exchange, segment, instrument: 'Equity', shares });
+    const answer = await this.visit.answer();
+    const authorised = answer.said === 'yes' ? answer.authorised : [];
+    if (answer.said !== 'yes' || authorised.length === 0) {
+      summary.note = ANSWERS[answer.said === 'yes' ? 'no' : answer.said];
+      return;
+    }
+    const isNoted = await noteShares(authorised);
+    if (this.isGone) {
+      if (this.client === Global.User) Global.ToastMessage.showToastMessage(isNoted ? AUTHORISED : NOT_NOTED);
+      return;
+    }
+    await this.load();
+    const isKnown = authorised.every(({ sISINCode, Quantity }) => {
+      const before = shares.find((row) => row.sISINCode === sISINCode)?.ApprovedQuantity ?? 0;
+      return summary.approved(sISINCode) >= before + Quantity;
+    });
+    if (!isNoted && !isKnown) summary.note = NOT_NOTED;
+  }
+}

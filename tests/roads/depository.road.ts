@@ -1,0 +1,253 @@
+import type { FrameLocator, Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { clients } from '../../practice/clients';
+import { orders } from '../../practice/services/orders';
+import { openRoad, type View } from '../harness';
+import { findScrip, orderText } from '../orders';
+
+/** A client who has kept his shares to himself lets them go before he sells, and always reads whether he has sold. */
+
+const road = openRoad();
+const desk = () => orders(road.broker.world);
+const accountOf = (userId: string) => clients(road.broker.world).get(userId)!.account;
+const books = (userId = 'CDSL08') => desk().books(accountOf(userId));
+const share = (symbol = 'ABCIND') => findScrip(road.broker.world, { segment: 1, symbol });
+const button = (page: Page | FrameLocator, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true });
+
+/** The broker's log follows each request, and no session token may get into it. */
+afterEach(() => {
+  const tokens = [...road.broker.world.sessions].map(({ token }) => token);
+  const lines = road.takeErrors();
+  expect(lines.filter((line) => tokens.some((token) => line.includes(token)))).toEqual([]);
+  expect(lines.filter((line) => !/EDIS Req .*userCode-\d+&.*ScripDetails-/.test(line))).toEqual([]);
+  desk().reset();
+});
+
+const VIEWS: [string, View][] = [
+  ['browser', {}],
+  ['phone', { phone: { platform: 'android' } }],
+];
+
+const HELD = ['ABCIND', 'OMEGABNK', 'KAVERISTL', 'DELTACO', 'XYZPOWER'];
+
+async function logIn(userId = 'CDSL08', view: View = {}): Promise<Page> {
+  books(userId).clear();
+  const place = clients(road.broker.world).get(userId)!.depository;
+  for (const symbol of HELD) books(userId).hold(share(symbol), 40, { place });
+  return road.logIn({ path: '/tests/pages/screens.html', ...view }, accountOf(userId));
+}
+
+async function openSale(page: Page, quantity: string, symbol = 'ABCIND') {
+  const text = orderText(road.broker.world, share(symbol), { BuySell: 'SELL' });
+  await page.evaluate((order) => window.openScreen('Main.OrderEntry', order), text);
+  const form = page.locator('[data-screen="Main.OrderEntry"] .screen:not([inert])');
+  await form.locator('.order-submit .main').and(page.locator(':enabled')).waitFor();
+  await form.getByLabel('Quantity', { exact: true }).fill(quantity);
+}
+
+const submit = (page: Page) => page.locator('.order-submit .main').last().tap();
+
+/** The page of the depository, which the tap opens: another window, or what the phone puts over the application. */
+async function depository(page: Page, open: () => Promise<void>): Promise<Page | FrameLocator> {
+  if (await page.evaluate(() => 'phone' in window)) {
+    await open();
+    return page.frameLocator('dialog iframe');
+  }
+  const [opened] = await Promise.all([page.context().waitForEvent('page'), open()]);
+  return opened;
+}
+
+const authenticate = (page: Page) => depository(page, () => button(page, /^Authenticate/).tap());
+
+async function confirm(page: Page) {
+  await button(page, 'Confirm sell').and(page.locator(':enabled')).tap();
+  await page.locator('[data-screen="Main.OrderResult"]').waitFor();
+}
+
+test.each(VIEWS)('Shares are authorised on the way to the order: %s', async (_, view) => {
+  const page = await logIn('CDSL08', view);
+  await openSale(page, '10');
+  await submit(page);
+  await road.picture(page, 'depository-order');
+  const there = await authenticate(page);
+  await button(there, 'Authorise').click();
+  await confirm(page);
+  expect(desk().orders).toMatchObject([
+    { side: 'S', quantity: 10, status: expect.not.stringContaining('REJECT') },
+  ]);
+});
+
+test.each(VIEWS)(
+  'Five holdings are authorised at once, and one is sold later without a question: %s',
+  async (_, view) => {
+    const page = await logIn('CDSL08', view);
+    await page.evaluate(() => window.openScreen('Main.eDISAuthentication'));
+    await button(page, 'Authenticate 5').waitFor();
+    await page.getByLabel('Quantity of Abc Industries Ltd').fill('50');
+    await button(page, 'Authenticate 5').tap();
+    await page.getByText('eDIS quantity should be less than equal to DP quantity.').waitFor();
+    await road.picture(page, 'depository-wrong');
+    await page.getByLabel('Quantity of Abc Industries Ltd').fill('25');
+    const there = await authenticate(page);
+    await button(there, 'Authorise').click();
+    await expect.poll(() => books().authorised.size).toBe(5);
+    await page.getByText('DP qty 40 · Approved qty 25').waitFor();
+    await road.picture(page, 'depository-authorised');
+
+    await openSale(page, '20');
+    await submit(page);
+    await confirm(page);
+    await openSale(page, '10');
+    await submit(page);
+    await button(page, 'Authenticate 1').waitFor();
+    expect(desk().orders).toMatchObject([{ quantity: 20, reason: '' }]);
+  },
+);
+
+test.each(VIEWS)('A short position becomes a delivery of own shares: %s', async (_, view) => {
+  const page = await logIn('CDSL08', view);
+  const scrip = share();
+  const { positions } = books();
+  positions.of(scrip, 'M').book('S', 15, road.broker.world.quote(scrip).last);
+  await page.evaluate(() => window.openScreen('Main.NetPosition'));
+  const screen = page.locator('[data-screen="Main.NetPosition"] .screen:not([inert])');
+  await screen.locator('.scrip').filter({ hasText: '15 · now' }).locator('.scrip-line').tap();
+  await screen.getByRole('button', { name: 'Convert', exact: true }).tap();
+  await page
+    .getByRole('dialog', { name: 'Position Conversion' })
+    .getByRole('button', { name: 'Convert', exact: true })
+    .tap();
+  const there = await authenticate(page);
+  await button(there, 'Authorise').click();
+  await page.getByText('Position Converted').waitFor();
+  expect(positions.of(scrip, 'D').netQuantity).toBe(-15);
+  expect(await road.broker.receives('InsertEDISReqResponse')).toMatchObject({
+    text: expect.stringContaining('Pos.Conversion'),
+  });
+});
+
+test.each([false, true])('The entry of the menu leads to the shares; dark: %s', async (dark) => {
+  const page = await logIn('CDSL08', { path: '/', dark });
+  await button(page, 'Menu').tap();
+  await page.getByRole('navigation').getByRole('button', { name: 'Authorise deliveries' }).tap();
+  await button(page, 'Authenticate 5').waitFor();
+  await page.getByLabel('Quantity of Omega Bank Ltd').fill('');
+  await page.getByRole('checkbox', { name: 'Delta Company Ltd' }).tap();
+  await page.getByText('eDIS quantity can not be zero or blank for selected scrip.').waitFor();
+  await road.picture(page, `depository-${dark ? 'dark' : 'light'}`);
+  await road.checkAccess(page);
+});
+
+test('The other depository is asked for each order, and its reference travels with it', async () => {
+  const page = await logIn('NSDL09');
+  await openSale(page, '10');
+  const there = await depository(page, () => submit(page));
+  await button(there, 'Authorise').click();
+  await button(page, 'Confirm sell').waitFor();
+  // another price is the same order for the depository
+  await page.locator('.order-submit .quiet').tap();
+  await button(page, 'More price').tap();
+  await submit(page);
+  await confirm(page);
+  const sent = await road.broker.receives('ProcessCommRequest', (call) => call.fields['22'] === '1');
+  expect(sent.fields).toMatchObject({ 12: '10', 9014: `REF1${share().isin}` });
+  await openSale(page, '5');
+  await depository(page, () => submit(page));
+  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+});
+
+test('The broker reserves the shares himself where he may', async () => {
+  const page = await logIn('HOLD10');
+  await openSale(page, '10');
+  await submit(page);
+  await confirm(page);
+  expect(books('HOLD10').authorised.get(share().isin)).toBe(10);
+  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+});
+
+const NOT_SENT = 'Your order was not sent.';
+const CLOSED = 'The page of your depository was closed before it had an answer.';
+
+test.each<[string, View, (page: Page, there: Page | FrameLocator) => Promise<void>]>([
+  [
+    'closes the page',
+    {},
+    async (page, there) => {
+      await (there as Page).close();
+      await page.getByText(CLOSED).waitFor();
+      await road.picture(page, 'depository-closed');
+      await page.locator('.modal').getByRole('button', { name: 'Close', exact: true }).tap();
+      await page.getByText(NOT_SENT).waitFor();
+    },
+  ],
+  [
+    'closes the page on his phone',
+    { phone: { platform: 'ios' } },
+    async (page) => {
+      await button(page, 'Done').tap();
+      await page.getByText(CLOSED).waitFor();
+    },
+  ],
+  [
+    'is refused',
+    {},
+    async (page, there) => {
+      await button(there, 'Refuse').click();
+      await page.getByText('Your depository has not authorised the delivery.').waitFor();
+    },
+  ],
+  [
+    'goes to another screen',
+    {},
+    async (page, there) => {
+      const isClosed = (there as Page).waitForEvent('close');
+      await page.evaluate(() => window.openScreen('Main.MarketMain'));
+      await isClosed;
+      await page.getByText(`${CLOSED} ${NOT_SENT}`).waitFor();
+    },
+  ],
+  [
+    'is logged off',
+    {},
+    async (page) => {
+      road.broker.push('64=109|451=2');
+      await page.getByRole('heading', { name: 'Log in' }).waitFor();
+      await page.getByText(`${CLOSED} ${NOT_SENT}`).waitFor();
+    },
+  ],
+])('Who %s reads that nothing was sold', async (_, view, happens) => {
+  const page = await logIn('CDSL08', view);
+  await openSale(page, '10');
+  await submit(page);
+  await happens(page, await authenticate(page));
+  expect([desk().orders, books().authorised.size]).toEqual([[], 0]);
+});
+
+test('A second answer changes nothing, and an order goes out once', async () => {
+  const page = await logIn();
+  await openSale(page, '10');
+  await submit(page);
+  const there = await authenticate(page);
+  await button(there, 'Authorise, then refuse').click();
+  await button(page, 'Confirm sell').waitFor();
+  await page.waitForTimeout(1500);
+  await confirm(page);
+  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  expect(road.broker.received('UpdateEDISDPHolding')).toHaveLength(1);
+});
+
+test('A summary that is lost can be asked for again, and a sale without its answer stays on the form', async () => {
+  const page = await logIn();
+  road.broker.behave('FetchEDISRequestSummary', { answer: 'error', times: 1 });
+  await page.evaluate(() => window.openScreen('Main.eDISAuthentication'));
+  await page.getByText('Your shares could not be loaded').waitFor();
+  await road.picture(page, 'depository-failed');
+  await button(page, 'Try again').tap();
+  await button(page, 'Authenticate 5').waitFor();
+  road.broker.behave('FetchEDISDetails', { answer: 'error', times: 1 });
+  await openSale(page, '10');
+  await submit(page);
+  await page.getByText(`No answer about your depository account. ${NOT_SENT}`).waitFor();
+  expect(desk().orders).toEqual([]);
+});
