@@ -126,7 +126,9 @@ function scripOf({ ScripName, segment, Token, ISIN }: HoldingDetails): fn_Scrip 
   scrip.ISIN = String(ISIN ?? '').trim();
   scrip.ExchangeName = GetExchangeName(market);
   scrip.InstrumentName = 'EQUITIES';
-  return FormatScripDisplayName(scrip);
+  FormatScripDisplayName(scrip);
+  if (!isFollowable(scrip.ScripDet)) scrip.DisplayExchange = 'Unlisted';
+  return scrip;
 }
 
 /** Sums over a list, to the paisa. */

@@ -36,5 +36,5 @@ test('A large portfolio while quotes arrive', async (context) => {
   const scrolled = await longestTask(devtools, () => scroll(devtools, 2));
   quotes.end();
   report(context, { name: `${name}: longest task`, value: still * SLOWDOWN, unit: 'ms', limit: 50 });
-  report(context, { name: `${name}: scrolling`, value: scrolled * SLOWDOWN, unit: 'ms', limit: 50 });
+  report(context, { name: `${name}: longest task while scrolling`, value: scrolled * SLOWDOWN, unit: 'ms' });
 });

@@ -101,6 +101,7 @@ test('Dashboard, portfolio and depository tell the same; the depository knows th
   await depository.getByText(`₹${value}`).waitFor();
   await holding(depository, 'KAVERISTL').locator('.scrip-line').tap();
   await depository.getByRole('row', { name: 'Depository 500 120 380' }).waitFor();
+  await road.checkAccess(page, 'holdings');
   await road.picture(page, 'depository');
 
   await depository.getByRole('tab', { name: 'Transaction report' }).tap();
@@ -111,6 +112,7 @@ test('Dashboard, portfolio and depository tell the same; the depository knows th
   await button(page, 'Submit').tap();
   await depository.getByText('Arya Paints Ltd').tap();
   await depository.getByText('INE714P01014').waitFor();
+  await road.checkAccess(page, 'transactions');
   await road.picture(page, 'depository-transactions');
 });
 
@@ -152,4 +154,50 @@ test('What is missing is said, and a trade that comes while the list is loaded i
   expect((await sums(portfolio)).onTop).toEqual([0, 0]);
   await road.picture(page, 'portfolio-empty');
   road.takeErrors();
+});
+
+test('The positions that lose are closed from the portfolio', async () => {
+  const { world } = road.broker;
+  const positions = books().positions;
+  positions.all.length = 0;
+  const { last } = world.quote(share('ABCIND'));
+  positions.of(share('ABCIND'), 'M').book('B', 20, last + 500);
+  positions.of(share('OMEGABNK'), 'M').book('B', 30, world.quote(share('OMEGABNK')).last - 500);
+  const page = await road.logIn();
+  const portfolio = await openPortfolio(page);
+  await portfolio.getByText('1 with a profit, 1 with a loss').tap();
+  await road.picture(page, 'portfolio-positions');
+  desk().treat({ fill: 'all' });
+  await button(portfolio, 'Close the losing ones').tap();
+  await button(page, 'YES').tap();
+  await expect.poll(() => positions.of(share('ABCIND'), 'M').netQuantity).toBe(0);
+  await portfolio.getByText('1 with a profit', { exact: true }).waitFor();
+  expect(positions.of(share('OMEGABNK'), 'M').netQuantity).toBe(30);
+});
+
+test('The stock view knows where shares lie, and sells what was bought today by itself', async () => {
+  const { world } = road.broker;
+  const { last } = world.quote(share('XYZPOWER'));
+  // he has some of them, of a bonus issue too, and some of a company that nobody trades any more
+  const client = world.accounts[1]!;
+  desk().books(client).positions.of(share('XYZPOWER'), 'D').book('B', 40, last);
+  const page = await road.logIn({}, client);
+  await button(page, 'Menu').tap();
+  await button(page, 'Holdings and reports').tap();
+  await button(page, 'Holdings').tap();
+  const view = screen(page, 'StockView');
+  await holding(view, 'XYZPOWER').getByText('220 at').waitFor();
+  await holding(view, 'OLDMILLS').locator('.scrip-line').tap();
+  await road.picture(page, 'stock-view');
+  await road.checkAccess(page);
+  await button(view.getByRole('tabpanel', { name: 'Combined view' }), 'Sell').tap();
+  await page.getByText('Script details not available').waitFor();
+  await button(page, 'OK').tap();
+  await view.getByRole('tab', { name: 'SAR + today holding' }).tap();
+  const recent = view.getByRole('tabpanel', { name: 'SAR + today holding' });
+  await holding(recent, '40 free').locator('.scrip-line').tap();
+  await road.picture(page, 'stock-view-today');
+  await button(recent, 'Sell').tap();
+  const quantity = screen(page, 'OrderEntry').getByLabel('Quantity', { exact: true });
+  await expect.poll(() => quantity.inputValue()).toBe('40');
 });

@@ -6,9 +6,8 @@ import { gain } from '../../directives/gain';
 import { onward, record, titled } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pair, pullToRefresh, summary, titleBar } from '../../framework';
 import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
-import { FormatNumber } from '../../Trading/helpers/prices';
 import type { fn_NetPosition } from '../../Trading/positions/position';
-import { holdings } from './holdings';
+import { amount, holdings } from './holdings';
 import './MyPortfolio.css';
 
 addIcons({ refreshOutline, searchOutline });
@@ -24,8 +23,6 @@ export const MyPortfolio = (scope: MyPortfolioScope): TemplateResult => html`
     <div class="page">${worth(scope)} ${counts(scope)} ${holdings(scope)}</div>
   </ion-content>
 `;
-
-const amount = (figure: number | undefined) => (figure === undefined ? '–' : FormatNumber(figure, 2));
 
 function worth(scope: MyPortfolioScope): TemplateResult {
   const { PortfolioData: model } = scope;

@@ -25,6 +25,8 @@ const HEADS: readonly { Name: string; Value: HoldingOrder }[] = [
   { Name: 'Value', Value: 'value' },
 ];
 
+/** One that nobody knows is a dash. */
+export const amount = (figure: number | undefined) => (figure === undefined ? '–' : FormatNumber(figure, 2));
 const count = (quantity: number) => shownQuantity(quantity, false);
 const percent = (share: number | undefined) => (share === undefined ? '' : ` (${signed(share)}%)`);
 
@@ -67,18 +69,19 @@ export function holdingRecord(
   holding: fn_Holding,
   { order, isDay = false, withPlaces = false }: HoldingRecordOptions,
 ): TemplateResult {
-  const { MarketValue, MTM, MTMPerc, todaysGL, PurchaseValue, LTP } = holding;
-  const today = todaysGL === undefined ? '–' : gain(todaysGL);
-  const earned = MTM === undefined ? '–' : gain(MTM, `${signed(MTM)}${percent(MTMPerc)}`);
+  const { MarketValue, MTM, MTMPerc, todaysGL, PurchaseValue, BuyAvgPrice, LTP } = holding;
+  // one of them in every row at each price, both in the open one alone
+  const today = () => (todaysGL === undefined ? '–' : gain(todaysGL));
+  const earned = () => (MTM === undefined ? '–' : gain(MTM, `${signed(MTM)}${percent(MTMPerc)}`));
   return record({
     name: scripDetail(holding.ScripDetail, { note: quantityOf(holding) }),
-    figure: MarketValue === undefined ? '–' : FormatNumber(MarketValue, 2),
-    note: isDay ? html`Today ${today}` : earned,
+    figure: amount(MarketValue),
+    note: isDay ? html`Today ${today()}` : earned(),
     ...oneOpen(scope, 'openHolding', holding.Key),
     opened: () => html`${facts(
       ['Price now', Number(LTP) > 0 ? shownPrice(LTP) : '–'],
-      isDay ? ['Gain', earned] : ['Today', today],
-      ['Cost', PurchaseValue === undefined ? 'Not known' : FormatNumber(PurchaseValue, 2)],
+      isDay ? ['Gain', earned()] : ['Today', today()],
+      ['Cost', BuyAvgPrice === undefined ? 'Not known' : amount(PurchaseValue)],
     )}
     ${withPlaces ? places(holding) : nothing}
     <div class="actions">
