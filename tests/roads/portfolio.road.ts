@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { clients } from '../../practice/clients';
 import { methods as holdingServices } from '../../practice/services/holdings';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
@@ -67,22 +68,34 @@ test('The portfolio is the sum of its rows while prices move, sorted as the clie
     .toEqual(['OMEGABNK', 'KAVERISTL', 'DELTACO', 'ABCIND', 'LOTUSPHRM']);
 });
 
-test('A part of a holding is sold, and what is left of it stands there after the trade', async () => {
-  const page = await road.logIn();
+test.each([
+  ['the broker may deliver his shares', 'ASHA01'],
+  ['the depository has to be asked', 'CDSL08'],
+])('A part of a holding is sold, and what is left of it stands there: %s', async (_, userId) => {
+  const client = clients(road.broker.world).get(userId)!;
+  const own = desk().books(client.account);
+  own.clear();
+  own.hold(share('OMEGABNK'), 65, { price: 1300, place: client.depository });
+  const page = await road.logIn({}, client.account);
   const portfolio = await openPortfolio(page);
   await holding(portfolio, 'OMEGABNK').locator('.scrip-line').tap();
   await button(portfolio, 'Sell').tap();
   const quantity = screen(page, 'OrderEntry').getByLabel('Quantity', { exact: true });
   await expect.poll(() => quantity.inputValue()).toBe('65');
-  await road.picture(page, 'portfolio-sell');
   desk().treat({ fill: 'all' });
   await quantity.fill('25');
   await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
+  if (userId === 'CDSL08') {
+    const opened = page.context().waitForEvent('page');
+    await button(page, /^Authenticate/).tap();
+    await button(await opened, 'Authorise').click();
+  }
   await button(page, 'Confirm sell').and(page.locator(':enabled')).tap();
   await button(screen(page, 'OrderResult'), 'Back').tap();
   await openPortfolio(page);
-  await holding(portfolio, 'OMEGABNK').getByText('40 at').waitFor();
-  await road.picture(page, 'portfolio-sold');
+  await holding(portfolio, 'OMEGABNK').getByText('40 at 1,300.00').waitFor();
+  // the broker's log follows what the depository is asked
+  expect(road.takeErrors().filter((line) => !line.includes('EDIS Req'))).toEqual([]);
 });
 
 test('Dashboard, portfolio and depository tell the same; the depository knows the transactions of last month', async () => {
