@@ -1,3 +1,5 @@
+import type { HttpOptions } from '@capacitor/core';
+
 /** What a test sees of the phone that the page runs in. */
 export interface PlayedPhone {
   /** Calls of native services, such as ['FCM', 'subscribeTo', { topic: 'guest' }]. */
@@ -27,7 +29,7 @@ export interface PhoneSettings {
 export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSettings): void {
   const services: Record<string, string> = {
     App: 'getInfo exitApp',
-    CapacitorHttp: 'get',
+    CapacitorHttp: 'request',
     Device: 'getInfo getId',
     Dialog: 'alert',
     FCM: 'getToken subscribeTo unsubscribeFrom',
@@ -38,6 +40,7 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     Network: 'getStatus',
     PushNotifications: 'requestPermissions register',
     ScreenOrientation: 'lock',
+    SecureStoragePlugin: 'get set',
     Share: 'share',
     SplashScreen: 'hide',
     SpeechRecognition: 'available requestPermissions start',
@@ -91,8 +94,8 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     if (opened.delete(id)) phone.tell('InAppBrowser', 'closeEvent', { id });
   }
   const native: Record<string, (options: never, id: string) => unknown> = {
-    async 'CapacitorHttp.get'({ url }: { url: string }) {
-      const answer = await fetch(url);
+    async 'CapacitorHttp.request'({ url, method = 'GET', headers, data }: HttpOptions) {
+      const answer = await fetch(url, { method, ...(headers && { headers }), ...(data && { body: data }) });
       return { status: answer.status, data: await answer.json() };
     },
     'InAppBrowser.openWebView': ({ url }: { url: string }, id) => openPage(id, url),

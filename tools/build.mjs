@@ -25,9 +25,18 @@ export async function loadBroker(folder) {
   return import(pathToFileURL(`${outDir}/broker.js`).href);
 }
 
+/** What an application has to know of the practice broker before it starts. */
+export function settingsFor(baseUrl, publicKey) {
+  return {
+    VITE_BASE_URL: baseUrl,
+    VITE_RSA_PUBLIC_KEY: publicKey,
+    VITE_BQ_FIRM_NUMBER: 'EQ01',
+    VITE_BQ_COMMODITY_FIRM_NUMBER: 'CO01',
+  };
+}
+
 /** Builds the application for the broker that holds this key and serves both from one origin. */
 export async function buildSite(outDir, publicKey) {
-  process.env.VITE_BASE_URL = '/';
-  process.env.VITE_RSA_PUBLIC_KEY = publicKey;
+  Object.assign(process.env, settingsFor('/', publicKey));
   await build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true, reportCompressedSize: false } });
 }

@@ -23,7 +23,7 @@ Builds the application and serves it with the practice broker.
 }
 
 installPackages();
-const { buildSite, keyFolder, loadBroker, runFolder } = await import('./build.mjs');
+const { buildSite, keyFolder, loadBroker, runFolder, settingsFor } = await import('./build.mjs');
 const folder = runFolder();
 const { startBroker } = await loadBroker(folder);
 
@@ -36,8 +36,7 @@ let address = reachable(broker.address);
 let server;
 if (options.dev) {
   const { createServer } = await import('vite');
-  process.env.VITE_BASE_URL = `${address}/`;
-  process.env.VITE_RSA_PUBLIC_KEY = broker.publicKey;
+  Object.assign(process.env, settingsFor(`${address}/`, broker.publicKey));
   server = await createServer({ root, server: { host, port: 5173 } });
   await server.listen();
   address = reachable(server.resolvedUrls.local[0]);

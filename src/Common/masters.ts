@@ -1,3 +1,4 @@
+import { device } from '../device';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
 import { callService, type KeyValue, type ServiceResponse } from './service';
@@ -7,8 +8,26 @@ import { fill, StoredList } from './storedList';
 const configuration = new StoredList<KeyValue>('APPINFO', async () => {
   const reply = await ask('LoadApplicationConfigurationForApps');
   const entries = reply?.ResponseDictionary;
-  return reply && { list: entries ?? readEntries(reply.ResponseString), kept: entries ?? [] };
+  if (!reply) return undefined;
+  const list = await withoutSecrets(entries ?? readEntries(reply.ResponseString));
+  return { list, kept: entries ? list : [] };
 });
+
+/** Entries of the configuration that the device keeps where nobody reads them. */
+const SECRETS = ['MFINVESTWELL_MEMBER_PASSWORD'];
+
+async function withoutSecrets(entries: readonly KeyValue[]): Promise<KeyValue[]> {
+  for (const { Key, Value } of entries) if (SECRETS.includes(Key)) await device.secrets.set(Key, Value);
+  return entries.filter(({ Key }) => !SECRETS.includes(Key));
+}
+
+/** Where the device has lost it, the server is asked again. */
+export async function secretSetting(name: string): Promise<string> {
+  const known = await device.secrets.get(name);
+  if (known !== undefined) return known;
+  await configuration.renew();
+  return (await device.secrets.get(name)) ?? '';
+}
 
 const messages = new StoredList<KeyValue[]>('MSGINFO', async () => {
   const reply = await ask('LoadMessageMasterForApps');

@@ -11,6 +11,9 @@ export interface BuildSettings {
   /** Stands in the password field of an automatic login, which the server admits by its flag. */
   fillerPassword: string;
   mapKey: string;
+  /** Under which the back office keeps its books: those of shares and derivatives, and of commodities. */
+  firmNumber: string;
+  commodityFirmNumber: string;
   mutualFundMemberName: string;
   mutualFundMemberPassword: string;
   mutualFundDistributorCode: string;
@@ -27,6 +30,8 @@ export const settings: BuildSettings = {
   defaultServerPassword: built['VITE_DEFAULT_SERVER_PASSWORD'] ?? '',
   fillerPassword: built['VITE_FILLER_PASSWORD'] ?? 'a00000000000',
   mapKey: built['VITE_MAP_KEY'] ?? '',
+  firmNumber: built['VITE_BQ_FIRM_NUMBER'] ?? '',
+  commodityFirmNumber: built['VITE_BQ_COMMODITY_FIRM_NUMBER'] ?? '',
   mutualFundMemberName: built['VITE_MF_MEMBER_NAME'] ?? '',
   mutualFundMemberPassword: built['VITE_MF_MEMBER_PASSWORD'] ?? '',
   mutualFundDistributorCode: built['VITE_MF_DISTRIBUTOR_CODE'] ?? '',

@@ -66,7 +66,8 @@ export class StoredList<T> {
     if (newest && newest !== ScenaGlobal.LocalStorage.get(this.versionKey)) await this.renew();
   }
 
-  private async renew(): Promise<readonly T[] | undefined> {
+  /** As the server has it now. */
+  async renew(): Promise<readonly T[] | undefined> {
     await loadModuleVersions();
     const fetched = await this.fetch();
     if (fetched) this.keep(fetched);

@@ -1,5 +1,5 @@
 import { outsideAddress, webAddress } from './addresses';
-import type { Device, Network, OutsideAnswer, Pages, PageWindow, Speech } from './types';
+import type { Device, Network, OutsideAnswer, Pages, PageWindow, Secrets, Speech } from './types';
 
 const POSITION_MS = 10_000;
 const WINDOW_LOOK_MS = 250;
@@ -34,13 +34,30 @@ export function browserDevice(): Device {
         if (error.name !== 'AbortError') throw error;
       });
     },
-    get,
+    get: (address, limitMs) => ask(address, limitMs, { cache: 'no-store' }),
+    askJson: (address, limitMs, body) =>
+      ask(address, limitMs, {
+        method: body === undefined ? 'GET' : 'POST',
+        headers: JSON_TYPE,
+        ...(body !== undefined && { body }),
+      }),
+    secrets: secretsInMemory(),
   };
 }
 
-async function get(address: string, limitMs: number): Promise<OutsideAnswer | undefined> {
+export const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };
+
+export function secretsInMemory(): Secrets {
+  const secrets = new Map<string, string>();
+  return {
+    get: async (name) => secrets.get(name),
+    set: async (name, secret) => void secrets.set(name, secret),
+  };
+}
+
+async function ask(address: string, limitMs: number, init: RequestInit): Promise<OutsideAnswer | undefined> {
   try {
-    const answer = await fetch(address, { signal: AbortSignal.timeout(limitMs), cache: 'no-store' });
+    const answer = await fetch(address, { ...init, signal: AbortSignal.timeout(limitMs) });
     return { status: answer.status, content: readContent(await answer.text()) };
   } catch {
     return undefined;

@@ -1,3 +1,4 @@
+import { secretsInMemory } from './browser';
 import type { Device, Network, PageOptions, PageWindow, Push, PushEvents } from './types';
 
 /** A page that a model opened: the test reads its address, answers its scripts and closes it. */
@@ -107,6 +108,8 @@ export class FakeDevice implements Device {
 
   /** The outside services of a test. */
   get: Device['get'] = async () => undefined;
+  askJson: Device['askJson'] = async () => undefined;
+  readonly secrets = secretsInMemory();
 
   async share(message: { title: string; text: string }): Promise<void> {
     this.shared.push(message);

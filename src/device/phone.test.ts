@@ -112,7 +112,7 @@ test('The phone itself asks an outside service, and waits no longer than it was 
   );
   const answer = await device.get('https://content.test/quote', 1000);
   expect(answer).toEqual({ status: 203, content: { price: '101.50' } });
-  expect(phone.calls.at(-1)?.slice(0, 2)).toEqual(['CapacitorHttp', 'get']);
+  expect(phone.calls.at(-1)?.slice(0, 2)).toEqual(['CapacitorHttp', 'request']);
   expect(await device.get('https://content.test/silent', 10)).toBeUndefined();
   vi.unstubAllGlobals();
 });

@@ -1,5 +1,5 @@
 import { App } from '@capacitor/app';
-import { Capacitor, CapacitorHttp, registerPlugin } from '@capacitor/core';
+import { Capacitor, CapacitorHttp, type HttpOptions, registerPlugin } from '@capacitor/core';
 import { Device as Facts } from '@capacitor/device';
 import { Dialog } from '@capacitor/dialog';
 import { Geolocation } from '@capacitor/geolocation';
@@ -10,7 +10,8 @@ import { Share } from '@capacitor/share';
 import { SplashScreen } from '@capacitor/splash-screen';
 import { StatusBar } from '@capacitor/status-bar';
 import { SpeechRecognition } from '@capgo/capacitor-speech-recognition';
-import { closeKeyboard, readContent } from './browser';
+import { SecureStoragePlugin } from 'capacitor-secure-storage-plugin';
+import { closeKeyboard, JSON_TYPE, readContent } from './browser';
 import { phonePages } from './phonePages';
 import { phonePush } from './phonePush';
 import type { Analytics, Device, Keyboard, Network, OutsideAnswer, Speech } from './types';
@@ -66,18 +67,29 @@ export async function phoneDevice(): Promise<Device> {
     },
     push: phonePush(platform),
     analytics: analytics(),
-    get,
+    get: (address, limitMs) => ask(limitMs, { url: address }),
+    askJson: (address, limitMs, body) =>
+      ask(limitMs, {
+        url: address,
+        method: body === undefined ? 'GET' : 'POST',
+        headers: JSON_TYPE,
+        ...(body !== undefined && { data: body }),
+      }),
+    secrets: {
+      get: async (key) => (await answer(SecureStoragePlugin.get({ key })))?.value,
+      set: async (key, value) => void (await answer(SecureStoragePlugin.set({ key, value }))),
+    },
   };
 }
 
 /** The phone's own limits begin anew with each piece of an answer; this one ends the whole. */
-async function get(address: string, limitMs: number): Promise<OutsideAnswer | undefined> {
+async function ask(limitMs: number, asked: HttpOptions): Promise<OutsideAnswer | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<undefined>((resolve) => {
     timer = setTimeout(() => resolve(undefined), limitMs);
   });
-  const options = { url: address, connectTimeout: limitMs, readTimeout: limitMs };
-  const given = await Promise.race([answer(CapacitorHttp.get(options)), late]);
+  const options = { ...asked, connectTimeout: limitMs, readTimeout: limitMs };
+  const given = await Promise.race([answer(CapacitorHttp.request(options)), late]);
   clearTimeout(timer);
   if (!given) return undefined;
   const { status, data } = given;

@@ -28,6 +28,15 @@ export interface Device {
    * services need not allow the application's own origin.
    */
   get(address: string, limitMs: number): Promise<OutsideAnswer | undefined>;
+  /** The same from a service that speaks JSON both ways; with a body it is a POST. */
+  askJson(address: string, limitMs: number, body?: string): Promise<OutsideAnswer | undefined>;
+  readonly secrets: Secrets;
+}
+
+/** What nobody else may read: the platform's own protected store; in a browser memory alone. */
+export interface Secrets {
+  get(name: string): Promise<string | undefined>;
+  set(name: string, secret: string): Promise<void>;
 }
 
 export interface OutsideAnswer {

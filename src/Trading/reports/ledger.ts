@@ -1,0 +1,101 @@
+import { Global } from '../../Common/Global';
+import type { ScreenScope } from '../../framework/types';
+import { askBackOffice, type ReportRow } from '../../Services/backOffice';
+import { BackOfficeReport } from './report';
+import { asked, dayText, figure, financialYear, readDay, textOf } from './values';
+
+/** One voucher. */
+export interface LedgerRow {
+  TransactionDate: number;
+  date: string;
+  amount: number;
+  balance: number;
+  RunningBalance: number;
+  voucher: string;
+  desc: string;
+  Exchange: string;
+  ChqNo: string;
+  AmtCrDr: 'Cr' | 'Dr';
+}
+
+export type LedgerBook = 'equity' | 'commodity';
+const FIRMS: Record<LedgerBook, string> = {
+  equity: 'MORVANE_LEDGER_EQ_FIRMNUMBER',
+  commodity: 'MORVANE_LEDGER_COMMODITY_FIRMNUMBER',
+};
+
+const kindOf = ({ voucher }: LedgerRow) => voucher.slice(0, 2);
+const isTransfer = (row: LedgerRow) => ['PY', 'RE'].includes(kindOf(row));
+
+/** What a ledger can be narrowed to; a row that any of the chosen ones takes is shown. */
+export const LEDGER_KINDS = {
+  Transfers: isTransfer,
+  Bills: (row: LedgerRow) => !isTransfer(row) && kindOf(row) !== 'JV',
+  JV: (row: LedgerRow) => kindOf(row) === 'JV',
+  'All debit entries': ({ AmtCrDr }: LedgerRow) => AmtCrDr === 'Dr',
+  'All credit entries': ({ AmtCrDr }: LedgerRow) => AmtCrDr === 'Cr',
+} as const;
+export type LedgerKind = keyof typeof LEDGER_KINDS;
+
+/** What the back office has written into the client's books in this financial year. */
+export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
+  SelectedReport: LedgerBook = 'equity';
+  readonly year = financialYear();
+  readonly period = { from: this.year.from, to: this.year.to };
+  readonly kinds = new Set<LedgerKind>();
+  /** Debits and credits together, as the back office's own form has it. */
+  TotalAmount = 0;
+  /** Of the first answer: the account as it stands, whatever is shown below. */
+  account: { value: number; received: number; paid: number } | undefined;
+
+  constructor(scope: ScreenScope) {
+    super('getFinancialstatement', scope);
+  }
+
+  protected ask() {
+    const { from, to } = this.period;
+    return askBackOffice('getFinancialstatement', {
+      tcClientcode: Global.User.UserId,
+      tdStartdate: asked(from),
+      tdEnddate: asked(to),
+      p_FirmNumber: Global.dConfigMaster[FIRMS[this.SelectedReport]] ?? '',
+      p_FinancialYear: this.year.name,
+    });
+  }
+
+  /** The balance brought forward is no entry. */
+  protected override counts({ CDRCR }: ReportRow): boolean {
+    return CDRCR !== 'AO';
+  }
+
+  protected read(row: ReportRow): LedgerRow {
+    const day = readDay(row['DDTOFTRAN']);
+    return {
+      TransactionDate: day?.getTime() ?? Number.NaN,
+      date: dayText(day),
+      amount: figure(row['NDAMOUNT']) || figure(row['NCAMOUNT']),
+      balance: figure(row['NDRRUNNING']) || figure(row['NCRRUNNING']),
+      RunningBalance: figure(row['NRUNNINGBALANCE']),
+      voucher: textOf(row['CVOUCHER']),
+      desc: textOf(row['CDESCRIPT']),
+      Exchange: textOf(row['CEXCHANGE']),
+      ChqNo: textOf(row['CCHEQUE']),
+      AmtCrDr: row['CDRCR'] === 'C' ? 'Cr' : 'Dr',
+    };
+  }
+
+  protected override takes(row: LedgerRow): boolean {
+    return this.kinds.size === 0 || [...this.kinds].some((kind) => LEDGER_KINDS[kind](row));
+  }
+
+  protected override reckon(): void {
+    this.TotalAmount = this.shown.reduce((sum, { amount }) => sum + amount, 0);
+    if (this.account || this.List.page?.refusal) return;
+    const lastOf = (kind: string) => this.List.rows.findLast((row) => kindOf(row) === kind)?.amount ?? 0;
+    this.account = {
+      value: this.shown.at(-1)?.RunningBalance ?? 0,
+      received: lastOf('RE'),
+      paid: lastOf('PY'),
+    };
+  }
+}

@@ -1,0 +1,177 @@
+import { alert } from '../../Common/alerts';
+import { Global } from '../../Common/Global';
+import { PagedList } from '../../Common/pagedList';
+import type { ScreenScope } from '../../framework/types';
+import { MFInvestwellservice, type PartnerReply } from '../../Services/fundPartner';
+import { moneyOf, textOf } from './values';
+
+/** One scheme, or one kind of money in the portfolio. */
+export interface FundRow {
+  name: string;
+  /** What it is worth. */
+  amount: string;
+  details: readonly (readonly [label: string, value: string])[];
+}
+
+type FundRecord = Readonly<Record<string, unknown>>;
+
+interface FundReport {
+  title: string;
+  ask: typeof MFInvestwellservice.getSnapshot;
+  rows: string;
+  read(record: FundRecord): FundRow;
+}
+
+const scheme = (record: FundRecord): FundRow => ({
+  name: textOf(record['SchemeName']),
+  amount: moneyOf(record['CurrentValue']),
+  details: [
+    ['Invested', moneyOf(record['InitialValue'])],
+    ['Gain', moneyOf(record['Gain'])],
+    ['CAGR %', textOf(record['CAGR'])],
+    ['Units', textOf(record['Unit'])],
+    ['Folio', textOf(record['FolioNo'])],
+    ['Days held', textOf(record['Holdingdays'])],
+  ],
+});
+const part =
+  (name: string) =>
+  (record: FundRecord): FundRow => ({
+    name: textOf(record[name]),
+    amount: moneyOf(record['Amount']),
+    details: [['Share %', textOf(record['HoldingPercentage'])]],
+  });
+
+const { getPortfolioDetails, getPortfolioAllocation, getPortfolioAllocationByCategory } = MFInvestwellservice;
+/** The summary stands above each of them. */
+export const FUND_REPORTS = {
+  summary: undefined,
+  return: {
+    title: 'MF Portfolio Return',
+    ask: getPortfolioDetails,
+    rows: 'MFTransactionDetail',
+    read: scheme,
+  },
+  holding: {
+    title: 'MF Current Holding',
+    ask: getPortfolioDetails,
+    rows: 'MFTransactionDetail',
+    read: scheme,
+  },
+  asset: {
+    title: 'MF Asset Wise Portfolio Breakup',
+    ask: getPortfolioAllocation,
+    rows: 'PortfolioAllocationDetail',
+    read: part('Asset'),
+  },
+  category: {
+    title: 'MF Category Wise Portfolio Breakup',
+    ask: getPortfolioAllocationByCategory,
+    rows: 'AllocationCategoryDetail',
+    read: part('Objective'),
+  },
+} as const satisfies Record<string, FundReport | undefined>;
+export type FundReportName = keyof typeof FUND_REPORTS;
+
+export interface FundSummary {
+  InvestAmount: string;
+  Notional_GL: string;
+  Present_Value: string;
+  XIRR: string;
+}
+
+const isGood = ({ Status }: PartnerReply) => String(Status) === 'True';
+
+/** What a client has in mutual funds, as the broker's partner keeps it. */
+export class fn_MutualFundReports {
+  readonly List: PagedList<FundRow>;
+  report: FundReportName = 'summary';
+  summary: FundSummary | undefined;
+  /** Until the partner has let the client in, or has not. */
+  state: 'loading' | 'in' | 'failed' = 'loading';
+  /** The row that is open. */
+  openRow: unknown;
+
+  private readonly bid = Global.MF_BID ?? '';
+  private readonly user = Global.User;
+  private access: readonly [passkey: string, bid: string, cid: string] | undefined;
+
+  constructor(private readonly scope: ScreenScope) {
+    this.List = new PagedList(this.source(), () => scope.refresh());
+  }
+
+  get MFHeaderText(): string {
+    return FUND_REPORTS[this.report]?.title ?? 'MF Portfolio Summary';
+  }
+
+  readonly logIn = async (): Promise<void> => {
+    this.state = 'loading';
+    this.scope.refresh();
+    this.state = (await this.enter()) ? 'in' : 'failed';
+    this.scope.refresh();
+  };
+
+  private async enter(): Promise<boolean> {
+    if (this.bid === '') return this.refuse('bid cannot be blank');
+    try {
+      const key = await MFInvestwellservice.getGeneratedPasskey(this.bid);
+      if (!isGood(key)) return this.refuse('MF login authentication unsuccessful');
+      const passkey = textOf(key['Passkey']);
+      const investor = await MFInvestwellservice.getLoginAuthentication(passkey, this.bid, this.user.UserId);
+      if (!isGood(investor)) return this.refuse(textOf(investor['ServiceMSG']));
+      const cid = textOf(investor['CID']);
+      if (cid === '') return this.refuse('CID received is blank');
+      this.access = [passkey, this.bid, cid];
+      return await this.loadSummary();
+    } catch (error) {
+      return this.refuse((error as Error).message);
+    }
+  }
+
+  /** What comes after the client has gone concerns nobody. */
+  private refuse(text: string): false {
+    if (!this.scope.ended && this.user === Global.User) alert(text);
+    return false;
+  }
+
+  private async loadSummary(): Promise<boolean> {
+    const reply = await MFInvestwellservice.getSnapshot(...this.access!);
+    if (!isGood(reply)) return this.refuse(textOf(reply['ServiceMSG']));
+    const last = ((reply['DBSnapshotDetail'] ?? []) as FundRecord[]).at(-1);
+    if (last)
+      this.summary = {
+        InvestAmount: moneyOf(last['InitialValue']),
+        Notional_GL: moneyOf(last['Gain']),
+        Present_Value: moneyOf(last['CurrentValue']),
+        XIRR: textOf(last['CAGR']),
+      };
+    return true;
+  }
+
+  /** Another report, or the same anew. */
+  readonly show = (report: FundReportName): void => {
+    this.report = report;
+    this.openRow = undefined;
+    if (!this.access) void this.logIn();
+    else if (report === 'summary') void this.logIn();
+    else void this.List.ask(this.source());
+  };
+
+  private source() {
+    const report: FundReport | undefined = FUND_REPORTS[this.report];
+    const { access } = this;
+    return {
+      name: this.report,
+      load: async () => {
+        if (!report || !access) return { records: [], isLast: true };
+        const reply = await report.ask(...access);
+        if (!isGood(reply)) {
+          this.refuse(textOf(reply['ServiceMSG']));
+          return undefined;
+        }
+        return { records: (reply[report.rows] ?? []) as FundRecord[], isLast: true };
+      },
+      read: (record: FundRecord) => report!.read(record),
+    };
+  }
+}

@@ -1,0 +1,85 @@
+import { type ListPage, PagedList } from '../../Common/pagedList';
+import type { Sorting } from '../../framework/sortHeads';
+import type { ScreenScope } from '../../framework/types';
+import type { ReportAnswer, ReportRow } from '../../Services/backOffice';
+
+interface ReportPage extends ListPage<ReportRow> {
+  /** Why there are no rows, in the words of the back office. */
+  refusal: string;
+}
+
+type Value = string | number;
+
+/** A report of the back office: one answer, sorted and narrowed here. */
+export abstract class BackOfficeReport<Row extends object> {
+  readonly List: PagedList<Row, ReportPage>;
+  shown: readonly Row[] = [];
+  /** The row whose details are open. */
+  openRow: unknown;
+  readonly sorting: Sorting<keyof Row | undefined> = { by: undefined, rises: false };
+
+  constructor(
+    name: string,
+    protected readonly scope: ScreenScope,
+  ) {
+    const load = async () => {
+      const answer = await this.ask();
+      if (!answer) return undefined;
+      if ('refusal' in answer) return { records: [], isLast: true, refusal: answer.refusal };
+      return { records: answer.rows.filter((row) => this.counts(row)), isLast: true, refusal: '' };
+    };
+    this.List = new PagedList({ name, load, read: (row: ReportRow) => this.read(row) }, () => this.take());
+  }
+
+  protected abstract ask(): Promise<ReportAnswer>;
+  protected abstract read(row: ReportRow): Row;
+  protected counts(_row: ReportRow): boolean {
+    return true;
+  }
+  /** Whether the client's filter lets it through. */
+  protected takes(_row: Row): boolean {
+    return true;
+  }
+  /** After rows have come: totals and the like. */
+  protected reckon(): void {}
+
+  /** Another report or period: nothing of the former one stays. */
+  readonly fetch = (): Promise<void> => {
+    this.List.forget();
+    return this.List.more();
+  };
+
+  readonly refresh = (): Promise<void> => {
+    this.List.expire();
+    return this.List.more();
+  };
+
+  private take(): void {
+    this.shown = this.List.rows.filter((row) => this.takes(row));
+    if (this.List.state === 'shown' || this.List.state === 'empty') this.reckon();
+    this.sort();
+    this.scope.refresh();
+  }
+
+  /** Rows without a value come last in both directions; equal ones keep their order. */
+  readonly sort = (): void => {
+    const { by, rises } = this.sorting;
+    if (by === undefined) return;
+    const rank = (row: Row) => this.rank(row, by);
+    this.shown = this.shown
+      .map((row) => ({ row, value: rank(row) }))
+      .sort(({ value: one }, { value: other }) => {
+        if (one === other) return 0;
+        if (one === '' || Number.isNaN(one)) return 1;
+        if (other === '' || Number.isNaN(other)) return -1;
+        return one < other === rises ? -1 : 1;
+      })
+      .map(({ row }) => row);
+  };
+
+  /** What a row is sorted by: a number, or a text for names. */
+  protected rank(row: Row, by: keyof Row): Value {
+    const value = row[by];
+    return typeof value === 'number' ? value : String(value ?? '');
+  }
+}

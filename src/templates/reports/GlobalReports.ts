@@ -1,0 +1,77 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { GlobalReportsScope } from '../../Controllers/reports/ctrl_GlobalReports';
+import { gain } from '../../directives/gain';
+import { record, titled } from '../../directives/record';
+import { choice, facts, pair, summary } from '../../framework';
+import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
+import { FormatNumber, groupDigits } from '../../Trading/helpers/prices';
+import type { PortfolioRow, PositionKind, ReportKind } from '../../Trading/reports/profitAndLoss';
+import { reportFilter, reportPage } from './reportPage';
+
+const REPORTS: { Name: string; Value: ReportKind }[] = [
+  { Name: 'Equity', Value: 'equity' },
+  { Name: 'F&O', Value: 'derivatives' },
+  { Name: 'Commodity', Value: 'commodity' },
+];
+const KINDS: PositionKind[][] = [
+  ['Open', 'Closed', 'All history'],
+  ['Profit', 'Loss'],
+];
+const money = (amount: number) => FormatNumber(amount, 2);
+const percent = (share: number) => `${signed(share)}%`;
+
+/** The calendar reaches ten years back, and to the end of the next financial year. */
+function offeredDays() {
+  const year = new Date().getFullYear();
+  return { earliest: new Date(year - 10, 2, 29), latest: new Date(year + 1, 2, 31) };
+}
+
+export const GlobalReports = (scope: GlobalReportsScope): TemplateResult => {
+  const { report } = scope;
+  const { totals } = report;
+  return reportPage<PortfolioRow>(scope, {
+    title: 'Profit and loss',
+    heads: [
+      { Name: 'Name', Value: 'Security', rises: true },
+      { Name: 'Cost', Value: 'AvgCost', rises: true },
+      { Name: 'Quantity', Value: 'NetQty', rises: true },
+      { Name: 'Gain', Value: 'ProfitLoss', rises: true },
+    ],
+    top: html`${choice({
+      label: 'Report',
+      values: REPORTS,
+      chosen: report.SelectedReport,
+      choose: (kind) => {
+        if (kind === report.SelectedReport) return;
+        report.SelectedReport = kind;
+        void report.fetch();
+      },
+    })}
+    ${summary({
+      label: 'Value of open positions',
+      figure: rupees(totals.value),
+      below: pair(
+        ['Total gain', gain(totals.gain, signedRupees(totals.gain)), percent(totals.gainPercent)],
+        ['Today', gain(totals.today, signedRupees(totals.today)), percent(totals.todayPercent)],
+      ),
+    })}`,
+    row: (row, opens) =>
+      record({
+        name: titled(row.Security, `${groupDigits(String(row.NetQty))} at ${money(row.AvgCost)}`),
+        figure: gain(row.ProfitLoss),
+        note: `now ${groupDigits(row.CMP)}`,
+        ...opens,
+        opened: () =>
+          facts(
+            ['Bought', `${groupDigits(row.PurchaseQty)} at ${money(row.PurchaseAvg)}`],
+            ['Sold', `${groupDigits(row.SalesQty)} at ${money(row.SalesAvg)}`],
+            ['Value', money(row.CurrentValue)],
+            ['Today', gain(row.DaysGain)],
+            ['Today %', percent(row.DaysGainPercentage)],
+            ['As of', row.date || '–'],
+          ),
+      }),
+    empty: 'Nothing in this period',
+    filter: reportFilter(scope, KINDS, offeredDays()),
+  });
+};

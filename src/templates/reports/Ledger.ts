@@ -1,0 +1,69 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { LedgerScope } from '../../Controllers/reports/ctrl_Ledger';
+import { record, titled } from '../../directives/record';
+import { choice, facts, summary } from '../../framework';
+import { rupees } from '../../Trading/helpers/amounts';
+import { FormatNumber } from '../../Trading/helpers/prices';
+import type { LedgerBook, LedgerKind, LedgerRow } from '../../Trading/reports/ledger';
+import { reportFilter, reportPage } from './reportPage';
+
+const BOOKS: { Name: string; Value: LedgerBook }[] = [
+  { Name: 'Equity', Value: 'equity' },
+  { Name: 'Commodity', Value: 'commodity' },
+];
+const KINDS: LedgerKind[][] = [
+  ['Transfers', 'Bills', 'JV'],
+  ['All debit entries', 'All credit entries'],
+];
+const NAMES: Readonly<Record<string, string | undefined>> = {
+  PY: 'Payment',
+  RE: 'Receipt',
+  JV: 'Journal voucher',
+};
+
+const money = (amount: number) => FormatNumber(amount, 2);
+
+export const Ledger = (scope: LedgerScope): TemplateResult => {
+  const { report } = scope;
+  const { year, account } = report;
+  return reportPage<LedgerRow>(scope, {
+    title: 'Ledger',
+    heads: [
+      { Name: 'Date', Value: 'TransactionDate', rises: true },
+      { Name: 'Amount', Value: 'amount', rises: true },
+      { Name: 'Balance', Value: 'balance', rises: true },
+    ],
+    top: html`${choice({
+      label: 'Ledger',
+      values: BOOKS,
+      chosen: report.SelectedReport,
+      choose: (book) => {
+        if (book === report.SelectedReport) return;
+        report.SelectedReport = book;
+        void report.fetch();
+      },
+    })}
+    ${summary({
+      label: 'Balance',
+      figure: account ? rupees(account.value) : '0.00',
+      below: facts(
+        ['Last received', money(account?.received ?? 0)],
+        ['Last paid', money(account?.paid ?? 0)],
+        ['Total below', money(report.TotalAmount)],
+      ),
+    })}`,
+    row: (row, opens) =>
+      record({
+        name: titled(NAMES[row.voucher.slice(0, 2)] ?? 'Bill', row.date),
+        figure: html`${money(row.amount)} ${row.AmtCrDr}`,
+        note: money(row.RunningBalance),
+        ...opens,
+        opened: () => html`
+          ${facts(['Voucher', row.voucher || '–'], ['Exchange', row.Exchange || '–'], ['Cheque', row.ChqNo || '–'])}
+          <p class="told">${row.desc}</p>
+        `,
+      }),
+    empty: 'No entries in this period',
+    filter: reportFilter(scope, KINDS, { earliest: year.from, latest: year.to }),
+  });
+};

@@ -1,0 +1,70 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { MutualFundScope } from '../../Controllers/reports/ctrl_MutualFund';
+import { pagedRows } from '../../directives/pagedRows';
+import { oneOpen, record, records, titled } from '../../directives/record';
+import { facts, pills, placeholder, pullToRefresh, summary, titleBar } from '../../framework';
+import type { FundReportName, fn_MutualFundReports } from '../../Trading/reports/mutualFunds';
+
+const REPORTS: { Name: string; Value: FundReportName }[] = [
+  { Name: 'Summary', Value: 'summary' },
+  { Name: 'Return', Value: 'return' },
+  { Name: 'Holding', Value: 'holding' },
+  { Name: 'Assets', Value: 'asset' },
+  { Name: 'Categories', Value: 'category' },
+];
+
+export const MutualFund = (scope: MutualFundScope): TemplateResult => {
+  const model = scope.mfReportsModel;
+  return html`${titleBar('Mutual funds', { start: 'menu' })}
+    <ion-content>
+      ${pullToRefresh(scope, model.logIn, 'funds')}
+      <div class="page">${model.state === 'in' ? content(scope, model) : waiting(model)}</div>
+    </ion-content>`;
+};
+
+const waiting = ({ state, logIn }: fn_MutualFundReports) => html`<div class="card">
+  ${
+    state === 'loading'
+      ? placeholder('loading')
+      : placeholder('failed', 'Your funds could not be loaded', {
+          text: 'Try again',
+          run: () => void logIn(),
+        })
+  }
+</div>`;
+
+const content = (scope: MutualFundScope, model: fn_MutualFundReports) => {
+  const { Present_Value = '', InvestAmount = '', Notional_GL = '', XIRR = '' } = model.summary ?? {};
+  return html`${summary({
+    label: 'Present value',
+    figure: Present_Value || '–',
+    below: facts(
+      ['Invested', InvestAmount || '–'],
+      ['Notional gain or loss', Notional_GL || '–'],
+      ['Return % a year', XIRR || '–'],
+    ),
+  })}
+    ${pills({ label: 'Report', values: REPORTS, chosen: model.report, choose: scope.choose })}
+    ${model.report === 'summary' ? nothing : rows(scope, model)}`;
+};
+
+const rows = (scope: MutualFundScope, model: fn_MutualFundReports) =>
+  html`<div class="head"><h2>${model.MFHeaderText}</h2></div>
+    ${pagedRows(scope, model.List, {
+      rows: (funds) =>
+        records(funds, (fund) =>
+          record({
+            name: titled(fund.name),
+            figure: fund.amount,
+            ...(fund.details.length > 1
+              ? {
+                  ...oneOpen(model, 'openRow', fund),
+                  opened: () =>
+                    facts(...fund.details.map(([label, value]) => [label, value || '–'] as const)),
+                }
+              : { note: `${fund.details[0]?.[1]}%` }),
+          }),
+        ),
+      empty: 'Nothing here yet',
+      failed: 'This report could not be loaded',
+    })}`;

@@ -1,0 +1,35 @@
+import type { TemplateResult } from 'lit-html';
+import type { UltiDelScope } from '../../Controllers/reports/ctrl_UltiDel';
+import { record, titled } from '../../directives/record';
+import { facts } from '../../framework';
+import { FormatNumber, groupDigits } from '../../Trading/helpers/prices';
+import type { DeliveryRow } from '../../Trading/reports/deliveries';
+import { reportPage } from './reportPage';
+
+const money = (amount: number) => FormatNumber(amount, 2);
+
+export const UltiDel = (scope: UltiDelScope): TemplateResult =>
+  reportPage<DeliveryRow>(scope, {
+    title: 'Delivery report',
+    heads: [
+      { Name: 'Stock', Value: 'netStock', rises: true },
+      { Name: 'Rate', Value: 'marketRate', rises: true },
+      { Name: 'Value', Value: 'marketValue', rises: true },
+    ],
+    row: (row, opens) =>
+      record({
+        name: titled(row.scripName, `${money(row.netStock)} at ${money(row.marketRate)}`),
+        figure: money(row.marketValue),
+        ...opens,
+        opened: () =>
+          facts(
+            ['Bought', groupDigits(row.purchase)],
+            ['Received', groupDigits(row.delivered)],
+            ['To receive', groupDigits(row.toReceive)],
+            ['Sold', groupDigits(row.soldQty)],
+            ['Delivered', groupDigits(row.received)],
+            ['To deliver', groupDigits(row.toDeliver)],
+          ),
+      }),
+    empty: 'No deliveries in this financial year',
+  });

@@ -1,0 +1,126 @@
+import { filterOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { REPORT_FILTER, type ReportScope } from '../../Controllers/reports/reportScreen';
+import { oneOpen, records } from '../../directives/record';
+import {
+  addIcons,
+  barButton,
+  choice,
+  drawer,
+  named,
+  type PeriodOptions,
+  period,
+  placeholder,
+  pullToRefresh,
+  type SortHead,
+  sheet,
+  shownDay,
+  sortHeads,
+  titleBar,
+} from '../../framework';
+import type { BackOfficeReport } from '../../Trading/reports/report';
+
+addIcons({ filterOutline });
+
+export interface ReportPageOptions<Row extends object> {
+  title: string;
+  heads: readonly SortHead<keyof Row>[];
+  /** Above the rows: another report, the summary. */
+  top?: unknown;
+  row: (row: Row, opens: ReturnType<typeof oneOpen>) => TemplateResult;
+  empty: string;
+  filter?: { hides: unknown; drawer: TemplateResult };
+}
+
+/** A report of the back office: what it sums up, and its rows, sorted as the client likes. */
+export function reportPage<Row extends object>(
+  scope: ReportScope<BackOfficeReport<Row>>,
+  { title, heads, top = nothing, row, empty, filter }: ReportPageOptions<Row>,
+): TemplateResult {
+  const { report } = scope;
+  return html`${titleBar(title, {
+    start: 'menu',
+    end: filter ? barButton('Filter', 'filter-outline', scope.toggleFilter) : nothing,
+  })}
+    <ion-content>
+      ${pullToRefresh(scope, report.refresh, 'report')} ${filter?.hides}
+      <div class="page">${top} ${rows()}</div>
+    </ion-content>
+    ${filter?.drawer}`;
+
+  function rows(): TemplateResult {
+    const { List } = report;
+    if (List.rows.length > 0)
+      return report.shown.length > 0
+        ? records(
+            report.shown,
+            (each) => row(each, oneOpen(report, 'openRow', each)),
+            sortHeads(report.sorting as never, heads as never, report.sort),
+          )
+        : html`<div class="card">${placeholder('empty', 'The filter hides all entries')}</div>`;
+    if (List.state === 'loading') return html`<div class="card">${placeholder('loading')}</div>`;
+    if (List.state === 'empty')
+      return html`<div class="card">${placeholder('empty', List.page?.refusal || empty)}</div>`;
+    return html`<div class="card">
+      ${placeholder('failed', 'The back office gives no answer', { text: 'Try again', run: () => void List.more() })}
+    </div>`;
+  }
+}
+
+export interface ReportFilter<Kind extends string> {
+  kinds: Set<Kind>;
+  period: { from: Date; to: Date };
+  fetch(): Promise<void>;
+}
+
+/** "All history" ends the others; any of the others ends it. */
+export function reportFilter<Kind extends string>(
+  scope: ReportScope<ReportFilter<Kind>>,
+  groups: readonly (readonly Kind[])[],
+  dates: PeriodOptions,
+): { hides: TemplateResult; drawer: TemplateResult } {
+  const { report } = scope;
+  const ALL = 'All history';
+  const toggle = (kind: Kind | typeof ALL) => {
+    if (kind === ALL) report.kinds.clear();
+    if (report.kinds.delete(kind as Kind)) return;
+    report.kinds.delete(ALL as Kind);
+    if (kind !== ALL || groups.flat().includes(ALL as Kind)) report.kinds.add(kind as Kind);
+  };
+  const { from, to } = report.period;
+  const kinds = [...report.kinds].map((kind) => ` · ${kind}`).join('');
+  return {
+    hides: html`<p class="filtered">
+      <span>${shownDay(from)} – ${shownDay(to)}${kinds}</span>
+      <button type="button" class="quiet" @click=${scope.toggleFilter}>Change</button>
+    </p>`,
+    drawer: drawer({
+      handle: REPORT_FILTER,
+      side: 'bottom',
+      title: 'Filter',
+      content: () =>
+        sheet(
+          html`${period(report.period, dates)}
+          ${named(
+            'Entries',
+            html`${groups.map((values) => choice<string>({ label: 'Entries', values, chosen: [...report.kinds], choose: toggle as never }))}`,
+          )}`,
+          {
+            text: 'Reset',
+            run: () => {
+              report.kinds.clear();
+              const today = new Date();
+              Object.assign(report.period, { from: today, to: today });
+            },
+          },
+          {
+            text: 'Apply',
+            run: () => {
+              void report.fetch();
+              scope.closeFilter();
+            },
+          },
+        ),
+    }),
+  };
+}

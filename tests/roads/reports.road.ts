@@ -1,0 +1,99 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { orders } from '../../practice/services/orders';
+import { openRoad } from '../harness';
+
+const road = openRoad();
+const open = (page: Page, state: string) => page.evaluate((name) => window.openScreen(name), state);
+const screen = (page: Page, state: string) =>
+  page.locator(`[data-screen="Main.${state}"] .screen:not([inert])`);
+const rows = (page: Page, state: string) => screen(page, state).locator('.scrip');
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const SCREENS = '/tests/pages/screens.html';
+
+/** "4,679.17 Dr" as -4679.17 */
+const amounts = async (page: Page) => {
+  const texts = await rows(page, 'Ledger').locator('.number strong').allTextContents();
+  // the rest is drawn when it comes into view
+  return texts
+    .slice(0, 8)
+    .map((text) => Number(text.replace(/[^\d.]/g, '')) * (text.includes('Dr') ? -1 : 1));
+};
+
+test('The ledger agrees with the books, is sorted by amount and narrowed to transfers', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  const { world } = road.broker;
+  const books = orders(world).books(world.accounts[0]!);
+  const own = books.ledger.filter(({ book }) => book === 'equity');
+  await open(page, 'Main.Ledger');
+  const balance = own.reduce((sum, { paise }) => sum + paise, 0) / 100;
+  const shown = balance.toLocaleString('en-IN', { minimumFractionDigits: 2 });
+  await screen(page, 'Ledger').locator('.summary').getByText(`₹${shown}`).waitFor();
+
+  await button(page, 'Amount').tap();
+  await expect
+    .poll(async () => {
+      const sizes = (await amounts(page)).map(Math.abs);
+      return sizes.length > 3 && sizes.every((size, at) => at === 0 || size >= sizes[at - 1]!);
+    })
+    .toBe(true);
+  await rows(page, 'Ledger').first().locator('.scrip-line').tap();
+  await rows(page, 'Ledger').first().getByText('Cheque').waitFor();
+
+  await button(page, 'Change').tap();
+  await button(page, 'Transfers').tap();
+  await button(page, 'Apply').tap();
+  await expect
+    .poll(async () => new Set(await rows(page, 'Ledger').locator('.scrip-name strong').allTextContents()))
+    .toEqual(new Set(['Receipt']));
+  await button(page, 'Commodity').tap();
+  await road.broker.behave('POST /backoffice/getFinancialstatement', { answer: 'error', times: 1 });
+  await button(page, 'Equity').tap();
+  await button(page, 'Try again').tap();
+  await rows(page, 'Ledger').first().waitFor();
+});
+
+test('Profit and loss of shares, derivatives and commodities; a new client has none yet', async () => {
+  const page = await road.logIn({ path: SCREENS, dark: true });
+  await open(page, 'Main.GlobalReports');
+  await rows(page, 'GlobalReports').first().waitFor();
+  const share = await rows(page, 'GlobalReports').first().innerText();
+  for (const kind of ['F&O', 'Commodity']) {
+    await button(page, kind).tap();
+    await expect
+      .poll(() => screen(page, 'GlobalReports').locator('.card').last().innerText())
+      .not.toContain(share);
+  }
+  await open(page, 'Main.UltiDel');
+  await rows(page, 'UltiDel').first().locator('.scrip-line').tap();
+  await rows(page, 'UltiDel').first().getByText('To receive').waitFor();
+
+  const { world } = road.broker;
+  const account = world.accounts[1]!;
+  orders(world).books(account).clear();
+  const later = await road.logIn({ path: SCREENS }, account);
+  await open(later, 'Main.Ledger');
+  await later.getByText('No entries in this period').waitFor();
+});
+
+test('Mutual funds with their categories; the password of the partner lies in no storage and no log', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, 'Main.MutualFund');
+  await screen(page, 'MutualFund').getByText('6,22,416.50').waitFor();
+  await button(page, 'Categories').tap();
+  await rows(page, 'MutualFund').filter({ hasText: 'Gold' }).getByText('47,880.75').waitFor();
+  const secret = road.broker.world.configuration['MFINVESTWELL_MEMBER_PASSWORD']!;
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }))).not.toContain(
+    secret,
+  );
+  expect(JSON.stringify(road.broker.received('LogBQBackOfficeRequest'))).not.toContain(secret);
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+
+  // memory alone has held it: the next start asks for it again
+  const later = await road.logIn({ path: SCREENS, stored });
+  await open(later, 'Main.MutualFund');
+  await screen(later, 'MutualFund').getByText('6,22,416.50').waitFor();
+  const other = await road.logIn({ path: SCREENS }, road.broker.world.accounts[1]);
+  await open(other, 'Main.MutualFund');
+  await other.getByText('You have no mutual funds with us yet').waitFor();
+});
