@@ -47,10 +47,11 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
     .poll(async () => new Set(await rows(page, 'Ledger').locator('.scrip-name strong').allTextContents()))
     .toEqual(new Set(['Receipt']));
   await button(page, 'Commodity').tap();
-  await road.broker.behave('POST /backoffice/getFinancialstatement', { answer: 'error', times: 1 });
+  road.broker.behave('POST /backoffice/getFinancialstatement', { answer: 'error', times: 1 });
   await button(page, 'Equity').tap();
   await button(page, 'Try again').tap();
   await rows(page, 'Ledger').first().waitFor();
+  road.takeErrors();
 });
 
 test('Profit and loss of shares, derivatives and commodities; a new client has none yet', async () => {

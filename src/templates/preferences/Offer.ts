@@ -28,6 +28,6 @@ const offerCard = ({ sOfferName, sImgSource, LinkAddress }: OfferRecord, scope: 
   class="card promotion"
   @click=${() => scope.openOfferLink(LinkAddress)}
 >
-  ${isPicture(sImgSource) ? html`<img src=${sImgSource} alt="" loading="lazy" />` : nothing}
+  ${isPicture(sImgSource) ? html`<img src=${sImgSource} alt="" />` : nothing}
   <strong>${sOfferName}</strong>
 </button>`;
