@@ -107,7 +107,7 @@ test('Dashboard, portfolio and depository tell the same; the depository knows th
   const portfolio = await openPortfolio(page);
   await holding(portfolio, 'ABCIND').waitFor();
   await portfolio.getByText(value).waitFor();
-  await button(page, 'Menu').tap();
+  await button(portfolio, 'Menu').tap();
   await button(page, 'Holdings and reports').tap();
   await button(page, 'Depository').tap();
   const depository = screen(page, 'DP');
@@ -195,7 +195,7 @@ test('The stock view knows where shares lie, and sells what was bought today by 
   const client = world.accounts[1]!;
   desk().books(client).positions.of(share('XYZPOWER'), 'D').book('B', 40, last);
   const page = await road.logIn({}, client);
-  await button(page, 'Menu').tap();
+  await button(screen(page, 'MarketMain'), 'Menu').tap();
   await button(page, 'Holdings and reports').tap();
   await button(page, 'Holdings').tap();
   const view = screen(page, 'StockView');
