@@ -8,6 +8,7 @@ import { nodeOf } from '../framework/scope';
 import type { Move } from '../framework/types';
 import type { fn_OrderEntryViewModel } from '../Trading/order';
 import { openOrderDesk } from '../Trading/order/fixture';
+import { depositoryAccounts } from './accounts';
 import type { fn_EDISRequestSummaryViewModel } from './summary';
 
 const orders = openOrderDesk();
@@ -209,4 +210,31 @@ test('A browser that opens no window after a while is asked again in a tap', asy
   form.SelQty = '11';
   form.SubmitOrder();
   await expect.poll(() => phone.windows.length).toBe(2);
+});
+
+test('A yes that comes after the session was renewed beneath the form holds for the same order there', async () => {
+  const form = await sell();
+  await authenticate();
+  form.DestroyView();
+  summary!.close();
+  answer();
+  const read = `Your depository has authorised the delivery for today. ${NOT_SENT}`;
+  await expect.poll(() => orders.desk.alerts).toEqual([read]);
+  await sell();
+  expect(orders.confirmations).toBe(1);
+  expect(phone.windows).toHaveLength(1);
+});
+
+test('The account with the lowest number counts, of equals the last; a refusal is asked again', async () => {
+  const account = (BeneficiaryId: string, nPriority: number) => ({ BeneficiaryId, nPriority });
+  const Table1 = [account('A', 2), account('B', 1), account('C', 1)];
+  const answers = { ResponseCode: '', ResponseString: JSON.stringify({ Table1 }) };
+  const ask = async (ResponseStatus: boolean) => {
+    orders.broker.behave('getDPDetailsForEDIS', { answer: { ...answers, ResponseStatus }, times: 1 });
+    const [accounts] = await Promise.all([depositoryAccounts(), depositoryAccounts()]);
+    return accounts?.map(({ ClientBenfId }) => ClientBenfId);
+  };
+  delete Global.User.DPDetails;
+  expect([await ask(false), await ask(true), await ask(false)]).toEqual([[], ['C'], ['C']]);
+  expect(orders.broker.received('getDPDetailsForEDIS')).toHaveLength(2);
 });

@@ -3,7 +3,7 @@ import { device } from '../device';
 import { originOf } from '../device/addresses';
 
 export interface OutsideQuestion<Result> {
-  /** An expression in the page, asked again and again, one answer at a time: "document.title". */
+  /** An expression in the page itself, asked again and again, one answer at a time: "document.title". */
   element?: string;
   everyMs?: number;
   /** What the element holds, or a message that the page sends. Nothing: no result yet. */
@@ -57,7 +57,7 @@ export function openOutsidePage<Result>(
   });
 
   const look = async (expression: string) => {
-    take(await page.run(expression));
+    take(await page.run(expression, owner));
     if (isOpen) setTimeout(look, everyMs, expression);
   };
   if (element) void look(element);

@@ -173,8 +173,9 @@ class BrowserWindow implements PageWindow {
     this.exits.push(task);
   }
 
-  async run(expression: string): Promise<unknown> {
+  async run(expression: string, origin?: string): Promise<unknown> {
     try {
+      if (origin && this.opened.location.origin !== origin) return undefined;
       return (this.opened as Window & typeof globalThis).eval(expression);
     } catch {
       return undefined;

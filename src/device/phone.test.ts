@@ -32,8 +32,13 @@ test('a page tells the value of an expression, and nothing where there is none',
   await runIn({ getElementById: () => ({ innerHTML: 'SUCCESS' }) });
   expect(await first).toBe('SUCCESS');
   const second = status();
-  await runIn({ getElementById: () => null });
+  const id = await runIn({ getElementById: () => null });
   expect(await second).toBeUndefined();
+  const own = bank.run('document.title', 'https://bank.test');
+  await runIn({ title: 'Paid' });
+  expect(await own).toBe('Paid');
+  phone.tell('InAppBrowser', 'urlChangeEvent', { id, url: 'https://other.test/paid' });
+  expect(await bank.run('document.title', 'https://bank.test')).toBeUndefined();
 });
 
 test('a message of a page comes with the origin that the phone knows, not the page', async () => {

@@ -71,9 +71,10 @@ class PhoneWindow implements PageWindow {
   }
 
   /** The page answers by message, under a name that it cannot guess beforehand. */
-  async run(expression: string): Promise<unknown> {
+  async run(expression: string, origin?: string): Promise<unknown> {
     const id = await this.id;
-    if (this.closed || !id) return undefined;
+    const isWanted = () => !origin || this.origin === origin;
+    if (this.closed || !id || !isWanted()) return undefined;
     const name = crypto.randomUUID();
     const answer = new Promise<unknown>((resolve) => this.answers.set(name, resolve));
     const timer = setTimeout(() => this.answers.get(name)?.(), ANSWER_MS);
@@ -86,7 +87,7 @@ class PhoneWindow implements PageWindow {
     const value = await answer;
     clearTimeout(timer);
     this.answers.delete(name);
-    return value;
+    return isWanted() ? value : undefined;
   }
 
   close(): void {

@@ -104,8 +104,11 @@ export interface PageWindow {
   readonly closed: boolean;
   /** Runs once, whether the client or the application closed the window. */
   onExit(task: () => void): void;
-  /** The value of an expression in the loaded page; nothing when the page cannot be read or has gone. */
-  run(expression: string): Promise<unknown>;
+  /**
+   * The value of an expression in the loaded page; nothing when the page cannot be read or has gone, or is not of
+   * the wanted origin: a page may lead on to others.
+   */
+  run(expression: string, origin?: string): Promise<unknown>;
   close(): void;
 }
 

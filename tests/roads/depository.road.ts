@@ -164,6 +164,15 @@ test('The broker reserves the shares himself where he may', async () => {
   await confirm(page);
   expect(books('HOLD10').authorised.get(share().isin)).toBe(10);
   expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  const ResponseString = 'The bank is closed.';
+  road.broker.behave('ProcessDPHoldRequest', {
+    answer: { ResponseStatus: false, ResponseString, ResponseCode: '' },
+  });
+  await openSale(page, '5');
+  await submit(page);
+  await page.getByText(ResponseString).waitFor();
+  await button(page, 'OK').tap();
+  await button(page, 'Confirm sell').waitFor();
 });
 
 const NOT_SENT = 'Your order was not sent.';

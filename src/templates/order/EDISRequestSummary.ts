@@ -91,15 +91,19 @@ const share = (summary: Summary, row: EDISSummaryRow): TemplateResult =>
     wrong: row.wrong,
   });
 
-const foot = (summary: Summary, isDialog: boolean): TemplateResult => html`<ion-footer>
-  <div class="order-submit ${isDialog ? '' : 'in-reach'}">
-    <button class="quiet" @click=${() => summary.ResetDisplayedData()}>Reset</button>
-    <button
-      class="main"
-      ?disabled=${summary.isUnderWay || summary.chosen.length === 0}
-      @click=${checked(() => void summary.Authenticate())}
-    >
-      ${summary.isUnderWay ? 'Waiting for your depository …' : `Authenticate ${summary.chosen.length}`}
-    </button>
-  </div>
-</ion-footer>`;
+/** On the screen of its own the menu strip stays below it. */
+const foot = (summary: Summary, isDialog: boolean): TemplateResult =>
+  isDialog
+    ? html`<ion-footer><div class="order-submit">${buttons(summary)}</div></ion-footer>`
+    : html`<div class="order-submit in-reach" role="contentinfo">${buttons(summary)}</div>`;
+
+const buttons = (summary: Summary): TemplateResult => html`
+  <button class="quiet" @click=${() => summary.ResetDisplayedData()}>Reset</button>
+  <button
+    class="main"
+    ?disabled=${summary.isUnderWay || summary.chosen.length === 0}
+    @click=${checked(() => void summary.Authenticate())}
+  >
+    ${summary.isUnderWay ? 'Waiting for your depository …' : `Authenticate ${summary.chosen.length}`}
+  </button>
+`;
