@@ -69,7 +69,9 @@ test.each(VIEWS)('Shares are authorised on the way to the order: %s', async (_, 
   const page = await logIn('CDSL08', view);
   await openSale(page, '10');
   await submit(page);
+  await button(page, 'Authenticate 5').waitFor();
   await road.picture(page, 'depository-order');
+  await road.checkAccess(page);
   const there = await authenticate(page);
   await button(there, 'Authorise').click();
   await confirm(page);
