@@ -3,6 +3,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
 import { escapeMarkup, tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
+import { askFundsSummary } from '../funds/fundsSummary';
 
 /** One of the news for a client at the top of the dashboard. */
 export interface InfoCard {
@@ -56,25 +57,10 @@ async function ask(method: string, request: string): Promise<string> {
 }
 
 async function fetchFunds(): Promise<InfoCard[]> {
-  const { UserId, GroupId, UserCode, GroupCode, ManagerVersion, SITemplateId, QCToken } = Global.User;
-  const request = tagValues([
-    [64, SUMMARY],
-    [67, UserId],
-    [396, GroupId],
-    [397, UserCode],
-    [5004, GroupCode],
-    [5016, ManagerVersion],
-    [5015, SITemplateId],
-  ]);
-  const funds = await ask('GetUserFundsSummary', `${request}/${QCToken}`);
-  return funds
-    .split('$')
-    .map((record) => record.split('|').map(escapeMarkup))
-    .filter(([, amount]) => amount)
-    .map(([period, amount]) => ({
-      title: 'FUNDS INFO',
-      data: `You currently have ₹${amount} (<b>${period}</b>) in your account.`,
-    }));
+  return ((await askFundsSummary()) ?? []).map(({ period, amount }) => ({
+    title: 'FUNDS INFO',
+    data: `You currently have ₹${escapeMarkup(amount)} (<b>${escapeMarkup(period)}</b>) in your account.`,
+  }));
 }
 
 async function fetchAlerts(): Promise<InfoCard[]> {

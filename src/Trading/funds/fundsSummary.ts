@@ -1,0 +1,34 @@
+import { Global } from '../../Common/Global';
+import { callService } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+
+/** What a client can trade with. The amount is the server's own text. */
+export interface Limit {
+  period: string;
+  amount: string;
+}
+
+const SUMMARY = -24;
+
+/** Nothing when no answer came, or one for somebody else. */
+export async function askFundsSummary(): Promise<Limit[] | undefined> {
+  const user = Global.User;
+  const request = tagValues([
+    [64, SUMMARY],
+    [67, user.UserId],
+    [396, user.GroupId],
+    [397, user.UserCode],
+    [5004, user.GroupCode],
+    [5016, user.ManagerVersion],
+    [5015, user.SITemplateId],
+  ]);
+  const result = await callService(
+    Global.URL_TRADINGWCF,
+    'GetUserFundsSummary',
+    `${request}/${user.QCToken}`,
+  );
+  if (result.outcome !== 'reply' || !result.reply.ResponseStatus || user !== Global.User) return undefined;
+  return result.reply.ResponseString.split('$')
+    .map((record) => record.split('|'))
+    .flatMap(([period = '', amount]) => (amount ? [{ period, amount }] : []));
+}

@@ -1,0 +1,47 @@
+import { PagedList } from '../../Common/pagedList';
+import type { ScreenScope } from '../../framework/types';
+import { ALLOCATION, askBalanceTable, type ProductBalance } from '../../PaymentGateway/balances';
+import { afterTrades } from '../helpers/tradeNews';
+import { askFundsSummary, type Limit } from './fundsSummary';
+
+/** What a client can trade with, and what it is made of. Made at each visit. */
+export class fn_FundsViewModel {
+  readonly Limits: PagedList<Limit>;
+  readonly Balances: PagedList<ProductBalance>;
+  openProduct: string | undefined;
+  private readonly endNews: () => void;
+
+  constructor(scope: ScreenScope) {
+    const changed = () => scope.refresh();
+    const whole = <Row>(records: Row[] | undefined) => records && { records, isLast: true };
+    this.Limits = new PagedList<Limit>(
+      {
+        name: 'GetUserFundsSummary',
+        load: async () => whole(await askFundsSummary()),
+        read: (record) => record as Limit,
+      },
+      changed,
+    );
+    this.Balances = new PagedList<ProductBalance>(
+      {
+        name: 'GetProductBalanceTable',
+        load: async () => whole((await askBalanceTable(ALLOCATION))?.rows),
+        read: (record) => record as ProductBalance,
+      },
+      changed,
+    );
+    this.endNews = afterTrades(() => void this.refresh());
+  }
+
+  async refresh(): Promise<void> {
+    this.Limits.expire();
+    this.Balances.expire();
+    await Promise.all([this.Limits.more(), this.Balances.more()]);
+  }
+
+  DestroyView(): void {
+    this.endNews();
+    this.Limits.forget();
+    this.Balances.forget();
+  }
+}
