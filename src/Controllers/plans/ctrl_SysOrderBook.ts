@@ -1,0 +1,59 @@
+import { tellNoAnswer } from '../../Common/alerts';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ScreenScope } from '../../framework/types';
+import { screenParameter } from '../../Services/screenParameter';
+import {
+  fn_SysOrderBookViewModel,
+  type Installment,
+  REQUEST_DATE,
+  type SystematicPlan,
+} from '../../Trading/plans/book';
+import { SysDetOrderBook } from '../../templates/plans/SysDetOrderBook';
+import { MODIFICATION, NEW_ONES, PLAN_BOOK } from './ctrl_SysOrderEntry';
+
+export interface SysOrderBookScope extends ScreenScope {
+  SysOBDisplayName: string;
+  SysOBData: fn_SysOrderBookViewModel;
+  toggleFilter(): void;
+  closeFilter(): void;
+  GetDOB(plan: SystematicPlan): Promise<void>;
+  ModifyOrder(plan: SystematicPlan): void;
+}
+
+export interface PlanDetailsScope extends ScreenScope {
+  plan: SystematicPlan;
+  installments: readonly Installment[];
+  /** The one that is open. */
+  openInstallment: string | undefined;
+  closeDetailsPopUp(): void;
+}
+
+export const PLAN_FILTER = 'SysOBHandle';
+
+export function SysOrderBookCtrl(scope: SysOrderBookScope): void {
+  const { Handles, State, ModalDialog, Progress } = ScenaGlobal;
+  scope.toggleFilter = () => Handles.drawer(PLAN_FILTER)?.toggle();
+  scope.closeFilter = () => Handles.drawer(PLAN_FILTER)?.close();
+  scope.ModifyOrder = ({ sSIPId }) => void State.openWith(MODIFICATION, sSIPId);
+  scope.GetDOB = async (plan) => {
+    Progress.showLoader();
+    const installments = await scope.SysOBData.GetDOB(plan);
+    Progress.hideLoader();
+    if (scope.ended || State.current.name !== PLAN_BOOK) return;
+    if (!installments) return tellNoAnswer();
+    const details = scope.child<PlanDetailsScope>({ plan, installments });
+    const dialog = ModalDialog.create({ template: SysDetOrderBook, scope: details });
+    details.closeDetailsPopUp = () => {
+      dialog.remove();
+      details.end();
+    };
+    dialog.show();
+  };
+  scope.on('ScreenBeforeEnter', () => {
+    scope.SysOBDisplayName = Global.SysOrderBook || 'Systematic Order Book';
+    scope.SysOBData = new fn_SysOrderBookViewModel(scope);
+    if (screenParameter(PLAN_BOOK) === NEW_ONES) scope.SysOBData.reqDateOrNextDate = REQUEST_DATE;
+    void scope.SysOBData.FillDetails();
+  });
+}

@@ -1,0 +1,53 @@
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { device } from '../../device';
+import type { ScreenScope } from '../../framework/types';
+import { screenParameter } from '../../Services/screenParameter';
+import { fn_EQSipOrderEntryViewModel } from '../../Trading/plans/form';
+import { EQSIP_Disclaimer } from '../../templates/plans/EQSIP_Disclaimer';
+
+export interface SysOrderEntryScope extends ScreenScope {
+  EQSipOrderModel: fn_EQSipOrderEntryViewModel;
+  title: string;
+  /** Nothing until it has come; empty when it can't be had. */
+  eqSIPDisclaimerDetails: string | undefined;
+  OpenDisclaimer(): void;
+  OpenEqSIPFAQ(): void;
+  closeModal(): void;
+  ordStatus(): void;
+}
+
+export const MODIFICATION = 'Main.SysOBModification';
+export const PLAN_BOOK = 'Main.SystematicOrderBook';
+/** What was saved just now is looked for by its request: its first installment may be months away. */
+export const NEW_ONES = 'requested';
+
+/** A new plan, or with a plan's id another form of that one. */
+export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
+  const { State, ModalDialog, MarketDataService } = ScenaGlobal;
+  scope.ordStatus = () => void State.openWith(PLAN_BOOK, NEW_ONES);
+  scope.OpenEqSIPFAQ = () => void device.pages.openOutside(`${Global.VirtualDirectory}Files/EQSIP_FAQ.pdf`);
+  scope.OpenDisclaimer = () => {
+    const dialog = ModalDialog.create({ template: EQSIP_Disclaimer, scope });
+    scope.closeModal = () => dialog.remove();
+    scope.eqSIPDisclaimerDetails = undefined;
+    const show = (text: string) => {
+      scope.eqSIPDisclaimerDetails = text;
+      scope.refresh();
+    };
+    MarketDataService.loadEqSIPDisclaimer(
+      ({ ResponseString }) => show(ResponseString ?? ''),
+      () => show(''),
+    );
+    dialog.show();
+  };
+  scope.on('ScreenBeforeEnter', (move) => {
+    const isModification = move.to === MODIFICATION;
+    const id = isModification ? String(screenParameter(MODIFICATION) ?? '') : '';
+    scope.title = isModification
+      ? 'Systematic Order Modification'
+      : Global.SysOrderEntry || 'Systematic Order Entry';
+    scope.EQSipOrderModel = new fn_EQSipOrderEntryViewModel(scope, id);
+    void scope.EQSipOrderModel.Init();
+  });
+}

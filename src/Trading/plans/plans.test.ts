@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { readPlan } from './book';
+import { readPlanDate } from './form';
+import { readFound } from './scrips';
+
+/** Status, and the flags for details, changes and stopping. */
+const plan = (status: string, flags: string, remark = '') => {
+  const row = Array.from({ length: 32 }, () => '');
+  const is = (letter: string) => (flags.includes(letter) ? 'True' : 'False');
+  Object.assign(row, { 0: is('d'), 1: 'P1', 4: status, 14: is('m'), 16: is('s'), 24: remark });
+  const { sStatusName, sStopText, ModifyVisible, DetVisible } = readPlan(row);
+  return [sStatusName, sStopText, ModifyVisible && 'Modify', DetVisible && 'Details']
+    .filter(Boolean)
+    .join(' ');
+};
+
+test.each([
+  ['Running', 'd', '', 'Running Stop Details'],
+  ['Stopped', 'd', '', 'Stopped Start Details'],
+  ['Initial', 'dm', '', 'Initial Modify'],
+  ['Pending', 'ds', '', 'Pending Stop Details'],
+  ['CAA_Stopped', 'ds', '', 'Stopped Stop Details'],
+  ['CAA_Stopped', 'd', 'The company has split', 'Cancelled'],
+])('A plan that is %s, with the flags "%s%s", offers: %s', (status, flags, remark, offers) => {
+  expect(plan(status, flags, remark)).toBe(offers);
+});
+
+test('A start date is a day, not a moment; messages among the scrips are none', () => {
+  expect(readPlanDate('2028-02-29')?.toDateString()).toBe('Tue Feb 29 2028');
+  expect(readPlanDate('')).toBeUndefined();
+  expect(readFound('No match#X:D:123:EQ:8:1')).toEqual([
+    { Code: '123', Symbol: 'X', Exchange: 'BSEEQ', Series: 'EQ', Company: 'D', Marketlot: '1' },
+  ]);
+});

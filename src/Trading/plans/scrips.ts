@@ -1,0 +1,59 @@
+import { Global } from '../../Common/Global';
+import { callService } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import { askPlans, clientFields, templateField } from './service';
+
+/** A share that a plan can buy or sell. */
+export interface PlanScrip {
+  Code: string;
+  Symbol: string;
+  /** "NSEEQ" and the like, as the service of plans names exchanges. */
+  Exchange: string;
+  Series: string;
+  Company: string;
+  Marketlot: string;
+}
+
+const EXCHANGES: Readonly<Record<string, string | undefined>> = { 1: 'NSEEQ', 8: 'BSEEQ' };
+
+/** "ABCIND:EQ", as the field of the form shows it. */
+export const labelOf = ({ Symbol: symbol, Series }: PlanScrip): string => `${symbol}:${Series}`;
+
+/** How a stored plan names its scrip. */
+export function readKey(key: string): PlanScrip {
+  const [Code = '', symbol = '', Exchange = '', Series = '', Company = '', Marketlot = ''] = key.split(':');
+  return { Code, Symbol: symbol, Exchange, Series, Company, Marketlot };
+}
+
+export function readFound(text: string): PlanScrip[] {
+  return text
+    .split('#')
+    .filter((record) => record.indexOf(':') > 0)
+    .map((record) => {
+      const [symbol = '', Company = '', Code = '', Series = '', segment = '', Marketlot = ''] =
+        record.split(':');
+      return { Code, Symbol: symbol, Exchange: EXCHANGES[segment] ?? 'MCXSXEQ', Series, Company, Marketlot };
+    });
+}
+
+/** Shares whose symbol or company has the text; nothing without an answer. */
+export async function findScrips(exchange: string, text: string): Promise<PlanScrip[] | undefined> {
+  const request = tagValues([templateField(), [1, exchange], [43, 'EQUITIES'], [31, text]]);
+  const result = await callService(
+    Global.URL_EQSIPWCF,
+    'LoadScripSymbols',
+    `${request}/${Global.User.QCToken}`,
+  );
+  return result.outcome === 'reply' ? readFound(result.reply.ResponseString) : undefined;
+}
+
+/** As the service words it: a message may stand in its place. */
+export async function lastPrice({ Exchange, Code }: PlanScrip): Promise<string> {
+  const result = await askPlans('GetLTPDetails', [
+    ...clientFields(),
+    [1, Exchange],
+    [7, Code],
+    templateField(),
+  ]);
+  return result.outcome === 'reply' && result.reply.ResponseStatus ? result.reply.ResponseString : '';
+}

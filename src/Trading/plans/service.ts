@@ -1,0 +1,34 @@
+import { Global } from '../../Common/Global';
+import { callService, type ServiceOutcome } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+
+export type PlanRow = readonly string[];
+
+/** Tables of rows of fields, each table under a header that nobody reads. */
+export const readTables = (text: string): PlanRow[][] =>
+  text.split('*#*').map((table) =>
+    table
+      .split('*$*')
+      .slice(1)
+      .map((row) => row.split('|')),
+  );
+
+type Fields = Parameters<typeof tagValues>[0];
+
+/** The service of systematic plans; every request is bound to the session. */
+export const askPlans = (method: string, fields: Fields): Promise<ServiceOutcome> =>
+  callService(Global.URL_EQSIPWCF, method, `${tagValues(fields)}/${Global.User.QCToken}`);
+
+/** The tables of an answer; nothing without one, or when another client has come. */
+export async function loadTables(method: string, fields: Fields): Promise<PlanRow[][] | undefined> {
+  const user = Global.User;
+  const result = await askPlans(method, fields);
+  if (result.outcome !== 'reply' || user !== Global.User) return undefined;
+  return readTables(result.reply.ResponseString ?? '');
+}
+
+export const clientFields = (): [number, string][] => [
+  [67, Global.User.UserId],
+  [396, Global.User.GroupId],
+];
+export const templateField = (): [number, string] => [5015, Global.User.SITemplateId];

@@ -1,0 +1,102 @@
+import { EQSIPConstants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { readNumber } from '../../Common/numbers';
+import { clientFields, loadTables, type PlanRow, templateField } from './service';
+
+export interface SipChoice {
+  Name: string;
+  Value: string;
+}
+
+export interface FrequencyChoice extends SipChoice {
+  Min: number;
+  Max: number;
+}
+
+/** What the broker offers for plans. */
+export interface PlanSettings {
+  /** "1" buys, "2" sells; with the broker's own names. */
+  types: (SipChoice & { isAllowed: boolean })[];
+  exchanges: SipChoice[];
+  frequencies: FrequencyChoice[];
+  monthlyOptions: SipChoice[];
+  /** The least that a plan by value invests; nothing where there is no limit. */
+  leastValue: number | undefined;
+}
+
+const choiceOf = ([Value = '', Name = '']: PlanRow): SipChoice => ({ Name, Value });
+
+/** Mapped segments of shares, with the segment that a login is allowed for. */
+const SHARES: Readonly<Record<string, string | undefined>> = { 1: '1', 8: '3', 512: '15' };
+
+const TABLES = { types: 0, frequencies: 1, general: 9, monthlyOptions: 10, exchanges: 18 } as const;
+
+/** Throws where the answer is no list of settings. */
+export function readSettings(tables: readonly PlanRow[][]): PlanSettings {
+  const rows = (name: keyof typeof TABLES) => {
+    const table = tables[TABLES[name]];
+    if (!table) throw new Error(`No table of ${name}`);
+    return table;
+  };
+  const allowed = Global.ExchManager?.LoginAllowed;
+  return {
+    types: rows('types')
+      .slice(0, 2)
+      .map(([, , Name = '', isAllowed], place) => ({
+        Name,
+        Value: String(place + 1),
+        isAllowed: isAllowed === '1',
+      })),
+    exchanges: rows('exchanges')
+      .map(choiceOf)
+      .filter(({ Value }) => allowed?.getItem(SHARES[Value] ?? '') === 'ON'),
+    frequencies: rows('frequencies')
+      .filter((row) => readNumber(row[4]) === 1)
+      .map((row) => ({ ...choiceOf(row), Min: readNumber(row[2]) ?? 1, Max: readNumber(row[3]) ?? 999 })),
+    monthlyOptions: rows('monthlyOptions').map(choiceOf),
+    leastValue: readNumber(rows('general')[0]?.[0]),
+  };
+}
+
+export const loadSettings = () => loadTables('GetSettingDetails', [...clientFields(), templateField()]);
+
+export const { C_V_EQSIP_WEEKLYFREQ, C_V_EQSIP_FORTHNIGHTLYFREQ, C_V_EQSIP_MONTHLYFREQ } = EQSIPConstants;
+const { C_V_EQSIP_SPECIFICDAYS, C_V_EQSIP_SPECIFICDATE } = EQSIPConstants;
+export const SPECIFIC_DAYS = String(C_V_EQSIP_SPECIFICDAYS);
+export const SPECIFIC_DATE = String(C_V_EQSIP_SPECIFICDATE);
+
+/** The days that a frequency offers; what it does not know is empty. */
+export interface PlanDays {
+  days: SipChoice[];
+  weeks: SipChoice[];
+  dates: SipChoice[];
+}
+
+export const NO_DAYS: PlanDays = { days: [], weeks: [], dates: [] };
+
+/** One row may hold several, joined by ",". */
+const readDates = (table: readonly PlanRow[] = []): SipChoice[] =>
+  table
+    .flatMap(([dates = '']) => dates.split(','))
+    .filter((date) => date !== '')
+    .map((date) => ({ Name: date, Value: date }));
+
+export function readDays(frequency: string, tables: readonly PlanRow[][]): PlanDays {
+  switch (Number(frequency)) {
+    case C_V_EQSIP_WEEKLYFREQ:
+      return { ...NO_DAYS, days: (tables[0] ?? []).map(choiceOf) };
+    case C_V_EQSIP_FORTHNIGHTLYFREQ:
+      return { ...NO_DAYS, dates: readDates(tables[0]) };
+    case C_V_EQSIP_MONTHLYFREQ:
+      return {
+        days: (tables[0] ?? []).map(choiceOf),
+        weeks: (tables[1] ?? []).map(choiceOf),
+        dates: readDates(tables[2]),
+      };
+    default:
+      return NO_DAYS;
+  }
+}
+
+export const loadDays = (frequency: string) =>
+  loadTables('GetFrequencyDetails', [...clientFields(), [21007, frequency], templateField()]);

@@ -1,0 +1,41 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { PlanDetailsScope } from '../../Controllers/plans/ctrl_SysOrderBook';
+import { oneOpen, record, records, titled } from '../../directives/record';
+import { barButton, facts, placeholder, titleBar } from '../../framework';
+import { groupDigits } from '../../Trading/helpers/prices';
+
+/** What a plan has done so far, the newest installment first. */
+export const SysDetOrderBook = (scope: PlanDetailsScope): TemplateResult => {
+  const { plan, installments } = scope;
+  return html`${titleBar(plan.sSymbol, { start: 'none', end: barButton('Close', 'close', scope.closeDetailsPopUp) })}
+    <ion-content>
+      <div class="page">
+        <section class="card">
+          ${facts(
+            ['Plan', plan.sBasketName || plan.sSIPId],
+            ['Type', plan.sTransactionType],
+            ['Frequency', plan.sFrequencyName],
+            ['Installments', plan.nNoOfInstallments],
+          )}
+        </section>
+        ${
+          installments.length === 0
+            ? html`<div class="card">${placeholder('empty', 'No installment yet')}</div>`
+            : records(installments, (each) =>
+                record({
+                  name: titled(`Installment ${each.nIntallmentNo}`, each.dtTransactionDate),
+                  figure: groupDigits(each.nAmount),
+                  note: `${groupDigits(each.nTradedQty)} at ${groupDigits(each.nTradedPrice)}`,
+                  ...oneOpen(scope, 'openInstallment', each.nIntallmentNo),
+                  opened: () =>
+                    facts(
+                      ['Ordered', groupDigits(each.nOrderQty)],
+                      ['Order price', groupDigits(each.nOrderPrice)],
+                      ['Remark', each.sRemarks || '–'],
+                    ),
+                }),
+              )
+        }
+      </div>
+    </ion-content>`;
+};

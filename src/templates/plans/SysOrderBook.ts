@@ -1,0 +1,136 @@
+import { filterOutline } from 'ionicons/icons';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { PLAN_FILTER, type SysOrderBookScope } from '../../Controllers/plans/ctrl_SysOrderBook';
+import { chip } from '../../directives/orderState';
+import { pagedRows } from '../../directives/pagedRows';
+import { oneOpen, record, records, titled } from '../../directives/record';
+import {
+  addIcons,
+  barButton,
+  choice,
+  drawer,
+  dropdown,
+  facts,
+  named,
+  period,
+  pullToRefresh,
+  sheet,
+  shownDay,
+  titleBar,
+} from '../../framework';
+import { groupDigits } from '../../Trading/helpers/prices';
+import type { fn_SysOrderBookViewModel, SystematicPlan } from '../../Trading/plans/book';
+
+addIcons({ filterOutline });
+
+export const SysOrderBook = (scope: SysOrderBookScope): TemplateResult => {
+  const { SysOBData: model, SysOBDisplayName } = scope;
+  const { from, to } = model.period;
+  return html`${titleBar(SysOBDisplayName, {
+    start: 'menu',
+    end: barButton('Filter', 'filter-outline', scope.toggleFilter),
+  })}
+    <ion-content>
+      ${pullToRefresh(scope, model.renew, 'plans')}
+      <p class="filtered">
+        <span>${shownDay(from)} – ${shownDay(to)}</span>
+        <button type="button" class="quiet" @click=${scope.toggleFilter}>Change</button>
+      </p>
+      <div class="page">
+        ${pagedRows(scope, model.List, {
+          rows: (plans) => records(plans, (plan) => planRecord(plan, scope)),
+          empty: 'No plans in this period',
+          failed: 'Your plans could not be loaded',
+        })}
+      </div>
+    </ion-content>
+    ${filter(scope)}`;
+};
+
+const LOOKS: Readonly<Record<string, 'done' | 'bad' | undefined>> = {
+  Running: 'done',
+  Executed: 'done',
+  Cancelled: 'bad',
+};
+
+const planRecord = (plan: SystematicPlan, scope: SysOrderBookScope) => {
+  const { SysOBData: model } = scope;
+  return record({
+    name: titled(plan.sSymbol, [plan.sExchangeName, plan.sTransactionType].filter(Boolean).join(' · ')),
+    figure: chip(plan.sStatusName, LOOKS[plan.sStatusName] ?? ''),
+    note: `${groupDigits(plan.nInvestedVal)}, ${plan.sFrequencyName.toLowerCase()}`,
+    below: plan.sStatusName === 'Cancelled' ? html`<p class="reason">${plan.sCAARemark}</p>` : nothing,
+    ...oneOpen(model, 'openPlan', plan.sSIPId),
+    opened: () => html`
+      ${facts(
+        ['Next', plan.dtInstallmentDate || '–'],
+        ['Started', plan.dtFrequencyStartDate || '–'],
+        ['Installments', plan.nNoOfInstallments],
+        ['Every', plan.sFrequencyDetails || '–'],
+        ['Cap price', Number(plan.nCapPrice) ? groupDigits(plan.nCapPrice) : 'None'],
+        ['Last price', groupDigits(plan.nLTP) || '–'],
+      )}
+      ${actions(plan, scope)}
+    `,
+  });
+};
+
+const actions = (plan: SystematicPlan, scope: SysOrderBookScope) => {
+  const { SysOBData: model } = scope;
+  return html`<div class="actions">
+    ${plan.DetVisible ? html`<button type="button" @click=${() => void scope.GetDOB(plan)}>Details</button>` : nothing}
+    ${plan.ModifyVisible ? html`<button type="button" @click=${() => scope.ModifyOrder(plan)}>Modify</button>` : nothing}
+    ${
+      plan.sStopText
+        ? html`<button
+            type="button"
+            ?disabled=${model.resting === plan.sSIPId}
+            @click=${() => void model.ChangeStatus(plan)}
+          >
+            ${plan.sStopText}
+          </button>`
+        : nothing
+    }
+  </div>`;
+};
+
+const DATES = [
+  { Name: 'Request date', Value: 1 },
+  { Name: 'Next date', Value: 2 },
+];
+
+const filter = (scope: SysOrderBookScope) => {
+  const model = scope.SysOBData;
+  const list = (
+    label: string,
+    member: keyof fn_SysOrderBookViewModel & string,
+    data: { Name: string; Value: string }[],
+  ) => named(label, dropdown(model, member, { data, label }));
+  return drawer({
+    handle: PLAN_FILTER,
+    side: 'bottom',
+    title: 'Filter plans',
+    content: () =>
+      sheet(
+        html`${list('Asset', 'SelectedAsset', model.AssetArr)} ${list('Status', 'SelectedStatus', model.StatusArr)}
+        ${list('Type', 'SelectedType', model.TransactionTypeArr)}
+        ${choice({
+          label: 'Date',
+          values: DATES,
+          chosen: model.reqDateOrNextDate,
+          choose: (kind) => {
+            model.reqDateOrNextDate = kind;
+          },
+        })}
+        ${period(model.period, { latest: new Date(new Date().getFullYear() + 10, 11, 31) })}`,
+        { text: 'Clear', run: model.ClearAll },
+        {
+          text: 'Search',
+          run: () => {
+            scope.closeFilter();
+            void model.DisplayOrderBook();
+          },
+        },
+      ),
+  });
+};

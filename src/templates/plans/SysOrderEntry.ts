@@ -1,0 +1,272 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { Global } from '../../Common/Global';
+import type { SysOrderEntryScope } from '../../Controllers/plans/ctrl_SysOrderEntry';
+import { noSpecialChar, uppercased } from '../../directives/inputFilters';
+import {
+  checked,
+  choice,
+  dayField,
+  dropdown,
+  entry,
+  field,
+  outcome,
+  placeholder,
+  stepper,
+  steps,
+  titleBar,
+} from '../../framework';
+import { groupDigits } from '../../Trading/helpers/prices';
+import type { fn_EQSipOrderEntryViewModel, PlanStep } from '../../Trading/plans/form';
+import { labelOf } from '../../Trading/plans/scrips';
+import type { SipChoice } from '../../Trading/plans/settings';
+import './SysOrderEntry.css';
+
+type Form = fn_EQSipOrderEntryViewModel;
+
+const STEPS: readonly PlanStep[] = ['general', 'frequency', 'review', 'done'];
+const NAMES = ['General', 'Frequency', 'Review', 'Done'];
+
+/** A new plan in four steps. */
+export const SysOrderEntry = (scope: SysOrderEntryScope): TemplateResult => {
+  const { EQSipOrderModel: form, title } = scope;
+  const now = STEPS.indexOf(form.step === 'unknown' ? 'done' : form.step);
+  return html`${titleBar(title, { start: 'menu', below: steps(NAMES, now) })} ${planForm(scope, {
+    general: () => html`${general(form)} ${links(scope)}`,
+    frequency: () => frequency(form),
+  })}`;
+};
+
+/** What stands on the two pages that are filled in; the rest is the same for every plan. */
+export function planForm(
+  scope: SysOrderEntryScope,
+  pages: { general: () => unknown; frequency: () => unknown },
+): TemplateResult {
+  const { EQSipOrderModel: form } = scope;
+  if (form.state !== 'ready')
+    return html`<ion-content>
+      ${
+        form.state === 'loading'
+          ? placeholder('loading')
+          : placeholder('failed', 'The form could not be loaded.', {
+              text: 'Try again',
+              run: () => void form.Init(),
+            })
+      }
+    </ion-content>`;
+  switch (form.step) {
+    case 'general':
+      return form.isModification
+        ? page(pages.general(), undefined, { text: 'Submit', run: form.SubmitOrder })
+        : page(pages.general(), { text: 'Clear', run: form.ClearAll }, { text: 'Next', run: form.Next });
+    case 'frequency':
+      return page(
+        pages.frequency(),
+        { text: 'Back', run: form.Back },
+        { text: 'Submit', run: form.SubmitOrder },
+      );
+    case 'review':
+      return page(
+        review(form),
+        { text: 'Back', run: form.Back },
+        { text: 'Confirm', run: form.Confirm, disabled: form.isSaving },
+      );
+    default:
+      return ended(scope);
+  }
+}
+
+interface FootButton {
+  text: string;
+  run: () => void;
+  disabled?: boolean;
+}
+
+const page = (content: unknown, left: FootButton | undefined, main: FootButton) => html`<ion-content>
+    <div class="page">${content}</div>
+  </ion-content>
+  <ion-footer>
+    <div class="order-submit">
+      ${left ? html`<button type="button" class="quiet" @click=${left.run}>${left.text}</button>` : html`<span></span>`}
+      <button type="button" class="main" ?disabled=${main.disabled} @click=${checked(main.run)}>${main.text}</button>
+    </div>
+  </ion-footer>`;
+
+const picked = (
+  form: Form,
+  member: keyof Form & string,
+  label: string,
+  data: readonly SipChoice[],
+  changed?: () => void,
+) => dropdown(form, member, { data, label, ...(changed && { changed }) });
+
+export const general = (form: Form): TemplateResult => {
+  const { settings, faults, isModification } = form;
+  const types = settings?.types ?? [];
+  const byValue = form.SelInvestedBy === '2';
+  return html`
+    ${
+      isModification
+        ? nothing
+        : choice({
+            label: 'Plan',
+            values: types.filter(({ isAllowed }) => isAllowed),
+            chosen: form.ToggleBuySellButton,
+            choose: (type) => {
+              form.ToggleBuySellButton = type;
+            },
+          })
+    }
+    ${faults.type ? html`<p class="wrong" role="alert">${faults.type}</p>` : nothing}
+    <section class="card">
+      ${
+        isModification
+          ? entry('Plan', types.find(({ Value }) => Value === form.ToggleBuySellButton)?.Name)
+          : entry(
+              'Exchange',
+              picked(form, 'SelectedExchange', 'Exchange', settings?.exchanges ?? [], form.OnExchangeChange),
+              { wrong: faults.exchange },
+            )
+      }
+      ${
+        isModification
+          ? entry('Scrip', form.SelScripName, { note: form.SelScrip?.Company })
+          : entry(
+              'Scrip',
+              html`<input
+                class="input"
+                placeholder="Symbol or company"
+                autocomplete="off"
+                autocapitalize="characters"
+                ${field(form, 'SelScripName', { changed: form.typed, filter: uppercased })}
+              />`,
+              { note: form.SelScrip?.Company, wrong: faults.scrip },
+            )
+      }
+      ${form.SymbolLookUp.length > 0 ? found(form) : nothing}
+      ${form.LTP ? entry('Last price', groupDigits(form.LTP)) : nothing}
+    </section>
+    <section class="card">
+      ${entry(
+        'Invest by',
+        choice({
+          label: 'Invest by',
+          values: [
+            { Name: 'Quantity', Value: '1' },
+            { Name: 'Value', Value: '2' },
+          ],
+          chosen: form.SelInvestedBy,
+          choose: (by) => {
+            form.SelInvestedBy = by;
+          },
+        }),
+      )}
+      ${entry(
+        byValue ? 'Value' : 'Quantity',
+        html`<input class="input" inputmode="numeric" maxlength="7" autocomplete="off" ${field(form, 'SelQuantity')} />`,
+        { note: byValue ? '₹ each time' : 'Each time', wrong: faults.quantity },
+      )}
+      ${entry(
+        'Cap price',
+        html`<input
+          class="input"
+          inputmode="numeric"
+          maxlength="7"
+          placeholder="None"
+          autocomplete="off"
+          ${field(form, 'SelCapPrice')}
+        />`,
+        { note: 'Skipped above it', wrong: faults.capPrice },
+      )}
+    </section>
+  `;
+};
+
+const found = (form: Form) => html`<div class="found" role="listbox" aria-label="Scrips">
+  ${form.SymbolLookUp.slice(0, 8).map(
+    (
+      scrip,
+    ) => html`<button type="button" class="plain" role="option" aria-selected="false" @click=${() => form.OnScripChange(scrip)}>
+      <strong>${labelOf(scrip)}</strong><small>${scrip.Company}</small>
+    </button>`,
+  )}
+</div>`;
+
+const links = (scope: SysOrderEntryScope) => {
+  const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';
+  const link = (text: string, run: () => void) =>
+    html`<button type="button" class="quiet" @click=${run}>${text}</button>`;
+  return html`<div class="actions">
+    ${isOn('EQSIP_DISCLAIMERLINK') ? link('Disclaimer', scope.OpenDisclaimer) : nothing}
+    ${isOn('EQSIP_FAQLINK') ? link('FAQ', scope.OpenEqSIPFAQ) : nothing}
+  </div>`;
+};
+
+export const frequency = (form: Form): TemplateResult => {
+  const { settings, shown, days, faults } = form;
+  return html`<section class="card">
+    ${entry(
+      'Frequency',
+      picked(
+        form,
+        'SelectedFrequency',
+        'Frequency',
+        settings?.frequencies ?? [],
+        () => void form.OnFrequencyChange(),
+      ),
+      { wrong: faults.frequency },
+    )}
+    ${
+      shown.monthlyOptions
+        ? entry('Days', picked(form, 'SelectedFrequencySpecific', 'Days', settings?.monthlyOptions ?? []))
+        : nothing
+    }
+    ${shown.weeks ? entry('Every', picked(form, 'SelectedFrequencyEvery', 'Week of the month', days.weeks)) : nothing}
+    ${shown.days ? entry('Day', picked(form, 'SelectedFrequencyDay', 'Day', days.days)) : nothing}
+    ${shown.dates ? entry('Date', picked(form, 'SelectedFrequencyDate', 'Date', days.dates)) : nothing}
+    ${entry('Start date', dayField(form, 'StartDate', { label: 'Start date', earliest: new Date() }), { wrong: faults.startDate })}
+    ${entry(
+      'Installments',
+      stepper(
+        {
+          label: 'installments',
+          step: (direction) => {
+            form.NoOfInstallments = String(Math.max(1, (Number(form.NoOfInstallments) || 0) + direction));
+          },
+        },
+        html`<input
+          inputmode="numeric"
+          maxlength="4"
+          autocomplete="off"
+          aria-label="Installments"
+          ${field(form, 'NoOfInstallments', { filter: noSpecialChar })}
+        />`,
+      ),
+      { note: form.nMinMaxInstallment, wrong: faults.installments },
+    )}
+  </section>`;
+};
+
+const review = (form: Form) => html`<section class="card">
+  ${form.review.map(([label, value]) => html`<div class="plain"><span class="muted">${label}</span><strong>${value}</strong></div>`)}
+</section>`;
+
+/** Not known is neither done nor refused: the book knows. */
+const ended = (scope: SysOrderEntryScope) => {
+  const { EQSipOrderModel: form } = scope;
+  const isDone = form.step === 'done';
+  return html`<ion-content>
+      ${outcome({
+        kind: isDone ? 'done' : 'unknown',
+        title: isDone ? 'Plan saved' : 'Not known yet',
+        text: isDone
+          ? form.told || 'Your plan was saved.'
+          : 'No answer came. Look into your plans before you save it again.',
+        about: form.review.slice(1, 4),
+      })}
+    </ion-content>
+    <ion-footer>
+      <div class="order-submit">
+        <span></span><button type="button" class="main" @click=${scope.ordStatus}>Go to your plans</button>
+      </div>
+    </ion-footer>`;
+};

@@ -1,0 +1,112 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openRoad } from '../harness';
+
+const road = openRoad();
+const SCREENS = '/tests/pages/screens.html';
+const DAY_MS = 86_400_000;
+
+const open = (page: Page, state: string) => page.evaluate((name) => window.openScreen(name), state);
+const screen = (page: Page, state: string) =>
+  page.locator(`[data-screen="Main.${state}"] .screen:not([inert])`);
+const row = (page: Page, symbol = 'ABCIND') =>
+  screen(page, 'SystematicOrderBook').locator('.scrip').filter({ hasText: symbol }).first();
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const choose = async (page: Page, label: string, option: string) => {
+  await button(page, new RegExp(`^${label}: `)).tap();
+  await page.getByRole('option', { name: option, exact: true }).tap();
+};
+const saved = () => road.broker.received('SaveEQSIPOrderDetails');
+
+async function fillGeneral(page: Page, amount: string) {
+  await open(page, 'Main.SystematicOrderEntry');
+  await page.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
+  await page
+    .getByRole('option', { name: /^ABCIND:EQ/ })
+    .first()
+    .tap();
+  await page.getByRole('textbox', { name: /Quantity|Value/ }).fill(amount);
+}
+
+/** A day of next month, which the calendar shows after one step. */
+async function startNextMonth(page: Page, day: number) {
+  await button(page, /^Start date: /).tap();
+  const calendar = page.locator('ion-datetime');
+  await calendar.locator('.calendar-next-prev ion-button').last().tap();
+  await page.waitForTimeout(600);
+  const next = new Date();
+  next.setMonth(next.getMonth() + 1, 1);
+  await calendar.locator(`.calendar-day[data-day="${day}"][data-month="${next.getMonth() + 1}"]`).tap();
+  await button(page, 'Set').tap();
+}
+
+test('A monthly plan by value is reviewed, saved once, and changed while its first installment is to come', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await fillGeneral(page, '5000');
+  await button(page, 'Value').tap();
+  await button(page, 'Next').tap();
+  await choose(page, 'Frequency', 'Monthly');
+  await choose(page, 'Days', 'Specific date');
+  await choose(page, 'Date', '5');
+  await startNextMonth(page, 4);
+  await page.getByRole('textbox', { name: 'Installments' }).fill('3');
+  await button(page, 'Submit').tap();
+  await page.getByText('No. of Installments must be between 6 and 60').waitFor();
+  await page.getByRole('textbox', { name: 'Installments' }).fill('12');
+  await button(page, 'Submit').tap();
+  await button(page, 'Confirm').dblclick();
+  await page.getByText('Plan saved').waitFor();
+  expect(saved()).toHaveLength(1);
+  const first = saved()[0]!.fields;
+  expect(first).toMatchObject({ 21004: '2', 21005: '5000', 21007: '4', 21022: '5', 21023: '2' });
+
+  await button(page, 'Go to your plans').tap();
+  await row(page).locator('.scrip-line').tap();
+  await button(page, 'Modify').tap();
+  await page.getByRole('textbox', { name: 'Value' }).fill('7500');
+  await button(page, 'Submit').tap();
+  await button(page, 'Confirm').tap();
+  await page.getByText('Plan saved').waitFor();
+  const second = saved()[1]!.fields;
+  expect(second).toMatchObject({ ...first, 21005: '7500', 21018: 'P1001' });
+});
+
+test('A daily plan by quantity buys as the days pass, is stopped and started again', async () => {
+  const page = await road.logIn({ path: SCREENS, dark: true });
+  await fillGeneral(page, '3');
+  await button(page, 'Next').tap();
+  await page.getByRole('textbox', { name: 'Installments' }).fill('10');
+  await button(page, 'Submit').tap();
+  await button(page, 'Confirm').tap();
+  await button(page, 'Go to your plans').tap();
+  await row(page).locator('.scrip-line').tap();
+  road.broker.setTime(Date.now() + 7 * DAY_MS);
+  await button(page, 'Details').tap();
+  const installments = page.locator('.modal .scrip');
+  await expect.poll(() => installments.count()).toBeGreaterThan(3);
+  await button(page, 'Close').tap();
+
+  await button(page, 'Stop').tap();
+  await expect.poll(() => button(page, 'Start').isDisabled()).toBe(true);
+  await row(page).getByText('Stopped').waitFor();
+  await button(page, 'Start').tap();
+  await row(page).getByText('Running').waitFor();
+  road.broker.setTime(null);
+});
+
+test('After a lost answer the book tells whether there is a plan, and "Confirm" is free only when there is none', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await fillGeneral(page, '17');
+  await button(page, 'Next').tap();
+  await page.getByRole('textbox', { name: 'Installments' }).fill('20');
+  await button(page, 'Submit').tap();
+  road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
+  await button(page, 'Confirm').tap();
+  await page.getByText(/your plan is not in the book\. You can save it again/).waitFor();
+  await button(page, 'OK').tap();
+  road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
+  road.broker.behave('GetSystematicOrderBook', { answer: 'error', times: 1 });
+  await button(page, 'Confirm').tap();
+  await page.getByText('Not known yet').waitFor();
+  expect(await button(page, 'Confirm').count()).toBe(0);
+});
