@@ -137,6 +137,8 @@ const CURRENCIES: [symbol: string, name: string, price: number][] = [
   ['GBPINR', 'Pound sterling in rupees', 116.74],
 ];
 
+const NEAR_STRIKES = 8;
+
 const OPTION_TYPES = ['CE', 'PE'] as const;
 
 export function makeListings(now: number): Listing[] {
@@ -192,12 +194,15 @@ export function makeListings(now: number): Listing[] {
     strikes: number,
     base: Partial<Scrip>,
     expiries: number[],
+    /** So many on each side are listed already. */
+    listed = -1,
   ) {
     const locator = SEGMENTS[name][3];
     const middle = Math.round(price / step) * step;
     for (const expiry of expiries) {
       const years = (expiry - now) / (365 * 86_400_000);
       for (let n = -strikes; n <= strikes; n++) {
+        if (Math.abs(n) <= listed) continue;
         const strike = middle + n * step;
         for (const optionType of OPTION_TYPES) {
           const inner = Math.max(0, optionType === 'CE' ? price - strike : strike - price);
@@ -229,11 +234,12 @@ export function makeListings(now: number): Listing[] {
     addOptions('nseDerivatives', 'OPTSTK', price, step, 4, derivative, months.slice(0, 2));
   });
 
+  const weeks = [...new Set([...weeklyExpiries(now, 2), ...months])].sort();
   for (const [name, symbol, price, lot, step] of INDEX_DERIVATIVES) {
     const derivative = { symbol, company: symbol, lot, assetToken: indexTokenOf(symbol) };
     addFutures(name, 'FUTIDX', price, derivative);
-    const expiries = name === 'nseDerivatives' ? [...weeklyExpiries(now, 2), ...months] : months.slice(0, 2);
-    addOptions(name, 'OPTIDX', price, step, 8, derivative, [...new Set(expiries)].sort());
+    const expiries = name === 'nseDerivatives' ? weeks : months.slice(0, 2);
+    addOptions(name, 'OPTIDX', price, step, NEAR_STRIKES, derivative, expiries);
   }
 
   for (const [name, spotName, symbol, company, price, lot, tick] of COMMODITIES) {
@@ -261,6 +267,13 @@ export function makeListings(now: number): Listing[] {
   const guar = { symbol: 'GUARSEED', company: 'Guar seed', lot: 5, tick: 100 };
   addOptions('ncdex', 'OPTFUT', 5_284, 100, 4, guar, months.slice(0, 1));
   addFutures('ncdex', 'FUTIDX', 2_310.45, { symbol: 'AGRIIDX', company: 'Index of crops', lot: 10 });
+
+  // last, so that whoever looks for an option of an index finds one near its price first
+  for (const [name, symbol, price, lot, step] of INDEX_DERIVATIVES)
+    if (name === 'nseDerivatives') {
+      const derivative = { symbol, company: symbol, lot, assetToken: indexTokenOf(symbol) };
+      addOptions(name, 'OPTIDX', price, step, 100, derivative, weeks, NEAR_STRIKES);
+    }
 
   add('offers', 480, { symbol: 'MERAFOODS', company: 'Mera Foods Ltd', series: 'IS', isin: 'INE712P01012' });
   add('offers', 128, { symbol: 'GOPALFERT', company: 'Gopal Fertilisers Ltd', series: 'RS' });

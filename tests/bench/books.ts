@@ -49,7 +49,7 @@ test('A long order book', async (context) => {
     limit: 50,
   });
   await page.getByRole('button', { name: 'Filter' }).tap();
-  const symbol = page.getByLabel('Symbol');
+  const symbol = page.getByRole('textbox', { name: 'Symbol' });
   await symbol.focus();
   await page.waitForTimeout(500);
   const filtered = await longestTask(devtools, async () => {

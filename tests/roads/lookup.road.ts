@@ -32,6 +32,7 @@ async function answer(page: Page, text: string | RegExp): Promise<void> {
 test.each([false, true])('Three letters lead to an order, dark: %s', async (dark) => {
   const page = await search('abc', true, { dark });
   await names(page).filter({ hasText: 'ABCIND' }).first().click();
+  await page.locator('.screen:not([inert]) .scrip .number', { hasText: /\d\.\d\d/ }).waitFor();
   await road.picture(page, `look-up${dark ? '-dark' : ''}`);
   await button(page, 'Buy').click();
   await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
@@ -63,6 +64,30 @@ test.each([false, true])('An option is chosen beside the price of its underlying
   expect(added).toMatchObject({ symbol: 'ABCIND', strike: nearest });
   await button(picker(page), 'Sell').click();
   await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+});
+
+test('A scrip that a list has, and one more than it can hold, are refused, and he reads which', async () => {
+  const { world } = road.broker;
+  const shares = world.scrips.filter(({ segment, symbol }) => segment <= 3 && symbol !== 'ABCIND');
+  const share = findScrip(world, { segment: 1, symbol: 'ABCIND' });
+  const lists = watchLists(world).get('ASHA01')!;
+  const before = [...lists];
+  lists.splice(0, lists.length, { id: '71', name: 'FULL', scrips: shares.slice(0, 50) });
+  const page = await search('ABCIND', true);
+  await names(page).first().click();
+  const add = async () => {
+    await button(page, 'Add to a watch list').click();
+    await button(page, 'FULL').click();
+    await button(page, 'Add').click();
+  };
+  await add();
+  await answer(page, /50/);
+  expect(lists[0]!.scrips).toHaveLength(50);
+  lists[0]!.scrips.splice(48, 2, share);
+  await button(page, 'Add').click();
+  await answer(page, /already/i);
+  expect(lists[0]!.scrips).toHaveLength(49);
+  lists.splice(0, lists.length, ...before);
 });
 
 test('A guest keeps a scrip on his device, once', async () => {

@@ -192,6 +192,33 @@ test('Sections tell of the company that is shown, and say when they know nothing
   await section.getByText('nothing is known').waitFor();
 });
 
+test('While the price stream stands still, a quote shows what its list knew, and it is live again after it', async () => {
+  const { world, broadcast } = road.broker;
+  const page = await road.logIn();
+  const { symbol } = scrip('ABCIND');
+  await button(page, 'Search').click();
+  await page.getByRole('searchbox').fill(symbol);
+  const found = page.locator('.screen:not([inert]) .scrip', { hasText: symbol }).first();
+  await found.locator('.scrip-line').tap();
+  const known = found.locator('.number strong');
+  await expect.poll(() => known.textContent()).toMatch(/\d\.\d\d/);
+  broadcast.silent = true;
+  await button(found, 'Quote').tap();
+  await title(page, symbol).waitFor();
+  const price = quote(page).locator('.quote-price strong');
+  await expect.poll(() => price.textContent()).toMatch(/\d\.\d\d/);
+  expect(await quote(page).locator('.quote-price time').count()).toBe(0);
+
+  broadcast.silent = false;
+  broadcast.cut();
+  await quote(page).locator('.quote-price time').waitFor();
+  const next = world.quote(scrip(symbol)).last + 500;
+  world.trade(scrip(symbol), next, 1);
+  await expect
+    .poll(() => price.textContent())
+    .toBe((next / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 }));
+});
+
 test('A guest has live prices, is sent to log in when he orders, and comes back to the same quote', async () => {
   const page = await openQuoteAsGuest();
   await expect.poll(() => quote(page).locator('.facts').first().textContent()).toMatch(/Open\s*[1-9]/);

@@ -269,6 +269,29 @@ test('A guest keeps scrips on the device and finds them after a restart', async 
   await page.locator('[data-screen="Main.Login"]').waitFor();
 });
 
+test('A scrip of the device that has no token gets it from the broker, and one that he does not know goes', async () => {
+  const named = (name: string) => ({
+    MktSegId: 1,
+    Token: '0',
+    ScripDet: {
+      MktSegId: 1,
+      MapMktSegId: 1,
+      Token: '0',
+      ExchangeName: 'NSE',
+      InstrumentName: 'EQUITIES',
+      Symbol: name,
+    },
+  });
+  const list = JSON.stringify([named('ABCIND'), named('NOSUCH')]);
+  const page = await road.open({
+    stored: { GuestRegister: '1', Walkthrough: '1', _DeviceWatchList: list },
+  });
+  await openWatchList(page);
+  await shows(page, ['ABCIND']);
+  const kept = await page.evaluate(() => JSON.parse(localStorage.getItem('_DeviceWatchList')!));
+  expect(kept).toMatchObject([{ Token: scrip('ABCIND').token }]);
+});
+
 test('The market depth is live while it is open, and let go however it closes', async () => {
   const { world, interactive } = road.broker;
   const abc = scrip('ABCIND');

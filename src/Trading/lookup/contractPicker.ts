@@ -29,6 +29,7 @@ export class ContractPicker {
   constructor(
     readonly group: ContractGroup,
     private readonly changed: () => void,
+    private readonly picked: (contract: fn_Scrip | undefined) => void,
   ) {
     const [first] = group.Items;
     this.expiries = [...new Map(group.Items.map((scrip) => [scrip.ExpiryDate, scrip])).values()];
@@ -63,7 +64,7 @@ export class ContractPicker {
   }
 
   chooseContract(scrip: fn_Scrip): void {
-    this.contract = scrip;
+    this.pick(scrip);
     this.isChosen = true;
   }
 
@@ -76,7 +77,12 @@ export class ContractPicker {
 
   private choose(): void {
     const { offered, spotPrice } = this;
-    this.contract = offered.findLast((scrip) => strikeOf(scrip) < spotPrice) ?? offered[0];
+    this.pick(offered.findLast((scrip) => strikeOf(scrip) < spotPrice) ?? offered[0]);
+  }
+
+  private pick(contract: fn_Scrip | undefined): void {
+    this.contract = contract;
+    this.picked(contract);
   }
 
   private askSpotPrice(): void {

@@ -6,11 +6,13 @@ import type { ProfileEntry } from '../../Common/User';
 import type { ScreenScope } from '../../framework/types';
 import { openWithScrip } from '../helpers/openWithScrip';
 import type { fn_Scrip } from '../helpers/scrip';
+import { followQuotes } from '../market/guestPrices';
 import { rememberVisit } from '../market/lastVisited';
 import { whileBusy } from '../watchlist/busy';
 import { addToDeviceList } from '../watchlist/deviceList';
 import { addToList } from '../watchlist/listChanges';
 import { ownLists } from '../watchlist/lists';
+import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { ContractPicker } from './contractPicker';
 import { type ContractGroup, ContractSearch, type SearchPlace } from './search';
 
@@ -39,8 +41,6 @@ const FOR_CLIENTS = segmentSet(
 export class fn_LookupViewModel {
   symbol = '';
   Sel_Segment: SegmentChoice = 'EQUITY';
-  /** The row whose actions stand open. */
-  openRow: unknown;
   readonly ProfileList: readonly ProfileEntry[] = ownLists();
   SelectedProfile = preferredOf(this.ProfileList);
   /** Out of the group that the client has opened. */
@@ -48,9 +48,33 @@ export class fn_LookupViewModel {
   isAdding = false;
 
   readonly search: ContractSearch;
+  /** Of the scrip that the client is about to choose. */
+  private readonly prices: PriceRows;
+  private opened: fn_Scrip | undefined;
 
   constructor(private readonly scope: ScreenScope) {
     this.search = new ContractSearch(SEGMENTS.EQUITY, () => scope.refresh());
+    this.prices = new PriceRows<fn_MWData>(scope, undefined, followQuotes, () => []);
+    this.prices.start();
+  }
+
+  /** The row whose actions stand open. */
+  get openRow(): fn_Scrip | undefined {
+    return this.opened;
+  }
+
+  set openRow(scrip: fn_Scrip | undefined) {
+    this.opened = scrip;
+    this.follow(scrip);
+  }
+
+  private follow(scrip: fn_Scrip | undefined): void {
+    this.prices.fill(scrip ? [scrip] : []);
+  }
+
+  /** With its price, as soon as that is known: the next screen starts from it. */
+  priced(scrip: fn_Scrip): fn_MWData {
+    return this.prices.all.find(({ ScripDetail }) => ScripDetail === scrip) ?? new fn_MWData(scrip);
   }
 
   get isGuest(): boolean {
@@ -71,16 +95,22 @@ export class fn_LookupViewModel {
 
   ShowFutOptionDetails(group: ContractGroup): void {
     this.ClosePicker();
-    this.picker = new ContractPicker(group, () => this.scope.refresh());
+    this.openRow = undefined;
+    this.picker = new ContractPicker(
+      group,
+      () => this.scope.refresh(),
+      (contract) => this.follow(contract),
+    );
   }
 
   ClosePicker(): void {
     this.picker?.close();
     this.picker = undefined;
+    this.follow(this.opened);
   }
 
   async CallOE(side: 'BUY' | 'SELL', scrip: fn_Scrip | undefined): Promise<void> {
-    if (scrip) await openWithScrip(side, withoutPrice(scrip));
+    if (scrip) await openWithScrip(side, this.priced(scrip));
     else alert('Kindly select script.');
   }
 
@@ -88,7 +118,7 @@ export class fn_LookupViewModel {
     if (!scrip) return alert('Kindly select scrip');
     if (this.isGuest && FOR_CLIENTS.has(scrip.ScripDet.MktSegId)) return Global.Popup.showConfirmAction();
     rememberVisit(scrip);
-    await openWithScrip('quote', withoutPrice(scrip));
+    await openWithScrip('quote', this.priced(scrip));
   }
 
   /** Into the chosen list; a guest has the one on the device. */
@@ -106,6 +136,7 @@ export class fn_LookupViewModel {
   DestroyView(): void {
     this.search.close();
     this.ClosePicker();
+    this.prices.stop();
   }
 }
 
@@ -122,5 +153,3 @@ function preferredOf(lists: readonly ProfileEntry[]): ProfileEntry | undefined {
   const preferred = Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
   return lists.find(({ ProfileId }) => sameId(ProfileId, preferred)) ?? lists[0];
 }
-
-const withoutPrice = (ScripDetail: fn_Scrip) => ({ ScripDetail, LTP: 0, ClosePrice: 0 });

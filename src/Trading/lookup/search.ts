@@ -23,6 +23,7 @@ export type SearchState = 'idle' | 'loading' | 'shown' | 'failed';
 const SHORTEST = 2;
 /** Within which the rows that a phone can show at once are on the screen; the others follow. */
 const REST_AFTER_MS = 100;
+const READ_AT_ONCE = 200;
 
 /**
  * The server is asked once, with the first letters; what is typed after them narrows its answer here. Text that
@@ -85,14 +86,21 @@ export class ContractSearch {
       this.state = 'shown';
       // the rows that stand last in the answer are those that are shown at once
       const isSplit = second !== undefined && first.trim() !== '';
-      this.show(readRows(isSplit ? second : first));
-      if (isSplit) this.rest = setTimeout(() => this.append(first), REST_AFTER_MS);
+      this.show(readRows((isSplit ? second : first).split('#')));
+      if (isSplit) this.rest = setTimeout(() => this.append(first.split('#')), REST_AFTER_MS);
     }
     this.changed();
   }
 
-  private append(block: string): void {
-    this.show([...this.found, ...readRows(block)]);
+  /** There may be thousands: the client goes on typing and scrolling while they are read. */
+  private append(records: readonly string[], read: readonly fn_Scrip[] = []): void {
+    const all = [...read, ...readRows(records.slice(0, READ_AT_ONCE))];
+    const rest = records.slice(READ_AT_ONCE);
+    if (rest.length > 0) {
+      this.rest = setTimeout(() => this.append(rest, all));
+      return;
+    }
+    this.show([...this.found, ...all]);
     this.changed();
   }
 
@@ -112,9 +120,9 @@ export class ContractSearch {
 }
 
 /** One that cannot be read costs only itself. */
-function readRows(block: string): fn_Scrip[] {
+function readRows(records: readonly string[]): fn_Scrip[] {
   let unread = 0;
-  const rows = block.split('#').flatMap((record) => {
+  const rows = records.flatMap((record) => {
     if (record.trim() === '') return [];
     try {
       return [readFoundScrip(record)];

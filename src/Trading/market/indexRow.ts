@@ -2,6 +2,7 @@ import { formatDate, readDate } from '../../Common/dates';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { GetScripDescForMW } from '../helpers/descriptions';
+import { openWithScrip } from '../helpers/openWithScrip';
 import { fn_Scrip, type Id, scripKey } from '../helpers/scrip';
 import { ConvertFromMappedSegmentIdToNormal, GetExchangeName } from '../helpers/segments';
 import { fn_MWData } from '../watchlist/priceRows';
@@ -88,9 +89,10 @@ export function indexScrip({
 }
 
 /** An index opens its members, any other scrip its quote. */
-export function OnClick({ ScripDetail: scrip }: fn_MWData): void {
+export function OnClick(row: fn_MWData): void {
+  const { ScripDetail: scrip } = row;
   if (!scrip.isIndex) {
-    void ScenaGlobal.State.openWith('Main.QuoteDetails', scrip);
+    void openWithScrip('quote', row);
     return;
   }
   const { Symbol: IndexName, Token, ScripDet } = scrip;

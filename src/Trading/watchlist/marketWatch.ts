@@ -6,6 +6,7 @@ import { openWithScrip, type ScripAction } from '../helpers/openWithScrip';
 import type { fn_Scrip } from '../helpers/scrip';
 import { hideBusy, whileBusy } from './busy';
 import { fetchDeviceScrips, readDeviceList, removeFromDeviceList } from './deviceList';
+import { fillDeviceTokens } from './deviceTokens';
 import { deleteScrip } from './listChanges';
 import { fn_ListEditing, moved } from './listEditing';
 import { loadScrips } from './listScrips';
@@ -192,6 +193,7 @@ export class fn_MarketWatchModel {
 
   /** What the guest keeps on the device, as the server describes it. */
   private async LoadDeviceList(): Promise<void> {
+    await fillDeviceTokens();
     const stored = readDeviceList();
     if (stored.length === 0) this.showScrips([], 'shown');
     if (stored.length === this.MWScripList.length) return;

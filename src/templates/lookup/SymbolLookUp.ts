@@ -2,6 +2,7 @@ import { addOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type LookUpScope, PICKER, RESULTS } from '../../Controllers/lookup/ctrl_LookUp';
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
+import { change, value } from '../../directives/indexRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { takesFocus } from '../../directives/takesFocus';
@@ -73,9 +74,16 @@ const groupRow = (scope: LookUpScope, group: ContractGroup) => {
 const scripRow = (scope: LookUpScope, scrip: fn_Scrip) =>
   record({
     name: scripDetail(scrip, { note: scrip.SecurityDesc }),
+    ...(scope.LookUpData.openRow === scrip ? priceOf(scope, scrip) : {}),
     ...oneOpen(scope.LookUpData, 'openRow', scrip),
     opened: () => actions(scope, scrip),
   });
+
+/** Before he buys, the client sees at what price. */
+function priceOf({ LookUpData: model }: LookUpScope, scrip: fn_Scrip) {
+  const row = model.priced(scrip);
+  return { figure: value(row), note: change(row) };
+}
 
 function actions(scope: LookUpScope, scrip: fn_Scrip): TemplateResult {
   const { LookUpData: model } = scope;

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LookUpScope } from '../../Controllers/lookup/ctrl_LookUp';
 import { strikes } from '../../directives/contractChoice';
+import { change, value } from '../../directives/indexRows';
 import { scripDetail } from '../../directives/scripDetail';
 import { choice, dropdown, named, pills } from '../../framework';
 import type { fn_Scrip } from '../../Trading/helpers/scrip';
@@ -25,10 +26,17 @@ export const SymbolLookUpFODetails = (scope: LookUpScope, picker: ContractPicker
       ${picker.isOption ? option(picker) : nothing}
     </div>
     <div class="sheet-end">
-      ${contract ? html`<div class="scrip-line">${scripDetail(contract)}</div>` : nothing}
+      ${contract ? line(scope, contract) : nothing}
       ${actions(scope, contract)}
     </div>`;
 };
+
+function line({ LookUpData: model }: LookUpScope, contract: fn_Scrip): TemplateResult {
+  const row = model.priced(contract);
+  return html`<div class="scrip-line">
+    ${scripDetail(contract)}<span class="number"><strong>${value(row)}</strong>${change(row)}</span>
+  </div>`;
+}
 
 const option = (picker: ContractPicker) =>
   html`${named(
