@@ -45,6 +45,7 @@ test('The chart of a row opens at a year with the live price of the row, goes to
   expect(await tapped(chart, 331)).toMatch(/^10 Mar 2026 Close 2,46\d\.\d\d Vol/);
   expect(await tapped(chart, 1)).toMatch(/^1\d Mar 2025/);
   await road.picture(page, 'chart-year');
+  await road.checkAccess(page, 'chart');
 
   world.trade(scrip, world.quote(scrip).close - 1000, 10);
   await header.getByText('-10.00').waitFor();
@@ -140,6 +141,7 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
     )
     .toBeGreaterThan(700);
   await road.picture(page, 'full-chart-landscape');
+  await road.checkAccess(page, 'full chart');
   await button(full, 'Buy').tap();
   await screen(page, 'OrderEntry').locator('.order-header', { hasText: 'ABCIND' }).waitFor();
   const locks = await page.evaluate(() =>
@@ -164,6 +166,7 @@ test('Of ranges chosen fast only the last one shows, and a lost one can be tried
   await page.waitForTimeout(800);
   expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026, 09:1/);
   await road.picture(page, 'chart-today-dark');
+  await road.checkAccess(page, 'chart in the dark');
   road.broker.behave('GetChartDataApps', { answer: 'error', times: 1 });
   await button(chart, 'Max').tap();
   await road.picture(page, 'chart-lost');

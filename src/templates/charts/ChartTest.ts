@@ -32,12 +32,11 @@ export const ChartTest = (scope: TVChartScope): TemplateResult => {
   if (!model || !chart)
     return html`${titleBar('Chart')}<ion-content>${placeholder('empty', 'Choose a scrip from a list')}</ion-content>`;
   const isUpright = scope.orientation === 'P';
+  const trade = html`<button class="buy" @click=${() => model.PopulateOEFromB5('BUY')}>Buy</button>
+    <button class="sell" @click=${() => model.PopulateOEFromB5('SELL')}>Sell</button>`;
   return html`
     ${titleBar(scripDetail(model.UIScripObject), {
-      end: html`<span class="full-chart-trade actions">
-          <button class="buy" @click=${() => model.PopulateOEFromB5('BUY')}>Buy</button>
-          <button class="sell" @click=${() => model.PopulateOEFromB5('SELL')}>Sell</button>
-        </span>
+      end: html`${isUpright ? nothing : html`<span class="full-chart-trade actions">${trade}</span>`}
         ${barButton(
           isUpright ? 'Turn to landscape' : 'Turn upright',
           isUpright ? 'phone-landscape-outline' : 'phone-portrait-outline',
@@ -61,6 +60,7 @@ export const ChartTest = (scope: TVChartScope): TemplateResult => {
         </div>
       </div>
     </ion-content>
+    ${isUpright ? html`<ion-footer><div class="trade actions">${trade}</div></ion-footer>` : nothing}
     ${drawer({ handle: STUDIES_DRAWER, side: 'bottom', title: 'Studies', content: () => studies(scope) })}`;
 };
 
