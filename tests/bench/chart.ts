@@ -74,6 +74,8 @@ test('The chart of a scrip', async (context) => {
   const candles = screen('TVChartView').locator('candle-chart');
   await expect.poll(() => candles.getAttribute('aria-label')).toMatch(/\w{3} \d{4} to /);
   await page.waitForTimeout(1000);
+  // the first time also makes room for its pictures
+  await pan(candles, devtools);
   report(context, {
     name: `${name}: longest frame while 1,300 days are panned`,
     value: await longestTask(devtools, () => pan(candles, devtools)),

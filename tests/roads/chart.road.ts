@@ -154,6 +154,21 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   await full.locator('ion-title', { hasText: 'ABCIND' }).waitFor();
 });
 
+test('An index, of which nothing is traded, has a chart with its live value and no orders', async () => {
+  const page = await road.logIn();
+  const markets = screen(page, 'MarketMain');
+  await markets.locator('.index-card').first().tap();
+  const index = screen(page, 'Index');
+  await expect.poll(() => index.locator('.index-value strong').innerText()).toMatch(/\d/);
+  const value = await index.locator('.index-value strong').innerText();
+  await button(index.locator('.index-header'), 'Chart').tap();
+  const chart = screen(page, 'Chart');
+  await expect.poll(() => tapped(chart, 331)).toMatch(/^10 Mar 2026 Close [\d,.]+ Vol 0$/);
+  expect(await chart.locator('.charted-price strong').innerText()).toBe(value);
+  expect(await button(chart, 'Buy').count()).toBe(0);
+  await road.picture(page, 'chart-index');
+});
+
 test('Of ranges chosen fast only the last one shows, and a lost one can be tried again', async () => {
   const { page, row } = await openRow('ABCIND', { dark: true });
   road.broker.behave('GetChartDataApps', { delay: 600, times: 2 });
