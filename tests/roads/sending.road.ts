@@ -89,6 +89,8 @@ test.each([
     await button(page, 'Confirm buy').and(page.locator(':enabled')).tap();
   }
   await expect.poll(() => books().orders).toMatchObject([{ product: 'D' }]);
+  interactive.refusing = false;
+  await expect.poll(() => interactive.connections).toBe(1);
   // a browser reports each connection that is refused
   expect(road.takeErrors().filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
 });
