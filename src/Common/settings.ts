@@ -17,6 +17,8 @@ export interface BuildSettings {
   mutualFundMemberName: string;
   mutualFundMemberPassword: string;
   mutualFundDistributorCode: string;
+  /** By which the news service knows the broker. */
+  newsClientCode: string;
   /** Field name and the two values by which a notice is accepted or rejected. */
   noticeStatus: { tag: string; accepted: string; rejected: string };
 }
@@ -35,6 +37,7 @@ export const settings: BuildSettings = {
   mutualFundMemberName: built['VITE_MF_MEMBER_NAME'] ?? '',
   mutualFundMemberPassword: built['VITE_MF_MEMBER_PASSWORD'] ?? '',
   mutualFundDistributorCode: built['VITE_MF_DISTRIBUTOR_CODE'] ?? '',
+  newsClientCode: built['VITE_NEWS_CLIENT_CODE'] ?? 'QY',
   noticeStatus: {
     tag: built['VITE_NOTICE_STATUS_TAG'] ?? 'NoticeStatus',
     accepted: built['VITE_NOTICE_ACCEPTED'] ?? 'A',

@@ -89,7 +89,7 @@ describe('Three slides, of which only the shown one costs anything', () => {
     await expect.poll(() => followed('touchline')).toEqual([...new Set(movers)].sort());
     await tab(page, 'News');
     await expect.poll(() => [...followed('lastPrice'), ...followed('touchline')]).toEqual([]);
-    await market(page).getByText('No news yet').waitFor();
+    await market(page).locator('.scrip').first().waitFor();
   });
 
   test('for a guest', async () => {

@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import type { ScreenScope } from '../../framework/types';
+import { fn_NewsModel } from '../news/marketNews';
 import type { fn_MWData } from '../watchlist/priceRows';
 import { DashboardCards } from './cards';
 import { fn_MyHoldingModel } from './holdings';
@@ -24,6 +25,7 @@ export class fn_MarketMainModel {
   readonly IndicesModel: fn_IndicesModel;
   readonly TPGModel: fn_TGLModel;
   readonly MASVModel: fn_MASModel;
+  readonly NewsModel: fn_NewsModel;
 
   private readonly slides: readonly (readonly Part[])[];
   /** None while another screen is shown. */
@@ -38,10 +40,11 @@ export class fn_MarketMainModel {
     this.IndicesModel = new fn_IndicesModel(Scope);
     this.TPGModel = new fn_TGLModel(Scope);
     this.MASVModel = new fn_MASModel(Scope);
+    this.NewsModel = new fn_NewsModel(Scope);
     this.slides = [
       [this.DefIndiceM, this.MyHoldModel, this.LVModel],
       [this.TPGModel, this.MASVModel, this.IndicesModel],
-      [],
+      [this.NewsModel],
     ];
   }
 
@@ -75,6 +78,7 @@ export class fn_MarketMainModel {
     this.TPGModel.DestroyView();
     this.MASVModel.DestroyView();
     this.MyHoldModel.DestroyView();
+    this.NewsModel.DestroyView();
   }
 
   private show(slide: number | undefined): void {

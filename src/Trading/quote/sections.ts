@@ -4,7 +4,9 @@ import { CMOTSService } from '../../Services/content/cmots';
 import type { ContentRecord } from '../../Services/content/reader';
 import { getAlphaMonth } from '../helpers/dates';
 import type { fn_Scrip } from '../helpers/scrip';
-import type { NewsItem, ResultsKind, StatementType } from './content';
+import type { NewsItem } from '../news/newsItem';
+import { newsOfScrip } from '../news/scripNews';
+import type { ResultsKind, StatementType } from './content';
 
 export interface Table {
   heads: readonly string[];
@@ -209,14 +211,14 @@ const NEWS: SectionKind = {
   name: 'News',
   needsCode: false,
   load: async ({ scrip }) => {
-    const news = await Global.ScripNews?.(scrip.Symbol, Number(scrip.ScripDet.MktSegId));
-    return news?.length ? { news } : undefined;
+    const news = await newsOfScrip(scrip.Symbol, Number(scrip.ScripDet.MktSegId));
+    return news.length > 0 ? { news } : undefined;
   },
 };
 
 /** An index has no company, and only options have a put call ratio. */
 export function sectionsOf({ InstrumentName }: fn_Scrip): readonly SectionKind[] {
-  const news = Global.ScripNews ? [NEWS] : [];
+  const news = Global.AccordApiNewsBaseURL ? [NEWS] : [];
   if (!Global.CMOTApiBaseURL || InstrumentName.includes('IDX')) return news;
   return [...news, ...OF_COMPANIES, ...(InstrumentName.startsWith('OPT') ? [PUT_CALL_RATIO] : [])];
 }

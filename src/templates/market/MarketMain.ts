@@ -19,6 +19,7 @@ import { rupees, signedRupees, withSign } from '../../Trading/helpers/amounts';
 import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_IndicesModel } from '../../Trading/market/indices';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';
+import { marketNews } from '../news/marketNews';
 import { emptyList, GAINERS, MOST_ACTIVE, moversCard } from './movers';
 import './MarketMain.css';
 
@@ -30,7 +31,7 @@ export const MarketMain = (scope: MarketMainScope): TemplateResult => html`
     handle: SLIDES,
     tabs: ['Overview', 'Market', 'News'],
     moved: scope.moved,
-    pages: [() => overview(scope), () => market(scope), news],
+    pages: [() => overview(scope), () => market(scope), () => marketNews(scope, scope.MarketModel.NewsModel)],
   })}
 `;
 
@@ -162,5 +163,3 @@ function worldIndices(model: fn_IndicesModel): unknown {
     </div>`,
   );
 }
-
-const news = () => html`<div class="page">${placeholder('empty', 'No news yet')}</div>`;

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { record, records, titled } from '../../directives/record';
-import { choice, dropdown, facts, markup, placeholder } from '../../framework';
+import { newsRows } from '../../directives/newsRows';
+import { choice, dropdown, facts, placeholder } from '../../framework';
 import { groupDigits } from '../../Trading/helpers/prices';
 import type { CompanySection } from '../../Trading/quote/company';
 import type { ResultsKind, StatementType } from '../../Trading/quote/content';
@@ -59,7 +59,7 @@ const shown = (section: CompanySection, { facts: known, tables, statement, news 
   ${known ? html`<section class="card company-facts">${facts(...known.filter(([, value]) => value !== ''))}</section>` : nothing}
   ${tables?.filter(({ rows }) => rows.length > 0).map(table)}
   ${statement ? [periods(section, statement.periods), table(compared(section, statement))] : nothing}
-  ${news ? records(news, ({ headline, time, text }) => record({ name: titled(headline, time), below: html`<div class="told">${markup(text)}</div>` })) : nothing}
+  ${news ? newsRows(news) : nothing}
 `;
 
 const periods = (section: CompanySection, data: readonly { Name: string; Value: string }[]) =>

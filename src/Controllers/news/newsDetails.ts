@@ -1,0 +1,39 @@
+import { logFailure } from '../../Common/failures';
+import type { ListState } from '../../Common/pagedList';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ScreenScope } from '../../framework/types';
+import type { NewsItem } from '../../Trading/news/newsItem';
+import { HtmlToPlanText } from '../../Trading/news/newsText';
+import { GetNewsDetails } from '../../Trading/news/scripNews';
+import { NewsDetails } from '../../templates/news/NewsDetails';
+
+export interface NewsDetailsScope extends ScreenScope {
+  item: NewsItem;
+  state: ListState;
+  load(): Promise<void>;
+  share(): void;
+  closeModal(): void;
+}
+
+/** What a headline leads to, over the whole screen. */
+export function ShowNews(item: NewsItem): void {
+  const scope = ScenaGlobal.RootScope.child<NewsDetailsScope>({ item, state: 'shown' });
+  const dialog = ScenaGlobal.ModalDialog.create({ template: NewsDetails, scope, hidden: () => scope.end() });
+  scope.on('ScreenChangeStart', dialog.hide);
+  scope.closeModal = dialog.hide;
+  scope.load = async () => {
+    scope.state = 'loading';
+    try {
+      item.text = await GetNewsDetails(item);
+      scope.state = item.text ? 'shown' : 'empty';
+    } catch (error) {
+      logFailure('GetNewsDetails', 'NewsDetails', error);
+      scope.state = 'failed';
+    }
+    scope.refresh();
+  };
+  scope.share = () =>
+    ScenaGlobal.SocialSharing.share('sh', HtmlToPlanText(item.headline), HtmlToPlanText(item.text));
+  if (!item.text) void scope.load();
+  dialog.show();
+}

@@ -1,0 +1,10 @@
+/** Characters written as references, "&ldquo;": they are read in a document of their own, which shows nothing. */
+export function decodeHTMLContent(text: string): string {
+  if (!text.includes('&')) return text;
+  const written = `<textarea>\n${text.replaceAll('<', '&lt;')}`;
+  const field = new DOMParser().parseFromString(written, 'text/html').querySelector('textarea');
+  return field?.value ?? '';
+}
+
+/** Without its tags, for places that show no markup. */
+export const HtmlToPlanText = (text: string | undefined): string => (text ?? '').replace(/<[^>]+>/g, '');
