@@ -17,6 +17,10 @@ export const SocialSharingService = {
   },
 };
 
+/** On the system's own sheet, which joins the two without a break. */
+export const shareText = (title: string, text: string): void =>
+  SocialSharingService.share('sh', title, `\n${text}`);
+
 async function send(channel: ShareChannel, title: string, body: string): Promise<void> {
   const footer = storeLinks();
   const product = `\n\nShared via - ${Global.dConfigMaster['CLRA_PRODUCT_NAME']}`;

@@ -1,4 +1,4 @@
-import { alert, tellNoAnswer } from '../Common/alerts';
+import { alert } from '../Common/alerts';
 import { guarded, guardedAsync, logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { askForSession } from '../Common/login/sessionEnd';
@@ -9,6 +9,7 @@ import { tagValues } from '../Common/text';
 import { device, type Push, type PushMessage } from '../device';
 import { markup } from '../framework/markup';
 import type { PopupOptions } from '../framework/types';
+import { checkTerms, type Recommendation, UnsafeAdvice } from '../Trading/recommendations/terms';
 
 /** What `TopicSubscription` carries: the one way to join or leave a topic of messages. */
 export interface TopicRequest {
@@ -24,19 +25,8 @@ interface TappedAction {
   price?: string | number | null;
 }
 
-interface Recommendation {
-  side: string;
-  segment: string;
-  token: string;
-  id: string | undefined;
-  price: string | undefined;
-}
-
 const SOURCE = 'app';
 const LOGIN = 'Main.Login';
-/** Any of these would add a field to an order text or cut a request. */
-const SEPARATORS = /[|=$#/]/;
-
 /** An older one whose scrip arrives late opens nothing any more. */
 let lastTapped: Recommendation | undefined;
 
@@ -164,7 +154,7 @@ export function notificationCallback(callbackData: unknown): void {
   try {
     follow(readRecommendation(callbackData));
   } catch (error) {
-    if (error instanceof UnsafeAction) logFailure('notificationCallback', SOURCE, error);
+    if (error instanceof UnsafeAdvice) logFailure('notificationCallback', SOURCE, error);
     else alert(`Error notificationCallback 2 ${(error as Error).message}`);
   }
 }
@@ -175,23 +165,20 @@ function follow(recommendation: Recommendation): void {
   void openOrder(recommendation);
 }
 
-/** An order must never come from a payload that says something else than it seems to. */
-class UnsafeAction extends Error {}
-
 function readRecommendation(callbackData: unknown): Recommendation {
   const { action, scrip, recoId, price } = (
     typeof callbackData === 'string' ? JSON.parse(callbackData) : callbackData
   ) as TappedAction;
-  const { C_S_ORDER_BUY_TEXT, C_S_ORDER_SELL_TEXT } = Global.Constants;
-  const [segment = '', token = '', ...more] = String(scrip).split('$');
+  const [segment = '', ...rest] = String(scrip).split('$');
   const id = recoId === undefined || recoId === null ? undefined : String(recoId);
   const hasPrice = id !== undefined && price !== null && price !== undefined && Number(price) !== 0;
-  const values = [segment, token, id ?? '', hasPrice ? String(price) : ''];
-  if (action !== C_S_ORDER_BUY_TEXT && action !== C_S_ORDER_SELL_TEXT)
-    throw new UnsafeAction(`The side of a tapped message is ${action}`);
-  if (segment === '' || token === '' || more.length > 0 || values.some((value) => SEPARATORS.test(value)))
-    throw new UnsafeAction(`A tapped message holds ${JSON.stringify({ scrip, recoId, price })}`);
-  return { side: action, segment, token, id, price: hasPrice ? String(price) : undefined };
+  return checkTerms({
+    side: String(action),
+    segment,
+    token: rest.join('$'),
+    id,
+    price: hasPrice ? String(price) : undefined,
+  });
 }
 
 /** Fetches the scrip and opens order entry for it; a guest logs in first. */
@@ -203,7 +190,10 @@ async function openOrder(recommendation: Recommendation): Promise<void> {
   if (!isLoggingIn) Progress.showLoader();
   // The message may have woken the application after days.
   const session = Global.User.QCToken === '' ? undefined : askForSession();
-  const order = await guardedAsync('fnScripInfoCallback', SOURCE, undefined, () => orderOf(recommendation));
+  const order = await guardedAsync('fnScripInfoCallback', SOURCE, undefined, async () => {
+    const { recommendedOrder } = await import('../Trading/recommendations/orderText');
+    return recommendedOrder(recommendation);
+  });
   await session;
   if (!isLoggingIn && !Global.isSessionExpired) Progress.hideLoader();
   await standing();
@@ -214,31 +204,4 @@ async function openOrder(recommendation: Recommendation): Promise<void> {
   // The login goes on undisturbed, and opens what waits for it.
   if (State.current.name === LOGIN) ScenaGlobal.SharedObject = order;
   else await State.openWith(isGuest ? LOGIN : 'Main.OrderEntry', order, { reload: true });
-}
-
-/** What opens order entry; nothing for a contract that has expired. */
-async function orderOf({ side, segment, token, id, price }: Recommendation): Promise<string | undefined> {
-  const [{ loadContracts }, { scripOrderText }] = await Promise.all([
-    import('../Trading/helpers/contracts'),
-    import('../Trading/helpers/orderEntryText'),
-  ]);
-  const scrips = await loadContracts([{ MktSegId: Number(segment), Token: token }]);
-  if (!scrips) {
-    tellNoAnswer();
-    return undefined;
-  }
-  const scrip = scrips[0];
-  if (!scrip) return undefined;
-  const { C_V_RECOMMENDATION_PAGE, C_V_TAG_RECOID, C_V_TAG_RECOPRICE } = Global.Constants;
-  let order = scripOrderText(scrip, {
-    BuySell: side,
-    SellPrice: 0,
-    BuyPrice: 0,
-    PageSource: C_V_RECOMMENDATION_PAGE,
-    LTP: 0,
-    ClosePrice: 0,
-  });
-  if (id !== undefined) order += `|${C_V_TAG_RECOID}=${id}`;
-  if (price !== undefined) order += `|${C_V_TAG_RECOPRICE}=${price}`;
-  return order;
 }

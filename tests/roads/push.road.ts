@@ -218,7 +218,7 @@ test('Android shows no buttons in a message: the opened one has them', async () 
   await page.getByText('above 2,450').waitFor();
   expect(await page.locator('.popup button').allInnerTexts()).toEqual(['Ok', 'Go to Notification.']);
   await road.broker.receives('LogError');
-  expect(road.takeErrors()).toEqual([expect.stringContaining('A tapped message holds')]);
+  expect(road.takeErrors()).toEqual([expect.stringContaining('A recommendation holds')]);
 
   await page.getByRole('button', { name: 'Ok', exact: true }).tap();
   data.callbackData = JSON.stringify({ action: 'SELL', scrip: `1$${token}` });

@@ -2,6 +2,7 @@ import { logFailure } from '../../Common/failures';
 import type { ListState } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { shareText } from '../../Services/SocialSharingService';
 import type { NewsItem } from '../../Trading/news/newsItem';
 import { HtmlToPlanText } from '../../Trading/news/newsText';
 import { GetNewsDetails } from '../../Trading/news/scripNews';
@@ -32,8 +33,7 @@ export function ShowNews(item: NewsItem): void {
     }
     scope.refresh();
   };
-  scope.share = () =>
-    ScenaGlobal.SocialSharing.share('sh', HtmlToPlanText(item.headline), HtmlToPlanText(item.text));
+  scope.share = () => shareText(HtmlToPlanText(item.headline), HtmlToPlanText(item.text));
   if (!item.text) void scope.load();
   dialog.show();
 }

@@ -85,7 +85,7 @@ function listed(row: PricedScrip, list: readonly PricedScrip[]): ListedScrip {
 }
 
 /** Sends a guest to the login, and tells a client who may not trade in the segment of the scrip. */
-export function mayOrder({ ScripDet }: fn_Scrip): boolean {
+export function mayOrder({ ScripDet }: Pick<fn_Scrip, 'ScripDet'>): boolean {
   if (Global.User.QCToken === '') Global.Popup.showConfirmAction();
   else if (Global.CommonMethods.IsLoginAllowed(ScripDet.MktSegId)) return true;
   else Global.Popup.showAlert(ORDER_ERROR, NOT_ALLOWED);

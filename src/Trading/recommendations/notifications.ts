@@ -1,0 +1,134 @@
+import { alert } from '../../Common/alerts';
+import { guardedAsync } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { PagedList } from '../../Common/pagedList';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { callService } from '../../Common/service';
+import { tagValues } from '../../Common/text';
+import { device } from '../../device';
+import type { ScreenScope } from '../../framework/types';
+import { shareText } from '../../Services/SocialSharingService';
+import { mayOrder } from '../helpers/openWithScrip';
+import { scripKey } from '../helpers/scrip';
+import { HtmlToPlanText } from '../news/newsText';
+import { hideBusy, whileBusy } from '../watchlist/busy';
+import { recommendedOrder } from './orderText';
+import {
+  adviceOf,
+  type fn_RecoChildVM,
+  type fn_RecoVM,
+  loadRecommendations,
+  readRecommendation,
+} from './recommendations';
+
+export interface NotificationRow {
+  Message: string;
+  MessageDateTime: string;
+  /** "A" for everybody, "R" for a client, "G" for a guest. */
+  UserMode: string;
+  MessageTitle: string;
+  TopicDisplayName: string;
+}
+
+function readNotification(record: string): NotificationRow {
+  const [Message = '', MessageDateTime = '', UserMode = '', MessageTitle = '', topic = ''] =
+    record.split('|');
+  const TopicDisplayName = topic.includes('System') ? 'General' : topic;
+  return { Message, MessageDateTime, UserMode, MessageTitle, TopicDisplayName };
+}
+
+/** By user: a client, somebody who has logged in as a guest, or anybody. */
+function notificationRequest(): string {
+  const { QCToken, UserId, GroupId } = Global.User;
+  const { GuestUserLoginStatus, GuestUserId } = ScenaGlobal;
+  const [id = '', group = '', type = ''] = QCToken
+    ? [UserId, GroupId, 'R']
+    : GuestUserLoginStatus
+      ? [GuestUserId, '', 'G']
+      : ['', '', 'A'];
+  return tagValues([
+    [397, id],
+    [5004, group],
+    [675, device.platform === 'iOS' ? 'ios' : 'android'],
+    [1000, type],
+  ]);
+}
+
+const everyScrip = () => {
+  const { SITemplateId, NewsCategories } = Global.User;
+  return tagValues([
+    [1, -1],
+    [7, -1],
+    [5015, SITemplateId],
+    [23, NewsCategories],
+  ]);
+};
+
+/** What the broker tells everybody or this client, and what his analysts advise. */
+export class fn_NotificationModel {
+  readonly Notifications: PagedList<NotificationRow>;
+  readonly Recommendations: PagedList<fn_RecoVM>;
+  private asked = 0;
+
+  constructor(Scope: ScreenScope) {
+    const changed = () => Scope.refresh();
+    this.Notifications = new PagedList(
+      {
+        name: 'GetNotification',
+        load: async () => {
+          const result = await callService(Global.URL_TRADINGWCF, 'GetNotification', notificationRequest());
+          if (result.outcome !== 'reply') return undefined;
+          const records = result.reply.ResponseString.split('^').filter((record) => record !== '');
+          return { records, isLast: true };
+        },
+        read: readNotification,
+      },
+      changed,
+    );
+    this.Recommendations = new PagedList(
+      {
+        name: 'GetRecommendations',
+        load: () => loadRecommendations(everyScrip()),
+        read: readRecommendation,
+      },
+      changed,
+    );
+  }
+
+  readonly GetNotification = (): Promise<void> => {
+    this.Notifications.expire();
+    return this.Notifications.more();
+  };
+
+  readonly GetRecommedation = async (): Promise<void> => {
+    if (Global.User.QCToken === '') return;
+    this.Recommendations.expire();
+    await this.Recommendations.more();
+  };
+
+  /** Opens order entry with the terms of this leg. What comes after another tap, or late, opens nothing. */
+  async PopulateOEFromB5(recommendation: fn_RecoVM, leg: fn_RecoChildVM): Promise<void> {
+    const advice = adviceOf(recommendation, leg);
+    if (!advice || !mayOrder({ ScripDet: scripKey(Number(advice.segment), advice.token) })) return;
+    const question = ++this.asked;
+    const order = await whileBusy(
+      guardedAsync('PopulateOEFromB5', 'fn_Notification', undefined, () => recommendedOrder(advice)),
+    );
+    if (order && question === this.asked) await ScenaGlobal.State.openWith('Main.OrderEntry', order);
+  }
+
+  sendNotification({ MessageTitle, Message }: NotificationRow): void {
+    shareText(HtmlToPlanText(MessageTitle), HtmlToPlanText(Message));
+  }
+
+  OpenLink(address: string): void {
+    if (/^https?:\/\//i.test(address)) device.pages.openOutside(address);
+    else alert(address ? `URL not starts with (http/ https) : ${address}` : 'URL is blank!');
+  }
+
+  /** The client has gone on. */
+  drop(): void {
+    this.asked++;
+    hideBusy();
+  }
+}

@@ -1,0 +1,109 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { reply } from '../../practice/types';
+import { openRoad } from '../harness';
+
+const road = openRoad({ now: '2026-03-10T12:00:00+05:30' });
+const SCREENS = '/tests/pages/screens.html';
+
+const screen = (page: Page) => page.locator('.screen:not([inert], [hidden])');
+const part = (page: Page) => screen(page).locator('.slide:not([inert])');
+const row = (page: Page, text: string) => part(page).locator('.scrip', { hasText: text }).first();
+
+async function openRecommendations(dark = false): Promise<Page> {
+  const page = await road.logIn({ path: SCREENS, dark });
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  await page.evaluate(() => window.openScreen('Main.Notification'));
+  await screen(page).getByRole('tab', { name: 'Recommendations' }).tap();
+  await row(page, 'ABCIND').waitFor();
+  return page;
+}
+
+const open = (page: Page, text: string) => row(page, text).locator('.scrip-tap').tap();
+
+const priceOf = async (page: Page, leg: number) => {
+  const price = part(page).locator('.advice').nth(leg).locator('.facts span').first();
+  return (await price.innerText()).replace(/^Price\s*/, '');
+};
+
+async function showsOrder(page: Page, symbol: string, side: string, price: string): Promise<void> {
+  await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+  await screen(page).getByText(symbol).first().waitFor();
+  await screen(page).locator('.order-submit .main', { hasText: side }).waitFor();
+  await expect
+    .poll(() => screen(page).getByLabel('Price', { exact: true }).inputValue())
+    .toBe(price.replaceAll(',', ''));
+}
+
+test('Each leg of a recommendation opens its own order, on every exchange', async () => {
+  const page = await openRecommendations();
+  await open(page, 'ABCIND');
+  await road.checkAccess(page, 'recommendations');
+  await road.picture(page, 'recommendations');
+  const price = await priceOf(page, 1);
+  await part(page).getByRole('button', { name: 'Sell', exact: true }).tap();
+  await showsOrder(page, 'ABCIND', 'Sell', price);
+  await screen(page).locator('.order-submit .main').tap();
+  await page.getByRole('button', { name: 'Confirm sell' }).tap();
+  const { fields } = await road.broker.receives('ProcessCommRequest', (call) => call.fields['64'] === '121');
+  expect(fields['495']).toBe('12');
+
+  for (const symbol of ['GOLD', 'OMEGABNK']) {
+    await page.evaluate(() => window.openScreen('Main.Notification'));
+    await screen(page).getByRole('tab', { name: 'Recommendations' }).tap();
+    await open(page, symbol);
+    const advised = await priceOf(page, 0);
+    await part(page).locator('.advice .actions button').first().tap();
+    await showsOrder(page, symbol, symbol === 'GOLD' ? 'Sell' : 'Buy', advised);
+  }
+});
+
+test('Of two taps the last one counts, and none after the client has left', async () => {
+  const page = await openRecommendations(true);
+  await open(page, 'ABCIND');
+  const price = await priceOf(page, 1);
+  road.broker.behave('LoadScripDetailsForApp', { delay: 600, times: 1 });
+  // faster than the loader
+  await part(page).evaluate((list) => {
+    for (const button of list.querySelectorAll<HTMLElement>('.advice .buy, .advice .sell')) button.click();
+  });
+  await showsOrder(page, 'ABCIND', 'Sell', price);
+  await page.waitForTimeout(700);
+  await showsOrder(page, 'ABCIND', 'Sell', price);
+
+  await page.evaluate(() => window.openScreen('Main.Notification'));
+  await screen(page).getByRole('tab', { name: 'Recommendations' }).tap();
+  await open(page, 'ABCIND');
+  road.broker.behave('LoadScripDetailsForApp', { delay: 600, times: 1 });
+  await part(page).getByRole('button', { name: 'Buy', exact: true }).tap();
+  await page.evaluate(() => window.openScreen('Main.WatchList'));
+  await page.waitForTimeout(900);
+  await page.locator('[data-screen="Main.WatchList"]').waitFor();
+  expect(await page.locator('.loader').count()).toBe(0);
+});
+
+test('Notifications are shared, and none of their markup acts', async () => {
+  const told =
+    'Buy <b>now</b><img src=x onerror="alert(1)"><form><input></form>|2026-03-10 09:05:07|A|Offer|SystemX';
+  road.broker.behave('GetNotification', { answer: 'error', times: 1 });
+  const page = await road.open({
+    path: SCREENS,
+    stored: { GuestRegister: '1', Walkthrough: '1' },
+    phone: { platform: 'ios' },
+  });
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  await page.evaluate(() => window.openScreen('Main.Notification'));
+  road.broker.behave('GetNotification', { answer: reply(told), times: 1 });
+  await part(page).getByRole('button', { name: 'Try again' }).tap();
+  await row(page, 'General · 10 Mar 2026 09:05').waitFor();
+  expect(await part(page).locator('img, input, form').count()).toBe(0);
+  expect(await page.getByRole('tab').allInnerTexts()).toEqual(['All', 'My']);
+  await open(page, 'Offer');
+  await road.picture(page, 'notifications');
+  await part(page).getByRole('button', { name: 'Share' }).tap();
+  const shared = () =>
+    page.evaluate(() => window.phone.calls.filter(([service]) => service === 'Share').length);
+  await expect.poll(shared).toBe(1);
+  await page.getByRole('tab', { name: 'My' }).tap();
+  await part(page).getByText('No notifications').waitFor();
+});
