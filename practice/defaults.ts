@@ -77,6 +77,7 @@ export const configuration: Texts = {
   CLRA_ACCORD_NEWS_TOKEN: 'token=practice',
   CLRA_ACCORD_NEWS_URL: '{origin}/accord/news/',
   ZORVA_CMOTS_API_URL: '{origin}/cmots/',
+  ZORVA_CMOTS_SCREENER_API_URL: '{origin}/cmots/',
   ZORVA_CMOTS_API_KEY: 'practice',
   ZORVA_CMOTS_BCAST_INTERVAL: '5000',
   ZORVA_CMOTS_LOGWRITING: 'OFF',

@@ -1,4 +1,3 @@
-import { tellNoAnswer } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -56,17 +55,9 @@ export async function openWithScrip(
 
 /** The broker knows more of a scrip that a content vendor has listed. */
 async function openNamed(action: ScripAction, row: PricedScrip): Promise<boolean> {
-  const [{ brokersRecord }, { whileBusy }] = await Promise.all([
-    import('./vendorScrip'),
-    import('../watchlist/busy'),
-  ]);
-  const { name } = ScenaGlobal.State.current;
-  const ScripDetail = await whileBusy(brokersRecord(row.ScripDetail));
-  // the client may have gone on meanwhile
-  if (ScenaGlobal.State.current.name !== name) return false;
-  if (ScripDetail) return openWithScrip(action, { ...row, ScripDetail });
-  tellNoAnswer();
-  return false;
+  const { awaitRecord } = await import('./vendorScrip');
+  const ScripDetail = await awaitRecord(row.ScripDetail);
+  return ScripDetail ? openWithScrip(action, { ...row, ScripDetail }) : false;
 }
 
 const open = (screen: string, parameter: unknown) => ScenaGlobal.State.openWith(screen, parameter);

@@ -1,3 +1,6 @@
+import { tellNoAnswer } from '../../Common/alerts';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { whileBusy } from '../watchlist/busy';
 import { fetchDeviceScrips } from '../watchlist/deviceList';
 import { readDeviceScrips } from '../watchlist/scripTexts';
 import type { fn_Scrip } from './scrip';
@@ -8,12 +11,22 @@ import { hasVendorToken } from './vendorToken';
  * The broker's record of a scrip that a content vendor has listed without its token. Nothing when the broker
  * does not know it or does not answer.
  */
-export async function brokersRecord(scrip: fn_Scrip): Promise<fn_Scrip | undefined> {
+async function brokersRecord(scrip: fn_Scrip): Promise<fn_Scrip | undefined> {
   if (!hasVendorToken(scrip)) return scrip;
   const { CMOTCode, MktSegId } = scrip.ScripDet;
   const Token = await lookUpToken({ ...scrip, ...scrip.ScripDet });
   if (!Token) return undefined;
   const [known] = readDeviceScrips((await fetchDeviceScrips([{ MktSegId, Token }])) ?? '');
   if (known && CMOTCode) known.CMOTCode = known.ScripDet.CMOTCode = CMOTCode;
+  return known;
+}
+
+/** The same while the client waits. Nothing once he has gone on, and he hears of it when there is none. */
+export async function awaitRecord(scrip: fn_Scrip): Promise<fn_Scrip | undefined> {
+  if (!hasVendorToken(scrip)) return scrip;
+  const { name } = ScenaGlobal.State.current;
+  const known = await whileBusy(brokersRecord(scrip));
+  if (ScenaGlobal.State.current.name !== name) return undefined;
+  if (!known) tellNoAnswer();
   return known;
 }

@@ -79,9 +79,13 @@ const textOf = (row: ContentRecord, ...names: string[]): string =>
 type Market = Pick<MarketChoice, 'MarketSegmentId' | 'InstrName'>;
 
 /** The vendor knows shares by its own code, and contracts by their description; it gives no token. */
-function scripOf(row: ContentRecord, { MarketSegmentId, InstrName }: Market, exchange: string): fn_Scrip {
+export function scripOf(
+  row: ContentRecord,
+  { MarketSegmentId, InstrName }: Market,
+  exchange: string,
+): fn_Scrip {
   const scrip = new fn_Scrip();
-  scrip.Symbol = textOf(row, 'symbol', 'Symbol', 'co_name');
+  scrip.Symbol = textOf(row, 'symbol', 'Symbol', 'CompanyName', 'CompanyLongName', 'co_name');
   scrip.ExchangeName = exchange;
   scrip.InstrumentName = textOf(row, 'InstName', 'instrumentname') || InstrName;
   const expiry = textOf(row, 'ExpDate', 'exp_date', 'expdate', 'expirydate');

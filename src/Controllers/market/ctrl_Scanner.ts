@@ -1,0 +1,38 @@
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
+import type { ScripRowActions } from '../../directives/scripRow';
+import type { ScreenScope } from '../../framework/types';
+import { screenParameter } from '../../Services/screenParameter';
+import { openWithScrip } from '../../Trading/helpers/openWithScrip';
+import { awaitRecord } from '../../Trading/helpers/vendorScrip';
+import { type ScannedShare, Scanner, type ScanSelection } from '../../Trading/market/scanners';
+
+const SCREEN = 'Main.Scanner';
+
+export interface ScannerScope extends ScreenScope {
+  Scanner: Scanner;
+  rowActions: ScripRowActions<ScannedShare>;
+}
+
+/** Coming back from a quote shows the list that the client has left. */
+export function ScannerCtrl(scope: ScannerScope): void {
+  const model = new Scanner(scope, (screenParameter(SCREEN) ?? {}) as ScanSelection);
+  scope.Scanner = model;
+  scope.rowActions = {
+    toggle: (row) => model.toggle(row),
+    act: (action, row) => void openWithScrip(action, row),
+    extra: {
+      label: 'Add to a watch list',
+      icon: 'add',
+      run: async ({ ScripDetail }) => {
+        const scrip = await awaitRecord(ScripDetail);
+        if (scrip) ShowPopUpForWatchList(scope, scrip);
+      },
+    },
+  };
+  scope.on('ScreenEnter', () => void model.Refresh());
+  scope.on('ScreenBeforeLeave', () => {
+    const { scan, segment } = model;
+    ScenaGlobal.LastVisitedMenuData.setItem(SCREEN, { scan, segment } satisfies ScanSelection);
+  });
+}

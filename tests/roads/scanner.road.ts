@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openRoad } from '../harness';
+
+/** Prices stand still, but for what a test trades. */
+const road = openRoad({ now: '2026-03-10T12:00:00+05:30' });
+
+const screen = (page: Page) => page.locator('.screen:not([inert], [hidden])');
+const rows = (page: Page) => screen(page).locator('.scrip');
+const button = (page: Page, name: string) => screen(page).getByRole('button', { name, exact: true });
+
+async function openScanner(dark = false): Promise<Page> {
+  const page = await road.logIn({ path: '/tests/pages/screens.html', dark });
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  await page.evaluate(() => window.openScreen('Main.Scanner'));
+  await rows(page).nth(3).waitFor();
+  return page;
+}
+
+test('A share of a scanner is bought, watched and looked up like any other', async () => {
+  const page = await openScanner();
+  await road.checkAccess(page, 'scanner');
+  await rows(page).first().locator('.scrip-line').tap();
+  await road.picture(page, 'scanner');
+  const { world } = road.broker;
+  const name = await rows(page).first().locator('.scrip-name strong').innerText();
+  const scrip = world.scrips.find(
+    ({ segment, symbol, company }) => segment === 1 && [symbol, company].includes(name),
+  )!;
+
+  await button(page, 'Set an alert').tap();
+  await page.getByRole('dialog').getByRole('textbox', { name: 'Value' }).fill('99999');
+  await page.getByRole('button', { name: 'Save', exact: true }).tap();
+  await page.getByText('Alert added Successfully').waitFor();
+  await page.getByRole('button', { name: 'OK', exact: true }).tap();
+  const added = road.broker
+    .received()
+    .filter(({ method, text }) => /Alert/.test(method) && text.includes(scrip.token));
+  expect(added.length).toBeGreaterThan(0);
+
+  await button(page, 'Add to a watch list').tap();
+  await page.getByRole('dialog').getByText('Add to').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap();
+
+  await button(page, 'Buy').tap();
+  await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+  await screen(page).getByText(scrip.symbol).first().waitFor();
+});
+
+test('Changed fast, only the list that is chosen last is shown, and it is there after a quote', async () => {
+  const page = await openScanner(true);
+  road.broker.behave('GET /cmots/*', { delay: 600, times: 1 });
+  await button(page, 'Opened lower').tap();
+  await button(page, 'Unusual volume').tap();
+  await rows(page).filter({ hasText: /Vol / }).first().waitFor();
+  await page.waitForTimeout(700);
+  expect(await rows(page).filter({ hasText: 'Opened' }).count()).toBe(0);
+  await button(page, 'BSE').tap();
+  await rows(page).filter({ hasText: 'BSE' }).first().locator('.scrip-line').tap();
+  await button(page, 'Quote').tap();
+  await page.locator('[data-screen="Main.QuoteDetails"]').waitFor();
+  await button(page, 'Back').tap();
+  await rows(page)
+    .filter({ hasText: /BSE.*Vol /s })
+    .first()
+    .waitFor();
+  expect(await button(page, 'Unusual volume').getAttribute('aria-pressed')).toBe('true');
+
+  road.broker.behave('GET /cmots/*', { answer: 'error', times: 1 });
+  await button(page, 'Up for 3 days').tap();
+  await button(page, 'Try again').tap();
+  await rows(page).first().waitFor();
+  expect(road.takeErrors().join()).toContain('getPositiveRunnersForScreener status 500');
+  await road.checkAccess(page, 'scanner, dark');
+});
