@@ -188,7 +188,7 @@ define('slide-box', SlideBoxElement);
 
 /** Pages side by side, with a tab strip when `tabs` are given. */
 export const slideBox = (options: SlideBoxOptions): TemplateResult =>
-  html`<slide-box role="main" data-handle=${options.handle} .view=${options}></slide-box>`;
+  html`<slide-box data-handle=${options.handle} .view=${options}></slide-box>`;
 
 export interface DrawerOptions {
   handle: string;
