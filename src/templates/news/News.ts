@@ -23,7 +23,7 @@ export const News = (scope: NewsScope): TemplateResult => {
           empty: 'News not found!',
           failed: 'The news could not be loaded',
         })}
-        <div class="actions">
+        <div class="actions bare">
           <button ?disabled=${!IsLoadLessEnable} @click=${GetLessNews}>Previous</button>
           <button @click=${GetMoreNews}>Next</button>
         </div>

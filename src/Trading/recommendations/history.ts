@@ -1,0 +1,111 @@
+import { Constants } from '../../Common/constants';
+import { guardedAsync } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import { PagedList } from '../../Common/pagedList';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { tagValues } from '../../Common/text';
+import type { ScreenScope } from '../../framework/types';
+import type { PricedScrip } from '../helpers/openWithScrip';
+import { hasPricesHere } from '../market/segments';
+import { whileBusy } from '../watchlist/busy';
+import { recommendedOrder } from './orderText';
+import {
+  adviceOf,
+  type fn_RecoChildVM,
+  type fn_RecoVM,
+  loadRecommendations,
+  readRecommendation,
+} from './recommendations';
+import type { Recommendation } from './terms';
+
+/** Kinds of advice that are plain orders, whatever else they name. */
+const PLAIN = new Set([
+  ...[101, 102, 105, 106, 109, 112, 113, 114],
+  ...[201, 202, 205, 206, 209, 212, 213, 214],
+]);
+
+type Terms = Required<Pick<Recommendation, 'price' | 'stopLoss' | 'target'>>;
+
+/** A stop loss and a target go along where the segment has a product that takes them. */
+export function termsOf(leg: fn_RecoChildVM, segment: string): Terms {
+  const entry = numberOr(leg.sPrice, 0);
+  const stopLoss = numberOr(leg.sSLPrice, 0);
+  const target = numberOr(leg.sSQPrice, 0);
+  if (Global.dConfigMaster['RECO_PRICE_POPULATION'] !== 'ON') return { price: '0', stopLoss: 0, target: 0 };
+  const products = (Global.ExchManager?.ProductTypeMaster.getItem(segment) ?? '').split('$');
+  const isPlain = PLAIN.has(numberOr(leg.sSubTypeId, 0));
+  if (!isPlain && target > 0 && products.includes(Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT))
+    return { price: String(entry), stopLoss, target };
+  if (!isPlain && entry <= 0 && products.includes(Constants.C_S_PRODUCTTYPE_MP_TEXT))
+    return { price: '0', stopLoss, target: 0 };
+  return { price: String(entry), stopLoss: 0, target: 0 };
+}
+
+/** What was advised lately: for every scrip that the client may see, or for one. */
+export class fn_RecoHistoryViewModel {
+  readonly List: PagedList<fn_RecoVM>;
+  private selScripDetails: PricedScrip | undefined;
+  private asked = 0;
+
+  constructor(Scope: ScreenScope) {
+    this.List = new PagedList(
+      {
+        name: 'GetRecommendations',
+        load: async () => {
+          const page = await loadRecommendations(this.request());
+          const records = page?.records.filter(({ nMarketSegmentId }) =>
+            hasPricesHere(String(nMarketSegmentId)),
+          );
+          return records && { records, isLast: true };
+        },
+        read: readRecommendation,
+      },
+      () => Scope.refresh(),
+    );
+  }
+
+  Activate(): void {
+    void this.RefreshReco();
+  }
+
+  Load(row: PricedScrip): void {
+    this.selScripDetails = row;
+    this.List.forget();
+    void this.List.more();
+  }
+
+  RefreshReco(): Promise<void> {
+    this.List.expire();
+    return this.List.more();
+  }
+
+  /** Of two taps the last one counts. */
+  async InvokeOrderEntry(leg: fn_RecoChildVM, recommendation: fn_RecoVM): Promise<void> {
+    const advice = adviceOf(recommendation, leg);
+    if (!advice) return;
+    const question = ++this.asked;
+    const wanted = { ...advice, ...termsOf(leg, advice.segment) };
+    const order = await whileBusy(
+      guardedAsync('InvokeOrderEntry', 'tr_RecoHistory', undefined, () =>
+        recommendedOrder(wanted, this.selScripDetails),
+      ),
+    );
+    if (order && question === this.asked) await ScenaGlobal.State.openWith('Main.OrderEntry', order);
+  }
+
+  DestroyView(): void {
+    this.asked++;
+  }
+
+  private request(): string {
+    const { MapMktSegId = -1, Token = -1 } = this.selScripDetails?.ScripDetail.ScripDet ?? {};
+    const { NewsCategories, SITemplateId } = Global.User;
+    return `${tagValues([
+      [1, MapMktSegId],
+      [7, Token],
+      [23, NewsCategories],
+      [5015, SITemplateId],
+    ])}|`;
+  }
+}
