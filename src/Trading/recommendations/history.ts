@@ -1,15 +1,12 @@
 import { Constants } from '../../Common/constants';
-import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import type { PricedScrip } from '../helpers/openWithScrip';
 import { hasPricesHere } from '../market/segments';
-import { whileBusy } from '../watchlist/busy';
-import { recommendedOrder } from './orderText';
+import { RecommendedOrders } from './orders';
 import {
   adviceOf,
   type fn_RecoChildVM,
@@ -46,7 +43,7 @@ export function termsOf(leg: fn_RecoChildVM, segment: string): Terms {
 export class fn_RecoHistoryViewModel {
   readonly List: PagedList<fn_RecoVM>;
   private selScripDetails: PricedScrip | undefined;
-  private asked = 0;
+  private readonly orders = new RecommendedOrders();
 
   constructor(Scope: ScreenScope) {
     this.List = new PagedList(
@@ -80,22 +77,13 @@ export class fn_RecoHistoryViewModel {
     return this.List.more();
   }
 
-  /** Of two taps the last one counts. */
   async InvokeOrderEntry(leg: fn_RecoChildVM, recommendation: fn_RecoVM): Promise<void> {
     const advice = adviceOf(recommendation, leg);
-    if (!advice) return;
-    const question = ++this.asked;
-    const wanted = { ...advice, ...termsOf(leg, advice.segment) };
-    const order = await whileBusy(
-      guardedAsync('InvokeOrderEntry', 'tr_RecoHistory', undefined, () =>
-        recommendedOrder(wanted, this.selScripDetails),
-      ),
-    );
-    if (order && question === this.asked) await ScenaGlobal.State.openWith('Main.OrderEntry', order);
+    if (advice) await this.orders.open({ ...advice, ...termsOf(leg, advice.segment) }, this.selScripDetails);
   }
 
   DestroyView(): void {
-    this.asked++;
+    this.orders.drop();
   }
 
   private request(): string {

@@ -1,5 +1,4 @@
 import { alert } from '../../Common/alerts';
-import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -11,8 +10,7 @@ import { shareText } from '../../Services/SocialSharingService';
 import { mayOrder } from '../helpers/openWithScrip';
 import { scripKey } from '../helpers/scrip';
 import { HtmlToPlanText } from '../news/newsText';
-import { hideBusy, whileBusy } from '../watchlist/busy';
-import { recommendedOrder } from './orderText';
+import { RecommendedOrders } from './orders';
 import {
   adviceOf,
   type fn_RecoChildVM,
@@ -68,7 +66,7 @@ const everyScrip = () => {
 export class fn_NotificationModel {
   readonly Notifications: PagedList<NotificationRow>;
   readonly Recommendations: PagedList<fn_RecoVM>;
-  private asked = 0;
+  private readonly orders = new RecommendedOrders();
 
   constructor(Scope: ScreenScope) {
     const changed = () => Scope.refresh();
@@ -106,15 +104,11 @@ export class fn_NotificationModel {
     await this.Recommendations.more();
   };
 
-  /** Opens order entry with the terms of this leg. What comes after another tap, or late, opens nothing. */
+  /** Opens order entry with the terms of this leg. */
   async PopulateOEFromB5(recommendation: fn_RecoVM, leg: fn_RecoChildVM): Promise<void> {
     const advice = adviceOf(recommendation, leg);
-    if (!advice || !mayOrder({ ScripDet: scripKey(Number(advice.segment), advice.token) })) return;
-    const question = ++this.asked;
-    const order = await whileBusy(
-      guardedAsync('PopulateOEFromB5', 'fn_Notification', undefined, () => recommendedOrder(advice)),
-    );
-    if (order && question === this.asked) await ScenaGlobal.State.openWith('Main.OrderEntry', order);
+    if (advice && mayOrder({ ScripDet: scripKey(Number(advice.segment), advice.token) }))
+      await this.orders.open(advice);
   }
 
   sendNotification({ MessageTitle, Message }: NotificationRow): void {
@@ -128,7 +122,6 @@ export class fn_NotificationModel {
 
   /** The client has gone on. */
   drop(): void {
-    this.asked++;
-    hideBusy();
+    this.orders.drop();
   }
 }

@@ -1,0 +1,24 @@
+import { guardedAsync } from '../../Common/failures';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { PricedScrip } from '../helpers/openWithScrip';
+import { hideBusy, whileBusy } from '../watchlist/busy';
+import { recommendedOrder } from './orderText';
+import type { Recommendation } from './terms';
+
+/** Opens order entry for what a list advises. Of two taps the last one counts, and none once the client has gone on. */
+export class RecommendedOrders {
+  private asked = 0;
+
+  async open(advice: Recommendation, row?: PricedScrip): Promise<void> {
+    const question = ++this.asked;
+    const order = await whileBusy(
+      guardedAsync('PopulateOEFromB5', 'fn_Notification', undefined, () => recommendedOrder(advice, row)),
+    );
+    if (order && question === this.asked) await ScenaGlobal.State.openWith('Main.OrderEntry', order);
+  }
+
+  drop(): void {
+    this.asked++;
+    hideBusy();
+  }
+}
