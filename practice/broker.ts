@@ -238,7 +238,7 @@ export class PracticeBroker implements Broker {
     const known = other ?? methods[`${service}/${method}`];
     if (known || method === 'ProcessCommRequest') {
       const reply = known ? await known(call) : this.answerOverHttp(call);
-      return isLost ? void response.destroy() : sendJson(response, reply);
+      return isLost ? breakOff(response) : sendJson(response, reply);
     }
     this.unanswered.push(`${service}/${method}`);
     sendJson(response, refusal(`No capability answers ${method}`), 404);
@@ -314,6 +314,11 @@ function readEnvelope(body: string): { strRequest: string; strQCToken?: string }
 function nameOfPage(address: string): string | undefined {
   if (pages[address]) return address;
   return Object.keys(pages).find((key) => key.endsWith('*') && address.startsWith(key.slice(0, -1)));
+}
+
+/** Browsers send a request again, by themselves, when not even the head of an answer has come. */
+function breakOff(response: ServerResponse): void {
+  response.writeHead(200, { 'Content-Type': 'application/json' }).write(' ', () => response.destroy());
 }
 
 async function failsOnPurpose(rule: Rule, response: ServerResponse): Promise<boolean> {

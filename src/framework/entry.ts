@@ -78,7 +78,8 @@ export const checked = (send: () => void) => (event: Event) => {
   const form = (event.target as Element).closest('.screen, .drawer-panel, .popup, .modal');
   send();
   void afterRedraw().then(() => {
-    const first = form?.querySelector('[aria-invalid="true"]') ?? null;
+    // another tab keeps what was wrong there
+    const first = form?.querySelector('[aria-invalid="true"]:not([inert] *)') ?? null;
     first?.scrollIntoView({ block: 'center' });
     if (first) focusOn(first);
   });
