@@ -316,7 +316,7 @@ export interface Deal {
   charges: number;
 }
 
-export type Purpose = 'IPO' | 'Mutual funds';
+export type Purpose = 'IPO' | 'Mutual funds' | 'Monthly';
 
 export interface Release {
   at: number;

@@ -8,29 +8,35 @@ import { fromBooks, fromBooksOfNamed } from './orders';
 const TRADING = 'TradingJSONWCF.svc';
 const GATEWAY = 'PGDPJSONWCF.svc';
 
-interface Product {
+export interface Product {
   id: number;
   name: string;
   /** None: the money that trades. */
   purpose?: Purpose;
 }
 
-const PRODUCTS: Product[] = [
+export const PRODUCTS: Product[] = [
   { id: 1, name: 'Trading' },
   { id: 7, name: 'IPO', purpose: 'IPO' },
   { id: 8, name: 'Mutual funds', purpose: 'Mutual funds' },
 ];
 
-const productOf = (id: string | undefined) => PRODUCTS.find((product) => String(product.id) === id);
+export const productOf = (id: string | undefined) => PRODUCTS.find((product) => String(product.id) === id);
 
 /** What can be taken out of it, in paise. */
 const balanceOf = (books: Books, { purpose }: Product): number =>
   Math.max(0, purpose ? (books.setAside.get(purpose) ?? 0) : Math.min(books.available, books.balance));
 
-/** All trading money serves the day: nothing is kept for a longer period. */
-const PERIODICITY = { id: 1, name: 'Daily' };
+/** Trading money serves the day, unless the client keeps some of it for the month. */
+const PERIODICITIES: Product[] = [
+  { id: 1, name: 'Daily' },
+  { id: 2, name: 'Monthly', purpose: 'Monthly' },
+];
 
-const summary = ({ available }: Books) => reply(`${PERIODICITY.name}|${grouped(available)}`);
+function summary(books: Books) {
+  const monthly = books.setAside.get('Monthly') ?? 0;
+  return reply(`Daily|${grouped(books.available)}${monthly > 0 ? `$Monthly|${grouped(monthly)}` : ''}`);
+}
 
 /** Each product with what it is made of. The text ends with whether a withdrawal names its bank. */
 function balanceTable(books: Books) {
@@ -63,27 +69,28 @@ const productRows = (books: Books, id: 'nFromProductId' | 'nToProductId', produc
     Balance: product === SELECT ? '00.00' : grouped(balanceOf(books, product)),
   }));
 
+const periodicityRows = (books: Books, periodicities: Product[]) =>
+  [SELECT, ...periodicities].map((each) => ({
+    PeriodicityName: each.name,
+    nPeriodicity: each.id,
+    Balance: each === SELECT ? '00.00' : grouped(balanceOf(books, each)),
+  }));
+
 function sources(books: Books) {
   const products = productRows(books, 'nFromProductId', PRODUCTS);
   return json({
     AllocateFundProductWiseFromList: products,
-    AllocateFundPeriodicityWiseFromList: [
-      { PeriodicityName: SELECT.name, nPeriodicity: SELECT.id, Balance: '00.00' },
-      { PeriodicityName: PERIODICITY.name, nPeriodicity: PERIODICITY.id, Balance: grouped(books.available) },
-    ],
+    AllocateFundPeriodicityWiseFromList: periodicityRows(books, PERIODICITIES),
     WithdrawalFromProductWiseList: products,
   });
 }
 
 function targets(books: Books, { text }: Call) {
   const [, , , , , , byProduct, from] = text.split('|');
+  const isOther = ({ id }: Product) => String(id) !== from;
   if (byProduct !== 'true')
-    return json({
-      AllocateFundPeriodicityWiseToList: [
-        { PeriodicityName: SELECT.name, nPeriodicity: SELECT.id, Balance: '00.00' },
-      ],
-    });
-  const others = PRODUCTS.filter((product) => product !== productOf(from));
+    return json({ AllocateFundPeriodicityWiseToList: periodicityRows(books, PERIODICITIES.filter(isOther)) });
+  const others = PRODUCTS.filter(isOther);
   return json({ AllocateFundProductWiseToList: productRows(books, 'nToProductId', others) });
 }
 
@@ -91,6 +98,8 @@ function targets(books: Books, { text }: Call) {
 export const BANKS = [
   { id: 'HDF', name: 'HDFC Bank', accounts: ['50100012345678', '50100087654321'] },
   { id: 'ICI', name: 'ICICI Bank', accounts: ['000401234567'] },
+  { id: 'BOB', name: 'Bank of Baroda', accounts: ['29990100012345'] },
+  { id: 'INGHOLD', name: 'ING Vysya Bank', accounts: ['533010012345'] },
 ];
 
 function banks() {
@@ -125,16 +134,18 @@ function taken(amount: string | undefined, balance: number): number | undefined 
 
 const REFUSED = 'The amount is more than this product holds.';
 
-function allocate(books: Books, { text }: Call): Reply {
-  const [fromId, , toId, , amount] = text.split('|').slice(8);
-  const [from, to] = [productOf(fromId), productOf(toId)];
-  if (!from || !to || from === to) return refusal('Choose two different products.');
-  const paise = taken(amount, balanceOf(books, from));
-  if (!paise) return refusal(REFUSED);
-  if (from.purpose) books.keep(from.purpose, -paise);
-  if (to.purpose) books.keep(to.purpose, paise);
-  return reply(`Rs. ${grouped(paise)} moved from ${from.name} to ${to.name}.`);
-}
+const allocate =
+  (among: Product[]) =>
+  (books: Books, { text }: Call): Reply => {
+    const [fromId, , toId, , amount] = text.split('|').slice(8);
+    const [from, to] = [fromId, toId].map((id) => among.find((each) => String(each.id) === id));
+    if (!from || !to || from === to) return refusal('Choose two different ones.');
+    const paise = taken(amount, balanceOf(books, from));
+    if (!paise) return refusal(REFUSED);
+    if (from.purpose) books.keep(from.purpose, -paise);
+    if (to.purpose) books.keep(to.purpose, paise);
+    return reply(`Rs. ${grouped(paise)} moved from ${from.name} to ${to.name}.`);
+  };
 
 function withdraw(books: Books, { text }: Call): Reply {
   const [id, , , amount, bankId] = text.split('|').slice(8);
@@ -224,8 +235,8 @@ export const methods: ServiceMethods = {
   [`${GATEWAY}/GetFundAllocationWithdrawalToComboItems`]: fromBooksOfNamed(targets),
   [`${GATEWAY}/GetBankListForSelectedProduct`]: banks,
   [`${GATEWAY}/GetBankAccountList`]: fromBooksOfNamed(accounts),
-  [`${GATEWAY}/SubmitFundAllocationProductRequest`]: fromBooksOfNamed(allocate),
-  [`${GATEWAY}/SubmitFundAllocationPeriodicityRequest`]: () => refusal('There is one period only.'),
+  [`${GATEWAY}/SubmitFundAllocationProductRequest`]: fromBooksOfNamed(allocate(PRODUCTS)),
+  [`${GATEWAY}/SubmitFundAllocationPeriodicityRequest`]: fromBooksOfNamed(allocate(PERIODICITIES)),
   [`${GATEWAY}/SubmitFundWithdrawalRequest`]: fromBooksOfNamed(withdraw),
   [`${GATEWAY}/getFundWithdrawalCancellationTable`]: fromBooksOfNamed(withdrawals),
   [`${GATEWAY}/SubmitFundWithdrawalCancellationRequest`]: fromBooksOfNamed(cancelWithdrawal),

@@ -1,7 +1,6 @@
 import { Global } from '../Common/Global';
 import { readNumber } from '../Common/numbers';
-import { callService } from '../Common/service';
-import { recordOf } from '../Common/text';
+import { askGateway } from './gateway';
 
 /** What the table is asked for: to move money about, or to have it paid out. */
 export const ALLOCATION = 1;
@@ -23,22 +22,10 @@ export interface ProductBalance {
 
 /** Nothing when no answer came, or one for somebody else. */
 export async function askBalanceTable(mode: Mode): Promise<BalanceTable | undefined> {
-  const user = Global.User;
-  const request = recordOf(
-    [
-      user.UserId,
-      user.GroupId,
-      user.ManagerVersion,
-      user.SITemplateId,
-      user.QuarnUser,
-      user.LoginThruQuarn,
-      mode,
-    ],
-    '|',
-  );
-  const result = await callService(Global.URL_PGDPWCF, 'GetProductBalanceTable', request);
-  if (result.outcome !== 'reply' || user !== Global.User) return undefined;
-  return readBalanceTable(result.reply.ResponseObject ?? '');
+  const { UserId, GroupId, ManagerVersion, SITemplateId, QuarnUser, LoginThruQuarn } = Global.User;
+  const fields = [UserId, GroupId, ManagerVersion, SITemplateId, QuarnUser, LoginThruQuarn, mode];
+  const reply = await askGateway('GetProductBalanceTable', fields);
+  return reply && readBalanceTable(reply.ResponseObject ?? '');
 }
 
 export function readBalanceTable(text: string): BalanceTable {

@@ -1,7 +1,7 @@
-import type { Page } from 'playwright-core';
+import type { FrameLocator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
-import { openRoad } from '../harness';
+import { openRoad, type View } from '../harness';
 
 /** Money comes in and goes out once, by the account that the client has read, and he always reads what became of it. */
 
@@ -40,4 +40,216 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
   await button(page, 'Reload').tap();
   await view.locator('.summary').getByText('₹1,00,500.00').waitFor();
   expect(await view.locator('.scrip').first().innerText()).toContain('1,00,500.00');
+});
+
+const PAY = 'GET /pages/PaymentGateway/ProcessSendData.aspx';
+const PAID = 'POST /pages/PaymentGateway/ProcessSendData.aspx';
+const form = (page: Page) => page.locator('.slide:not([inert])');
+const submit = (page: Page) => button(page, 'Submit').tap();
+const outcome = (page: Page) => page.locator('.modal');
+
+async function pick(page: Page, list: string, name: string) {
+  await form(page)
+    .getByRole('button', { name: new RegExp(`^${list}:`) })
+    .tap();
+  await page.getByRole('option', { name, exact: true }).tap();
+}
+
+const picked = (page: Page, list: string, name: string) =>
+  form(page)
+    .getByRole('button', { name: `${list}: ${name}`, exact: true })
+    .and(page.locator(':enabled'))
+    .waitFor();
+
+async function openTransfer(view: View = {}, tab?: 'Fund withdrawal'): Promise<Page> {
+  books().clear();
+  books().post('Payment from HDFC Bank', 1_000_00);
+  const page = await road.logIn({ path: SCREENS, ...view });
+  await open(page, 'Main.FundsView');
+  await button(page, 'Transfer funds').tap();
+  if (tab) await page.getByRole('tab', { name: tab }).tap();
+  return page;
+}
+
+/** The page of the bank, which the tap opens: another window, or what the phone puts over the application. */
+async function bankPage(page: Page, pay: () => Promise<void>): Promise<Page | FrameLocator> {
+  if (await page.evaluate(() => 'phone' in window)) {
+    await pay();
+    return page.frameLocator('dialog iframe');
+  }
+  const [opened] = await Promise.all([page.context().waitForEvent('page'), pay()]);
+  return opened;
+}
+
+const VIEWS: [string, View][] = [
+  ['browser', {}],
+  ['phone', { phone: { platform: 'android' } }],
+];
+
+test.each(VIEWS)('A lakh comes in by net banking, once: %s', async (name, view) => {
+  const page = await openTransfer(view);
+  await picked(page, 'Bank account', '•••• 5678');
+  await form(page).getByLabel('Amount in rupees').fill('1,00,000');
+  await pick(page, 'Route', 'Atom');
+  await page.getByText('₹1,00,009.00').waitFor();
+  await picked(page, 'Bank account', '•••• 5678');
+  await road.picture(page, `funds-pay-in-${name}`);
+  await road.checkAccess(page);
+
+  const bank = await bankPage(page, () => submit(page));
+  await bank.getByRole('heading', { name: 'ATOMPG: pay Rs. 100009' }).waitFor();
+  await bank.getByText('50100012345678').waitFor();
+  await bank.getByRole('button', { name: 'Pay', exact: true }).click();
+  await outcome(page).getByText('Paid: Rs. 1,00,009.00 from ATOMPG').waitFor();
+  await outcome(page).getByText('HDFC Bank •••• 5678').waitFor();
+  await road.picture(page, `funds-paid-${name}`);
+  await road.checkAccess(page);
+  await button(page, 'Go to funds view').tap();
+  await screen(page, 'FundsView').locator('.summary').getByText('₹1,01,009.00').waitFor();
+  expect(road.broker.received(PAID)).toHaveLength(1);
+});
+
+test('A bank that keeps silent: the client reads where to look, and is asked before he pays again', async () => {
+  const page = await openTransfer({ dark: true });
+  await button(page, 'UPI').tap();
+  await picked(page, 'Bank account', '•••• 5678');
+  await form(page).getByLabel('Amount in rupees').fill('500.50');
+  await form(page).getByLabel('UPI id').fill('asha&co@bank');
+  const bank = (await bankPage(page, () => submit(page))) as Page;
+  await bank.getByText('50100012345678').waitFor();
+  expect(new URL(bank.url()).searchParams.get('UPIID')).toBe('asha&co@bank');
+  await button(page, 'Waiting for your bank').and(page.locator(':disabled')).waitFor();
+  await bank.getByRole('button', { name: 'Pay, and say nothing' }).click();
+  await bank.getByText('Thank you').waitFor();
+  await bank.close();
+  await outcome(page).getByRole('heading', { name: 'Not known yet' }).waitFor();
+  await outcome(page).getByText('₹500.50').waitFor();
+  await road.picture(page, 'funds-unknown');
+  await road.checkAccess(page);
+
+  await button(page, 'New transfer').tap();
+  await pick(page, 'Product', 'Trading');
+  await picked(page, 'Bank account', '•••• 5678');
+  await form(page).getByLabel('Amount in rupees').fill('700');
+  await form(page).getByLabel('UPI id').fill('asha@bank');
+  await submit(page);
+  await page
+    .getByText('whether your payment of ₹500.50 from HDFC Bank •••• 5678 was made. Pay ₹700.00')
+    .waitFor();
+  await button(page, 'No').tap();
+  expect([road.broker.received(PAY).length, books().balance]).toEqual([1, 1_500_50]);
+});
+
+test('The bank that is chosen pays, however late the accounts of another one come', async () => {
+  const page = await openTransfer();
+  await picked(page, 'Bank account', '•••• 5678');
+  await form(page).getByLabel('Amount in rupees').fill('100');
+  const behaveWell = road.broker.behave('GetBankAccountList', { delay: 1500 });
+  await pick(page, 'Route', 'Atom');
+  await submit(page);
+  await page.getByText('Please select the Bank Account number').waitFor();
+  behaveWell();
+  await pick(page, 'Bank', 'ICICI Bank');
+  await picked(page, 'Bank account', '•••• 4567');
+  await page.waitForTimeout(1600);
+  const bank = (await bankPage(page, () => submit(page))) as Page;
+  await bank.getByRole('heading', { name: 'ICI: pay Rs. 100' }).waitFor();
+  const { searchParams } = new URL(bank.url());
+  expect(['BankID', 'BankAcctNo', 'Amount'].map((name) => searchParams.get(name))).toEqual([
+    'ICI',
+    '000401234567',
+    '100',
+  ]);
+  await bank.getByRole('button', { name: 'Refuse' }).click();
+  await outcome(page).getByText('your bank has not paid').waitFor();
+  expect(books().balance).toBe(1_000_00);
+});
+
+test('Five taps on a frozen phone pay once, and an answer that is lost is not known', async () => {
+  const page = await openTransfer();
+  await pick(page, 'Bank', 'Bank of Baroda');
+  await picked(page, 'Bank account', '•••• 2345');
+  await form(page).getByLabel('Amount in rupees').fill('250');
+  await form(page).getByText('85,000.00').first().waitFor();
+  await road.picture(page, 'funds-direct');
+  road.broker.behave('TBABOBTransaction', { answer: 'lost', delay: 500 });
+  const taps = (name: string) =>
+    page.evaluate((text) => {
+      const button = [...document.querySelectorAll('button')].find(
+        (each) => each.textContent?.trim() === text,
+      );
+      for (let tap = 0; tap < 5; tap++) button!.click();
+    }, name);
+  await taps('Submit');
+  await page.getByText('Pay ₹250.00 from Bank of Baroda •••• 2345?').waitFor();
+  await taps('Yes');
+  await outcome(page).getByText('No answer from the bank. Check your funds before you pay again.').waitFor();
+  expect([road.broker.received('TBABOBTransaction').length, books().balance]).toEqual([1, 1_250_00]);
+});
+
+test('The session ends while the page of the bank is open: what became of the payment is told all the same', async () => {
+  const page = await openTransfer();
+  await picked(page, 'Bank account', '•••• 5678');
+  await form(page).getByLabel('Amount in rupees').fill('300');
+  const bank = await bankPage(page, () => submit(page));
+  road.broker.push('64=109|451=2');
+  await page.getByRole('heading', { name: 'Log in' }).waitFor();
+  await bank.getByRole('button', { name: 'Pay', exact: true }).click();
+  await outcome(page).getByText('Paid: Rs. 300.00').waitFor();
+  await button(page, 'Close').tap();
+  await page.getByLabel('User id').waitFor();
+});
+
+test('A part is withdrawn, then all the rest; without an answer the client reads what the broker has', async () => {
+  const page = await openTransfer({}, 'Fund withdrawal');
+  await button(page, 'Withdraw Funds').tap();
+  const withdraw = async (amount: string) => {
+    await pick(page, 'Withdraw from', 'Trading');
+    await picked(page, 'Bank account', '•••• 5678');
+    await form(page).getByLabel('Amount in rupees').fill(amount);
+    await submit(page);
+  };
+  await withdraw('1000.01');
+  await page.getByText('The amount is more than you can withdraw.').waitFor();
+  await road.picture(page, 'funds-withdrawal');
+  await road.checkAccess(page);
+  await form(page).getByLabel('Amount in rupees').fill('400.50');
+  await submit(page);
+  await page.getByText('Withdraw ₹400.50 from Trading to HDFC Bank •••• 5678?').waitFor();
+  await button(page, 'Yes').tap();
+  await form(page).getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
+
+  road.broker.behave('SubmitFundWithdrawalRequest', { answer: 'lost', times: 1 });
+  await withdraw('599.50');
+  await button(page, 'Yes').tap();
+  await page.getByText('it is not known whether your withdrawal of ₹599.50').waitFor();
+  await page.getByRole('alertdialog').getByText('W000002').waitFor();
+  await road.picture(page, 'funds-withdrawal-unknown');
+  await button(page, 'OK').tap();
+  expect(books().withdrawals.map(({ paise, bank }) => [paise, bank])).toEqual([
+    [400_50, 'HDFC Bank'],
+    [599_50, 'HDFC Bank'],
+  ]);
+  await open(page, 'Main.FundsView');
+  await screen(page, 'FundsView').locator('.summary').getByText('₹0.00').waitFor();
+});
+
+test('Money moves from product to product and from day to month', async () => {
+  const page = await openTransfer({ dark: true }, 'Fund withdrawal');
+  const move = async (to: string, from: string, amount: string) => {
+    await pick(page, 'Move from', from);
+    await pick(page, 'Move to', to);
+    await form(page).getByLabel('Amount in rupees').fill(amount);
+    await submit(page);
+    await form(page).getByText(`moved from ${from} to ${to}.`).waitFor();
+  };
+  await move('IPO', 'Trading', '300');
+  await road.picture(page, 'funds-moved');
+  await button(page, 'Periodicities').tap();
+  await move('Monthly', 'Daily', '200.25');
+  expect([...books().setAside]).toEqual([
+    ['IPO', 300_00],
+    ['Monthly', 200_25],
+  ]);
+  expect(books().available).toBe(499_75);
 });

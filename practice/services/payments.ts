@@ -1,0 +1,138 @@
+import type { Books } from '../orders/books';
+import { toPaise } from '../orders/settlement';
+import { grouped } from '../records';
+import { type Call, html, type PageRequest, type Pages, refusal, reply, type ServiceMethods } from '../types';
+import { BANKS, PRODUCTS, type Product, productOf } from './funds';
+import { fromBooksOfNamed, orders } from './orders';
+
+/**
+ * Money in: lists of what a client can pay from, and the pages of his banks. There he pays, is refused, or pays and
+ * the bank keeps silent; whoever closes the page before has not paid. Bank of Baroda pays without a page.
+ */
+const GATEWAY = 'PGDPJSONWCF.svc';
+
+const json = (value: unknown) => reply(JSON.stringify(value));
+const route = (...parts: string[]) => parts.join('#^#');
+
+/** By bank; what stands there for a bank that is not named pays directly. */
+const ROUTES: Record<string, { sBankName: string; sBankId: string }[] | undefined> = {
+  HDF: [
+    { sBankName: 'Direct', sBankId: route('HDF', 'HDFC', 'HDFC', 'MORVANE SECURITIES', '1', '3') },
+    { sBankName: 'Atom', sBankId: route('HDF', 'ATOMPG', '1-1002-5', 'MORVANE', '1', '4') },
+  ],
+  BOB: [{ sBankName: 'Direct debit', sBankId: route('BOB', 'BOB', 'BOB', 'MORVANE', '1', '3') }],
+};
+
+const CARDS = [
+  { sBankName: 'Select Gateway', sBankId: 'Select Gateway' },
+  { sBankName: 'Atom cards', sBankId: route('ATOM', 'ATOMPGDC', '1-2002-5', 'MORVANE', '0', '4') },
+  { sBankName: 'BillDesk cards', sBankId: route('BILLDC', 'BILLDC', 'BILLDC', 'MORVANE', '0', '4') },
+];
+
+const UPI = ['UPI - ATOM', 'UPI - RAZORPAY'].flatMap((Name, at) =>
+  [1, 7].map((sProductId) => ({
+    Name,
+    sBankId: route('', `UPI${at}`, `UPI${at}`, 'MORVANE', '1', '5'),
+    sProductId,
+    sUPIBankId: `UPI${at}`,
+  })),
+);
+
+const DISCLAIMER =
+  'Pay from an account in your own name. The money is there to trade with when your bank has paid it.';
+
+function products({ origin }: Call) {
+  const settings = [
+    'ON',
+    '15',
+    '50',
+    'At least ₹50 by this way',
+    '9',
+    'ON',
+    `${origin}/pages/`,
+    '',
+    'ON',
+    '',
+    'ON',
+  ];
+  return json({
+    Table: [
+      { sProductId: 0, sProductName: 'Select Product' },
+      ...PRODUCTS.map(({ id, name }) => ({ sProductId: id, sProductName: name })),
+    ],
+    Table1: [...settings, 'True'].map((Value) => ({ Value })),
+    UPIDetails: UPI,
+  });
+}
+
+function routes({ text }: Call) {
+  const id = text.split('|').at(-1)!;
+  const direct = { sBankName: 'Direct', sBankId: route(id, id, id, 'MORVANE', '1', '3') };
+  return json({ Table1: ROUTES[id] ?? [direct] });
+}
+
+function balance(_: Books, { text }: Call) {
+  const bank = BANKS.find(({ accounts }) => accounts.includes(text.split('|').at(-1)!));
+  if (!bank) return refusal('This account is not registered');
+  return reply([0, 85_000_00, 85_000_00, 0].map(grouped).join('|'));
+}
+
+function credit(books: Books, bank: string, amount: string, { purpose }: Product): string {
+  const paise = toPaise(Number(amount));
+  books.post(`Payment from ${bank}`, paise);
+  if (purpose) books.keep(purpose, paise);
+  return `<b>Paid</b>: Rs. ${grouped(paise)} from ${bank}`;
+}
+
+function payDirectly(books: Books, { text }: Call) {
+  const [, amount = '', id] = text.split('|').slice(7);
+  const product = productOf(id);
+  if (!product || Number(amount) > 85_000) return refusal('Your account does not hold as much.');
+  return reply(credit(books, 'Bank of Baroda', amount, product));
+}
+
+const escaped = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+
+function bankPage({ query }: PageRequest) {
+  const [bank, amount] = [query.get('BankID') ?? '', query.get('Amount') ?? ''].map(escaped);
+  const account = escaped(query.get('BankAcctNo') || query.get('UPIID') || '');
+  return html(`<!doctype html><meta name="viewport" content="width=device-width">
+<title>${bank}</title>
+<h1>${bank}: pay Rs. ${amount}</h1><p>${account}</p>
+<div id="divTransactionStatus"></div>
+<script>
+  async function pay(tells) {
+    const answer = await fetch(location.href, { method: 'POST', body: 'pay' });
+    if (tells) divTransactionStatus.innerHTML = await answer.text();
+    else document.querySelector('h1').textContent = 'Thank you';
+  }
+</script>
+<button onclick="pay(true)">Pay</button>
+<button onclick="divTransactionStatus.innerHTML = '<b>Failed</b>: your bank has not paid'">Refuse</button>
+<button onclick="pay(false)">Pay, and say nothing</button>`);
+}
+
+function payOnPage({ query, world }: PageRequest) {
+  const account = world.accounts.find(({ userId }) => userId === query.get('UserID'));
+  const product = productOf(query.get('ProductId') ?? '');
+  if (!account || !product) return html('Unknown client');
+  const books = orders(world).books(account);
+  return html(credit(books, query.get('BankID') ?? '', query.get('Amount') ?? '', product));
+}
+
+export const methods: ServiceMethods = {
+  [`${GATEWAY}/GetActiveBanks`]: () =>
+    reply(`${BANKS.map(({ id, name }) => `${id}|${name}`).join('$')}$UPI0|Atom#${DISCLAIMER}`),
+  [`${GATEWAY}/GetToBrokerAccountProductList`]: products,
+  [`${GATEWAY}/GetGatewayListForSelectedProduct`]: () => json({ Table1: CARDS }),
+  [`${GATEWAY}/GetMappedBankListForSelectedBank`]: routes,
+  [`${GATEWAY}/GetBalanceForSelectedProduct`]: fromBooksOfNamed(balance),
+  [`${GATEWAY}/GetBrokerCode`]: () => reply('MRV01'),
+  [`${GATEWAY}/ValidateReleaseTransaction`]: () => reply(''),
+  [`${GATEWAY}/TBABOBTransaction`]: fromBooksOfNamed(payDirectly),
+};
+
+export const pages: Pages = {
+  'GET /pages/PaymentGateway/ProcessSendData.aspx': bankPage,
+  'POST /pages/PaymentGateway/ProcessSendData.aspx': payOnPage,
+};

@@ -1,0 +1,10 @@
+import { decimalPlaces, priceUnits, readNumber } from '../Common/numbers';
+
+/** Of a typed amount or one of the server's, in paise. Nothing for what is no amount. */
+export function paiseOf(amount: unknown): number | undefined {
+  const number = readNumber(amount);
+  return number === undefined || decimalPlaces(number) > 2 ? undefined : priceUnits(number, 100);
+}
+
+/** As the servers read it: "100000", "1010.5". */
+export const plainAmount = (paise: number): string => String(paise / 100);

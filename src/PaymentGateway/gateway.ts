@@ -1,0 +1,33 @@
+import { Global } from '../Common/Global';
+import { callService, type ServiceResponse } from '../Common/service';
+import { recordOf } from '../Common/text';
+
+type Field = string | number | boolean;
+
+/** Who asks: most requests of the payment gateway begin with it. */
+export function clientHead(): Field[] {
+  const { UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId } = Global.User;
+  return [UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId];
+}
+
+/** Nothing when no answer came, or one for somebody else. What moves money asks in its own way. */
+export async function askGateway(
+  method: string,
+  fields: readonly Field[],
+): Promise<ServiceResponse | undefined> {
+  const user = Global.User;
+  const result = await callService(Global.URL_PGDPWCF, method, recordOf(fields, '|'));
+  return result.outcome === 'reply' && user === Global.User ? result.reply : undefined;
+}
+
+/** The tables of an answer. One that cannot be read tells nothing of its content to the log: it names accounts. */
+export function tablesOf<Tables extends object>({ ResponseString }: ServiceResponse): Partial<Tables> {
+  let tables: unknown;
+  try {
+    tables = JSON.parse(ResponseString);
+  } catch {
+    tables = undefined;
+  }
+  if (!tables || typeof tables !== 'object') throw new Error('The tables of the answer cannot be read');
+  return tables;
+}

@@ -1,0 +1,110 @@
+import { Attempt, type Ending, endingOf } from '../Common/attempt';
+import { Global } from '../Common/Global';
+import { callService } from '../Common/service';
+import { escapeMarkup, recordOf } from '../Common/text';
+import { device } from '../device';
+import { openOutsidePage } from '../Services/outsidePage';
+import { rupees } from '../Trading/helpers/amounts';
+import { askedOnce } from './askedOnce';
+import { clientHead } from './gateway';
+
+/**
+ * How a payment is made: on a page that tells what became of it, on one that never does ("silent"), on one in the
+ * system's browser after the server has looked at the payment ("checked"), or by the server itself ("direct").
+ */
+export type Road = 'page' | 'silent' | 'checked' | 'direct';
+
+export interface Payment {
+  road: Road;
+  bankId: string;
+  product: number | string;
+  /** As it is sent. */
+  amount: string;
+  isRelease: boolean;
+  address: string;
+  /** Paise, as the client has read it; 0 where the bank is asked for no sum. */
+  total: number;
+  source: string;
+}
+
+/** Runs once for each payment that was sent, also when the screen or the session has ended meanwhile. */
+export type Paid = (payment: Readonly<Payment>, ending: Ending) => void;
+
+const PAYMENT = 'payment into the trading account';
+
+/** The client's last payment of which nobody knows whether it was made. */
+let unclear: { client: string; payment: Readonly<Payment> } | undefined;
+
+export const isPaying = (): boolean => Attempt.isUnderWay(PAYMENT);
+
+/** One at a time, on whatever road. Runs in the tap: browsers open no window later on. */
+export function startPayment(payment: Payment, paid: Paid): void {
+  if (isPaying()) return;
+  const client = Global.User.UserId;
+  const attempt = new Attempt(PAYMENT, payment);
+  const send = () => {
+    unclear = undefined;
+    void attempt.send(pay).then((ending) => {
+      if (!ending) return;
+      if (ending.end === 'unknown') unclear = { client, payment: attempt.terms };
+      const { UserId } = Global.User;
+      if (UserId === client || UserId === '') paid(attempt.terms, ending);
+    });
+  };
+  const question = questionOf(payment);
+  if (question) askedOnce(question, send);
+  else send();
+}
+
+/** "₹25,009.00 from Omega Bank •••• 4821" */
+const named = ({ total, source }: Payment) =>
+  `${total > 0 ? `${rupees(total / 100)} ` : ''}from ${escapeMarkup(source)}`;
+
+function questionOf(payment: Payment): string | undefined {
+  if (unclear?.client === Global.User.UserId)
+    return `It is not known yet whether your payment of ${named(unclear.payment)} was made. Pay ${named(payment)} all the same?`;
+  return payment.road === 'direct'
+    ? `${payment.isRelease ? 'Release' : 'Pay'} ${named(payment)}?`
+    : undefined;
+}
+
+const NOT_OPENED: Ending = { end: 'refused', text: 'The page of your bank could not be opened.' };
+
+function pay(payment: Readonly<Payment>): Promise<Ending> {
+  if (payment.road === 'direct') return payDirectly(payment);
+  return payment.road === 'checked' ? payWhenChecked(payment) : payOnPage(payment);
+}
+
+const STATUS = 'document.getElementById("divTransactionStatus")?.innerHTML';
+
+async function payOnPage({ address, road }: Payment): Promise<Ending> {
+  const read = (told: unknown) => (typeof told === 'string' && told.trim()) || undefined;
+  const page = openOutsidePage<string>(
+    address,
+    road === 'page' ? { element: STATUS, read } : { read: () => undefined },
+  );
+  if (!page) return NOT_OPENED;
+  const text = await page.result;
+  return text ? { end: 'done', text } : { end: 'unknown' };
+}
+
+const detailsOf = ({ bankId, amount, product }: Payment) => [...clientHead(), bankId, amount, product];
+
+async function payDirectly(payment: Payment): Promise<Ending> {
+  const request = recordOf([...detailsOf(payment), encodeURIComponent(payment.address)], '|');
+  const ending = endingOf(await callService(Global.URL_PGDPWCF, 'TBABOBTransaction', request));
+  return ending.end === 'unknown'
+    ? { end: 'unknown', text: 'No answer from the bank. Check your funds before you pay again.' }
+    : ending;
+}
+
+/** Nothing moves before the page: without an answer nothing was paid. */
+async function payWhenChecked(payment: Payment): Promise<Ending> {
+  const request = recordOf(detailsOf(payment), '|');
+  const result = await callService(Global.URL_PGDPWCF, 'ValidateReleaseTransaction', request);
+  if (result.outcome !== 'reply') return { end: 'refused', text: 'No answer from the server.' };
+  const { ResponseStatus, ResponseString } = result.reply;
+  if (payment.bankId === 'INGHOLD' && payment.isRelease && !ResponseStatus)
+    return { end: 'refused', text: ResponseString };
+  return device.pages.openOutside(payment.address) ? { end: 'unknown' } : NOT_OPENED;
+}

@@ -1,0 +1,448 @@
+import { Constants } from '../Common/constants';
+import { guardedAsync } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { sameId } from '../Common/numbers';
+import { messageText } from '../Common/text';
+import { paiseOf } from './amount';
+import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
+import { ChoiceList } from './choiceList';
+import { askGateway, clientHead, tablesOf } from './gateway';
+import { findFaults, type PaymentFaults } from './paymentChecks';
+import { paymentOf } from './paymentPage';
+import { isPaying, type Paid, startPayment } from './payments';
+import {
+  canHold,
+  needsBrokerCode,
+  onlyHolds,
+  type Route,
+  type RouteRow,
+  readRoute,
+  takesCharge,
+  tellsBalance,
+} from './routes';
+
+export type BankingOption = 'NB' | 'DC' | 'UP';
+export const HOLD = '0';
+export const RELEASE = '1';
+
+export interface ProductRow {
+  sProductId: number | string;
+  sProductName: string;
+}
+
+interface UPIDetail {
+  Name: string;
+  sBankId: string;
+  sProductId: number | string;
+}
+
+/** As the bank tells them; texts of the server. */
+export interface BankBalance {
+  BlockedAmount: string;
+  AvailableAmount: string;
+  LedgerBalance: string;
+  ReleasableAmount: string;
+}
+
+/** What the server says about payments, by its place in a list. */
+enum Setting {
+  showsCharge = 0,
+  holdDays = 1,
+  leastThroughAtom = 2,
+  leastThroughAtomText = 3,
+  charge = 4,
+  addsCharge = 5,
+  pages = 6,
+  showsReleasable = 8,
+  tellsBalance = 10,
+  hasUPI = 11,
+}
+
+const TEXTS = {
+  product: 'Select Product',
+  gateway: 'Select Gateway',
+  UPIGateway: 'Select UPI Gateway',
+};
+
+/**
+ * Money from a bank into the trading account: each choice leads to the next list, and what the client sees is what
+ * the payment is made of. Made for each visit.
+ */
+export class fn_ToBrokerAccountViewModel {
+  BankingOption: BankingOption = 'NB';
+  ModeOption: typeof HOLD | typeof RELEASE = HOLD;
+  AmountEntered = '';
+  UPIID = '';
+  readonly ExpiryStartDate = new Date();
+  ExpiryDate: Date | undefined = this.ExpiryStartDate;
+  ActiveBankList: { sMasterBankId: string; sBankName: string }[] = [];
+  PGDisclaimer = '';
+  Balance: BankBalance | undefined;
+  balanceNote = '';
+
+  readonly PGProductList: ChoiceList<ProductRow>;
+  readonly PGBankList: ChoiceList<BankRow>;
+  readonly GatewayList: ChoiceList<RouteRow>;
+  readonly PGMappedBankList: ChoiceList<RouteRow>;
+  readonly BankAccList: ChoiceList<AccountRow>;
+  readonly PGUPIGateway: ChoiceList<UPIDetail>;
+
+  private settings: string[] = [];
+  private UPIDetails: UPIDetail[] = [];
+  private usual: Usual | undefined;
+  private balanceQuestions = 0;
+  /** A code belongs to its bank alone. */
+  private brokerCode: { bank: string; code: string; isAsked: boolean; refusal: string } | undefined;
+  private isTried = false;
+
+  constructor(
+    private readonly changed: () => void,
+    private readonly paid: Paid,
+  ) {
+    const bankName = ({ sBankName }: { sBankName: string }) => sBankName;
+    this.PGProductList = new ChoiceList<ProductRow>({
+      name: 'GetToBrokerAccountProductList',
+      nothing: TEXTS.product,
+      nameOf: ({ sProductName }) => sProductName,
+      follow: () => this.ProductSelectionChanged(),
+      changed,
+    });
+    this.PGBankList = new ChoiceList<BankRow>({
+      name: 'GetBankListForSelectedProduct',
+      nothing: 'Select Bank',
+      nameOf: bankName,
+      follow: () => this.BankSelectionChanged(),
+      changed,
+    });
+    this.GatewayList = new ChoiceList<RouteRow>({
+      name: 'GetGatewayListForSelectedProduct',
+      nothing: TEXTS.gateway,
+      nameOf: bankName,
+      changed,
+    });
+    this.PGMappedBankList = new ChoiceList<RouteRow>({
+      name: 'GetMappedBankListForSelectedBank',
+      nothing: TEXTS.gateway,
+      nameOf: bankName,
+      follow: () => this.MappedBankSelectionChanged(),
+      changed,
+    });
+    this.BankAccList = new ChoiceList<AccountRow>({
+      name: 'GetBankAccountList',
+      nothing: 'Select Bank Account',
+      nameOf: accountName,
+      follow: () => this.accountChanged(),
+      changed,
+    });
+    this.PGUPIGateway = new ChoiceList<UPIDetail>({
+      name: 'UPIDetails',
+      nothing: TEXTS.UPIGateway,
+      nameOf: ({ Name }) => Name,
+      changed,
+    });
+  }
+
+  /** The form starts afresh; what the client types meanwhile stays. */
+  Initialize(): void {
+    this.reset();
+    this.BankingOption = 'NB';
+    this.clearFrom('bank');
+    if (this.ActiveBankList.length === 0)
+      void guardedAsync('GetActiveBankList', 'PaymentGateway', undefined, () => this.GetActiveBankList());
+    void this.PGProductList.ask(() => this.GetPGProductList());
+  }
+
+  private async GetActiveBankList(): Promise<void> {
+    // asked without a client
+    const reply = await askGateway('GetActiveBanks', []);
+    if (!reply?.ResponseStatus) return;
+    const [banks = '', disclaimer = ''] = reply.ResponseString.split('#');
+    this.PGDisclaimer = disclaimer;
+    this.ActiveBankList = banks
+      .split('$')
+      .map((bank) => bank.split('|'))
+      .flatMap(([sMasterBankId = '', sBankName = '']) =>
+        sMasterBankId && !isUPI(sMasterBankId) ? [{ sMasterBankId, sBankName }] : [],
+      );
+    this.changed();
+  }
+
+  private async GetPGProductList() {
+    const reply = await askGateway('GetToBrokerAccountProductList', clientHead());
+    if (!reply) return undefined;
+    const tables = tablesOf<{ Table: ProductRow[]; Table1: { Value: string }[]; UPIDetails: UPIDetail[] }>(
+      reply,
+    );
+    this.settings = (tables.Table1 ?? []).map(({ Value }) => String(Value ?? ''));
+    this.UPIDetails = tables.UPIDetails ?? [];
+    const rows = (tables.Table ?? []).filter(({ sProductName }) => sProductName !== TEXTS.product);
+    return { rows, chosen: rows[0] };
+  }
+
+  BankingOptionClicked(option: BankingOption): void {
+    if (option === this.BankingOption) return;
+    this.BankingOption = option;
+    this.PGProductList.picked = this.PGProductList.chosen ?? this.PGProductList.rows[0] ?? '';
+  }
+
+  private clearFrom(first: 'bank' | 'route' | 'account'): void {
+    if (first === 'bank') {
+      this.PGBankList.clear();
+      this.GatewayList.clear();
+      this.PGUPIGateway.clear();
+      this.UPIID = '';
+    }
+    if (first !== 'account') this.PGMappedBankList.clear();
+    this.BankAccList.clear();
+    this.clearBalance();
+  }
+
+  private clearBalance(): void {
+    this.balanceQuestions++;
+    this.Balance = undefined;
+    this.balanceNote = '';
+  }
+
+  private ProductSelectionChanged(): void {
+    this.clearFrom('bank');
+    const product = this.PGProductList.chosen;
+    if (!product) return;
+    const { sProductId } = product;
+    if (this.BankingOption === 'UP') {
+      const rows = this.UPIDetails.filter((detail) => sameId(detail.sProductId, sProductId));
+      this.PGUPIGateway.fill({ rows, chosen: rows[0] });
+    }
+    if (this.BankingOption === 'DC') void this.GatewayList.ask(() => askGateways(sProductId));
+    else void this.PGBankList.ask(() => this.askBanks(sProductId, this.BankingOption));
+  }
+
+  private async askBanks(product: number | string, option: BankingOption) {
+    const found = await askBanks([product, option]);
+    if (!found) return undefined;
+    const rows = found.rows.filter(({ sMasterBankId }) => !isUPI(sMasterBankId));
+    this.usual = found.usual ?? this.usual;
+    return { rows, chosen: rows.find(({ sMasterBankId }) => sMasterBankId === found.usual?.bank) };
+  }
+
+  private BankSelectionChanged(): void {
+    this.clearFrom('route');
+    const [product, bank] = [this.PGProductList.chosen, this.PGBankList.chosen];
+    if (!product || !bank) return;
+    if (this.BankingOption === 'UP') this.askAccounts(bank.sMasterBankId);
+    else void this.PGMappedBankList.ask(() => askRoutes(product.sProductId, bank.sMasterBankId));
+  }
+
+  private MappedBankSelectionChanged(): void {
+    this.clearFrom('account');
+    const { route } = this;
+    // a release that was chosen for one bank is none for the next
+    if (!this.ModeSecVisible || this.isModeFixed) this.ModeOption = HOLD;
+    if (!route) return;
+    if (route.blocksOthers) this.askAccounts(route.masterBankId);
+    if (needsBrokerCode(route.bankId)) void this.GetBrokerCode();
+  }
+
+  private askAccounts(bank: string): void {
+    const product = this.PGProductList.chosen!.sProductId;
+    void this.BankAccList.ask(async () => {
+      const found = await askAccounts(product, bank);
+      if (!found) return undefined;
+      const { rows } = found;
+      const usual = this.usual?.bank === bank ? this.usual.account : undefined;
+      const chosen = rows.length === 1 ? rows[0] : rows.find(({ sAccountNo }) => sAccountNo === usual);
+      return { ...found, chosen };
+    });
+  }
+
+  private accountChanged(): void {
+    this.clearBalance();
+    if (this.route?.bankId === 'BOB') void this.GetBalanceDetails();
+  }
+
+  /** What the client's bank says of his account. */
+  async GetBalanceDetails(): Promise<void> {
+    const [product, bank, account] = [this.PGProductList, this.PGBankList, this.BankAccList].map(
+      ({ chosen }) => chosen,
+    ) as [ProductRow?, BankRow?, AccountRow?];
+    if (!product || !bank || !account || !this.canCheckBalance) return;
+    this.clearBalance();
+    const question = this.balanceQuestions;
+    this.balanceNote = 'Asking your bank …';
+    const fields = [...clientHead(), product.sProductId, bank.sMasterBankId, account.sAccountNo];
+    const reply = await askGateway('GetBalanceForSelectedProduct', fields);
+    if (question !== this.balanceQuestions) return;
+    if (reply?.ResponseStatus) {
+      const [BlockedAmount = '', AvailableAmount = '', LedgerBalance = '', ReleasableAmount = ''] =
+        reply.ResponseString.split('|');
+      this.Balance = { BlockedAmount, AvailableAmount, LedgerBalance, ReleasableAmount };
+    }
+    this.balanceNote = this.Balance ? '' : reply?.ResponseString || 'Your bank gives no answer';
+    this.changed();
+  }
+
+  private async GetBrokerCode(): Promise<void> {
+    const bank = this.PGBankList.chosen!.sMasterBankId;
+    const before = this.brokerCode?.bank === bank ? this.brokerCode.code : '';
+    const asked = { bank, code: before, isAsked: true, refusal: '' };
+    this.brokerCode = asked;
+    const reply = await askGateway('GetBrokerCode', [...clientHead(), bank]);
+    asked.isAsked = false;
+    if (reply?.ResponseStatus) asked.code = reply.ResponseString;
+    else asked.refusal = reply?.ResponseString ?? '';
+    this.changed();
+  }
+
+  get route(): Route | undefined {
+    const { BankingOption, GatewayList, PGMappedBankList, PGUPIGateway } = this;
+    const UPI = PGUPIGateway.chosen;
+    const row =
+      BankingOption === 'UP'
+        ? UPI && { sBankName: UPI.Name, sBankId: UPI.sBankId }
+        : (BankingOption === 'DC' ? GatewayList : PGMappedBankList).chosen;
+    return row && readRoute(row);
+  }
+
+  /** The id of the route; under UPI the bank has no say in the form. */
+  private get netBank(): string | undefined {
+    return this.BankingOption === 'NB' ? this.route?.bankId : undefined;
+  }
+
+  private get ownCode() {
+    const bank = this.PGBankList.chosen?.sMasterBankId;
+    return this.brokerCode?.bank === bank ? this.brokerCode : undefined;
+  }
+
+  get BankBrokerCode(): string {
+    return this.ownCode?.code ?? '';
+  }
+
+  /** Why the chosen bank has given no code. */
+  get brokerCodeNote(): string {
+    return needsBrokerCode(this.netBank) ? (this.ownCode?.refusal ?? '') : '';
+  }
+
+  get isBrokerCodeAsked(): boolean {
+    return needsBrokerCode(this.netBank) && this.ownCode?.isAsked === true;
+  }
+
+  get AccountNoSecVisible(): boolean {
+    return this.BankingOption === 'UP' || (this.BankingOption === 'NB' && this.route?.blocksOthers === true);
+  }
+
+  get ModeSecVisible(): boolean {
+    return canHold(this.netBank);
+  }
+
+  get isModeFixed(): boolean {
+    return onlyHolds(this.netBank);
+  }
+
+  get ExpiryDateSecVisible(): boolean {
+    return this.netBank?.toUpperCase().trim() === 'INGHOLD' && this.ModeOption === HOLD;
+  }
+
+  get ExpiryEndDate(): Date {
+    const end = new Date(this.ExpiryStartDate);
+    end.setDate(end.getDate() + (Number.parseInt(this.setting('holdDays'), 10) || 0));
+    return end;
+  }
+
+  get CheckBalanceSecVisible(): boolean {
+    return tellsBalance(this.netBank) || this.FundsAvailableSecVisible;
+  }
+
+  get FundsAvailableSecVisible(): boolean {
+    return this.BankingOption === 'NB' && this.route?.masterBankId === 'HDFCS2S';
+  }
+
+  get LedgerBalanceSecVisible(): boolean {
+    return this.netBank === 'BOB';
+  }
+
+  get ReleasableAmountSecVisible(): boolean {
+    return this.netBank === 'BOB' && this.setting('showsReleasable') !== 'OFF';
+  }
+
+  get canCheckBalance(): boolean {
+    return this.setting('tellsBalance') === 'ON';
+  }
+
+  /** Such a bank is asked for no sum: it holds what the trades of the day will need. */
+  get AmountSecVisible(): boolean {
+    if (this.BankingOption === 'DC') return true;
+    const bank = this.PGBankList.chosen?.sMasterBankId;
+    return !(bank === 'UCOHOLDSYNC' || (bank === 'CBIHOLD' && this.ModeOption === HOLD));
+  }
+
+  get PGUPIVisible(): boolean {
+    return (this.setting('hasUPI') || 'False') !== 'False' && this.netBank !== 'SIBHOLD';
+  }
+
+  setting(name: keyof typeof Setting): string {
+    return this.settings[Setting[name]] ?? '';
+  }
+
+  /** Paise. Nothing while no amount can be read. */
+  get amount(): number | undefined {
+    return this.AmountSecVisible ? paiseOf(this.AmountEntered) : 0;
+  }
+
+  /** Paise; what is sent with the amount is always shown too. */
+  get charge(): number {
+    if (!takesCharge(this.route?.bankId)) return 0;
+    const isShown = this.setting('showsCharge') === 'ON' || this.setting('addsCharge') === 'ON';
+    return isShown ? (paiseOf(this.setting('charge')) ?? 0) : 0;
+  }
+
+  get total(): number | undefined {
+    return this.amount === undefined ? undefined : this.amount + this.charge;
+  }
+
+  /** What keeps the form from being sent, at its field, once the client has tried. */
+  get faults(): PaymentFaults {
+    const faults = this.isTried ? findFaults(this) : {};
+    if (this.BankingOption === 'UP' && this.PGBankList.chosen?.sMasterBankId === 'SIBHOLD')
+      faults.bank = NOT_BY_UPI();
+    return faults;
+  }
+
+  SubmitClick(): void {
+    if (isPaying()) return;
+    this.isTried = true;
+    if (Object.keys(this.faults).length > 0) return;
+    startPayment(paymentOf(this), this.paid);
+  }
+
+  /** Keeps the way of paying. */
+  ClearClick(): void {
+    this.reset();
+    this.PGProductList.picked = '';
+  }
+
+  private reset(): void {
+    this.isTried = false;
+    this.AmountEntered = '';
+    this.ModeOption = HOLD;
+    this.ExpiryDate = this.ExpiryStartDate;
+  }
+}
+
+const isUPI = (bank: string) => bank.startsWith('UPI');
+
+const NOT_BY_UPI = () =>
+  Global.dMsgMaster['PG50'] ? messageText(Global.dMsgMaster, 'PG50') : Constants.C_S_SIB_ERROR_MSG;
+
+async function askGateways(product: number | string) {
+  const reply = await askGateway('GetGatewayListForSelectedProduct', [...clientHead(), product, 'DC']);
+  if (!reply) return undefined;
+  const { Table1 = [] } = tablesOf<{ Table1: RouteRow[] }>(reply);
+  const rows = Table1.filter(({ sBankName }) => sBankName !== TEXTS.gateway);
+  return { rows, chosen: rows[0] };
+}
+
+async function askRoutes(product: number | string, bank: string) {
+  const reply = await askGateway('GetMappedBankListForSelectedBank', [...clientHead(), product, bank]);
+  if (!reply) return undefined;
+  const { Table1: rows = [] } = tablesOf<{ Table1: RouteRow[] }>(reply);
+  return { rows, chosen: rows[0] };
+}

@@ -1,0 +1,346 @@
+import { Attempt, type Ending, endingOf, tellLasting } from '../Common/attempt';
+import { Global } from '../Common/Global';
+import { callService } from '../Common/service';
+import { escapeMarkup, messageText, plainField, recordOf } from '../Common/text';
+import { rupees } from '../Trading/helpers/amounts';
+import { paiseOf, plainAmount } from './amount';
+import { askedOnce } from './askedOnce';
+import { ALLOCATION, askBalanceTable, type Mode, type ProductBalance, WITHDRAWAL } from './balances';
+import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
+import { ChoiceList } from './choiceList';
+import { askGateway, tablesOf } from './gateway';
+import { askTodaysRequests } from './withdrawalRequests';
+
+/** A product or a periodicity that holds money. The balance is the server's text. */
+export interface Pot {
+  Name: string;
+  Value: number | string;
+  Balance: string;
+}
+
+/** Where the answers keep each kind of move, and what the client reads. */
+const KINDS = {
+  product: {
+    sources: 'AllocateFundProductWiseFromList',
+    targets: 'AllocateFundProductWiseToList',
+    method: 'SubmitFundAllocationProductRequest',
+    noSource: 'Please select move from product',
+    noTarget: 'Please select move to product',
+    tooMuch: 'PG11',
+  },
+  periodicity: {
+    sources: 'AllocateFundPeriodicityWiseFromList',
+    targets: 'AllocateFundPeriodicityWiseToList',
+    method: 'SubmitFundAllocationPeriodicityRequest',
+    noSource: 'Please select move from periodicity',
+    noTarget: 'Please select move to periodicity',
+    tooMuch: 'PG13',
+  },
+  withdrawal: {
+    sources: 'WithdrawalFromProductWiseList',
+    targets: '',
+    method: 'SubmitFundWithdrawalRequest',
+    noSource: 'Please select withdraw from',
+    noTarget: '',
+    tooMuch: 'PG13',
+  },
+} as const;
+
+export type MoveKind = keyof typeof KINDS;
+export type MoveFaults = Partial<Record<'from' | 'to' | 'amount' | 'bank' | 'account', string>>;
+
+type PotTables = Record<string, Record<string, string | number | undefined>[] | undefined>;
+
+/** Without the first row, which stands there while nothing is chosen. */
+const potsIn = (tables: PotTables, name: string): Pot[] =>
+  (tables[name] ?? [])
+    .map((row) => ({
+      Name: String(row['sProductName'] ?? row['PeriodicityName']),
+      Value: row['nFromProductId'] ?? row['nToProductId'] ?? row['nPeriodicity'] ?? 0,
+      Balance: String(row['Balance']),
+    }))
+    .filter(({ Value }) => Number(Value) !== 0);
+
+/** As the client has read it, and as it goes out. */
+interface Move {
+  method: string;
+  fields: (string | number)[];
+  /** "₹500.00 from Trading to HDFC Bank •••• 5678" */
+  named: string;
+}
+
+const MOVE = 'money of the trading account';
+
+/** Money from one product or periodicity to another, or out to the client's bank. Made for each visit. */
+export class fn_FundAllocationWithdrawalViewModel {
+  readonly ModeOptions: { Name: string; Value: Mode }[];
+  SelectedMode: Mode;
+  isPeriodicityWise = false;
+  dtRows: ProductBalance[] = [];
+  state: 'loading' | 'shown' | 'failed' = 'loading';
+  /** A withdrawal names the bank and the account that receive it. */
+  PGBankSelectionInFW = false;
+  Amount = '';
+  /** What became of the last move. */
+  ResponseMessage = '';
+  readonly From: ChoiceList<Pot>;
+  readonly To: ChoiceList<Pot>;
+  readonly PGBankList: ChoiceList<BankRow>;
+  readonly BankAccList: ChoiceList<AccountRow>;
+
+  private usual: Usual | undefined;
+  private sAllDropdownContents: PotTables = {};
+  private questions = 0;
+  private isTried = false;
+  private isLeft = false;
+
+  constructor(private readonly changed: () => void) {
+    const isAllowed = ['', 'ON'].includes(Global.dConfigMaster['PG_ALLOCATEFUND_FLAG'] ?? '');
+    this.ModeOptions = [{ Name: 'Withdraw Funds', Value: WITHDRAWAL }];
+    if (isAllowed) this.ModeOptions.unshift({ Name: 'Allocate Funds', Value: ALLOCATION });
+    this.SelectedMode = this.ModeOptions[0]!.Value;
+    const pots = (name: string, follow?: () => void) =>
+      new ChoiceList<Pot>({ name, nothing: 'Select', nameOf: ({ Name }) => Name, follow, changed });
+    this.From = pots('GetFundAllocationWithdrawalComboItems', () => this.sourceChanged());
+    this.To = pots('GetFundAllocationWithdrawalToComboItems');
+    this.PGBankList = new ChoiceList<BankRow>({
+      name: 'GetBankListForSelectedProduct',
+      nothing: 'Select Bank',
+      nameOf: ({ sBankName }) => sBankName,
+      follow: () => this.PGBankSelFromFE(),
+      changed,
+    });
+    this.BankAccList = new ChoiceList<AccountRow>({
+      name: 'GetBankAccountList',
+      nothing: 'Select Bank Account',
+      nameOf: accountName,
+      changed,
+    });
+  }
+
+  /** What is told from now on has no form to stand on. */
+  leave(): void {
+    this.isLeft = true;
+  }
+
+  Initialize(): void {
+    this.SelectedMode = this.ModeOptions[0]!.Value;
+    this.restart();
+    void this.RefreshProductBalanceTable();
+  }
+
+  get kind(): MoveKind {
+    if (this.SelectedMode === WITHDRAWAL) return 'withdrawal';
+    return this.isPeriodicityWise ? 'periodicity' : 'product';
+  }
+
+  SelectedModeBtnClicked(mode: Mode): void {
+    this.SelectedMode = mode;
+    if (mode === WITHDRAWAL) this.isPeriodicityWise = false;
+    this.restart();
+    this.bindFromDropdownList();
+  }
+
+  choosePeriodicityWise(isPeriodicityWise: boolean): void {
+    this.isPeriodicityWise = isPeriodicityWise;
+    this.restart();
+    this.bindFromDropdownList();
+  }
+
+  private restart(): void {
+    this.ResponseMessage = '';
+    this.Amount = '';
+    this.isTried = false;
+  }
+
+  /** The balances and, after them, what money can be taken from. */
+  async RefreshProductBalanceTable(): Promise<void> {
+    const question = ++this.questions;
+    this.From.clear();
+    this.sourceChanged();
+    this.state = 'loading';
+    const table = await askBalanceTable(this.SelectedMode);
+    if (question !== this.questions) return;
+    this.state = table ? 'shown' : 'failed';
+    this.dtRows = table?.rows ?? this.dtRows;
+    this.PGBankSelectionInFW = table?.namesBank ?? this.PGBankSelectionInFW;
+    if (table)
+      await this.From.ask(async () => {
+        const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
+        const fields = [UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion];
+        const reply = await askGateway('GetFundAllocationWithdrawalComboItems', fields);
+        if (!reply) return undefined;
+        this.sAllDropdownContents = tablesOf<PotTables>(reply);
+        return { rows: this.sources };
+      });
+    this.changed();
+  }
+
+  private get sources(): Pot[] {
+    return potsIn(this.sAllDropdownContents, KINDS[this.kind].sources);
+  }
+
+  private bindFromDropdownList(): void {
+    if (this.From.state === 'shown') this.From.fill({ rows: this.sources });
+  }
+
+  private sourceChanged(): void {
+    this.To.clear();
+    this.PGBankList.clear();
+    this.BankAccList.clear();
+    const source = this.From.chosen;
+    if (!source) return;
+    const { kind } = this;
+    if (kind !== 'withdrawal') void this.To.ask(() => askTargets(kind, source.Value));
+    else if (this.PGBankSelectionInFW) void this.PGBankList.ask(() => this.askBanks(source.Value));
+  }
+
+  private async askBanks(product: number | string) {
+    const found = await askBanks([product]);
+    if (!found) return undefined;
+    this.usual = found.usual ?? this.usual;
+    const { rows, usual } = found;
+    return { rows, chosen: rows.find(({ sMasterBankId }) => sMasterBankId === usual?.bank) };
+  }
+
+  private PGBankSelFromFE(): void {
+    this.BankAccList.clear();
+    const [source, bank] = [this.From.chosen, this.PGBankList.chosen];
+    if (!source || !bank) return;
+    void this.BankAccList.ask(async () => {
+      const found = await askAccounts(source.Value, bank.sMasterBankId);
+      if (!found) return undefined;
+      const usual = found.rows.find(({ sAccountNo }) => sAccountNo === this.usual?.account);
+      return { ...found, chosen: usual ?? found.rows[0] };
+    });
+  }
+
+  /** Paise; nothing while none can be read. */
+  get balance(): number | undefined {
+    return paiseOf(this.From.chosen?.Balance);
+  }
+
+  get faults(): MoveFaults {
+    if (!this.isTried) return {};
+    const { kind, From, To, PGBankList, BankAccList, balance } = this;
+    const { noSource, noTarget, tooMuch } = KINDS[kind];
+    const faults: MoveFaults = {};
+    if (!From.chosen) faults.from = noSource;
+    if (kind !== 'withdrawal' && !To.chosen) faults.to = noTarget;
+    const amount = paiseOf(this.Amount);
+    if (amount === undefined || amount <= 0) faults.amount = 'Please enter amount greater than 0';
+    else if (From.chosen && amount > (balance ?? 0)) faults.amount = messageText(Global.dMsgMaster, tooMuch);
+    if (kind === 'withdrawal' && this.PGBankSelectionInFW) {
+      if (!PGBankList.chosen) faults.bank = 'Please select bank';
+      else if (!BankAccList.chosen) faults.account = 'Please select bank account number';
+    }
+    return faults;
+  }
+
+  get isUnderWay(): boolean {
+    return Attempt.isUnderWay(MOVE);
+  }
+
+  SubmitClick(): void {
+    if (this.isUnderWay) return;
+    this.isTried = true;
+    if (Object.keys(this.faults).length > 0) return;
+    const isWithdrawal = this.kind === 'withdrawal';
+    const move = this.move(isWithdrawal);
+    const attempt = new Attempt(MOVE, move, {
+      refused: `Nothing was moved: ${move.named}.`,
+      unknown: `No answer came: it is not known whether this was moved: ${move.named}. Look at your balances before you move it again.`,
+    });
+    this.ResponseMessage = '';
+    const client = Global.User.UserId;
+    const send = () =>
+      void attempt
+        .send(isWithdrawal ? withdraw : submit)
+        .then((ending) => ending && this.end(ending, client));
+    if (isWithdrawal) askedOnce(`Withdraw ${move.named}?`, send);
+    else send();
+  }
+
+  private move(isWithdrawal: boolean): Move {
+    const { From, To, PGBankList, BankAccList } = this;
+    const source = From.chosen!;
+    const paise = paiseOf(this.Amount)!;
+    const amount = plainAmount(paise);
+    const sent = `${rupees(paise / 100)} from ${source.Name}`;
+    const { method } = KINDS[this.kind];
+    const from = [source.Value, plainField(source.Name)];
+    if (!isWithdrawal) {
+      const target = To.chosen!;
+      const fields = [...from, target.Value, plainField(target.Name), amount];
+      return { method, fields, named: escapeMarkup(`${sent} to ${target.Name}`) };
+    }
+    const [bank, account] = [PGBankList.chosen?.sMasterBankId ?? '', BankAccList.chosen?.sAccountNo ?? ''];
+    const receiver = bank ? ` to ${PGBankList.chosenName} ${BankAccList.chosenName}` : '';
+    const fields = [...from, source.Balance, amount, bank, account];
+    return { method, fields, named: escapeMarkup(sent + receiver) };
+  }
+
+  /** Whatever became of it, the balances are no longer those that the client has read. */
+  private end({ end, text = '' }: Ending, client: string): void {
+    if (end === 'done') this.tellDone(text, client);
+    if (this.isLeft || client !== Global.User.UserId) return;
+    if (end !== 'refused') {
+      this.Amount = '';
+      this.isTried = false;
+      void this.RefreshProductBalanceTable();
+    }
+    this.changed();
+  }
+
+  private tellDone(text: string, client: string): void {
+    const { UserId } = Global.User;
+    if (UserId === client && !this.isLeft) this.ResponseMessage = text;
+    else if (UserId === client || UserId === '') tellLasting(text);
+  }
+
+  ClearClick(): void {
+    this.restart();
+    this.bindFromDropdownList();
+  }
+}
+
+async function askTargets(kind: 'product' | 'periodicity', source: number | string) {
+  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
+  const head = [UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion];
+  const fields = [...head, kind === 'product', source];
+  const reply = await askGateway('GetFundAllocationWithdrawalToComboItems', fields);
+  return reply && { rows: potsIn(tablesOf<PotTables>(reply), KINDS[kind].targets) };
+}
+
+async function submit({ method, fields }: Move): Promise<Ending> {
+  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
+  const { GroupCode, UserCode } = Global.User;
+  const head = [
+    UserId,
+    GroupId,
+    QuarnUser,
+    LoginThruQuarn,
+    SITemplateId,
+    ManagerVersion,
+    GroupCode,
+    UserCode,
+  ];
+  return endingOf(await callService(Global.URL_PGDPWCF, method, recordOf([...head, ...fields], '|')));
+}
+
+/** Balances don't tell whether a request has been filed: the broker's list of requests does. */
+async function withdraw(move: Move): Promise<Ending> {
+  const ending = await submit(move);
+  if (ending.end !== 'unknown') return ending;
+  const requests = await askTodaysRequests();
+  const filed = requests?.map((row) => escapeMarkup(row.filter(Boolean).join(' · '))).join('<br>');
+  const known = {
+    known: `Your requests of today:<br>${filed}`,
+    none: 'The broker has no request of today yet.',
+    unread: 'Look at your funds before you withdraw again.',
+  }[filed ? 'known' : requests ? 'none' : 'unread'];
+  return {
+    end: 'unknown',
+    text: `No answer came: it is not known whether your withdrawal of ${move.named} was filed. ${known}`,
+  };
+}

@@ -1,0 +1,40 @@
+import { formatDate } from '../Common/dates';
+import { Global } from '../Common/Global';
+import { askGateway } from './gateway';
+import { type ReportRow, reportRows } from './reportRows';
+
+/** Pending, cancelled or accepted. */
+export type RequestStatus = 'P' | 'C' | 'A';
+
+/** The client's withdrawal requests of a status, of some days or of all. Nothing when no answer came. */
+export async function askWithdrawalRequests(
+  status: RequestStatus,
+  days?: { from: Date; to: Date },
+): Promise<ReportRow[] | undefined> {
+  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
+  const [from, to] = days ? [days.from, days.to].map((day) => formatDate(day, 'dd-mm-yyyy')) : ['0', '0'];
+  const fields = [
+    UserId,
+    GroupId,
+    QuarnUser,
+    LoginThruQuarn,
+    SITemplateId,
+    ManagerVersion,
+    status,
+    from!,
+    to!,
+  ];
+  const reply = await askGateway('getFundWithdrawalCancellationTable', fields);
+  return reply && reportRows(reply.ResponseObject);
+}
+
+/** Those that may still be paid, and those that are. */
+export async function askTodaysRequests(): Promise<ReportRow[] | undefined> {
+  const today = new Date();
+  const days = { from: today, to: today };
+  const [pending, accepted] = await Promise.all([
+    askWithdrawalRequests('P', days),
+    askWithdrawalRequests('A', days),
+  ]);
+  return pending && accepted && [...pending, ...accepted];
+}

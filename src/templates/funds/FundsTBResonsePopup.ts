@@ -1,0 +1,41 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { PaymentOutcomeScope } from '../../Controllers/funds/paymentOutcome';
+import { markup, outcome, titleBar } from '../../framework';
+import { rupees } from '../../Trading/helpers/amounts';
+
+/** What the bank's page says is shown in its own words: no page says plainly whether it has paid. */
+const TITLES = { done: 'Your bank has answered', refused: 'Nothing was paid', unknown: 'Not known yet' };
+
+const UNKNOWN = "Your bank hasn't said whether it paid. Look at your funds before you pay again.";
+
+export function FundsTBResonsePopup(scope: PaymentOutcomeScope): TemplateResult {
+  const { payment, ending } = scope;
+  return html`
+    ${titleBar('Transaction status', { start: 'none' })}
+    <ion-content>
+      ${outcome({
+        kind: ending.end === 'done' ? 'sent' : ending.end,
+        title: TITLES[ending.end],
+        text: markup(ending.text || (ending.end === 'unknown' ? UNKNOWN : 'Your bank has not been asked.')),
+        about: [
+          ...(payment.total > 0 ? [['Amount', rupees(payment.total / 100)] as const] : []),
+          ['Bank', payment.source],
+        ],
+      })}
+    </ion-content>
+    <ion-footer>
+      <div class="order-submit">
+        ${buttons(scope)}
+      </div>
+    </ion-footer>
+  `;
+}
+
+function buttons(scope: PaymentOutcomeScope): TemplateResult {
+  if (!scope.isLoggedIn) return html`<button class="main" @click=${scope.close}>Close</button>`;
+  const view = (look: string) =>
+    html`<button class=${look} @click=${scope.GoToFundsView}>Go to funds view</button>`;
+  return scope.ending.end === 'refused'
+    ? html`${view('quiet')}<button class="main" @click=${scope.close}>Back</button>`
+    : html`<button class="quiet" @click=${scope.newTransfer}>New transfer</button>${view('main')}`;
+}

@@ -1,0 +1,54 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
+import { checked, placeholder, slideBox, titleBar } from '../../framework';
+import { isPaying } from '../../PaymentGateway/payments';
+import { rupees } from '../../Trading/helpers/amounts';
+import { payIn } from './payIn';
+import { withdrawal } from './withdrawal';
+
+const TABS = { in: 'To Morvane account', out: 'Fund withdrawal' };
+
+export const TransferFunds = (scope: TransferFundsScope): TemplateResult => {
+  const pages = { in: () => payIn(scope), out: () => withdrawal(scope) };
+  const { tabs, tab } = scope;
+  return html`
+    ${titleBar('Transfer funds')}
+    ${
+      tabs.length > 0
+        ? slideBox({
+            handle: 'delTransferFund',
+            tabs: tabs.map((name) => TABS[name]),
+            pages: tabs.map((name) => pages[name]),
+            moved: scope.onSlideMove,
+          })
+        : html`<ion-content>
+            ${placeholder(
+              'empty',
+              'South Indian Bank pays you out by itself. To add money, start from the funds view.',
+              { text: 'Go to funds view', run: scope.GoToFundsView },
+            )}
+          </ion-content>`
+    }
+    ${tab ? html`<ion-footer>${tab === 'in' ? payFoot(scope) : moveFoot(scope)}</ion-footer>` : nothing}
+  `;
+};
+
+const figure = (label: string, paise: number | undefined) =>
+  html`<span><small>${label}</small><strong>${paise === undefined ? '–' : rupees(paise / 100)}</strong></span>`;
+
+function payFoot({ TBAModel: model }: TransferFundsScope): TemplateResult {
+  const isBusy = isPaying();
+  return html`<div class="order-submit">
+    ${figure('Total amount', model.AmountEntered ? model.total : 0)}
+    <button class="main" ?disabled=${isBusy} @click=${checked(() => model.SubmitClick())}>
+      ${isBusy ? 'Waiting for your bank' : 'Submit'}
+    </button>
+  </div>`;
+}
+
+function moveFoot({ FAWModel: model }: TransferFundsScope): TemplateResult {
+  return html`<div class="order-submit">
+    ${figure('Balance', model.balance)}
+    <button class="main" ?disabled=${model.isUnderWay} @click=${checked(() => model.SubmitClick())}>Submit</button>
+  </div>`;
+}

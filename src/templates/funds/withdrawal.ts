@@ -1,0 +1,70 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
+import { record, titled } from '../../directives/record';
+import { choice, placeholder } from '../../framework';
+import { ALLOCATION } from '../../PaymentGateway/balances';
+import { amountField, chosenFrom } from './transferForm';
+
+const KINDS = [
+  { Name: 'Products', Value: false },
+  { Name: 'Periodicities', Value: true },
+];
+
+export function withdrawal({ FAWModel: model }: TransferFundsScope): TemplateResult {
+  const { faults, kind, From, To } = model;
+  const isWithdrawal = kind === 'withdrawal';
+  return html`<div class="page">
+    ${
+      model.ModeOptions.length > 1
+        ? choice({
+            label: 'What to do',
+            values: model.ModeOptions,
+            chosen: model.SelectedMode,
+            choose: (mode) => model.SelectedModeBtnClicked(mode),
+          })
+        : nothing
+    }
+    <section class="card summary">
+      ${amountField(model, 'Amount', faults.amount)}
+      <p class="moved" role="status">${model.ResponseMessage}</p>
+      ${
+        model.SelectedMode === ALLOCATION
+          ? choice({
+              label: 'Between',
+              values: KINDS,
+              chosen: model.isPeriodicityWise,
+              choose: (isPeriodicityWise) => model.choosePeriodicityWise(isPeriodicityWise),
+            })
+          : nothing
+      }
+    </section>
+    <section class="card">
+      ${chosenFrom(isWithdrawal ? 'Withdraw from' : 'Move from', From, { wrong: faults.from, note: From.chosen?.Balance })}
+      ${isWithdrawal ? nothing : chosenFrom('Move to', To, { wrong: faults.to, note: To.chosen?.Balance })}
+      ${
+        isWithdrawal && model.PGBankSelectionInFW
+          ? html`${chosenFrom('Bank', model.PGBankList, { wrong: faults.bank })}
+            ${chosenFrom('Bank account', model.BankAccList, { wrong: faults.account })}`
+          : nothing
+      }
+    </section>
+    <div class="actions bare"><button @click=${() => model.ClearClick()}>Clear</button></div>
+    ${balances(model)}
+  </div>`;
+}
+
+function balances(model: TransferFundsScope['FAWModel']): TemplateResult {
+  const refresh = () => void model.RefreshProductBalanceTable();
+  if (model.dtRows.length > 0 && model.state !== 'failed')
+    return html`<section class="card">
+      <div class="head"><h2>Balances</h2><button class="quiet" @click=${refresh}>Refresh</button></div>
+      <div role="list">${model.dtRows.map(({ product, balance }) => record({ name: titled(product), figure: balance }))}</div>
+    </section>`;
+  return html`<div class="card">
+    ${
+      model.state === 'failed'
+        ? placeholder('failed', 'Your balances could not be loaded', { text: 'Try again', run: refresh })
+        : placeholder(model.state === 'loading' ? 'loading' : 'empty', 'No funds yet')
+    }
+  </div>`;
+}
