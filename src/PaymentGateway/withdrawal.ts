@@ -9,7 +9,7 @@ import { ALLOCATION, askBalanceTable, type Mode, type ProductBalance, WITHDRAWAL
 import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
 import { ChoiceList } from './choiceList';
 import { askGateway, tablesOf } from './gateway';
-import { askTodaysRequests } from './withdrawalRequests';
+import { askRequestsSince } from './withdrawalRequests';
 
 /** A product or a periodicity that holds money. The balance is the server's text. */
 export interface Pot {
@@ -330,9 +330,10 @@ async function submit({ method, fields }: Move): Promise<Ending> {
 
 /** Balances don't tell whether a request has been filed: the broker's list of requests does. */
 async function withdraw(move: Move): Promise<Ending> {
+  const today = new Date();
   const ending = await submit(move);
   if (ending.end !== 'unknown') return ending;
-  const requests = await askTodaysRequests();
+  const requests = await askRequestsSince(today);
   const filed = requests?.map((row) => escapeMarkup(row.filter(Boolean).join(' · '))).join('<br>');
   const known = {
     known: `Your requests of today:<br>${filed}`,

@@ -28,10 +28,12 @@ export async function askWithdrawalRequests(
   return reply && reportRows(reply.ResponseObject);
 }
 
-/** Those that may still be paid, and those that are. */
-export async function askTodaysRequests(): Promise<ReportRow[] | undefined> {
-  const today = new Date();
-  const days = { from: today, to: today };
+/** The broker's day, wherever the client is. */
+const inIndia = (moment: Date) => new Date(moment.toLocaleString('en-US', { timeZone: 'Asia/Kolkata' }));
+
+/** Those that may still be paid, and those that are, of that day and later. */
+export async function askRequestsSince(moment: Date): Promise<ReportRow[] | undefined> {
+  const days = { from: inIndia(moment), to: inIndia(new Date()) };
   const [pending, accepted] = await Promise.all([
     askWithdrawalRequests('P', days),
     askWithdrawalRequests('A', days),

@@ -253,3 +253,16 @@ test('Money moves from product to product and from day to month', async () => {
   ]);
   expect(books().available).toBe(499_75);
 });
+
+test('Who comes from his portfolio to add money sees that alone, and who comes to withdraw sees no payment', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  for (const [press, tab] of [
+    ['Add money', 'To Morvane account'],
+    ['Withdraw', 'Fund withdrawal'],
+  ]) {
+    await open(page, 'Main.MyPortfolio');
+    await screen(page, 'MyPortfolio').getByRole('button', { name: press!, exact: true }).tap();
+    await screen(page, 'TransferFunds').getByRole('tab', { name: tab! }).waitFor();
+    expect(await screen(page, 'TransferFunds').getByRole('tab').allTextContents()).toEqual([tab]);
+  }
+});

@@ -106,7 +106,7 @@ test('A cancellation whose answer is lost is told with what the book says, and i
   await openBook(page);
   await row(page, 'OMEGABNK').getByText('More money is needed').waitFor();
 
-  desk().treat({ isSilent: true });
+  desk().treat({ isSilent: true, isInstant: true });
   road.broker.behave('ProcessCommRequest', { answer: 'lost', times: 1 });
   await button(page, 'Cancel').tap();
   await button(page, 'Yes').tap();

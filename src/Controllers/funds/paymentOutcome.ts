@@ -16,6 +16,7 @@ export interface PaymentOutcomeScope extends ScreenScope {
 }
 
 const TRANSFER = 'Main.TransferFunds';
+const VIEW = 'Main.FundsView';
 
 /** Stands over whatever the client sees by now, and stays until he has read it. */
 export function showPaymentOutcome(payment: Readonly<Payment>, ending: Ending, clear: () => void): void {
@@ -31,7 +32,8 @@ export function showPaymentOutcome(payment: Readonly<Payment>, ending: Ending, c
   scope.close = dialog.hide;
   scope.GoToFundsView = () => {
     dialog.hide();
-    void State.go('Main.FundsView');
+    // the payment has changed what stands there
+    void State.go(VIEW, {}, { reload: State.current.name === VIEW });
   };
   scope.newTransfer = () => {
     dialog.hide();

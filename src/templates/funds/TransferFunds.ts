@@ -19,6 +19,8 @@ export const TransferFunds = (scope: TransferFundsScope): TemplateResult => {
             handle: 'delTransferFund',
             tabs: tabs.map((name) => TABS[name]),
             pages: tabs.map((name) => pages[name]),
+            // a form starts afresh when its tab is opened, and no slip of a finger should do that
+            swipe: false,
             moved: scope.onSlideMove,
           })
         : html`<ion-content>

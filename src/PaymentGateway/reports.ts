@@ -1,0 +1,154 @@
+import { confirm } from '../Common/alerts';
+import { Attempt, endingOf } from '../Common/attempt';
+import { formatDate } from '../Common/dates';
+import { Global } from '../Common/Global';
+import { PagedList } from '../Common/pagedList';
+import { callService, type KeyValue, type ServiceResponse } from '../Common/service';
+import { plainField, recordOf } from '../Common/text';
+import { paiseOf, plainAmount } from './amount';
+import { askGateway } from './gateway';
+import { type ReportRow, reportRows } from './reportRows';
+import { askWithdrawalRequests, type RequestStatus } from './withdrawalRequests';
+
+/** The days of a report, today at first; without them it tells of all days. */
+export interface ReportDays {
+  from: Date;
+  to: Date;
+}
+
+const today = (): ReportDays => ({ from: new Date(), to: new Date() });
+
+/** "12:05:2015": the month comes first. */
+const monthFirst = (days: ReportDays | undefined): string[] =>
+  days ? [days.from, days.to].map((day) => formatDate(day, 'mm:dd:yyyy')) : ['0', '0'];
+
+/** What is asked for at each request is what the filter says then. */
+class GatewayReport {
+  days: ReportDays | undefined = today();
+  readonly List: PagedList<ReportRow>;
+
+  constructor(name: string, ask: () => Promise<ReportRow[] | undefined>, changed: () => void) {
+    const source = {
+      name,
+      load: async () => {
+        const records = await ask();
+        return records && { records, isLast: true };
+      },
+      read: (row: unknown) => row as ReportRow,
+    };
+    this.List = new PagedList(source, changed);
+    this.fetch = () => this.List.ask(source);
+  }
+
+  readonly fetch: () => Promise<void>;
+}
+
+const rowsOf = (reply: ServiceResponse | undefined) => reply && reportRows(reply.ResponseObject);
+
+export const SUCCESSFUL = 0;
+export const FAILED = 1;
+export const BOTH = 2;
+
+/** Payments into the account, by bank. */
+export class fn_PGFundsReportViewModel extends GatewayReport {
+  RadStatus: typeof SUCCESSFUL | typeof FAILED | typeof BOTH = BOTH;
+  BankList: readonly KeyValue[] = [];
+  SelectedBank: KeyValue | undefined;
+
+  constructor(changed: () => void) {
+    super('GetFundsReport', () => this.ask(), changed);
+  }
+
+  /** No report is asked for before its banks are known. */
+  async Initialize(): Promise<void> {
+    const reply = await askGateway('GetAllBankMappedToProduct', []);
+    if (!reply?.ResponseStatus) return;
+    this.BankList = reply.ResponseDictionary ?? [];
+    this.SelectedBank = this.BankList[0];
+    await this.fetch();
+  }
+
+  private async ask(): Promise<ReportRow[] | undefined> {
+    const { UserId, GroupId, ManagerVersion } = Global.User;
+    const bank = this.SelectedBank?.Value ?? '';
+    const fields = [UserId, ...monthFirst(this.days), this.RadStatus, GroupId, bank, ManagerVersion];
+    const reply = await askGateway('GetFundsReport', fields);
+    return reply?.ResponseStatus ? rowsOf(reply) : undefined;
+  }
+}
+
+/** Entries of the gateway's own ledger: debits, credits or both, below or above an amount. */
+export class fn_LedgerReportViewModel extends GatewayReport {
+  SelectedTransactionType: 'B' | 'D' | 'C' = 'B';
+  isAbove = false;
+  SelAmount = '';
+  /** All, IPO or mutual funds. */
+  SelectedProductType: 0 | 7 | 8 = 0;
+
+  constructor(changed: () => void) {
+    super('GetLedgerReport', () => this.ask(), changed);
+  }
+
+  private async ask(): Promise<ReportRow[] | undefined> {
+    const { UserId, GroupId } = Global.User;
+    const amount = plainAmount(paiseOf(this.SelAmount) ?? 0);
+    const kind = [this.SelectedTransactionType, Number(this.isAbove), amount];
+    const fields = [UserId, GroupId, ...kind, ...monthFirst(this.days ?? today()), this.SelectedProductType];
+    return rowsOf(await askGateway('GetLedgerReport', fields));
+  }
+}
+
+/** At which places of a row the servers tell what a cancellation names. */
+export type CancelColumns = Record<'nAmount' | 'sTxnRefNo' | 'Product' | 'ProductCode', number>;
+
+/** Withdrawal requests, and their cancellation where the order of the columns is known. */
+export class fn_FundWithdrawalCancellationModel extends GatewayReport {
+  SelectedStatusType: RequestStatus = 'P';
+
+  constructor(
+    changed: () => void,
+    private readonly columns?: CancelColumns,
+  ) {
+    super(
+      'getFundWithdrawalCancellationTable',
+      () => askWithdrawalRequests(this.SelectedStatusType, this.days),
+      changed,
+    );
+  }
+
+  get isLinkVisible(): boolean {
+    return this.columns !== undefined && this.SelectedStatusType === 'P';
+  }
+
+  CancelFundWithdrawClicked(row: ReportRow): void {
+    const { columns } = this;
+    if (!columns) return;
+    const { nAmount, sTxnRefNo, Product, ProductCode } = columns;
+    const fields = [nAmount, sTxnRefNo, Product, ProductCode].map((at) => plainField(row[at] ?? ''));
+    const attempt = new Attempt(`cancel withdrawal ${row[sTxnRefNo]}`, fields, {
+      refused: 'The withdrawal was not cancelled.',
+      unknown: 'No answer came: it is not known whether the withdrawal was cancelled.',
+    });
+    confirm('Are you sure you want to cancel the withdrawal request?', async () => {
+      const ending = await attempt.send(cancel);
+      if (ending && ending.end !== 'refused') await this.fetch();
+    });
+  }
+}
+
+async function cancel(fields: readonly string[]) {
+  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
+  const { GroupCode, UserCode } = Global.User;
+  const head = [
+    UserId,
+    GroupId,
+    QuarnUser,
+    LoginThruQuarn,
+    SITemplateId,
+    ManagerVersion,
+    GroupCode,
+    UserCode,
+  ];
+  const request = recordOf([...head, ...fields], '|');
+  return endingOf(await callService(Global.URL_PGDPWCF, 'SubmitFundWithdrawalCancellationRequest', request));
+}
