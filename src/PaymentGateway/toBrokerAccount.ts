@@ -375,7 +375,8 @@ export class fn_ToBrokerAccountViewModel {
   }
 
   get PGUPIVisible(): boolean {
-    return (this.setting('hasUPI') || 'False') !== 'False' && this.netBank !== 'SIBHOLD';
+    const isMapped = this.settings.length === 0 || (this.setting('hasUPI') || 'False') !== 'False';
+    return isMapped && this.netBank !== 'SIBHOLD';
   }
 
   setting(name: keyof typeof Setting): string {

@@ -219,6 +219,9 @@ test('A part is withdrawn, then all the rest; without an answer the client reads
   await button(page, 'Yes').tap();
   await form(page).getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
 
+  const [request] = road.broker.received('SubmitFundWithdrawalRequest');
+  expect(request!.text).toMatch(/\|1\|Trading\|1,000\.00\|400\.5\|HDF\|50100012345678$/);
+
   road.broker.behave('SubmitFundWithdrawalRequest', { answer: 'lost', times: 1 });
   await withdraw('599.50');
   await button(page, 'Yes').tap();

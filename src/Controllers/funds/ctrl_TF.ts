@@ -16,7 +16,7 @@ export interface TransferFundsScope extends ScreenScope {
   GoToFundsView(): void;
 }
 
-/** By how the client came here. South Indian Bank pays its clients out by itself. */
+/** By how the client came here. Those of South Indian Bank cannot withdraw. */
 function tabsOf(request: typeof Global.CheckRequest, isSIB: boolean): TransferTab[] {
   if (request === 'FundTransfer') return ['in'];
   const out: TransferTab[] = isSIB ? [] : ['out'];

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
 import { checked, placeholder, slideBox, titleBar } from '../../framework';
 import { isPaying } from '../../PaymentGateway/payments';
@@ -15,18 +16,22 @@ export const TransferFunds = (scope: TransferFundsScope): TemplateResult => {
     ${titleBar('Transfer funds')}
     ${
       tabs.length > 0
-        ? slideBox({
-            handle: 'delTransferFund',
-            tabs: tabs.map((name) => TABS[name]),
-            pages: tabs.map((name) => pages[name]),
-            // a form starts afresh when its tab is opened, and no slip of a finger should do that
-            swipe: false,
-            moved: scope.onSlideMove,
-          })
+        ? // a visit begins with the first tab, whose button stands at the foot
+          keyed(
+            scope.TBAModel,
+            slideBox({
+              handle: 'delTransferFund',
+              tabs: tabs.map((name) => TABS[name]),
+              pages: tabs.map((name) => pages[name]),
+              // a form starts afresh when its tab is opened, and no slip of a finger should do that
+              swipe: false,
+              moved: scope.onSlideMove,
+            }),
+          )
         : html`<ion-content>
             ${placeholder(
               'empty',
-              'South Indian Bank pays you out by itself. To add money, start from the funds view.',
+              'Clients of South Indian Bank cannot withdraw here. To add money, start from the funds view.',
               { text: 'Go to funds view', run: scope.GoToFundsView },
             )}
           </ion-content>`

@@ -25,15 +25,17 @@ export const amountField = <T extends object>(
 </label>`;
 
 /** A list that depends on the choice above it: what is lost can be asked for again. */
-export const chosenFrom = <Row extends object>(
+export function chosenFrom<Row extends object>(
   label: string,
   list: ChoiceList<Row>,
   { wrong, note }: { wrong?: string | undefined; note?: unknown } = {},
-): TemplateResult =>
-  entry(
-    label,
-    list.state === 'failed'
-      ? html`<button type="button" class="quiet" aria-label="${label}: try again" @click=${list.askAgain}>Try again</button>`
-      : dropdown(list, 'picked', { data: list.entries, label, disabled: list.state === 'loading' }),
-    { wrong: wrong ?? (list.refusal || undefined), note },
-  );
+): TemplateResult {
+  if (list.state === 'failed')
+    return entry(
+      label,
+      html`<button type="button" class="quiet" aria-label="${label}: try again" @click=${list.askAgain}>Try again</button>`,
+      { wrong, note: 'No answer came' },
+    );
+  const control = dropdown(list, 'picked', { data: list.entries, label, disabled: list.state === 'loading' });
+  return entry(label, control, { wrong: wrong ?? (list.refusal || undefined), note });
+}
