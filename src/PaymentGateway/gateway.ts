@@ -1,3 +1,4 @@
+import { type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
 import { callService, type ServiceResponse } from '../Common/service';
 import { recordOf } from '../Common/text';
@@ -8,6 +9,19 @@ type Field = string | number | boolean;
 export function clientHead(): Field[] {
   const { UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId } = Global.User;
   return [UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId];
+}
+
+/** The same for money that is with the broker already. */
+export function holderHead(): Field[] {
+  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
+  return [UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion];
+}
+
+/** Moves it, or takes a withdrawal back: for an `Attempt`. */
+export async function moveMoney(method: string, fields: readonly Field[]): Promise<Ending> {
+  const { GroupCode, UserCode } = Global.User;
+  const request = recordOf([...holderHead(), GroupCode, UserCode, ...fields], '|');
+  return endingOf(await callService(Global.URL_PGDPWCF, method, request));
 }
 
 /** Nothing when no answer came, or one for somebody else. What moves money asks in its own way. */

@@ -43,10 +43,11 @@ export function startPayment(payment: Payment, paid: Paid): void {
   const client = Global.User.UserId;
   const attempt = new Attempt(PAYMENT, payment);
   const send = () => {
-    unclear = undefined;
     void attempt.send(pay).then((ending) => {
       if (!ending) return;
-      if (ending.end === 'unknown') unclear = { client, payment: attempt.terms };
+      // a payment that never left says nothing of the one before
+      if (ending.end !== 'refused')
+        unclear = ending.end === 'unknown' ? { client, payment: attempt.terms } : undefined;
       const { UserId } = Global.User;
       if (UserId === client || UserId === '') paid(attempt.terms, ending);
     });

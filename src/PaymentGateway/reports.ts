@@ -1,12 +1,12 @@
 import { confirm } from '../Common/alerts';
-import { Attempt, endingOf } from '../Common/attempt';
+import { Attempt } from '../Common/attempt';
 import { formatDate } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { PagedList } from '../Common/pagedList';
-import { callService, type KeyValue, type ServiceResponse } from '../Common/service';
-import { plainField, recordOf } from '../Common/text';
+import type { KeyValue, ServiceResponse } from '../Common/service';
+import { plainField } from '../Common/text';
 import { paiseOf, plainAmount } from './amount';
-import { askGateway } from './gateway';
+import { askGateway, moveMoney } from './gateway';
 import { type ReportRow, reportRows } from './reportRows';
 import { askWithdrawalRequests, type RequestStatus } from './withdrawalRequests';
 
@@ -136,19 +136,4 @@ export class fn_FundWithdrawalCancellationModel extends GatewayReport {
   }
 }
 
-async function cancel(fields: readonly string[]) {
-  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
-  const { GroupCode, UserCode } = Global.User;
-  const head = [
-    UserId,
-    GroupId,
-    QuarnUser,
-    LoginThruQuarn,
-    SITemplateId,
-    ManagerVersion,
-    GroupCode,
-    UserCode,
-  ];
-  const request = recordOf([...head, ...fields], '|');
-  return endingOf(await callService(Global.URL_PGDPWCF, 'SubmitFundWithdrawalCancellationRequest', request));
-}
+const cancel = (fields: readonly string[]) => moveMoney('SubmitFundWithdrawalCancellationRequest', fields);

@@ -1,14 +1,13 @@
-import { Attempt, type Ending, endingOf, tellLasting } from '../Common/attempt';
+import { Attempt, type Ending, tellLasting } from '../Common/attempt';
 import { Global } from '../Common/Global';
-import { callService } from '../Common/service';
-import { escapeMarkup, messageText, plainField, recordOf } from '../Common/text';
+import { escapeMarkup, messageText, plainField } from '../Common/text';
 import { rupees } from '../Trading/helpers/amounts';
 import { paiseOf, plainAmount } from './amount';
 import { askedOnce } from './askedOnce';
 import { ALLOCATION, askBalanceTable, type Mode, type ProductBalance, WITHDRAWAL } from './balances';
 import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
 import { ChoiceList } from './choiceList';
-import { askGateway, tablesOf } from './gateway';
+import { askGateway, holderHead, moveMoney, tablesOf } from './gateway';
 import { askRequestsSince } from './withdrawalRequests';
 
 /** A product or a periodicity that holds money. The balance is the server's text. */
@@ -166,9 +165,7 @@ export class fn_FundAllocationWithdrawalViewModel {
     this.PGBankSelectionInFW = table?.namesBank ?? this.PGBankSelectionInFW;
     if (table)
       await this.From.ask(async () => {
-        const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
-        const fields = [UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion];
-        const reply = await askGateway('GetFundAllocationWithdrawalComboItems', fields);
+        const reply = await askGateway('GetFundAllocationWithdrawalComboItems', holderHead());
         if (!reply) return undefined;
         this.sAllDropdownContents = tablesOf<PotTables>(reply);
         return { rows: this.sources };
@@ -305,35 +302,20 @@ export class fn_FundAllocationWithdrawalViewModel {
 }
 
 async function askTargets(kind: 'product' | 'periodicity', source: number | string) {
-  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
-  const head = [UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion];
-  const fields = [...head, kind === 'product', source];
+  const fields = [...holderHead(), kind === 'product', source];
   const reply = await askGateway('GetFundAllocationWithdrawalToComboItems', fields);
   return reply && { rows: potsIn(tablesOf<PotTables>(reply), KINDS[kind].targets) };
 }
 
-async function submit({ method, fields }: Move): Promise<Ending> {
-  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
-  const { GroupCode, UserCode } = Global.User;
-  const head = [
-    UserId,
-    GroupId,
-    QuarnUser,
-    LoginThruQuarn,
-    SITemplateId,
-    ManagerVersion,
-    GroupCode,
-    UserCode,
-  ];
-  return endingOf(await callService(Global.URL_PGDPWCF, method, recordOf([...head, ...fields], '|')));
-}
+const submit = ({ method, fields }: Move) => moveMoney(method, fields);
 
 /** Balances don't tell whether a request has been filed: the broker's list of requests does. */
 async function withdraw(move: Move): Promise<Ending> {
-  const today = new Date();
+  const [today, user] = [new Date(), Global.User];
   const ending = await submit(move);
   if (ending.end !== 'unknown') return ending;
-  const requests = await askRequestsSince(today);
+  // after the session nobody can ask for this client
+  const requests = user === Global.User ? await askRequestsSince(today) : undefined;
   const filed = requests?.map((row) => escapeMarkup(row.filter(Boolean).join(' · '))).join('<br>');
   const known = {
     known: `Your requests of today:<br>${filed}`,

@@ -1,6 +1,5 @@
 import { formatDate } from '../Common/dates';
-import { Global } from '../Common/Global';
-import { askGateway } from './gateway';
+import { askGateway, holderHead } from './gateway';
 import { type ReportRow, reportRows } from './reportRows';
 
 /** Pending, cancelled or accepted. */
@@ -11,20 +10,8 @@ export async function askWithdrawalRequests(
   status: RequestStatus,
   days?: { from: Date; to: Date },
 ): Promise<ReportRow[] | undefined> {
-  const { UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion } = Global.User;
   const [from, to] = days ? [days.from, days.to].map((day) => formatDate(day, 'dd-mm-yyyy')) : ['0', '0'];
-  const fields = [
-    UserId,
-    GroupId,
-    QuarnUser,
-    LoginThruQuarn,
-    SITemplateId,
-    ManagerVersion,
-    status,
-    from!,
-    to!,
-  ];
-  const reply = await askGateway('getFundWithdrawalCancellationTable', fields);
+  const reply = await askGateway('getFundWithdrawalCancellationTable', [...holderHead(), status, from!, to!]);
   return reply && reportRows(reply.ResponseObject);
 }
 
