@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { methods } from '../../practice/services/plans';
+import { refusal } from '../../practice/types';
 import { openRoad } from '../harness';
 
 const road = openRoad();
@@ -17,6 +19,16 @@ const choose = async (page: Page, label: string, option: string) => {
   await page.getByRole('option', { name: option, exact: true }).tap();
 };
 const saved = () => road.broker.received('SaveEQSIPOrderDetails');
+
+/** It is saved, and nobody can read the answer. The browser itself repeats what a broken connection loses. */
+const saveUnheard = () =>
+  road.broker.behave('SaveEQSIPOrderDetails', {
+    answer: async (call) => {
+      await methods['EQSIPJSONWCF.svc/SaveEQSIPOrderDetails']!(call);
+      return null as never;
+    },
+    times: 1,
+  });
 
 async function fillGeneral(page: Page, amount: string) {
   await open(page, 'Main.SystematicOrderEntry');
@@ -94,19 +106,89 @@ test('A daily plan by quantity buys as the days pass, is stopped and started aga
   road.broker.setTime(null);
 });
 
-test('After a lost answer the book tells whether there is a plan, and "Confirm" is free only when there is none', async () => {
+test('After a lost answer the book tells whether this plan is there, not one like it', async () => {
   const page = await road.logIn({ path: SCREENS });
-  await fillGeneral(page, '17');
-  await button(page, 'Next').tap();
-  await page.getByRole('textbox', { name: 'Installments' }).fill('20');
-  await button(page, 'Submit').tap();
+  const fill = async () => {
+    await fillGeneral(page, '17');
+    await button(page, 'Next').tap();
+    await page.getByRole('textbox', { name: 'Installments' }).fill('20');
+    await button(page, 'Submit').tap();
+    await road.broker.receives('GetSystematicOrderBook');
+  };
+  await fill();
+  saveUnheard();
+  await button(page, 'Confirm').tap();
+  await page.getByText('Plan saved').waitFor();
+  expect(saved()).toHaveLength(1);
+
+  await fill();
   road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
   await button(page, 'Confirm').tap();
   await page.getByText(/your plan is not in the book\. You can save it again/).waitFor();
   await button(page, 'OK').tap();
   road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
-  road.broker.behave('GetSystematicOrderBook', { answer: 'error', times: 1 });
+  road.broker.behave('GetSystematicOrderBook', { answer: refusal('Busy'), times: 1 });
   await button(page, 'Confirm').tap();
   await page.getByText('Not known yet').waitFor();
   expect(await button(page, 'Confirm').count()).toBe(0);
+});
+
+test('A change that is lost is not told as saved, and a plan for all dates keeps them', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await fillGeneral(page, '23');
+  await button(page, 'Next').tap();
+  await choose(page, 'Frequency', 'Monthly');
+  await choose(page, 'Days', 'All dates');
+  await startNextMonth(page, 4);
+  await page.getByRole('textbox', { name: 'Installments' }).fill('12');
+  await button(page, 'Submit').tap();
+  await screen(page, 'SystematicOrderEntry').getByText('All dates').waitFor();
+  await button(page, 'Confirm').tap();
+  await button(page, 'Go to your plans').tap();
+  await row(page).locator('.scrip-line').tap();
+  await button(page, 'Modify').tap();
+  await startNextMonth(page, 6);
+  await button(page, 'Submit').tap();
+  road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
+  await button(page, 'Confirm').tap();
+  await page.getByText(/your plan is as it was/).waitFor();
+  await button(page, 'OK').tap();
+  saveUnheard();
+  await button(page, 'Confirm').tap();
+  await page.getByText('Plan saved').waitFor();
+  expect(saved().at(-1)!.fields).toMatchObject({ 21005: '23', 21023: '3', 21010: '', 21011: '', 21022: '' });
+});
+
+test('Scrips of the former exchange and days that did not come make no plan', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, 'Main.SystematicOrderEntry');
+  road.broker.behave('LoadScripSymbols', { delay: 1200, times: 1 });
+  await page.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
+  await road.broker.receives('LoadScripSymbols');
+  await choose(page, 'Exchange', 'BSE');
+  await page.waitForTimeout(1500);
+  expect(await page.getByRole('listbox', { name: 'Scrips' }).count()).toBe(0);
+  await fillGeneral(page, '3');
+  await button(page, 'Next').tap();
+  road.broker.behave('GetFrequencyDetails', { answer: 'error', times: 1 });
+  await choose(page, 'Frequency', 'Weekly');
+  await page.getByRole('textbox', { name: 'Installments' }).fill('12');
+  await button(page, 'Submit').tap();
+  await page.getByText('The days could not be loaded. Choose the frequency again.').waitFor();
+  await choose(page, 'Frequency', 'Weekly');
+  await button(page, 'Day: Monday').waitFor();
+  await button(page, 'Submit').tap();
+  await button(page, 'Confirm').waitFor();
+});
+
+test('Two plans are stopped one right after the other, also when the filter could not be loaded', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  road.broker.behave('GetSystematicOrderBookFilter', { answer: 'error', times: 1 });
+  await open(page, 'Main.SystematicOrderBook');
+  const rows = screen(page, 'SystematicOrderBook').locator('.scrip');
+  for (const place of [0, 1]) {
+    await rows.nth(place).locator('.scrip-line').tap();
+    await rows.nth(place).getByRole('button', { name: 'Stop' }).tap();
+  }
+  for (const place of [0, 1]) await rows.nth(place).getByText('Stopped').waitFor();
 });

@@ -50,4 +50,5 @@ export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
     scope.EQSipOrderModel = new fn_EQSipOrderEntryViewModel(scope, id);
     void scope.EQSipOrderModel.Init();
   });
+  scope.on('ScreenBeforeLeave', () => scope.EQSipOrderModel.DestroyView());
 }

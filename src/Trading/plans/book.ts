@@ -1,11 +1,11 @@
-import { Attempt, type Ending, endingOf } from '../../Common/attempt';
+import { Attempt, type Ending, endingOf, tellLasting } from '../../Common/attempt';
 import { formatDate } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
-import { sameId } from '../../Common/numbers';
-import { PagedList } from '../../Common/pagedList';
+import { Global } from '../../Common/Global';
+import { type ListPage, PagedList } from '../../Common/pagedList';
+import type { ServiceResponse } from '../../Common/service';
 import { plainField } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import type { PlanTerms } from './form';
 import { askPlans, clientFields, loadTables, type PlanRow, readTables, templateField } from './service';
 import type { SipChoice } from './settings';
 
@@ -91,8 +91,8 @@ type Filter = Pick<
 
 const asked = (day: Date) => formatDate(day, 'dd-mm-yyyy');
 
-const loadBook = ({ SelectedAsset, SelectedStatus, SelectedType, period, reqDateOrNextDate }: Filter) =>
-  loadTables('GetSystematicOrderBook', [
+const askBook = ({ SelectedAsset, SelectedStatus, SelectedType, period, reqDateOrNextDate }: Filter) =>
+  askPlans('GetSystematicOrderBook', [
     ...clientFields(),
     [21014, SelectedAsset],
     [21012, SelectedStatus],
@@ -103,23 +103,31 @@ const loadBook = ({ SelectedAsset, SelectedStatus, SelectedType, period, reqDate
     templateField(),
   ]);
 
-/** After a save without an answer; nothing when the book gives none either. */
-export async function planIsThere(terms: Readonly<PlanTerms>): Promise<boolean | undefined> {
-  const today = new Date();
-  const book = await loadBook({
-    ...ALL,
-    period: { from: today, to: today },
-    reqDateOrNextDate: REQUEST_DATE,
-  });
-  return book?.[0]
-    ?.map(readPlan)
-    .some(
-      (plan) =>
-        plan.sSymbol === terms.scrip.Symbol &&
-        sameId(plan.nInvestedVal, terms.quantity) &&
-        sameId(plan.nNoOfInstallments, terms.installments) &&
-        (terms.id === '' || plan.sSIPId === terms.id),
-    );
+/** A refusal has no plans, and may say why. */
+function pageOf({ ResponseStatus, ResponseString: text }: ServiceResponse): PlanPage {
+  if (!ResponseStatus) return { records: [], isLast: true, told: text };
+  return { records: readTables(text)[0] ?? [], isLast: true, told: '' };
+}
+
+async function loadBook(filter: Filter): Promise<PlanPage | undefined> {
+  const user = Global.User;
+  const result = await askBook(filter);
+  return result.outcome === 'reply' && user === Global.User ? pageOf(result.reply) : undefined;
+}
+
+/**
+ * The plans set up these days, each with its symbol; nothing without a list of them. The day before and the day
+ * after belong to it: the broker's day is that of India, wherever the client is.
+ */
+export async function recentPlans(): Promise<ReadonlyMap<string, string> | undefined> {
+  const [from, to] = [new Date(), new Date()];
+  from.setDate(from.getDate() - 1);
+  to.setDate(to.getDate() + 1);
+  const user = Global.User;
+  const result = await askBook({ ...ALL, period: { from, to }, reqDateOrNextDate: REQUEST_DATE });
+  if (result.outcome !== 'reply' || !result.reply.ResponseStatus || user !== Global.User) return undefined;
+  const plans = readTables(result.reply.ResponseString)[0] ?? [];
+  return new Map(plans.map(readPlan).map(({ sSIPId, sSymbol }) => [sSIPId, sSymbol]));
 }
 
 export const REQUEST_DATE = 1;
@@ -129,9 +137,14 @@ const ALL = { SelectedAsset: '1', SelectedStatus: '0', SelectedType: '3' };
 /** A started plan must not be stopped by an impatient second tap. */
 const REST_MS = 1000;
 
+interface PlanPage extends ListPage<PlanRow> {
+  /** Why there is none, in the server's words. */
+  told: string;
+}
+
 /** The client's plans, as he narrows them. */
 export class fn_SysOrderBookViewModel {
-  readonly List: PagedList<SystematicPlan>;
+  readonly List: PagedList<SystematicPlan, PlanPage>;
   AssetArr: SipChoice[] = [];
   StatusArr: SipChoice[] = [];
   TransactionTypeArr: SipChoice[] = [];
@@ -140,21 +153,24 @@ export class fn_SysOrderBookViewModel {
   SelectedType = ALL.SelectedType;
   reqDateOrNextDate: number = NEXT_DATE;
   period = thisMonth();
-  /** The plan whose details are open, and the one whose status is changing. */
+  /** What the rows were asked for; the filter may say something else by now. */
+  searched: Filter = this.filter;
+  /** The plan whose details are open. */
   openPlan: string | undefined;
-  resting: string | undefined;
 
+  /** Plans whose status is changing, or has just changed. */
+  private readonly resting = new Set<string>();
   /** A changed status brings the book with it. */
-  private brought: PlanRow[] | undefined;
+  private brought: PlanPage | undefined;
 
   constructor(private readonly scope: ScreenScope) {
     this.List = new PagedList(
       {
         name: 'GetSystematicOrderBook',
         load: async () => {
-          const rows = this.brought ?? (await loadBook(this))?.[0];
+          const page = this.brought ?? (await loadBook(this.searched));
           this.brought = undefined;
-          return rows && { records: rows, isLast: true };
+          return page;
         },
         read: readPlan,
       },
@@ -162,7 +178,20 @@ export class fn_SysOrderBookViewModel {
     );
   }
 
+  private get filter(): Filter {
+    const { SelectedAsset, SelectedStatus, SelectedType, reqDateOrNextDate, period } = this;
+    return { SelectedAsset, SelectedStatus, SelectedType, reqDateOrNextDate, period: { ...period } };
+  }
+
   async FillDetails(): Promise<void> {
+    await this.loadChoices();
+    this.SelectedAsset = this.AssetArr[0]?.Value ?? this.SelectedAsset;
+    this.SelectedStatus = this.StatusArr[0]?.Value ?? this.SelectedStatus;
+    this.SelectedType = this.TransactionTypeArr[0]?.Value ?? this.SelectedType;
+    await this.DisplayOrderBook();
+  }
+
+  private async loadChoices(): Promise<void> {
     const tables = await loadTables('GetSystematicOrderBookFilter', [templateField()]);
     guarded('fn_GetSystematicOrderBookFilter', 'tr_SysOrderBook', undefined, () => {
       const [assets = [], statuses = [], types = []] = tables ?? [];
@@ -171,14 +200,12 @@ export class fn_SysOrderBookViewModel {
       this.AssetArr = choices(assets);
       this.StatusArr = choices(statuses);
       this.TransactionTypeArr = choices(types);
-      this.SelectedAsset = this.AssetArr[0]?.Value ?? this.SelectedAsset;
-      this.SelectedStatus = this.StatusArr[0]?.Value ?? this.SelectedStatus;
-      this.SelectedType = this.TransactionTypeArr[0]?.Value ?? this.SelectedType;
     });
-    await this.DisplayOrderBook();
   }
 
   readonly DisplayOrderBook = (): Promise<void> => {
+    this.searched = this.filter;
+    this.brought = undefined;
     this.List.forget();
     return this.List.more();
   };
@@ -192,50 +219,57 @@ export class fn_SysOrderBookViewModel {
     Object.assign(this, ALL, { reqDateOrNextDate: NEXT_DATE, period: thisMonth() });
   };
 
+  isResting({ sSIPId }: SystematicPlan): boolean {
+    return this.resting.has(sSIPId);
+  }
+
   /** Stops a plan, or starts it again. */
   async ChangeStatus(plan: SystematicPlan): Promise<void> {
-    if (this.resting !== undefined) return;
+    if (this.isResting(plan)) return;
+    this.resting.add(plan.sSIPId);
+    this.scope.refresh();
+    await this.sendWanted(plan);
+    this.scope.after(REST_MS, () => this.resting.delete(plan.sSIPId));
+  }
+
+  private async sendWanted(plan: SystematicPlan): Promise<void> {
     const wanted = plan.sStopText === 'Start' ? 'Running' : 'Stopped';
-    const status = this.StatusArr.findLast(({ Name }) => Name === wanted)?.Value;
-    if (status === undefined) return;
     const verb = wanted === 'Running' ? 'started' : 'stopped';
+    const refused = `Your plan was not ${verb}.`;
+    const idOf = () => this.StatusArr.findLast(({ Name }) => Name === wanted)?.Value;
+    if (idOf() === undefined) await this.loadChoices();
+    const status = idOf();
+    if (status === undefined) return void tellLasting(`${refused} Please try again.`);
     const attempt = new Attempt(
       `plan ${plan.sSIPId}`,
       { id: plan.sSIPId, status },
-      {
-        refused: `Your plan was not ${verb}.`,
-        unknown: `No answer came. The book shows whether your plan was ${verb}.`,
-      },
+      { refused, unknown: `No answer came. The book shows whether your plan was ${verb}.` },
     );
-    this.resting = plan.sSIPId;
-    this.scope.refresh();
     const ending = await attempt.send(() => this.sendStatus(plan, status));
     if (ending?.end === 'unknown') await this.renew();
-    this.scope.after(REST_MS, () => {
-      this.resting = undefined;
-    });
   }
 
   private async sendStatus(plan: SystematicPlan, status: string): Promise<Ending> {
+    const { searched } = this;
     const result = await askPlans('ModifyOrderStatus', [
       ...clientFields(),
       [21018, plan.sSIPId],
-      [21014, this.SelectedAsset],
+      [21014, searched.SelectedAsset],
       [21012, status],
       [21001, plan.sTransactionType],
-      [21015, asked(this.period.from)],
-      [21016, asked(this.period.to)],
-      [21017, this.reqDateOrNextDate],
+      [21015, asked(searched.period.from)],
+      [21016, asked(searched.period.to)],
+      [21017, searched.reqDateOrNextDate],
       [21002, plainField(plan.sSymbol)],
       [21004, plan.sInvestedBy],
       [21005, plan.nInvestedVal],
-      [21024, this.SelectedStatus],
-      [21025, this.SelectedType],
+      [21024, searched.SelectedStatus],
+      [21025, searched.SelectedType],
       templateField(),
     ]);
     const ending = endingOf(result);
     if (result.outcome === 'reply' && ending.end === 'done') {
-      this.brought = readTables(result.reply.ResponseString)[0] ?? [];
+      if (searched === this.searched) this.brought = pageOf(result.reply);
       await this.renew();
     }
     return ending;

@@ -2,7 +2,15 @@ import { readNumber } from '../../Common/numbers';
 import type { fn_EQSipOrderEntryViewModel } from './form';
 
 export type PlanField =
-  'type' | 'exchange' | 'scrip' | 'quantity' | 'capPrice' | 'frequency' | 'installments' | 'startDate';
+  | 'type'
+  | 'exchange'
+  | 'scrip'
+  | 'quantity'
+  | 'capPrice'
+  | 'frequency'
+  | 'days'
+  | 'installments'
+  | 'startDate';
 /** What is wrong, at the field that it is about. */
 export type PlanFaults = Partial<Record<PlanField, string>>;
 
@@ -63,6 +71,11 @@ export function faultsOf(form: fn_EQSipOrderEntryViewModel, step: 'general' | 'f
   } else {
     if (!form.settings?.frequencies.length)
       faults['frequency'] = 'Frequency setting is not available.Kindly contact administrator';
+    else if (form.daysState === 'loading') faults['frequency'] = 'The days are still loading.';
+    else if (form.daysState === 'failed')
+      faults['frequency'] = 'The days could not be loaded. Choose the frequency again.';
+    if (form.shown.monthlyOptions && !form.SelectedFrequencySpecific)
+      faults['days'] = 'Choose on which days the plan is to run.';
     faults['installments'] = faultOfInstallments(form);
     if (form.StartDate && isPast(form.StartDate))
       faults['startDate'] = 'Start Date should not be less than current date.';

@@ -1,16 +1,17 @@
-import { Attempt, type Ending, endingOf } from '../../Common/attempt';
+import { Attempt, type Ending, endingOf, tellLasting } from '../../Common/attempt';
 import { formatDate } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
-import { readNumber } from '../../Common/numbers';
+import { readNumber, sameId } from '../../Common/numbers';
 import { plainField } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { groupDigits } from '../helpers/prices';
-import { planIsThere } from './book';
+import { recentPlans } from './book';
 import { faultsOf, type PlanFaults } from './checks';
 import { findScrips, labelOf, lastPrice, type PlanScrip, readKey } from './scrips';
-import { askPlans, clientFields, loadTables, templateField } from './service';
+import { askPlans, clientFields, loadTables, type PlanRow, templateField } from './service';
 import {
+  ALL_DATES,
   C_V_EQSIP_FORTHNIGHTLYFREQ,
   C_V_EQSIP_MONTHLYFREQ,
   C_V_EQSIP_WEEKLYFREQ,
@@ -50,7 +51,12 @@ export interface PlanTerms {
 }
 
 const OLDEST_TEXT = 2;
+const SYMBOL_LENGTH = 100;
 const SOURCE = 'tr_SysOrderEntry';
+const PLAN = 'systematic plan';
+
+/** So long the book may lag behind a plan whose answer was lost. */
+const BOOK_LAG_MS = 1500;
 
 /** A choice that is offered stays; one that is not gives way to the first. */
 const offered = (choices: readonly SipChoice[], chosen: string): string =>
@@ -65,6 +71,8 @@ export class fn_EQSipOrderEntryViewModel {
   state: 'loading' | 'ready' | 'failed' = 'loading';
   settings: PlanSettings | undefined;
   days: PlanDays = NO_DAYS;
+  /** Of the frequency that is chosen now. */
+  daysState: 'loading' | 'ready' | 'failed' = 'loading';
   faults: PlanFaults = {};
 
   ToggleBuySellButton = '1';
@@ -88,11 +96,19 @@ export class fn_EQSipOrderEntryViewModel {
 
   /** What stands to be confirmed. */
   attempt: Attempt<PlanTerms> | undefined;
-  isSaving = false;
+  /** Also where an earlier form has sent it. */
+  get isSaving(): boolean {
+    return Attempt.isUnderWay(PLAN);
+  }
+
   /** The server's own words about a saved plan. */
   told = '';
 
   private found: { exchange: string; text: string; scrips: readonly PlanScrip[] } | undefined;
+  /** What to say where no scrip is offered. */
+  foundNone = '';
+  private plansBefore: ReadonlyMap<string, string> | undefined;
+  private isLeft = false;
   private questions = 0;
 
   constructor(
@@ -144,7 +160,9 @@ export class fn_EQSipOrderEntryViewModel {
     if (this.SelScrip && text !== labelOf(this.SelScrip).toUpperCase()) this.SelScrip = undefined;
     if (!this.SelScrip) this.LTP = '';
     const { found, SelectedExchange: exchange } = this;
-    if (text.length < OLDEST_TEXT || text.includes(':')) this.SymbolLookUp = [];
+    this.foundNone = '';
+    this.SymbolLookUp = [];
+    if (text.length < OLDEST_TEXT || text.includes(':')) this.questions++;
     else if (found?.exchange === exchange && text.includes(found.text)) this.offer(text);
     else void this.search(exchange, text);
   };
@@ -152,18 +170,30 @@ export class fn_EQSipOrderEntryViewModel {
   /** One answer serves every longer text. */
   private async search(exchange: string, text: string): Promise<void> {
     const question = ++this.questions;
-    this.found = { exchange, text, scrips: [] };
+    this.found = undefined;
     const scrips = await findScrips(exchange, text);
     if (question !== this.questions) return;
-    this.found = scrips && { exchange, text, scrips };
-    this.offer(this.SelScripName.trim().toUpperCase());
+    if (scrips) {
+      this.found = { exchange, text, scrips };
+      this.offer(text);
+    } else this.foundNone = 'The scrips could not be looked up. Type again.';
     this.scope.refresh();
   }
 
+  /** What begins with the text comes first: a short symbol stands in many names. */
   private offer(text: string): void {
-    const has = ({ Symbol: symbol, Company }: PlanScrip) =>
-      symbol.toUpperCase().includes(text) || Company.toUpperCase().includes(text);
-    this.SymbolLookUp = this.SelScrip ? [] : (this.found?.scrips ?? []).filter(has);
+    if (this.SelScrip) return;
+    const place = ({ Symbol: symbol, Company }: PlanScrip) => {
+      const at = symbol.toUpperCase().indexOf(text);
+      if (at >= 0) return at === 0 ? symbol.length : SYMBOL_LENGTH + at;
+      return Company.toUpperCase().includes(text) ? 2 * SYMBOL_LENGTH : undefined;
+    };
+    this.SymbolLookUp = (this.found?.scrips ?? [])
+      .map((scrip) => ({ scrip, at: place(scrip) }))
+      .filter(({ at }) => at !== undefined)
+      .sort((one, other) => one.at! - other.at!)
+      .map(({ scrip }) => scrip);
+    if (this.SymbolLookUp.length === 0) this.foundNone = 'No such scrip on this exchange';
   }
 
   readonly OnScripChange = (scrip: PlanScrip): void => {
@@ -186,12 +216,19 @@ export class fn_EQSipOrderEntryViewModel {
   /** True when the days have come. */
   readonly OnFrequencyChange = async (): Promise<boolean> => {
     const frequency = this.SelectedFrequency;
+    this.faults = {};
+    this.days = NO_DAYS;
+    this.daysState = 'loading';
+    this.scope.refresh();
     const tables = await loadDays(frequency);
     if (frequency !== this.SelectedFrequency) return true;
-    this.days = tables ? readDays(frequency, tables) : NO_DAYS;
-    this.SelectedFrequencyDay = offered(this.days.days, this.SelectedFrequencyDay);
-    this.SelectedFrequencyEvery = offered(this.days.weeks, this.SelectedFrequencyEvery);
-    this.SelectedFrequencyDate = offered(this.days.dates, this.SelectedFrequencyDate);
+    this.daysState = tables ? 'ready' : 'failed';
+    if (tables) {
+      this.days = readDays(frequency, tables);
+      this.SelectedFrequencyDay = offered(this.days.days, this.SelectedFrequencyDay);
+      this.SelectedFrequencyEvery = offered(this.days.weeks, this.SelectedFrequencyEvery);
+      this.SelectedFrequencyDate = offered(this.days.dates, this.SelectedFrequencyDate);
+    }
     this.scope.refresh();
     return tables !== undefined;
   };
@@ -227,6 +264,7 @@ export class fn_EQSipOrderEntryViewModel {
   };
 
   readonly Back = (): void => {
+    if (this.isSaving) return;
     this.faults = {};
     this.attempt = undefined;
     this.step = this.step === 'review' && !this.isModification ? 'frequency' : 'general';
@@ -247,6 +285,11 @@ export class fn_EQSipOrderEntryViewModel {
 
   private newAttempt(): Attempt<PlanTerms> {
     const { shown, SelScrip, settings } = this;
+    this.plansBefore = undefined;
+    if (!this.isModification)
+      void recentPlans().then((plans) => {
+        this.plansBefore = plans;
+      });
     const only = (isPart: boolean, value: string) => (isPart ? value : '');
     const terms: PlanTerms = {
       type: this.ToggleBuySellButton,
@@ -265,7 +308,7 @@ export class fn_EQSipOrderEntryViewModel {
       installments: this.NoOfInstallments.trim(),
       id: this.SIPId,
     };
-    return new Attempt('systematic plan', terms, {
+    return new Attempt(PLAN, terms, {
       refused: 'Your plan was not saved.',
       unknown:
         'No answer came. It is not known whether your plan was saved: look into the order book of your plans before you save it again.',
@@ -284,6 +327,7 @@ export class fn_EQSipOrderEntryViewModel {
       [terms.investedBy === '2' ? 'Value' : 'Quantity', groupDigits(terms.quantity)],
       ['Cap price', terms.capPrice === '0' ? 'None' : groupDigits(terms.capPrice)],
       ['Frequency', nameOf(settings.frequencies, terms.frequency)],
+      ['Days', nameOf(settings.monthlyOptions, terms.monthlyOption)],
       ['Every', [nameOf(days.weeks, terms.week), nameOf(days.days, terms.day)].filter(Boolean).join(' ')],
       ['Date', terms.date],
       ['Start date', terms.startDate || 'None'],
@@ -305,16 +349,24 @@ export class fn_EQSipOrderEntryViewModel {
   };
 
   private async save(attempt: Attempt<PlanTerms>): Promise<void> {
-    this.isSaving = true;
+    const before = this.plansBefore;
+    const client = Global.User.UserId;
+    const sending = attempt.send((terms) => savePlan(terms, before));
     this.scope.refresh();
-    const ending = await attempt.send(savePlan);
-    this.isSaving = false;
-    if (ending?.end === 'done') {
-      this.told = ending.text ?? '';
+    const ending = await sending;
+    if (!ending) return;
+    if (ending.end === 'done') {
+      this.told = ending.text || 'Your plan was saved.';
       this.step = 'done';
-    } else if (ending?.end === 'unknown') this.step = 'unknown';
-    else if (this.attempt === attempt) this.attempt = this.newAttempt();
+      if (this.isLeft && client === Global.User.UserId) tellLasting(this.told);
+    } else if (ending.end === 'unknown') this.step = 'unknown';
+    else if (!this.isLeft) this.attempt = this.newAttempt();
     this.scope.refresh();
+  }
+
+  /** What was sent goes on, and is told wherever the client is. */
+  DestroyView(): void {
+    this.isLeft = true;
   }
 
   readonly ClearAll = (): void => {
@@ -331,18 +383,20 @@ export class fn_EQSipOrderEntryViewModel {
       SelCapPrice: '',
       NoOfInstallments: '',
       StartDate: new Date(),
+      SelectedFrequency: offered(settings?.frequencies ?? [], String(C_V_EQSIP_MONTHLYFREQ)),
+      SelectedFrequencySpecific: settings?.monthlyOptions[0]?.Value ?? SPECIFIC_DAYS,
+      SelectedFrequencyDay: '',
+      SelectedFrequencyEvery: '',
+      SelectedFrequencyDate: '',
     });
+    this.typed();
+    void this.OnFrequencyChange();
   };
 
   /** The plan as it stands, each part where the client left it. */
   private async loadPlan(): Promise<boolean> {
-    const tables = await loadTables('GetSIPRequestDetails', [
-      [21018, this.SIPId],
-      [21019, 'Modify'],
-      templateField(),
-    ]);
-    const plan = tables?.[0]?.[0];
-    if (!plan || plan.length < 28) return false;
+    const plan = await loadPlanRecord(this.SIPId);
+    if (!plan) return false;
     const field = (place: number) => plan[place] ?? '';
     this.SelScrip = readKey(field(5));
     this.SelScripName = labelOf(this.SelScrip);
@@ -358,9 +412,7 @@ export class fn_EQSipOrderEntryViewModel {
     this.ToggleBuySellButton = field(22);
     this.SelectedFrequencyDate = field(23);
     this.SelectedExchange = field(26);
-    // the record does not say which of the monthly options it has, but its days do
-    if (this.SelectedFrequencyEvery === '' && readNumber(field(23)) !== 0 && field(23) !== '')
-      this.SelectedFrequencySpecific = SPECIFIC_DATE;
+    this.SelectedFrequencySpecific = monthlyOptionOf(plan);
     void this.askPrice(this.SelScrip);
     return this.OnFrequencyChange();
   }
@@ -372,7 +424,45 @@ export function readPlanDate(text: string): Date | undefined {
   return year ? new Date(Number(year), Number(month) - 1, Number(day)) : undefined;
 }
 
-async function savePlan(terms: Readonly<PlanTerms>): Promise<Ending> {
+async function loadPlanRecord(id: string): Promise<PlanRow | undefined> {
+  const tables = await loadTables('GetSIPRequestDetails', [[21018, id], [21019, 'Modify'], templateField()]);
+  const plan = tables?.[0]?.[0];
+  return plan && plan.length >= 28 ? plan : undefined;
+}
+
+const isSet = (field: string | undefined) => field !== undefined && field !== '' && field !== '0';
+
+/** The record does not say it, but its days do; nothing where they fit several, and the client has to choose. */
+export function monthlyOptionOf(plan: PlanRow): string {
+  const [hasWeek, hasDate] = [isSet(plan[19]), isSet(plan[23])];
+  if (hasWeek && hasDate) return '';
+  if (hasWeek) return SPECIFIC_DAYS;
+  return hasDate ? SPECIFIC_DATE : ALL_DATES;
+}
+
+/** Whether a change whose answer was lost stands in the plan. */
+function holds(plan: PlanRow, terms: Readonly<PlanTerms>): boolean {
+  const start = readPlanDate(plan[16] ?? '');
+  const same = (place: number, value: string) =>
+    plan[place] === value || sameId(plan[place], value) || (!isSet(plan[place]) && !isSet(value));
+  return (
+    (start ? formatDate(start, 'dd-mm-yyyy') : '') === terms.startDate &&
+    same(8, terms.quantity) &&
+    same(9, terms.capPrice) &&
+    same(12, terms.frequency) &&
+    same(13, terms.day) &&
+    same(14, terms.installments) &&
+    same(19, terms.week) &&
+    same(20, terms.investedBy) &&
+    same(23, terms.date)
+  );
+}
+
+/** `before`: the plans that there were when the client was asked. */
+async function savePlan(
+  terms: Readonly<PlanTerms>,
+  before: ReadonlyMap<string, string> | undefined,
+): Promise<Ending> {
   const { scrip } = terms;
   const result = await askPlans('SaveEQSIPOrderDetails', [
     ...clientFields(),
@@ -402,9 +492,33 @@ async function savePlan(terms: Readonly<PlanTerms>): Promise<Ending> {
   ]);
   const ending = endingOf(result);
   if (ending.end !== 'unknown') return ending;
-  const isThere = await planIsThere(terms);
-  if (isThere === undefined) return ending;
-  return isThere
-    ? { end: 'done', text: 'Your plan was saved.' }
-    : { end: 'refused', text: 'No answer came, and your plan is not in the book. You can save it again.' };
+  await new Promise((resolve) => setTimeout(resolve, BOOK_LAG_MS));
+  return terms.id ? endingOfChange(terms) : endingOfNew(terms, before);
+}
+
+const SAVED: Ending = { end: 'done', text: 'Your plan was saved.' };
+const UNKNOWN: Ending = { end: 'unknown' };
+
+async function endingOfChange(terms: Readonly<PlanTerms>): Promise<Ending> {
+  const plan = await loadPlanRecord(terms.id);
+  if (!plan) return UNKNOWN;
+  return holds(plan, terms)
+    ? SAVED
+    : { end: 'refused', text: 'No answer came, and your plan is as it was. You can save it again.' };
+}
+
+/** One like it may be there already: only a plan that has come since is the one that was saved. */
+async function endingOfNew(
+  { scrip }: Readonly<PlanTerms>,
+  before: ReadonlyMap<string, string> | undefined,
+): Promise<Ending> {
+  const now = before && (await recentPlans());
+  if (!now) return UNKNOWN;
+  const added = [...now].filter(([id]) => !before.has(id));
+  if (added.length === 0)
+    return {
+      end: 'refused',
+      text: 'No answer came, and your plan is not in the book. You can save it again.',
+    };
+  return added.some(([, symbol]) => symbol === scrip.Symbol) ? SAVED : UNKNOWN;
 }

@@ -61,9 +61,10 @@ export function readSettings(tables: readonly PlanRow[][]): PlanSettings {
 export const loadSettings = () => loadTables('GetSettingDetails', [...clientFields(), templateField()]);
 
 export const { C_V_EQSIP_WEEKLYFREQ, C_V_EQSIP_FORTHNIGHTLYFREQ, C_V_EQSIP_MONTHLYFREQ } = EQSIPConstants;
-const { C_V_EQSIP_SPECIFICDAYS, C_V_EQSIP_SPECIFICDATE } = EQSIPConstants;
+const { C_V_EQSIP_SPECIFICDAYS, C_V_EQSIP_SPECIFICDATE, C_V_EQSIP_ALLDATE } = EQSIPConstants;
 export const SPECIFIC_DAYS = String(C_V_EQSIP_SPECIFICDAYS);
 export const SPECIFIC_DATE = String(C_V_EQSIP_SPECIFICDATE);
+export const ALL_DATES = String(C_V_EQSIP_ALLDATE);
 
 /** The days that a frequency offers; what it does not know is empty. */
 export interface PlanDays {

@@ -25,7 +25,7 @@ addIcons({ filterOutline });
 
 export const SysOrderBook = (scope: SysOrderBookScope): TemplateResult => {
   const { SysOBData: model, SysOBDisplayName } = scope;
-  const { from, to } = model.period;
+  const { from, to } = model.searched.period;
   return html`${titleBar(SysOBDisplayName, {
     start: 'menu',
     end: barButton('Filter', 'filter-outline', scope.toggleFilter),
@@ -39,7 +39,7 @@ export const SysOrderBook = (scope: SysOrderBookScope): TemplateResult => {
       <div class="page">
         ${pagedRows(scope, model.List, {
           rows: (plans) => records(plans, (plan) => planRecord(plan, scope)),
-          empty: 'No plans in this period',
+          empty: model.List.page?.told || 'No plans in this period',
           failed: 'Your plans could not be loaded',
         })}
       </div>
@@ -84,7 +84,7 @@ const actions = (plan: SystematicPlan, scope: SysOrderBookScope) => {
       plan.sStopText
         ? html`<button
             type="button"
-            ?disabled=${model.resting === plan.sSIPId}
+            ?disabled=${model.isResting(plan)}
             @click=${() => void model.ChangeStatus(plan)}
           >
             ${plan.sStopText}

@@ -67,7 +67,7 @@ export function planForm(
     case 'review':
       return page(
         review(form),
-        { text: 'Back', run: form.Back },
+        { text: 'Back', run: form.Back, disabled: form.isSaving },
         { text: 'Confirm', run: form.Confirm, disabled: form.isSaving },
       );
     default:
@@ -86,7 +86,7 @@ const page = (content: unknown, left: FootButton | undefined, main: FootButton) 
   </ion-content>
   <ion-footer>
     <div class="order-submit">
-      ${left ? html`<button type="button" class="quiet" @click=${left.run}>${left.text}</button>` : html`<span></span>`}
+      ${left ? html`<button type="button" class="quiet" ?disabled=${left.disabled} @click=${left.run}>${left.text}</button>` : html`<span></span>`}
       <button type="button" class="main" ?disabled=${main.disabled} @click=${checked(main.run)}>${main.text}</button>
     </div>
   </ion-footer>`;
@@ -142,6 +142,7 @@ export const general = (form: Form): TemplateResult => {
               { note: form.SelScrip?.Company, wrong: faults.scrip },
             )
       }
+      <div role="status">${form.foundNone ? html`<p class="found muted">${form.foundNone}</p>` : nothing}</div>
       ${form.SymbolLookUp.length > 0 ? found(form) : nothing}
       ${form.LTP ? entry('Last price', groupDigits(form.LTP)) : nothing}
     </section>
@@ -203,6 +204,10 @@ const links = (scope: SysOrderEntryScope) => {
 
 export const frequency = (form: Form): TemplateResult => {
   const { settings, shown, days, faults } = form;
+  const options = settings?.monthlyOptions ?? [];
+  const monthlyOptions = form.SelectedFrequencySpecific
+    ? options
+    : [{ Name: 'Choose', Value: '' }, ...options];
   return html`<section class="card">
     ${entry(
       'Frequency',
@@ -217,7 +222,9 @@ export const frequency = (form: Form): TemplateResult => {
     )}
     ${
       shown.monthlyOptions
-        ? entry('Days', picked(form, 'SelectedFrequencySpecific', 'Days', settings?.monthlyOptions ?? []))
+        ? entry('Days', picked(form, 'SelectedFrequencySpecific', 'Days', monthlyOptions), {
+            wrong: faults.days,
+          })
         : nothing
     }
     ${shown.weeks ? entry('Every', picked(form, 'SelectedFrequencyEvery', 'Week of the month', days.weeks)) : nothing}
