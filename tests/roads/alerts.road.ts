@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { refusal } from '../../practice/types';
 import { openRoad } from '../harness';
-import { findScrip } from '../orders';
+import { findScrip, placeOrder } from '../orders';
 
 const road = openRoad({ now: '2026-03-10T10:00:00+05:30' });
 const share = (symbol = 'ABCIND') => findScrip(road.broker.world, { segment: 1, symbol });
@@ -97,4 +97,49 @@ test('A new client sets his first alert, and none of it is left for the next one
   await popup(page).getByText('You already have this alert.').waitFor();
   const [call] = road.broker.received('AddAlert');
   expect(call?.fields).toMatchObject({ Param1: '0', Param2: '24', Operator: '2', PredefinedId: '224' });
+});
+
+test('An alert that is reached while it is changed is not said to stay, and what is removed is counted', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const { world } = road.broker;
+  for (const factor of [1.05, 1.06]) {
+    const value = (world.quote(share()).last * factor) / share().locator;
+    await ringAt(page, Math.round(value));
+    await button(page, 'OK').tap();
+  }
+  await open(page, 'Main.Alerts');
+  await rows(page).first().locator('.scrip-line').tap();
+  await button(page, 'Modify Alert').tap();
+  await popup(page).getByRole('textbox', { name: 'Value' }).fill('9000');
+  world.trade(share(), Math.round((world.quote(share()).last * 1.055) / share().tick) * share().tick, 10);
+  await button(page, 'Update').tap();
+  await page.getByText('The change was not accepted. It has been reached or removed meanwhile.').waitFor();
+});
+
+test('Of alerts and messages nothing is left for the client who logs in next', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await placeOrder(road.broker.world, share(), { 12: '7', 14: '200000' });
+  await open(page, 'Main.Messages');
+  const told = page.locator('[data-screen="Main.Messages"] .screen:not([inert]) .told');
+  await told.first().waitFor();
+  road.broker.behave('GetAlertDataForApp', { delay: 2000, times: 1 });
+  await open(page, 'Main.Alerts');
+  await road.broker.receives('GetAlertDataForApp');
+  await page.locator('.screen:not([inert])').getByRole('button', { name: 'Menu' }).tap();
+  await button(page, 'Log out').tap();
+  await button(page, 'Yes').tap();
+  await button(page, 'OK').tap();
+  const next = road.broker.world.accounts[1]!;
+  await page.getByLabel('User id').fill(next.userId);
+  await page.getByLabel('Password', { exact: true }).fill(next.password);
+  await page.getByLabel('Password', { exact: true }).press('Enter');
+  await page.locator('[data-screen="Main.MarketMain"] .screen:not([inert])').waitFor();
+  road.broker.behave('GetOrderMessagesPagingApps', { answer: 'error' });
+  await open(page, 'Main.Messages');
+  await page.getByText('The messages could not be loaded').waitFor();
+  expect(await told.count()).toBe(0);
+  await open(page, 'Main.Alerts');
+  await page.waitForTimeout(1500);
+  expect(await rows(page).allTextContents()).not.toContainEqual(expect.stringContaining('SELL HALF'));
+  await page.getByText('No Pending Alert data found!').waitFor();
 });

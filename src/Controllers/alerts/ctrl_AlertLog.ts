@@ -34,7 +34,7 @@ export function AlertLogCtrl(scope: AlertLogScope): void {
     Global.Popup.showConfirm(Global.AppMsgBoxTitle, question, () => void run(alerts));
 
   scope.modify = modifyAlert;
-  scope.remove = (alert) => ask(`Remove the alert on ${alert.Symbol}?`, [alert]);
+  scope.remove = (alert) => ask(`Remove the alert on ${alert.Symbol}: ${alert.Condition}?`, [alert]);
   scope.chooseSeveral = () => {
     scope.chosen = scope.chosen ? undefined : new Set();
   };

@@ -13,6 +13,8 @@ import { Alerts, askAlerts } from './store';
 /** What the client enters: a new alert on a scrip, or another condition for one that he has. */
 export class fn_AlertUIModel {
   readonly AlertViewModel = new fn_AlertModel();
+  /** The whole contract: one symbol has many. */
+  scripName = '';
   isNewAlert = true;
   /** From the tap until the server's answer. */
   isBusy = false;
@@ -28,6 +30,7 @@ export class fn_AlertUIModel {
     alert.ScripData = scripKey(Number(MktSegId), Token);
     alert.Decimals = scrip.DecimalLocator === '0' || !scrip.DecimalLocator ? '100' : scrip.DecimalLocator;
     alert.Symbol = scrip.Symbol;
+    this.scripName = scrip.MWSecurityDesc || scrip.Symbol;
     alert.InstName = scrip.InstrumentName;
     // an exact price is seldom met
     alert.SelSign = '>';
@@ -37,6 +40,8 @@ export class fn_AlertUIModel {
   ReInit(alert: fn_AlertModel): void {
     this.isNewAlert = false;
     Object.assign(this.AlertViewModel, alert);
+    const known = Alerts.ScripAlertList.find(({ AlertDataList }) => AlertDataList.includes(alert));
+    this.scripName = known?.ScripObj?.MWSecurityDesc || alert.Symbol;
   }
 
   readonly OnSelAlertChange = (): void => {

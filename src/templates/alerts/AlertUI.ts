@@ -16,7 +16,7 @@ const entries = (names: readonly string[]) => names.map((Name) => ({ Name, Value
 export const AlertUI = ({ AlertModel: model, save, closeModal }: AlertScope): TemplateResult => {
   const { AlertViewModel: alert, faults } = model;
   return html`<div class="fields">
-    <p>${alert.Symbol}</p>
+    <p>${model.scripName}</p>
     ${named(
       'Tell me when',
       dropdown(alert, 'SelParam1', {
