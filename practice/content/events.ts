@@ -93,7 +93,7 @@ const deals =
       ScripName: scrip.company,
       ClientName: CLIENTS[place % CLIENTS.length]!,
       BuySell: place % 2 ? 'S' : 'B',
-      QuantityShares: 12_500 * (place + share),
+      QuantityShares: 12_500 * (place + 1),
       AveragePrice: (world.quote(scrip).last / scrip.locator).toFixed(2),
     })).filter((_, place) => place % 4 === share + (exchange === 'bse' ? 2 : 0));
     const found = rows.filter((row) => within(String(row['Date']), from, to));

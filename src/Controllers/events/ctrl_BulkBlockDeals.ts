@@ -1,0 +1,6 @@
+import { DEALS, type Deal } from '../../Trading/events/deals';
+import { eventFilter } from '../../Trading/events/eventList';
+import { type EventScope, eventScreen } from './eventScreen';
+
+export const BulkBlockDealsCtrl = (scope: EventScope<Deal>): void =>
+  eventScreen(scope, DEALS, { filter: eventFilter });

@@ -1,0 +1,5 @@
+import { type ShareIssue, shareIssues } from '../../Trading/events/issues';
+import { type EventScope, eventScreen } from './eventScreen';
+
+export const CMOTFPOWatchCtrl = (scope: EventScope<ShareIssue>): void =>
+  eventScreen(scope, shareIssues('FPO'));

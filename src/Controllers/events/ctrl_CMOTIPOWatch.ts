@@ -1,0 +1,5 @@
+import { type ShareIssue, shareIssues } from '../../Trading/events/issues';
+import { type EventScope, eventScreen } from './eventScreen';
+
+export const CMOTIPOWatchCtrl = (scope: EventScope<ShareIssue>): void =>
+  eventScreen(scope, shareIssues('IPO'));

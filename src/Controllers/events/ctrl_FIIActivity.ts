@@ -1,0 +1,4 @@
+import { INVESTMENTS, type Investment } from '../../Trading/events/investments';
+import { type EventScope, eventScreen } from './eventScreen';
+
+export const FIIActivityCtrl = (scope: EventScope<Investment>): void => eventScreen(scope, INVESTMENTS);

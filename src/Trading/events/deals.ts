@@ -1,0 +1,45 @@
+import { readNumber } from '../../Common/numbers';
+import { CMOTSService, type RowOf } from '../../Services/content/cmots';
+import { FormatNumber, groupDigits } from '../helpers/prices';
+import { EXCHANGES } from './companyEvents';
+import { dayText, type EventTable } from './eventList';
+
+/** A large purchase or sale that the exchange has made known. */
+export interface Deal {
+  scrip: string;
+  client: string;
+  day: string;
+  side: 'Buy' | 'Sell';
+  terms: string;
+}
+
+const MOST = 10;
+
+function readDeal(row: RowOf<'getBulkDeals'>): Deal {
+  const price = readNumber(row.AveragePrice);
+  return {
+    scrip: row.ScripName ?? '',
+    client: row.ClientName ?? '',
+    day: dayText(row.Date),
+    side: row.BuySell === 'B' ? 'Buy' : 'Sell',
+    terms: `${groupDigits(row.QuantityShares ?? '')} @ ${price === undefined ? '' : FormatNumber(price, 2)}`,
+  };
+}
+
+const deals = (tab: string, query: 'getBulkDeals' | 'getBlockDeals') =>
+  ({
+    tab,
+    choices: EXCHANGES,
+    choiceLabel: 'Exchange',
+    keepsChoice: true,
+    dates: 'past',
+    paging: 'whole',
+    ask: ({ choice: exchange, fromDate, toDate }) =>
+      CMOTSService[query]({ exchange, fromDate, toDate, noOfRecs: MOST }),
+    read: readDeal,
+  }) satisfies EventTable<Deal, RowOf<'getBulkDeals'>> as EventTable<Deal>;
+
+export const DEALS: readonly EventTable<Deal>[] = [
+  deals('Bulk Deals', 'getBulkDeals'),
+  deals('Block Deals', 'getBlockDeals'),
+];

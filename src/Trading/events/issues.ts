@@ -1,0 +1,75 @@
+import { readNumber } from '../../Common/numbers';
+import { CMOTSService, type RowOf } from '../../Services/content/cmots';
+import { contentPageSize } from '../../Services/content/reader';
+import { FormatNumber } from '../helpers/prices';
+import { dayText, type EventTable } from './eventList';
+
+/** Shares that a company offers to everybody. */
+export interface ShareIssue {
+  issuer: string;
+  days: string;
+  price: string;
+  facts: readonly (readonly [label: string, value: string])[];
+  /** What the money is for, in markup from outside; only of closed ones. */
+  objective?: string;
+}
+
+type Kind = 'IPO' | 'FPO';
+type Record = RowOf<'getOpenIPO'>;
+type Stage = 'open' | 'forthcoming' | 'closed';
+
+function money(amount: string | undefined): string {
+  const price = readNumber(amount);
+  return price === undefined ? '' : FormatNumber(price, 2);
+}
+
+const SIZES: { [stage in Stage]: (row: Record) => string } = {
+  open: ({ NOSHISSUED, IssueSize }) => `${NOSHISSUED ?? ''} shares aggregating up to Rs. ${IssueSize ?? ''}`,
+  forthcoming: ({ IssueSize }) => IssueSize ?? '',
+  closed: ({ NOSHISSUED, IssueSize }) =>
+    `${NOSHISSUED ?? ''} shares financed to project Rs. ${IssueSize ?? ''}`,
+};
+
+const listing = (row: Record) => [
+  ['Rating', row.RATING1],
+  ['Issue Subscription %', row.TOTAL],
+  ['List Price', row.LISTPRICE],
+  ['List Exchange', row.LISTSTEXCH],
+  ['List Date', dayText(row.LISTDATE)],
+  ['Post issue Equity Share Capital', row.TOT_EQTY],
+];
+
+const reader =
+  (stage: Stage) =>
+  (row: Record): ShareIssue => ({
+    // the vendor writes the same name in three ways
+    issuer: row.lname ?? row.LNAME ?? row.Lname ?? '',
+    days: [row.OPENDATE, row.CLOSDATE].map(dayText).join(' - '),
+    price: `${money(row.ISSUEPRICE)} - ${money(row.ISSUEPRI2)}`,
+    facts: [
+      ['Issue Size', SIZES[stage](row)],
+      ['Face Value', `${row.PARVALUE ?? ''} per Equity Share`],
+      ['Multiples', row.MULTIPLES],
+      ['Minimum Order Quantity', row.MIN_APPLN],
+      ['Issue Type', row.IssueType ?? row.ISSUETYPE],
+      ...(stage === 'closed' ? listing(row) : []),
+    ].map(([label, value]) => [label!, String(value ?? '')] as const),
+    ...(stage === 'closed' && { objective: row.OBJECTDET ?? '' }),
+  });
+
+const issues = (
+  tab: string,
+  stage: Stage,
+  query: `get${'Open' | 'ForthComing' | 'Closed'}${Kind}`,
+): EventTable<ShareIssue> =>
+  ({
+    tab,
+    ask: (_, pageNo) => CMOTSService[query]({ pageNo, noOfRecs: contentPageSize() }),
+    read: reader(stage),
+  }) satisfies EventTable<ShareIssue, Record> as EventTable<ShareIssue>;
+
+export const shareIssues = (kind: Kind): readonly EventTable<ShareIssue>[] => [
+  issues(`Open ${kind}`, 'open', `getOpen${kind}`),
+  issues(`Forth Coming ${kind}`, 'forthcoming', `getForthComing${kind}`),
+  issues(`Closed ${kind}`, 'closed', `getClosed${kind}`),
+];

@@ -1,0 +1,40 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { EventScope } from '../../Controllers/events/eventScreen';
+import { brokerPage } from '../../directives/brokerPage';
+import { record, titled } from '../../directives/record';
+import { facts } from '../../framework';
+import type { EventList } from '../../Trading/events/eventList';
+import type { ShareIssue } from '../../Trading/events/issues';
+import { eventPages } from './eventPages';
+import './issueWatch.css';
+
+export const issueWatch = (scope: EventScope<ShareIssue>, title: string): TemplateResult =>
+  eventPages(scope, {
+    title,
+    handle: 'issues',
+    rows: (rows, list) =>
+      html`<div role="list" class="issues">${rows.map((row) => html`<div class="card">${issue(row, list)}</div>`)}</div>`,
+  });
+
+const issue = (row: ShareIssue, list: EventList<ShareIssue>) => {
+  const isOpen = list.openRow === row;
+  return record({
+    name: titled(row.issuer, `Issue Date: ${row.days}`),
+    figure: row.price,
+    note: 'Offer Price',
+    below: html`${facts(...row.facts)}
+      ${
+        row.objective === undefined
+          ? nothing
+          : html`<button
+                type="button"
+                class="plain onward"
+                aria-expanded=${isOpen}
+                @click=${() => list.toggle(row)}
+              >
+                Objective Details<ion-icon name=${isOpen ? 'chevron-up' : 'chevron-down'} aria-hidden="true"></ion-icon>
+              </button>
+              ${isOpen ? html`<div class="told">${brokerPage(row.objective || 'No Details Found')}</div>` : nothing}`
+      }`,
+  });
+};

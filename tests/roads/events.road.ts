@@ -1,0 +1,107 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openRoad } from '../harness';
+
+const road = openRoad();
+const MINUTE_MS = 60_000;
+
+const open = async (page: Page, state: string) => {
+  await page.evaluate((name) => window.openScreen(name), `Main.${state}`);
+  const screen = page.locator(`[data-screen="Main.${state}"] .screen:not([inert])`);
+  await screen.getByRole('tab').first().waitFor();
+  return screen.locator('.slide:not([inert])');
+};
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).tap();
+/** The page has arrived: the browser's own scrolling to what is tapped next would send it back. */
+const arrived = (slide: Locator) => expect.poll(async () => (await slide.boundingBox())?.x).toBe(0);
+const button = (place: Page | Locator, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: true });
+
+test('This week’s dividends, and the board meetings of the days that a client chooses', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const slide = await open(page, 'NewsEvents');
+  await tab(page, 'Corporate Actions');
+  await arrived(slide);
+  await button(slide, 'Week').tap();
+  const dividends = slide.locator('.scrip', { hasText: 'Dividend Amount: ' });
+  await expect.poll(() => dividends.count()).toBeGreaterThan(2);
+  await dividends.first().locator('button').tap();
+  await slide.getByText('Paid on').waitFor();
+  await road.checkAccess(page);
+
+  await tab(page, 'Board Meetings');
+  await arrived(slide);
+  const meetings = slide.locator('.scrip');
+  await expect.poll(() => meetings.count()).toBe(1);
+  await button(slide, /^From: /).tap();
+  await page.getByRole('button', { name: 'Previous month' }).tap();
+  await page.locator('.calendar, [role=dialog]').getByRole('button', { name: /\b1\b/ }).first().tap();
+  await page.getByRole('button', { name: 'Set' }).tap();
+  await button(slide, 'Go').tap();
+  await expect.poll(() => meetings.count()).toBeGreaterThan(5);
+});
+
+test('Announcements follow each other whole, also when new ones come in, and say when they could not be had', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html', dark: true });
+  const slide = await open(page, 'NewsEvents');
+  const names = slide.locator('.scrip-name strong');
+  await names.first().waitFor();
+  const companies = road.broker.world.scrips.filter(
+    ({ segment, instrument }) => segment === 1 && instrument === 'EQUITIES',
+  );
+  const seen = new Set<string>();
+  await expect
+    .poll(
+      async () => {
+        for (const name of await names.allTextContents()) seen.add(name);
+        await slide.evaluate((list) => {
+          for (const each of [list, ...list.querySelectorAll('*')]) each.scrollTop += 400;
+        });
+        return seen.size;
+      },
+      { timeout: 4 * MINUTE_MS },
+    )
+    .toBe(companies.length);
+  await road.checkAccess(page);
+});
+
+test('Fast changes of tab and sector never mix two lists', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const slide = await open(page, 'NewsEvents');
+  await tab(page, 'Sector News');
+  await tab(page, 'Delisted Shares');
+  await tab(page, 'Sector News');
+  await arrived(slide);
+  await button(slide, /^Sector: /).tap();
+  await page.getByRole('option', { name: 'Steel' }).tap();
+  const headlines = slide.locator('.scrip-name strong');
+  await expect.poll(() => headlines.first().textContent()).toMatch(/^Steel companies/);
+  await expect.poll(() => headlines.count()).toBeGreaterThan(9);
+  const texts = await headlines.allTextContents();
+  expect(texts.filter((text) => !text.startsWith('Steel'))).toEqual([]);
+  expect(new Set(texts).size).toBe(texts.length);
+  await headlines.first().tap();
+  await slide.getByText('More is expected').waitFor();
+});
+
+test('Deals of one exchange, flows of investors, and what a closed issue was for', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const deals = await open(page, 'BulkBlockDeals');
+  const onNse = await deals.locator('.scrip-name strong').first().textContent();
+  await button(deals, 'BSE').tap();
+  await expect.poll(() => deals.locator('.scrip-name strong').allTextContents()).not.toContain(onNse);
+  await road.checkAccess(page);
+
+  const investors = await open(page, 'FIIActivity');
+  await investors.getByText('Cumulative Net Investment').first().waitFor();
+  await tab(page, 'DII');
+  await investors.getByRole('columnheader', { name: 'Net value' }).waitFor();
+  await road.checkAccess(page);
+
+  const issues = await open(page, 'IPOWatch');
+  await tab(page, 'Closed IPO');
+  await arrived(issues);
+  await issues.getByRole('button', { name: 'Objective Details' }).first().tap();
+  await issues.getByText('To build a second plant').waitFor();
+  await road.checkAccess(page);
+});
