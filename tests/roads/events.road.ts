@@ -5,15 +5,16 @@ import { openRoad } from '../harness';
 const road = openRoad();
 const MINUTE_MS = 60_000;
 
+/** The page has arrived: the browser's own scrolling to what is tapped next would send it back. */
+const arrived = (slide: Locator) => expect.poll(async () => (await slide.boundingBox())?.x).toBe(0);
 const open = async (page: Page, state: string) => {
   await page.evaluate((name) => window.openScreen(name), `Main.${state}`);
   const screen = page.locator(`[data-screen="Main.${state}"] .screen:not([inert])`);
-  await screen.getByRole('tab').first().waitFor();
-  return screen.locator('.slide:not([inert])');
+  const slide = screen.locator('.slide:not([inert])');
+  await arrived(slide);
+  return slide;
 };
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).tap();
-/** The page has arrived: the browser's own scrolling to what is tapped next would send it back. */
-const arrived = (slide: Locator) => expect.poll(async () => (await slide.boundingBox())?.x).toBe(0);
 const button = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: true });
 
