@@ -1,6 +1,5 @@
 import { logFailure } from './Common/failures';
 import type { Controller, ScreenParts, ScreenState, Template } from './framework/types';
-import { NotBuilt } from './templates/shell/NotBuilt';
 
 /**
  * Controllers by the names that the server's menu knows. `OrderEntryCtrl` stands in
@@ -43,7 +42,7 @@ export function findScreen({ controller, template }: ScreenState): ScreenParts |
   const control = controllerFiles[fileOf(controller)];
   const name = knownTemplate(template, controller);
   const draw = templateFiles[name];
-  if (!control || !draw) return { controller: async () => () => {}, template: async () => NotBuilt };
+  if (!control || !draw) return undefined;
   return {
     controller: () => member<Controller<never>>(control, controller),
     template: () => member<Template<never>>(draw, name),

@@ -38,8 +38,10 @@ test('Imports point one way', () => {
   expect(wrong).toEqual([]);
 });
 
-test('Every controller file exports the name that the menu uses', () => {
+test('Every controller that the menu names has a file, which exports that name', () => {
   const names = new Map([...CONTROLLERS].map((name) => [fileOf(name), name]));
+  const files = new Set(paths.map((path) => path.replace(/^.*\/|\.ts$/g, '')));
+  expect([...names.keys()].filter((file) => !files.has(file))).toEqual([]);
   const wrong = paths
     .filter((path) => /\/ctrl_\w+\.ts$/.test(path))
     .filter((path) => {
