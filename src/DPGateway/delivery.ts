@@ -82,6 +82,8 @@ export class DeliveryAttempt {
   private readonly client = Global.User;
   private visit: DepositoryVisit | undefined;
   private isLeft = false;
+  /** As many have to be authorised in all. */
+  private needed = 0;
 
   constructor(
     private readonly delivery: Delivery,
@@ -120,6 +122,9 @@ export class DeliveryAttempt {
     const wanted = summary?.DPDetails?.[0];
     if (!summary || !wanted || this.isOver) return FREE;
     const { ISIN, SecurityDescription } = wanted;
+    const { quantity, together } = this.delivery;
+    this.needed = quantity + (together?.get(ISIN) ?? 0);
+    together?.set(ISIN, this.needed);
     // -1: as many as this question is about
     const isAll = Number(wanted.QuantityToHold) === -1;
     const QuantityToHold = isAll ? this.delivery.quantity : wanted.QuantityToHold;
@@ -147,7 +152,7 @@ export class DeliveryAttempt {
   /** He may authorise more than this order needs: his next ones then go out without a question. */
   private async chooseShares(account: DepositoryAccount, first: EDISSummaryReply): Promise<DeliveryEnding> {
     const { ISIN } = account;
-    const { quantity } = this.delivery;
+    const quantity = this.needed;
     if (isCovered(first, ISIN, quantity)) return FREE;
     if (!first.DPQtyTable?.some(({ sISINCode }) => sameShare(sISINCode, ISIN)))
       return stopped('These shares do not lie in your depository account.');
@@ -196,7 +201,7 @@ export class DeliveryAttempt {
 
     // nothing is authorised a second time before the broker has said what he knows
     const { summary: now, refusal } = await askShares(this.delivery, account);
-    if (!refusal && (!now || isCovered(now, account.ISIN, this.delivery.quantity))) return free;
+    if (!refusal && (!now || isCovered(now, account.ISIN, this.needed))) return free;
     if (now) summary.BindRequestSummaryData(now);
     return stopped(isNoted || authorised.length === 0 ? 'scrip transaction failed.' : NOT_NOTED);
   }

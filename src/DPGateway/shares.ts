@@ -20,6 +20,8 @@ export interface Delivery {
   shownExchange: string;
   /** Of the order itself, for the record that is kept with it. */
   orderSegment: Id;
+  /** By ISIN, what orders take that leave together with this one. */
+  together?: Map<string, number>;
 }
 
 /** One security as the broker has it at the depository. */

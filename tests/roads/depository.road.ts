@@ -262,3 +262,57 @@ test('A summary that is lost can be asked for again, and a sale without its answ
   await page.getByText(`No answer about your depository account. ${NOT_SENT}`).waitFor();
   expect(desk().orders).toEqual([]);
 });
+
+/** Bought days ago, it lies at the depository. */
+function carried(segment: number, quantity: number, wanted: { symbol: string; instrument?: string }) {
+  const scrip = findScrip(road.broker.world, { segment, ...wanted });
+  const { last } = road.broker.world.quote(scrip);
+  const position = books().positions.of(scrip, 'D');
+  position.book('B', quantity, last);
+  position.carry(last);
+  return position;
+}
+
+test('Shares on two exchanges are authorised together before their orders leave', async () => {
+  const page = await logIn();
+  for (const segment of [1, 3]) carried(segment, 20, { symbol: 'ABCIND' });
+  await page.evaluate(() => window.openScreen('Main.NetPosition'));
+  const positions = page.locator('[data-screen="Main.NetPosition"] .screen:not([inert])');
+  await positions.locator('.scrip').filter({ hasText: '40 · now' }).locator('.scrip-line').tap();
+  await button(page, 'Square off').tap();
+  await button(page, 'Submit 2 orders').tap();
+  await button(page, 'Yes').tap();
+  await button(page, 'Authenticate 5').waitFor();
+  expect(desk().orders).toEqual([]);
+  await road.picture(page, 'depository-bulk');
+  await button(await authenticate(page), 'Authorise').click();
+  await page.locator('[data-screen="Main.OrderResult"]').waitFor();
+  await expect
+    .poll(() => desk().orders.map(({ quantity, reason }) => [quantity, reason]))
+    .toEqual([
+      [20, ''],
+      [20, ''],
+    ]);
+});
+
+test('Who closes all positions keeps the shares that he does not authorise, and only those', async () => {
+  const page = await logIn();
+  const shares = carried(1, 20, { symbol: 'ABCIND' });
+  const future = carried(2, 75, { symbol: 'NIFTY', instrument: 'FUTIDX' });
+  desk().treat({ fill: 'all' }, 2);
+  const closeAll = async () => {
+    void page.evaluate(() => window.closeAll('ALL'));
+    await button(page, 'YES').tap();
+    await button(page, 'Authenticate 5').waitFor();
+  };
+  await closeAll();
+  await expect.poll(() => future.netQuantity).toBe(0);
+  await page.locator('.modal').getByRole('button', { name: 'Close', exact: true }).tap();
+  await page.getByText(/ABCIND.*Your order was not sent\./).waitFor();
+  await button(page, 'OK').tap();
+  expect(desk().orders).toHaveLength(1);
+  await page.waitForTimeout(1000);
+  await closeAll();
+  await button(await authenticate(page), 'Authorise').click();
+  await expect.poll(() => shares.netQuantity).toBe(0);
+});

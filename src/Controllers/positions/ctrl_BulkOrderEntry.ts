@@ -4,6 +4,7 @@ import { screenParameter } from '../../Services/screenParameter';
 import { type fn_BulkOrder, fn_BulkOrderEntryModel } from '../../Trading/positions/bulkOrders';
 import type { BulkOrders } from '../../Trading/positions/squareOff';
 import { BulkOrderEntryModify } from '../../templates/positions/BulkOrderEntryModify';
+import { showsSummary } from '../order/deliverySummary';
 
 export interface BulkOrderScope extends ScreenScope {
   objBOEModel: fn_BulkOrderEntryModel;
@@ -14,6 +15,7 @@ export interface BulkOrderScope extends ScreenScope {
 
 export function BulkOrderEntryCtrl(scope: BulkOrderScope): void {
   let dialog: ModalDialog | undefined;
+  showsSummary(scope);
   scope.edit = (row) => {
     scope.objBOEModel.ModifyOrderDetails(row);
     dialog?.show();

@@ -7,6 +7,7 @@ import { type Closed, NOTHING_TO_CLOSE, SquareOffAll } from '../../Trading/posit
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import { whileBusy } from '../../Trading/watchlist/busy';
 import { SquareOffAll as SquareOffAllDialog } from '../../templates/positions/SquareOffAll';
+import { showsSummary } from '../order/deliverySummary';
 
 export interface SquareOffAllScope extends ScreenScope {
   closing: SquareOffAll;
@@ -31,6 +32,7 @@ export async function squareOffAll(
   // a second tap must not close them twice
   if (isRunning) return;
   isRunning = true;
+  showsSummary(screen);
   const closing = await whileBusy(prepare(model, which)).finally(() => {
     isRunning = false;
   });
@@ -42,7 +44,7 @@ export async function squareOffAll(
   let isWanted = false;
   const scope = screen.child<SquareOffAllScope>({ closing, viewSqareoffDetails: true });
   const send = async () => {
-    const isSent = await whileBusy(closing.send());
+    const isSent = await whileBusy(closing.send(screen));
     closing.drop();
     ScenaGlobal.Timeout(() => {
       isRunning = false;

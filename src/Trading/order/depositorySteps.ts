@@ -20,11 +20,11 @@ import type { fn_OrderEntryViewModel as Order } from './model';
 
 /** What a delivery sell needs of the client's depository before it can be confirmed. */
 
-/** Its shares may go. That holds for one client, security, side, quantity and day, until the order is sent. */
-interface Released {
-  order: string;
-  EDISReqRes: EDISReqRes | undefined;
-}
+/**
+ * Whose shares may go: the order on the form, or those that leave together. That holds for one client, security,
+ * side, quantity and day, until the order is sent.
+ */
+type Released = Map<string, { EDISReqRes?: EDISReqRes | undefined }>;
 
 const released = new WeakMap<fn_User, Released>();
 
@@ -40,10 +40,10 @@ function keyOf({
   return [day, SelOperation, SelProduct, MarketSegmentId, SelToken, SelQty, GatewayOrderNo].join(' ');
 }
 
-function releaseOf(order: Order): Released | undefined {
-  const known = released.get(Global.User);
-  return known?.order === keyOf(order) ? known : undefined;
-}
+const releaseOf = (order: Order) => released.get(Global.User)?.get(keyOf(order));
+
+/** It sells shares that nobody has let go: it must not be sent. */
+export const lacksShares = (order: Order): boolean => takesShares(order) && !releaseOf(order);
 
 /** One of the depositories wants its reference with the order. */
 export function authorisationNumber(order: Order): string {
@@ -53,7 +53,7 @@ export function authorisationNumber(order: Order): string {
 
 /** Every order that was checked comes by here on its way to the confirmation. */
 export function CheckAutoHoldQty(this: Order): void {
-  if (takesShares(this) && !releaseOf(this)) void release(this);
+  if (lacksShares(this)) void release(this);
   else this.ContextCtrl?.['openModal']?.();
 }
 
@@ -81,12 +81,12 @@ async function release(order: Order): Promise<void> {
   let isFree = false;
   const attempt = new Attempt(order, {}, { refused: notSent, unknown: notSent });
   await attempt.send(async (): Promise<Ending> => {
-    const ending = await askForShares(order);
+    const ending = await askForShares(order, order.ContextCtrl as DeliveryScope);
     if (ending.end === 'stopped') {
       if (!ending.reason && !order.isGone) Global.ToastMessage.showToastMessage(notSent);
       return ending.reason ? { end: 'refused', text: `${ending.reason} ${notSent}` } : { end: 'done' };
     }
-    released.set(User, { order: key, EDISReqRes: ending.EDISReqRes });
+    released.set(User, new Map([[key, ending]]));
     isFree = !order.isGone && key === keyOf(order);
     // a renewed session has built the form anew, or the client has gone on with it
     return isFree || !ending.EDISReqRes
@@ -98,7 +98,28 @@ async function release(order: Order): Promise<void> {
   order.ContextCtrl?.refresh();
 }
 
-async function askForShares(order: Order): Promise<DeliveryEnding> {
+/** The same for orders that leave together, one after another. Gives why an order has to stay. */
+export async function releaseTogether(
+  orders: readonly Order[],
+  scope: DeliveryScope,
+): Promise<Map<Order, string>> {
+  const { User } = Global;
+  const [free, stay]: [Released, Map<Order, string>] = [new Map(), new Map()];
+  const together = new Map<string, number>();
+  for (const order of orders) {
+    const ending = await askForShares(order, scope, together);
+    if (ending.end === 'free') free.set(keyOf(order), ending);
+    else stay.set(order, `${ending.reason} Your order was not sent.`.trim());
+  }
+  released.set(User, free);
+  return stay;
+}
+
+async function askForShares(
+  order: Order,
+  scope: DeliveryScope,
+  together?: Map<string, number>,
+): Promise<DeliveryEnding> {
   const { MarketSegmentId = '', SelProduct, SelOperation, ModifyFlag, SelQty = '' } = order;
   const isHeld = holdsDeliveries() && SelProduct === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT;
   const hold = isHeld
@@ -136,8 +157,9 @@ async function askForShares(order: Order): Promise<DeliveryEnding> {
       instrument: order.SelInstrument,
       shownExchange: preferred ? Constants.C_S_CONST_COMBINED_EQ : order.SelExchange,
       orderSegment: MarketSegmentId,
+      ...(together && { together }),
     },
-    order.ContextCtrl as DeliveryScope,
+    scope,
   ).run();
 }
 
@@ -148,7 +170,7 @@ const told = (text: string): Promise<void> =>
 export function recordAuthorisation(order: Order): void {
   const release = releaseOf(order);
   if (!release) return;
-  released.delete(Global.User);
+  released.get(Global.User)?.delete(keyOf(order));
   if (!release.EDISReqRes) return;
   const { ModifyFlag, SelQty } = order.dcOrderDetails.items;
   // the space before it is the broker's

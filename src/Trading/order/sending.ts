@@ -7,7 +7,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { attemptOrder, type OrderAttempt, sendOrder } from '../exchange/sendOrder';
 import { closesTooMuch } from '../positions/held';
-import { recordAuthorisation } from './depositorySteps';
+import { lacksShares, recordAuthorisation } from './depositorySteps';
 import { askForQuote, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { OrderNews } from './news';
@@ -101,7 +101,7 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   if (!this.isChecked || !attempt) return false;
   this.isChecked = false;
   this.marketTurn = marketTurn(this);
-  if (this.marketTurn) {
+  if (this.marketTurn || lacksShares(this)) {
     void this.PlaceOrder(squareOffAll);
     return false;
   }
@@ -119,7 +119,7 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
  * An order belongs to the session for which it was confirmed: an exchange refuses it in another one, or worse,
  * trades at once what was to wait.
  */
-function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
+export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
   const before = sessionOf(dcOrderDetails.items.MarketStatus ?? '');
   const status = Global.ExchManager?.GetMktStatus(MarketSegmentId) ?? '-';
   const now = sessionOf(status);

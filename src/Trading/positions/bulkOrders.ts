@@ -196,7 +196,7 @@ export class fn_BulkOrderEntryModel {
       void ScenaGlobal.State.go('Main.OrderResult', { answer, news });
     };
     ScenaGlobal.Progress.showLoader();
-    await sendSeveral(orders, arrived);
+    await sendSeveral(orders, { scope: this.scope, arrived });
     ScenaGlobal.Progress.hideLoader();
     if (!isTold) news.end();
   }

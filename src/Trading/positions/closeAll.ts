@@ -1,4 +1,5 @@
 import { numberOr } from '../../Common/numbers';
+import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OrderRow } from '../books/orderRow';
 import { wordOfStatus } from '../books/orderStatus';
 import { sameScrip } from '../helpers/scrip';
@@ -59,9 +60,9 @@ export class SquareOffAll {
   }
 
   /** False when there was nothing to send. */
-  async send(): Promise<boolean> {
+  async send(scope: DeliveryScope): Promise<boolean> {
     const orders = this.sendable;
-    await sendSeveral(orders);
+    await sendSeveral(orders, { scope, isAtMarket: true });
     return orders.length > 0;
   }
 

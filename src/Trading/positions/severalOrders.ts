@@ -1,8 +1,11 @@
 import { type Ending, tellLasting } from '../../Common/attempt';
 import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/delivery';
+import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { fn_OrderEntryViewModel } from '../order';
+import { lacksShares, releaseTogether } from '../order/depositorySteps';
 import { askForQuote, needsQuote } from '../order/marketPrice';
+import { marketTurn } from '../order/sending';
 import { NOT_CHECKED } from '../rules/refusals';
 
 /** Orders that go out on one "Yes". Nobody looks at their forms. */
@@ -27,18 +30,41 @@ export async function refusalOf(
 /** What the client reads of several orders, each on a line of its own. */
 export const told = (refusals: readonly string[]): string => refusals.map(escapeMarkup).join('<br>');
 
-/** Sends them in their order, and tells once which were not sent, and why. */
+interface Sending {
+  /** Over it the client authorises the shares that he sells. */
+  scope: DeliveryScope;
+  isAtMarket?: boolean;
+  arrived?: (ending: Ending) => void;
+}
+
+/**
+ * Sends them in their order, and tells once which were not sent, and why. Those that sell shares wait for the
+ * client's depository, the others do not.
+ */
 export async function sendSeveral(
   orders: readonly NamedOrder[],
-  arrived?: (ending: Ending) => void,
+  { scope, isAtMarket, arrived }: Sending,
 ): Promise<void> {
+  const held = orders.map(({ order }) => order).filter(lacksShares);
+  const released = held.length > 0 ? releaseTogether(held, scope) : undefined;
   const endings = orders.map(async ({ name, order }) => {
-    const why = await send(order, arrived);
+    const kept = held.includes(order)
+      ? ((await released)?.get(order) ?? (await checkAgain(order, isAtMarket)))
+      : undefined;
+    const why = kept ?? (await send(order, arrived));
     order.DestroyView();
     return why && `${name}: ${why}`;
   });
   const refusals = (await Promise.all(endings)).filter((text) => text !== undefined);
   if (refusals.length > 0) tellLasting(told(refusals));
+}
+
+/** Minutes may pass at the depository, and one of them wants its reference with the order. */
+async function checkAgain(order: fn_OrderEntryViewModel, isAtMarket?: boolean): Promise<string | undefined> {
+  const turn = marketTurn(order);
+  if (turn) return `${turn} It was not sent.`;
+  const refusal = await refusalOf(order, isAtMarket);
+  return refusal === '' ? NOT_CHECKED : refusal;
 }
 
 async function send(
