@@ -264,24 +264,40 @@ test('A summary that is lost can be asked for again, and a sale without its answ
 });
 
 /** Bought days ago, it lies at the depository. */
-function carried(segment: number, quantity: number, wanted: { symbol: string; instrument?: string }) {
+function carried(
+  segment: number,
+  quantity: number,
+  wanted: { symbol: string; instrument?: string },
+  userId = 'CDSL08',
+) {
   const scrip = findScrip(road.broker.world, { segment, ...wanted });
   const { last } = road.broker.world.quote(scrip);
-  const position = books().positions.of(scrip, 'D');
+  const position = books(userId).positions.of(scrip, 'D');
   position.book('B', quantity, last);
   position.carry(last);
   return position;
 }
 
-test('Shares on two exchanges are authorised together before their orders leave', async () => {
-  const page = await logIn();
-  for (const segment of [1, 3]) carried(segment, 20, { symbol: 'ABCIND' });
+async function closeOnBoth(userId: string): Promise<Page> {
+  const page = await logIn(userId);
+  for (const segment of [1, 3]) carried(segment, 20, { symbol: 'ABCIND' }, userId);
   await page.evaluate(() => window.openScreen('Main.NetPosition'));
   const positions = page.locator('[data-screen="Main.NetPosition"] .screen:not([inert])');
   await positions.locator('.scrip').filter({ hasText: '40 · now' }).locator('.scrip-line').tap();
   await button(page, 'Square off').tap();
   await button(page, 'Submit 2 orders').tap();
   await button(page, 'Yes').tap();
+  return page;
+}
+
+test('The broker reserves the shares of all orders that leave together', async () => {
+  const page = await closeOnBoth('HOLD10');
+  await page.locator('[data-screen="Main.OrderResult"]').waitFor();
+  expect(books('HOLD10').authorised.get(share().isin)).toBe(40);
+});
+
+test('Shares on two exchanges are authorised together before their orders leave', async () => {
+  const page = await closeOnBoth('CDSL08');
   await button(page, 'Authenticate 5').waitFor();
   expect(desk().orders).toEqual([]);
   await road.picture(page, 'depository-bulk');

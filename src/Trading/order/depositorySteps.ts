@@ -122,11 +122,14 @@ async function askForShares(
 ): Promise<DeliveryEnding> {
   const { MarketSegmentId = '', SelProduct, SelOperation, ModifyFlag, SelQty = '' } = order;
   const isHeld = holdsDeliveries() && SelProduct === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT;
+  // the broker counts what he holds already, also for those that leave together with this one
+  const inAll = (leadingInteger(SelQty) ?? 0) + (together?.get(order.SelSymbol) ?? 0);
+  if (isHeld) together?.set(order.SelSymbol, inAll);
   const hold = isHeld
     ? await holdShares({
         segment: order.MapMarketSegmentId ?? '',
         token: order.SelToken ?? '',
-        quantity: SelQty,
+        quantity: together ? inAll : SelQty,
         before: before(order),
       })
     : undefined;
