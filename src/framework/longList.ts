@@ -3,11 +3,15 @@ import { DrawnElement, define } from './element';
 import { scrollerOf } from './scrolling';
 
 const STRETCH = 5;
+/** Rows after which stretches stand in blocks: thousands of rows are some dozens of elements. */
+const BLOCK = 100;
 
 /** How far beyond the screen rows stand ready, so that a quick scroll does not outrun them. */
 const READY = '30%';
 /** How far beyond it they are redrawn with the rest: none comes into view with what it showed before. */
 const LIVE = '10%';
+/** How far beyond it a block has its stretches, each of which then waits for its own turn. */
+const BLOCK_READY = '100%';
 
 interface Stretch {
   rows: number;
@@ -19,9 +23,13 @@ interface Stretch {
 
 type Mark = 'isReady' | 'isLive';
 
-const observers = new WeakMap<Element, IntersectionObserver[]>();
+type Observers = readonly IntersectionObserver[];
 
-function observersOf(scroller: Element): IntersectionObserver[] {
+const stretchObservers = new WeakMap<Element, Observers>();
+const blockObservers = new WeakMap<Element, Observers>();
+
+function observersOf(scroller: Element, isBlock: boolean): Observers {
+  const observers = isBlock ? blockObservers : stretchObservers;
   let both = observers.get(scroller);
   if (!both) {
     const watch = (mark: Mark, ahead: string) =>
@@ -32,7 +40,7 @@ function observersOf(scroller: Element): IntersectionObserver[] {
         },
         { root: scroller, rootMargin: `${ahead} 0px` },
       );
-    both = [watch('isReady', READY), watch('isLive', LIVE)];
+    both = [watch('isReady', isBlock ? BLOCK_READY : READY), watch('isLive', LIVE)];
     observers.set(scroller, both);
   }
   return both;
@@ -44,7 +52,7 @@ class StretchElement extends DrawnElement<Stretch> {
   private isLive: boolean | undefined;
   /** As measured when its rows were last drawn. */
   private rowHeight = 0;
-  private observers: IntersectionObserver[] = [];
+  private observers: Observers = [];
 
   override set view(options: Stretch) {
     this.isReady ??= options.isFirst;
@@ -58,7 +66,7 @@ class StretchElement extends DrawnElement<Stretch> {
     super.connectedCallback();
     void scrollerOf(this).then((scroller) => {
       if (!this.isConnected) return;
-      if (scroller) this.observers = observersOf(scroller);
+      if (scroller) this.observers = observersOf(scroller, this instanceof BlockElement);
       else this.isReady = this.isLive = true;
       for (const observer of this.observers) observer.observe(this);
       this.draw();
@@ -88,7 +96,10 @@ class StretchElement extends DrawnElement<Stretch> {
   }
 }
 
+class BlockElement extends StretchElement {}
+
 define('list-stretch', StretchElement);
+define('list-block', BlockElement);
 
 /**
  * Rows of which there may be hundreds: only those near the screen are drawn. `rowHeight` is what a row takes
@@ -99,11 +110,32 @@ export function longList<Row>(
   rowHeight: number,
   draw: (row: Row) => unknown,
 ): TemplateResult[] {
-  const stretches: TemplateResult[] = [];
+  const parts = stretches(rows.slice(0, BLOCK), rowHeight, draw, true);
+  for (let start = BLOCK; start < rows.length; start += BLOCK) {
+    const part = rows.slice(start, start + BLOCK);
+    const view = {
+      rows: part.length,
+      rowHeight,
+      draw: () => stretches(part, rowHeight, draw),
+      isFirst: false,
+    };
+    parts.push(html`<list-block .view=${view}></list-block>`);
+  }
+  return parts;
+}
+
+function stretches<Row>(
+  rows: readonly Row[],
+  rowHeight: number,
+  draw: (row: Row) => unknown,
+  areFirst = false,
+): TemplateResult[] {
+  const parts: TemplateResult[] = [];
   for (let start = 0; start < rows.length; start += STRETCH) {
     const part = rows.slice(start, start + STRETCH);
-    const view = { rows: part.length, rowHeight, draw: () => part.map(draw), isFirst: start < 2 * STRETCH };
-    stretches.push(html`<list-stretch .view=${view}></list-stretch>`);
+    const isFirst = areFirst && start < 2 * STRETCH;
+    const view = { rows: part.length, rowHeight, draw: () => part.map(draw), isFirst };
+    parts.push(html`<list-stretch .view=${view}></list-stretch>`);
   }
-  return stretches;
+  return parts;
 }
