@@ -56,9 +56,13 @@ export function UnCompressData(bytes: ArrayLike<number>): string | undefined {
 }
 
 const CHUNK = 8192;
+/** The decoder reads 27 of the bytes as typographic signs. */
+const NO_BYTE = /[\u0100-\uffff]/;
 
-/** A search brings hundreds of kilobytes: spread out one by one they take six times as long. */
+/** A search brings hundreds of kilobytes: the decoder takes a fraction of the time, and joins no pieces. */
 function textOfBytes(bytes: Uint8Array): string {
+  const decoded = new TextDecoder('latin1').decode(bytes);
+  if (!NO_BYTE.test(decoded)) return decoded;
   let text = '';
   for (let start = 0; start < bytes.length; start += CHUNK)
     text += Reflect.apply(String.fromCharCode, undefined, bytes.subarray(start, start + CHUNK));
