@@ -80,7 +80,7 @@ export class fn_FundAllocationWithdrawalViewModel {
   /** A withdrawal names the bank and the account that receive it. */
   PGBankSelectionInFW = false;
   Amount = '';
-  /** What became of the last move. */
+  /** What became of the last move, as markup. */
   ResponseMessage = '';
   readonly From: ChoiceList<Pot>;
   readonly To: ChoiceList<Pot>;
@@ -117,12 +117,13 @@ export class fn_FundAllocationWithdrawalViewModel {
     });
   }
 
-  /** What is told from now on has no form to stand on. */
+  /** What is told from now on has no form to stand on, until the client comes back to it. */
   leave(): void {
     this.isLeft = true;
   }
 
   Initialize(): void {
+    this.isLeft = false;
     this.SelectedMode = this.ModeOptions[0]!.Value;
     this.restart();
     void this.RefreshProductBalanceTable();
@@ -253,7 +254,7 @@ export class fn_FundAllocationWithdrawalViewModel {
     const send = () =>
       void attempt
         .send(isWithdrawal ? withdraw : submit)
-        .then((ending) => ending && this.end(ending, client));
+        .then((ending) => ending && this.end(ending, move, client));
     if (isWithdrawal) askedOnce(`Withdraw ${move.named}?`, send);
     else send();
   }
@@ -278,8 +279,8 @@ export class fn_FundAllocationWithdrawalViewModel {
   }
 
   /** Whatever became of it, the balances are no longer those that the client has read. */
-  private end({ end, text = '' }: Ending, client: string): void {
-    if (end === 'done') this.tellDone(text, client);
+  private end({ end, text }: Ending, { named }: Move, client: string): void {
+    if (end === 'done') this.tellDone(text || `The broker has taken your request: ${named}.`, client);
     if (this.isLeft || client !== Global.User.UserId) return;
     if (end !== 'refused') {
       this.Amount = '';

@@ -217,7 +217,7 @@ test('A part is withdrawn, then all the rest; without an answer the client reads
   await submit(page);
   await page.getByText('Withdraw ₹400.50 from Trading to HDFC Bank •••• 5678?').waitFor();
   await button(page, 'Yes').tap();
-  await form(page).getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
+  await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
 
   const [request] = road.broker.received('SubmitFundWithdrawalRequest');
   expect(request!.text).toMatch(/\|1\|Trading\|1,000\.00\|400\.5\|HDF\|50100012345678$/);
@@ -237,6 +237,31 @@ test('A part is withdrawn, then all the rest; without an answer the client reads
   await screen(page, 'FundsView').locator('.summary').getByText('₹0.00').waitFor();
 });
 
+test('A withdrawal is told where the client looks by then: at the foot of a long form, or over the other tab', async () => {
+  const page = await openTransfer({ width: 360, height: 560 }, 'Fund withdrawal');
+  await button(page, 'Withdraw Funds').tap();
+  const withdraw = async (amount: string, text: string) => {
+    const answer = { ResponseStatus: true, ResponseString: text, ResponseCode: '' };
+    road.broker.behave('SubmitFundWithdrawalRequest', { answer, delay: 1000, times: 1 });
+    await pick(page, 'Withdraw from', 'Trading');
+    await picked(page, 'Bank account', '•••• 5678');
+    await form(page).getByLabel('Amount in rupees').fill(amount);
+    await form(page).getByRole('button', { name: 'Clear' }).scrollIntoViewIfNeeded();
+    await submit(page);
+    await button(page, 'Yes').tap();
+  };
+  await withdraw('10', '');
+  const told = page.getByText('taken your request: ₹10.00 from Trading to HDFC Bank •••• 5678.');
+  await told.waitFor();
+  await road.picture(page, 'funds-withdrawn-small');
+  await road.checkAccess(page);
+  expect(await told.evaluate((line) => line.getBoundingClientRect().bottom < innerHeight)).toBe(true);
+
+  await withdraw('20', 'Filed as W000009.');
+  await page.getByRole('tab', { name: 'To Morvane account' }).tap();
+  await page.getByRole('alertdialog').getByText('Filed as W000009.').waitFor();
+});
+
 test('Money moves from product to product and from day to month', async () => {
   const page = await openTransfer({ dark: true }, 'Fund withdrawal');
   const move = async (to: string, from: string, amount: string) => {
@@ -244,7 +269,7 @@ test('Money moves from product to product and from day to month', async () => {
     await pick(page, 'Move to', to);
     await form(page).getByLabel('Amount in rupees').fill(amount);
     await submit(page);
-    await form(page).getByText(`moved from ${from} to ${to}.`).waitFor();
+    await page.getByText(`moved from ${from} to ${to}.`).waitFor();
   };
   await move('IPO', 'Trading', '300');
   await road.picture(page, 'funds-moved');

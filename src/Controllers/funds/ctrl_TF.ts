@@ -27,6 +27,7 @@ export function TFCtrl(scope: TransferFundsScope): void {
   scope.GoToFundsView = () => void ScenaGlobal.State.go('Main.FundsView');
   scope.onSlideMove = (index) => {
     scope.tab = scope.tabs[index];
+    if (scope.tab !== 'out') scope.FAWModel.leave();
     if (scope.tab === 'in') scope.TBAModel.Initialize();
     if (scope.tab === 'out') scope.FAWModel.Initialize();
   };

@@ -6,7 +6,12 @@ import { rupees } from '../../Trading/helpers/amounts';
 /** What the bank's page says is shown in its own words: no page says plainly whether it has paid. */
 const TITLES = { done: 'Your bank has answered', refused: 'Nothing was paid', unknown: 'Not known yet' };
 
-const UNKNOWN = "Your bank hasn't said whether it paid. Look at your funds before you pay again.";
+/** Where an answer brings no text. */
+const TEXTS = {
+  done: 'Look at your funds to see what was paid.',
+  refused: '',
+  unknown: "Your bank hasn't said whether it paid. Look at your funds before you pay again.",
+};
 
 export function FundsTBResonsePopup(scope: PaymentOutcomeScope): TemplateResult {
   const { payment, ending } = scope;
@@ -16,7 +21,7 @@ export function FundsTBResonsePopup(scope: PaymentOutcomeScope): TemplateResult 
       ${outcome({
         kind: ending.end === 'done' ? 'sent' : ending.end,
         title: TITLES[ending.end],
-        text: markup(ending.text || (ending.end === 'unknown' ? UNKNOWN : 'Your bank has not been asked.')),
+        text: markup(ending.text || TEXTS[ending.end]),
         about: [
           ...(payment.total > 0 ? [['Amount', rupees(payment.total / 100)] as const] : []),
           ['Bank', payment.source],

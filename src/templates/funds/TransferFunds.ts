@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
-import { checked, placeholder, slideBox, titleBar } from '../../framework';
+import { checked, markup, placeholder, slideBox, titleBar } from '../../framework';
 import { isPaying } from '../../PaymentGateway/payments';
 import { rupees } from '../../Trading/helpers/amounts';
 import { payIn } from './payIn';
@@ -53,8 +53,10 @@ function payFoot({ TBAModel: model }: TransferFundsScope): TemplateResult {
   </div>`;
 }
 
+/** What became of a move stands at the foot: the form is empty again, and its head may be out of sight. */
 function moveFoot({ FAWModel: model }: TransferFundsScope): TemplateResult {
-  return html`<div class="order-submit">
+  return html`<p class="moved" role="status">${markup(model.ResponseMessage)}</p>
+  <div class="order-submit">
     ${figure('Balance', model.balance)}
     <button class="main" ?disabled=${model.isUnderWay} @click=${checked(() => model.SubmitClick())}>Submit</button>
   </div>`;

@@ -26,7 +26,6 @@ export function withdrawal({ FAWModel: model }: TransferFundsScope): TemplateRes
     }
     <section class="card summary">
       ${amountField(model, 'Amount', faults.amount)}
-      <p class="moved" role="status">${model.ResponseMessage}</p>
       ${
         model.SelectedMode === ALLOCATION
           ? choice({
