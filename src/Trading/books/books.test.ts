@@ -150,6 +150,23 @@ describe('An exit', () => {
     await expect.poll(() => order.cover?.exit?.status).toBeDefined();
   });
 
+  test('without an answer is no failed cancellation: the book tells whether it has arrived', async () => {
+    const order = await placeBracket();
+    const row = await bookedRow(order);
+    const leave = async (answer: 'error' | 'lost') => {
+      const end = desk.broker.behave('ProcessCommRequest', { answer });
+      const ending = await new Promise((sent) => exitOrder(row, sent));
+      end();
+      return ending;
+    };
+    expect(await leave('error')).toEqual({
+      end: 'unknown',
+      text: expect.stringContaining('exit has arrived'),
+    });
+    expect(await leave('lost')).toEqual({ end: 'done' });
+    expect(order.cover?.exit).toBeDefined();
+  });
+
   test('asks once more when no price is known', async () => {
     const row = await bookedRow(await placeBracket());
     const { publish } = Global.pubsub;

@@ -135,6 +135,10 @@ export function withLegs(rows: readonly OrderRow[]): OrderRow[] {
   });
 }
 
+/** A leg that leaves the position of this bracket order. */
+export const isExitOf = ({ isBracketOrder, BracketOrderId }: OrderRow, leg: OrderRow): boolean =>
+  isBracketOrder && leg.BracketOrderId === BracketOrderId && sameId(leg.LegIndicator, EXIT_LEG);
+
 /** A bracket order is pending as long as one of its legs is, until it is left: then its position can be kept. */
 function addLeg(main: OrderRow, leg: OrderRow): void {
   main.BracketOrderData.push(leg);

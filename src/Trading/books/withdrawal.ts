@@ -9,7 +9,7 @@ import { attemptOrder, type OrderAttempt, placedOrder, sendOrder } from '../exch
 import { readSegmentList } from '../exchange/tradedSegments';
 import { type ExitPrices, exitPricesOf } from './exitPrices';
 import { isBuy } from './orderFields';
-import type { OrderRow } from './orderRow';
+import { isExitOf, type OrderRow } from './orderRow';
 import { wordOfStatus } from './orderStatus';
 import { ordersNow } from './ordersNow';
 import { askedAbout } from './orderText';
@@ -77,13 +77,24 @@ export function withdraw(attempt: OrderAttempt, sent: Sent): void {
   void attempt.send(sendAndLookUp).then((ending) => ending && sent(ending));
 }
 
+/** The book knows soon what has become of a request that has arrived, not at once. */
+const BOOK_LAGS_MS = 500;
+
 /** When no answer comes, the order book may know what has become of the order. */
 async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<Ending> {
   const ending = await sendOrder(request);
   if (ending.end !== 'unknown') return ending;
+  await new Promise((settled) => setTimeout(settled, BOOK_LAGS_MS));
   const book = await ordersNow();
   const order = book?.find((row) => row.orderGatewayID === request.GatewayOrderNo);
   if (!order) return ending;
+  if (book?.some((row) => isExitOf(order, row))) return { end: 'done' };
+  // what a bracket order has traded is still held, also when the rest of it was cancelled before
+  if (order.exitOptFlag !== '')
+    return {
+      end: 'unknown',
+      text: 'It is not known whether the exit has arrived. The order book shows none so far.',
+    };
   const state = wordOfStatus(order.Status) ?? order.Status;
   if (state === 'Cancelled') return { end: 'done' };
   return {

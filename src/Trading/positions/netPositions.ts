@@ -174,11 +174,13 @@ export class fn_NetPosModel {
   ): Promise<Result | undefined> {
     if (this.opening) return undefined;
     this.opening = shown.Key;
-    const position = await this.asItIsNow(shown);
-    const result = position && (await run(position));
-    this.opening = undefined;
-    this.scope.refresh();
-    return result;
+    try {
+      const position = await this.asItIsNow(shown);
+      return position && (await run(position));
+    } finally {
+      this.opening = undefined;
+      this.scope.refresh();
+    }
   }
 
   /** A list may have stood there for an hour. */

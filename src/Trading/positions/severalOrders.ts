@@ -1,4 +1,5 @@
 import { type Ending, tellLasting } from '../../Common/attempt';
+import { guardedAsync } from '../../Common/failures';
 import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/delivery';
 import type { DeliveryScope } from '../../DPGateway/delivery';
@@ -9,6 +10,9 @@ import { marketTurn } from '../order/sending';
 import { NOT_CHECKED } from '../rules/refusals';
 
 /** Orders that go out on one "Yes". Nobody looks at their forms. */
+
+const SOURCE = 'SeveralOrders';
+const BROKEN = 'It is not known whether it was sent. Check the order book.';
 
 export interface NamedOrder {
   /** How the client knows it among the others. */
@@ -22,9 +26,11 @@ export async function refusalOf(
   isAtMarket = false,
 ): Promise<string | undefined> {
   order.isBOE = true;
-  if (needsQuote(order, isAtMarket)) await askForQuote(order);
-  const text = order.ValidateOrder(order.SelExchange, isAtMarket);
-  return order.isChecked ? undefined : (text ?? '');
+  return guardedAsync('refusalOf', SOURCE, NOT_CHECKED, async () => {
+    if (needsQuote(order, isAtMarket)) await askForQuote(order);
+    const text = order.ValidateOrder(order.SelExchange, isAtMarket);
+    return order.isChecked ? undefined : (text ?? '');
+  });
 }
 
 /** What the client reads of several orders, each on a line of its own. */
@@ -48,10 +54,13 @@ export async function sendSeveral(
   const held = orders.map(({ order }) => order).filter(lacksShares);
   const released = held.length > 0 ? releaseTogether(held, scope) : undefined;
   const endings = orders.map(async ({ name, order }) => {
-    const kept = held.includes(order)
-      ? ((await released)?.get(order) ?? (await checkAgain(order, isAtMarket)))
-      : undefined;
-    const why = kept ?? (await send(order, arrived));
+    // one that breaks keeps none of the others from going out, nor from being told
+    const why = await guardedAsync('sendSeveral', SOURCE, BROKEN, async () => {
+      const kept = held.includes(order)
+        ? ((await released)?.get(order) ?? (await checkAgain(order, isAtMarket)))
+        : undefined;
+      return kept ?? send(order, arrived);
+    });
     order.DestroyView();
     return why && `${name}: ${why}`;
   });
