@@ -31,11 +31,16 @@ export function scrollArea(element: Element, afterDraw: (task: () => void) => vo
   };
 }
 
-/** Brings an entry to the middle of the strip that it stands in. */
+/**
+ * Brings an entry to the middle of the strip that it stands in. A grid stays where it is while the entry is in sight:
+ * it must not move under the finger that has chosen.
+ */
 export function toMiddle(entry: Element): void {
   const strip = entry.parentElement;
   if (!strip) return;
   const [inner, outer] = [entry.getBoundingClientRect(), strip.getBoundingClientRect()];
+  if (inner.top < outer.top || inner.bottom > outer.bottom)
+    strip.scrollTop += inner.top + inner.height / 2 - (outer.top + outer.height / 2);
   const left = inner.left + inner.width / 2 - (outer.left + outer.width / 2);
   strip.scrollBy({ left, behavior: howToScroll(true) });
 }
