@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../tests/setup';
 import type { Ending } from '../Common/attempt';
 import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
 import { useDevice } from '../device';
 import { FakeDevice } from '../device/fake';
@@ -91,6 +92,7 @@ beforeEach(() => {
     ManagerIP: '10.1',
   });
   Global.dConfigMaster = {};
+  ScenaGlobal.LocalStorage = { getObject: () => null, setObject() {}, remove() {} } as never;
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
     const method = address.split('/').pop()!;
     asked.push([method, JSON.parse(body).strRequest]);

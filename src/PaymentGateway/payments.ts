@@ -1,5 +1,6 @@
 import { Attempt, type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService } from '../Common/service';
 import { escapeMarkup, recordOf } from '../Common/text';
 import { device } from '../device';
@@ -32,8 +33,28 @@ export type Paid = (payment: Readonly<Payment>, ending: Ending) => void;
 
 const PAYMENT = 'payment into the trading account';
 
-/** The client's last payment of which nobody knows whether it was made. */
-let unclear: { client: string; payment: Readonly<Payment> } | undefined;
+type Named = Pick<Payment, 'total' | 'source'>;
+
+/** Later than this, the funds of the client tell. */
+const UNCLEAR_MS = 24 * 3600_000;
+
+/**
+ * A client's last payment of which nobody knows whether it was made. Kept on the device from the moment it leaves:
+ * phones end an application that stands behind the page of a bank.
+ */
+const unclear = {
+  key: (client: string) => `${client}_UnclearPayment`,
+  of(client: string): (Named & { at: number }) | undefined {
+    const kept = ScenaGlobal.LocalStorage.getObject<(Named & { at: number }) | null>(this.key(client), null);
+    return kept && Date.now() - kept.at < UNCLEAR_MS ? kept : undefined;
+  },
+  keep(client: string, { total, source, at = Date.now() }: Named & { at?: number }): void {
+    ScenaGlobal.LocalStorage.setObject(this.key(client), { total, source, at });
+  },
+  forget(client: string): void {
+    ScenaGlobal.LocalStorage.remove(this.key(client));
+  },
+};
 
 export const isPaying = (): boolean => Attempt.isUnderWay(PAYMENT);
 
@@ -43,11 +64,16 @@ export function startPayment(payment: Payment, paid: Paid): void {
   const client = Global.User.UserId;
   const attempt = new Attempt(PAYMENT, payment);
   const send = () => {
-    void attempt.send(pay).then((ending) => {
+    const before = unclear.of(client);
+    const leave = (terms: Readonly<Payment>) => {
+      unclear.keep(client, terms);
+      return pay(terms);
+    };
+    void attempt.send(leave).then((ending) => {
       if (!ending) return;
       // a payment that never left says nothing of the one before
-      if (ending.end !== 'refused')
-        unclear = ending.end === 'unknown' ? { client, payment: attempt.terms } : undefined;
+      if (ending.end === 'refused' && before) unclear.keep(client, before);
+      else if (ending.end !== 'unknown') unclear.forget(client);
       const { UserId } = Global.User;
       if (UserId === client || UserId === '') paid(attempt.terms, ending);
     });
@@ -58,12 +84,13 @@ export function startPayment(payment: Payment, paid: Paid): void {
 }
 
 /** "₹25,009.00 from Omega Bank •••• 4821" */
-const named = ({ total, source }: Payment) =>
+const named = ({ total, source }: Named) =>
   `${total > 0 ? `${rupees(total / 100)} ` : ''}from ${escapeMarkup(source)}`;
 
 function questionOf(payment: Payment): string | undefined {
-  if (unclear?.client === Global.User.UserId)
-    return `It is not known yet whether your payment of ${named(unclear.payment)} was made. Pay ${named(payment)} all the same?`;
+  const before = unclear.of(Global.User.UserId);
+  if (before)
+    return `It is not known yet whether your payment of ${named(before)} was made. Pay ${named(payment)} all the same?`;
   return payment.road === 'direct'
     ? `${payment.isRelease ? 'Release' : 'Pay'} ${named(payment)}?`
     : undefined;

@@ -140,6 +140,28 @@ test('A bank that keeps silent: the client reads where to look, and is asked bef
   expect([road.broker.received(PAY).length, books().balance]).toEqual([1, 1_500_50]);
 });
 
+test('An application that has ended behind the page of the bank asks before the next payment', async () => {
+  const pay = async (page: Page) => {
+    await picked(page, 'Bank account', '•••• 5678');
+    await form(page).getByLabel('Amount in rupees').fill('300');
+    await submit(page);
+  };
+  const page = await openTransfer();
+  await bankPage(page, () => pay(page));
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+  await page.close();
+
+  const next = await openTransfer({ stored });
+  await pay(next);
+  await next.getByText('whether your payment of ₹300.00 from HDFC Bank •••• 5678 was made').waitFor();
+  const bank = await bankPage(next, () => button(next, 'Yes').tap());
+  await bank.getByRole('button', { name: 'Pay', exact: true }).click();
+  await outcome(next).getByText('Paid: Rs. 300.00').waitFor();
+  await button(next, 'New transfer').tap();
+  await pick(next, 'Product', 'Trading');
+  await bankPage(next, () => pay(next));
+});
+
 test('The bank that is chosen pays, however late the accounts of another one come', async () => {
   const page = await openTransfer();
   await picked(page, 'Bank account', '•••• 5678');
