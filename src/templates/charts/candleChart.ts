@@ -20,12 +20,16 @@ export interface CandleChartOptions {
   failed?: (error: unknown) => void;
 }
 
+/** After the last movement: who pans sees where he is, and each frame is needed for the picture. */
+const AT_REST_MS = 150;
+
 const Base = (globalThis.HTMLElement ?? class {}) as typeof HTMLElement;
 
 class CandleChartElement extends Base {
   private options!: CandleChartOptions;
   private bars: object | undefined;
   private opened: Promise<Chart | undefined> | undefined;
+  private atRest: ReturnType<typeof setTimeout> | undefined;
 
   set view(options: CandleChartOptions) {
     this.options = options;
@@ -37,6 +41,7 @@ class CandleChartElement extends Base {
   }
 
   disconnectedCallback(): void {
+    clearTimeout(this.atRest);
     void this.opened?.then(async (chart) => chart && (await import('klinecharts')).dispose(chart));
     this.opened = this.bars = undefined;
   }
@@ -49,7 +54,10 @@ class CandleChartElement extends Base {
         decimals,
         timeText: (time, isAxis) => timeText(time, this.options[isAxis ? 'axis' : 'moment']),
       });
-      chart.subscribeAction('onVisibleRangeChange', () => this.tell(chart));
+      chart.subscribeAction('onVisibleRangeChange', () => {
+        clearTimeout(this.atRest);
+        this.atRest = setTimeout(() => this.tell(chart), AT_REST_MS);
+      });
       this.options.opened?.(chart);
       return chart;
     } catch (error) {
