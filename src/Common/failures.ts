@@ -28,6 +28,20 @@ export async function guardedAsync<T>(
   }
 }
 
+/**
+ * One record that makes no sense hides none of the others. Nothing when that is true of all: it was no list, but the
+ * words of a server that refuses.
+ */
+export function readEach<Row>(
+  operation: string,
+  source: string,
+  records: readonly string[],
+  read: (record: string) => Row,
+): Row[] | undefined {
+  const rows = records.flatMap((record) => guarded<Row[]>(operation, source, [], () => [read(record)]));
+  return rows.length > 0 || records.length === 0 ? rows : undefined;
+}
+
 export function logFailure(operation: string, source: string, error: unknown): void {
   const text = `Exception: ${error instanceof Error ? error.message : String(error)}`;
   if (Global.LogManager) Global.LogManager.WriteLog(text, operation, source, '');

@@ -1,11 +1,9 @@
-import { guarded } from '../../Common/failures';
+import { readEach } from '../../Common/failures';
 import { loadOrders } from './bookRequest';
 import { type OrderRow, readOrderRow } from './orderRow';
 
 /** What the order book says at this moment; nothing without an answer. */
 export async function ordersNow(): Promise<readonly OrderRow[] | undefined> {
   const book = await loadOrders();
-  return book?.records.flatMap((record) =>
-    guarded('ordersNow', 'OrderBook', [], () => [readOrderRow(record)]),
-  );
+  return book && readEach('ordersNow', 'OrderBook', book.records, readOrderRow);
 }

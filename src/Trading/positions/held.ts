@@ -1,4 +1,4 @@
-import { guarded } from '../../Common/failures';
+import { guarded, readEach } from '../../Common/failures';
 import { enteredNumber, sameId } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
 import { fn_NetPosition, positionKey } from './position';
@@ -50,7 +50,10 @@ export function together<Result>(read: () => Promise<Result>): () => Promise<Res
 }
 
 const readNow = ([DAILY, EXPIRY] as const).map((type) =>
-  together(async () => (await readPositions(type))?.flatMap(readable)),
+  together(async () => {
+    const records = await readPositions(type);
+    return records && readEach('readPositions', 'Positions', records, (record) => new fn_NetPosition(record));
+  }),
 );
 
 /** One record that makes no sense hides none of the others. */
