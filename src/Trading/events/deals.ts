@@ -1,8 +1,6 @@
-import { readNumber } from '../../Common/numbers';
 import { CMOTSService, type RowOf } from '../../Services/content/cmots';
-import { FormatNumber, groupDigits } from '../helpers/prices';
 import { EXCHANGES } from './companyEvents';
-import { dayText, type EventTable } from './eventList';
+import { amount, dayText, type EventTable } from './eventList';
 
 /** A large purchase or sale that the exchange has made known. */
 export interface Deal {
@@ -10,21 +8,20 @@ export interface Deal {
   client: string;
   day: string;
   side: 'Buy' | 'Sell';
-  terms: string;
+  quantity: string;
+  price: string;
 }
 
 const MOST = 10;
 
-function readDeal(row: RowOf<'getBulkDeals'>): Deal {
-  const price = readNumber(row.AveragePrice);
-  return {
-    scrip: row.ScripName ?? '',
-    client: row.ClientName ?? '',
-    day: dayText(row.Date),
-    side: row.BuySell === 'B' ? 'Buy' : 'Sell',
-    terms: `${groupDigits(row.QuantityShares ?? '')} @ ${price === undefined ? '' : FormatNumber(price, 2)}`,
-  };
-}
+const readDeal = (row: RowOf<'getBulkDeals'>): Deal => ({
+  scrip: row.ScripName ?? '',
+  client: row.ClientName ?? '',
+  day: dayText(row.Date),
+  side: row.BuySell === 'B' ? 'Buy' : 'Sell',
+  quantity: amount(row.QuantityShares, 0),
+  price: amount(row.AveragePrice, 2),
+});
 
 const deals = (tab: string, query: 'getBulkDeals' | 'getBlockDeals') =>
   ({

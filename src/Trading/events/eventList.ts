@@ -1,11 +1,13 @@
 import { formatDate } from '../../Common/dates';
 import { guardedAsync } from '../../Common/failures';
+import { readNumber } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import type { Entry } from '../../framework/dropdown';
 import type { Period } from '../../framework/period';
 import type { ScreenScope } from '../../framework/types';
 import { readMoment } from '../../Services/content/figures';
 import { contentPageSize } from '../../Services/content/reader';
+import { FormatNumber } from '../helpers/prices';
 
 export const NO_DATA = 'No Data Found!';
 
@@ -58,6 +60,12 @@ const asked = (day: Date) => formatDate(day, 'dd-mmm-yyyy');
 export function dayText(text = ''): string {
   const day = readMoment(text);
   return day ? formatDate(day, 'dd mmm yyyy') : text;
+}
+
+/** The vendor's figures are texts or numbers; what is no figure is empty. */
+export function amount(figure: string | undefined, decimals: number): string {
+  const value = readNumber(figure);
+  return value === undefined ? '' : FormatNumber(value, decimals);
 }
 
 /** Events in one list, narrowed by a choice and by days. Its rows open one at a time. */

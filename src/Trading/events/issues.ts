@@ -1,8 +1,6 @@
-import { readNumber } from '../../Common/numbers';
 import { CMOTSService, type RowOf } from '../../Services/content/cmots';
 import { contentPageSize } from '../../Services/content/reader';
-import { FormatNumber } from '../helpers/prices';
-import { dayText, type EventTable } from './eventList';
+import { amount, dayText, type EventTable } from './eventList';
 
 /** Shares that a company offers to everybody. */
 export interface ShareIssue {
@@ -18,16 +16,12 @@ type Kind = 'IPO' | 'FPO';
 type Record = RowOf<'getOpenIPO'>;
 type Stage = 'open' | 'forthcoming' | 'closed';
 
-function money(amount: string | undefined): string {
-  const price = readNumber(amount);
-  return price === undefined ? '' : FormatNumber(price, 2);
-}
-
 const SIZES: { [stage in Stage]: (row: Record) => string } = {
-  open: ({ NOSHISSUED, IssueSize }) => `${NOSHISSUED ?? ''} shares aggregating up to Rs. ${IssueSize ?? ''}`,
+  open: ({ NOSHISSUED, IssueSize }) =>
+    `${amount(NOSHISSUED, 0)} shares aggregating up to Rs. ${IssueSize ?? ''}`,
   forthcoming: ({ IssueSize }) => IssueSize ?? '',
   closed: ({ NOSHISSUED, IssueSize }) =>
-    `${NOSHISSUED ?? ''} shares financed to project Rs. ${IssueSize ?? ''}`,
+    `${amount(NOSHISSUED, 0)} shares financed to project Rs. ${IssueSize ?? ''}`,
 };
 
 const listing = (row: Record) => [
@@ -45,7 +39,9 @@ const reader =
     // the vendor writes the same name in three ways
     issuer: row.lname ?? row.LNAME ?? row.Lname ?? '',
     days: [row.OPENDATE, row.CLOSDATE].map(dayText).join(' - '),
-    price: `${money(row.ISSUEPRICE)} - ${money(row.ISSUEPRI2)}`,
+    price: [
+      ...new Set([row.ISSUEPRICE, row.ISSUEPRI2].map((price) => amount(price, 2)).filter(Boolean)),
+    ].join(' - '),
     facts: [
       ['Issue Size', SIZES[stage](row)],
       ['Face Value', `${row.PARVALUE ?? ''} per Equity Share`],

@@ -9,11 +9,11 @@ export const BulkBlockDeals = (scope: EventScope<Deal>): TemplateResult =>
     title: 'Bulk/Block Deals',
     handle: 'deals',
     rows: (rows) =>
-      records(rows, ({ scrip, client, day, side, terms }) =>
+      records(rows, ({ scrip, client, day, side, quantity, price }) =>
         record({
           name: titled(scrip, client),
-          figure: html`<span class=${side === 'Buy' ? 'up' : 'down'}>${side}</span> ${terms}`,
-          note: day,
+          figure: html`<span class=${side === 'Buy' ? 'up' : 'down'}>${side}</span> ${quantity}`,
+          note: `@ ${price} · ${day}`,
         }),
       ),
   });
