@@ -37,7 +37,7 @@ export class fn_NetPosModel {
   /** Any part of a symbol, in capitals. */
   SelSymbol = '';
   /** What the client wants to close or convert is read anew first. */
-  private opening: string | undefined;
+  private isOpening = false;
   private isGone = false;
   /** All rows of the last reply. */
   private NetPositionData: readonly fn_NetPosition[] = [];
@@ -130,10 +130,9 @@ export class fn_NetPosModel {
     if (MsgCode === CONVERTED || MsgCode === TRADED) void this.ResfreshNetPosition();
   }
 
-  /** An order that closes it, its conversion, or what comes before them. */
+  /** An order that closes it, its conversion, or what comes before them: that ends on the screen, one at a time. */
   isUnderWay(position: fn_NetPosition): boolean {
-    const { Key } = position;
-    return this.opening === Key || [Key, conversionOf(position)].some(Attempt.isUnderWay);
+    return this.isOpening || [position.Key, conversionOf(position)].some(Attempt.isUnderWay);
   }
 
   async SquareOff(shown: fn_NetPosition): Promise<void> {
@@ -172,13 +171,13 @@ export class fn_NetPosModel {
     shown: fn_NetPosition,
     run: (position: fn_NetPosition) => Promise<Result>,
   ): Promise<Result | undefined> {
-    if (this.opening) return undefined;
-    this.opening = shown.Key;
+    if (this.isOpening) return undefined;
+    this.isOpening = true;
     try {
       const position = await this.asItIsNow(shown);
       return position && (await run(position));
     } finally {
-      this.opening = undefined;
+      this.isOpening = false;
       this.scope.refresh();
     }
   }
