@@ -40,13 +40,23 @@ export async function callService(
   method: string,
   requestText = '',
   limitMs = TIME_OUT_MS,
+  credentials?: RequestCredentials,
 ): Promise<ServiceOutcome> {
   if (!isSendable(requestText)) {
     logFailure(method, 'callService', 'A value holds what separates the fields of the request');
     return { outcome: 'unsendable' };
   }
-  return post(serviceUrl + method, envelope(method, Global.CommonMethods.Encrypt(requestText)), limitMs);
+  const body = envelope(method, Global.CommonMethods.Encrypt(requestText));
+  return post(serviceUrl + method, body, limitMs, credentials);
 }
+
+/**
+ * For what moves money and has no number by which the server would know a copy. Where a connection that was used
+ * before breaks without an answer, browsers send a request again on each other one that lies idle. Calls without
+ * cookies have connections of their own, as long as the services are where the application came from.
+ */
+export const callApart = (serviceUrl: string, method: string, requestText: string): Promise<ServiceOutcome> =>
+  callService(serviceUrl, method, requestText, TIME_OUT_MS, 'omit');
 
 /** For the one kind of request whose text is JSON and must not be split. */
 export function callServiceWithJson(
@@ -80,6 +90,7 @@ async function post(
   address: string,
   body: Record<string, string>,
   limitMs = TIME_OUT_MS,
+  credentials: RequestCredentials = 'same-origin',
 ): Promise<ServiceOutcome> {
   if (isPhone() && !ScenaGlobal.isNetworkAvailable) return { outcome: 'offline' };
   const { QCToken } = Global.User;
@@ -91,6 +102,7 @@ async function post(
       headers: { 'Content-Type': 'application/json; charset=utf-8' },
       body: JSON.stringify(body),
       signal: abort.signal,
+      credentials,
     });
     if (!answer.ok) return { outcome: 'failed' };
     const reply = (await answer.json()) as ServiceResponse | null;

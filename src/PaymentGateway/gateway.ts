@@ -1,6 +1,6 @@
 import { type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
-import { callService, type ServiceResponse } from '../Common/service';
+import { callApart, callService, type ServiceResponse } from '../Common/service';
 import { recordOf } from '../Common/text';
 
 type Field = string | number | boolean;
@@ -21,7 +21,7 @@ export function holderHead(): Field[] {
 export async function moveMoney(method: string, fields: readonly Field[]): Promise<Ending> {
   const { GroupCode, UserCode } = Global.User;
   const request = recordOf([...holderHead(), GroupCode, UserCode, ...fields], '|');
-  return endingOf(await callService(Global.URL_PGDPWCF, method, request));
+  return endingOf(await callApart(Global.URL_PGDPWCF, method, request));
 }
 
 /** Nothing when no answer came, or one for somebody else. What moves money asks in its own way. */

@@ -1,7 +1,7 @@
 import { Attempt, type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { callService } from '../Common/service';
+import { callApart, callService } from '../Common/service';
 import { escapeMarkup, recordOf } from '../Common/text';
 import { device } from '../device';
 import { openOutsidePage } from '../Services/outsidePage';
@@ -120,7 +120,7 @@ const detailsOf = ({ bankId, amount, product }: Payment) => [...clientHead(), ba
 
 async function payDirectly(payment: Payment): Promise<Ending> {
   const request = recordOf([...detailsOf(payment), encodeURIComponent(payment.address)], '|');
-  const ending = endingOf(await callService(Global.URL_PGDPWCF, 'TBABOBTransaction', request));
+  const ending = endingOf(await callApart(Global.URL_PGDPWCF, 'TBABOBTransaction', request));
   return ending.end === 'unknown'
     ? { end: 'unknown', text: 'No answer from the bank. Check your funds before you pay again.' }
     : ending;

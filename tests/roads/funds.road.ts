@@ -209,6 +209,18 @@ test('Five taps on a frozen phone pay once, and an answer that is lost is not kn
   expect([road.broker.received('TBABOBTransaction').length, books().balance]).toEqual([1, 1_250_00]);
 });
 
+test('A connection that breaks takes one direct debit with it, not one for each that lies idle', async () => {
+  const page = await openTransfer();
+  await pick(page, 'Bank', 'Bank of Baroda');
+  await picked(page, 'Bank account', '•••• 2345');
+  await form(page).getByLabel('Amount in rupees').fill('250');
+  road.broker.behave('TBABOBTransaction', { answer: 'cut' });
+  await submit(page);
+  await button(page, 'Yes').tap();
+  await outcome(page).getByText('No answer from the bank.').waitFor();
+  expect(road.broker.received('TBABOBTransaction')).toHaveLength(1);
+});
+
 test('The session ends while the page of the bank is open: what became of the payment is told all the same', async () => {
   const page = await openTransfer();
   await picked(page, 'Bank account', '•••• 5678');
