@@ -7,6 +7,10 @@ export interface LinkRecord {
   LinkAddress: string;
 }
 
+/** Brokers write "www.exchange.com", too, which by itself would be a page of this application. */
+export const pageOf = (address: string): string =>
+  address.trim() === '' || /^\w+:/.test(address) ? address : `https://${address}`;
+
 /** Fetched once a run. */
 const known: LinkRecord[] = [];
 
@@ -14,7 +18,7 @@ const known: LinkRecord[] = [];
 export const exchangeLinks = (): BrokerList<LinkRecord> =>
   new BrokerList(
     known,
-    ([LinkTitle = '', LinkAddress = '']) => ({ LinkTitle, LinkAddress }),
+    ([LinkTitle = '', LinkAddress = '']) => ({ LinkTitle, LinkAddress: pageOf(LinkAddress) }),
     (replied, failed) => ScenaGlobal.MarketDataService.loadExchangeLinksDetails(replied, failed),
   );
 
@@ -32,7 +36,7 @@ export const offers = (): BrokerList<OfferRecord> =>
     ([sOfferName = '', sImgSource = '', LinkAddress = '', nDisplayPref = '']) => ({
       sOfferName,
       sImgSource,
-      LinkAddress,
+      LinkAddress: pageOf(LinkAddress),
       nDisplayPref,
     }),
     (replied, failed) => ScenaGlobal.MarketDataService.loadOfferDetails(replied, failed),

@@ -23,11 +23,12 @@ export const Offer = (scope: OfferScope): TemplateResult => html`
 
 const isPicture = (address: string) => /^https?:\/\//i.test(address);
 
-const offerCard = ({ sOfferName, sImgSource, LinkAddress }: OfferRecord, scope: OfferScope) => html`<button
-  type="button"
-  class="card promotion"
-  @click=${() => scope.openOfferLink(LinkAddress)}
->
-  ${isPicture(sImgSource) ? html`<img src=${sImgSource} alt="" />` : nothing}
-  <strong>${sOfferName}</strong>
-</button>`;
+/** One without a page of its own leads nowhere. */
+function offerCard({ sOfferName, sImgSource, LinkAddress }: OfferRecord, scope: OfferScope): TemplateResult {
+  const content = html`${isPicture(sImgSource) ? html`<img src=${sImgSource} alt="" />` : nothing}
+    <strong>${sOfferName}</strong>`;
+  if (!LinkAddress) return html`<div class="card promotion">${content}</div>`;
+  return html`<button type="button" class="card promotion" @click=${() => scope.openOfferLink(LinkAddress)}>
+    ${content}
+  </button>`;
+}
