@@ -47,6 +47,8 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
     .poll(async () => new Set(await rows(page, 'Ledger').locator('.scrip-name strong').allTextContents()))
     .toEqual(new Set(['Receipt']));
   await button(page, 'Commodity').tap();
+  await screen(page, 'Ledger').getByText('Balance · Equity').waitFor();
+  await road.picture(page, 'reports-ledger');
   road.broker.behave('POST /backoffice/getFinancialstatement', { answer: 'error', times: 1 });
   await button(page, 'Equity').tap();
   await button(page, 'Try again').tap();
@@ -65,6 +67,14 @@ test('Profit and loss of shares, derivatives and commodities; a new client has n
       .poll(() => screen(page, 'GlobalReports').locator('.card').last().innerText())
       .not.toContain(share);
   }
+  road.broker.behave('POST /backoffice/getCashGlobalreport', { answer: 'error', times: 1 });
+  await button(page, 'Equity').tap();
+  await button(page, 'Try again').waitFor();
+  // no figures of the report before
+  expect(await screen(page, 'GlobalReports').locator('.summary').innerText()).not.toMatch(/\d/);
+  await road.picture(page, 'reports-lost');
+  await road.checkAccess(page);
+  road.takeErrors();
   await open(page, 'Main.UltiDel');
   await rows(page, 'UltiDel').first().locator('.scrip-line').tap();
   await rows(page, 'UltiDel').first().getByText('To receive').waitFor();

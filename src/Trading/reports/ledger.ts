@@ -46,7 +46,7 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
   /** Debits and credits together, as the back office's own form has it. */
   TotalAmount = 0;
   /** Of the first answer: the account as it stands, whatever is shown below. */
-  account: { value: number; received: number; paid: number } | undefined;
+  account: { book: LedgerBook; value: number; received: number; paid: number } | undefined;
 
   constructor(scope: ScreenScope) {
     super('getFinancialstatement', scope);
@@ -93,6 +93,7 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
     if (this.account || this.List.page?.refusal) return;
     const lastOf = (kind: string) => this.List.rows.findLast((row) => kindOf(row) === kind)?.amount ?? 0;
     this.account = {
+      book: this.SelectedReport,
       value: this.shown.at(-1)?.RunningBalance ?? 0,
       received: lastOf('RE'),
       paid: lastOf('PY'),

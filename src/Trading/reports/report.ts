@@ -54,9 +54,15 @@ export abstract class BackOfficeReport<Row extends object> {
     return this.List.more();
   };
 
+  /** Until then, totals are those of another report or of none. */
+  get isKnown(): boolean {
+    const { state, rows } = this.List;
+    return rows.length > 0 || state === 'empty';
+  }
+
   private take(): void {
     this.shown = this.List.rows.filter((row) => this.takes(row));
-    if (this.List.state === 'shown' || this.List.state === 'empty') this.reckon();
+    if (this.isKnown) this.reckon();
     this.sort();
     this.scope.refresh();
   }

@@ -49,11 +49,13 @@ export const GlobalReports = (scope: GlobalReportsScope): TemplateResult => {
     })}
     ${summary({
       label: 'Value of open positions',
-      figure: rupees(totals.value),
-      below: pair(
-        ['Total gain', gain(totals.gain, signedRupees(totals.gain)), percent(totals.gainPercent)],
-        ['Today', gain(totals.today, signedRupees(totals.today)), percent(totals.todayPercent)],
-      ),
+      figure: report.isKnown ? rupees(totals.value) : '–',
+      below: report.isKnown
+        ? pair(
+            ['Total gain', gain(totals.gain, signedRupees(totals.gain)), percent(totals.gainPercent)],
+            ['Today', gain(totals.today, signedRupees(totals.today)), percent(totals.todayPercent)],
+          )
+        : pair(['Total gain', '–'], ['Today', '–']),
     })}`,
     row: (row, opens) =>
       record({

@@ -44,12 +44,12 @@ export const Ledger = (scope: LedgerScope): TemplateResult => {
       },
     })}
     ${summary({
-      label: 'Balance',
+      label: account ? `Balance · ${BOOKS.find(({ Value }) => Value === account.book)!.Name}` : 'Balance',
       figure: account ? rupees(account.value) : '0.00',
       below: facts(
         ['Last received', money(account?.received ?? 0)],
         ['Last paid', money(account?.paid ?? 0)],
-        ['Total below', money(report.TotalAmount)],
+        ['Total below', report.isKnown ? money(report.TotalAmount) : '–'],
       ),
     })}`,
     row: (row, opens) =>
