@@ -242,6 +242,8 @@ export class fn_FundAllocationWithdrawalViewModel {
   SubmitClick(): void {
     if (this.isUnderWay) return;
     this.isTried = true;
+    // beside a form with faults, what became of the last move would read as the answer to this one
+    this.ResponseMessage = '';
     if (Object.keys(this.faults).length > 0) return;
     const isWithdrawal = this.kind === 'withdrawal';
     const move = this.move(isWithdrawal);
@@ -249,7 +251,6 @@ export class fn_FundAllocationWithdrawalViewModel {
       refused: `Nothing was moved: ${move.named}.`,
       unknown: `No answer came: it is not known whether this was moved: ${move.named}. Look at your balances before you move it again.`,
     });
-    this.ResponseMessage = '';
     const client = Global.User.UserId;
     const send = () =>
       void attempt

@@ -291,6 +291,9 @@ test('A withdrawal is told where the client looks by then: at the foot of a long
   await road.checkAccess(page);
   expect(await told.evaluate((line) => line.getBoundingClientRect().bottom < innerHeight)).toBe(true);
 
+  await submit(page);
+  await told.waitFor({ state: 'detached' });
+
   await withdraw('20', 'Filed as W000009.');
   await page.getByRole('tab', { name: 'To Morvane account' }).tap();
   await page.getByRole('alertdialog').getByText('Filed as W000009.').waitFor();
