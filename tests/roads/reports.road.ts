@@ -40,7 +40,13 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
   await rows(page, 'Ledger').first().locator('.scrip-line').tap();
   await rows(page, 'Ledger').first().getByText('Cheque').waitFor();
 
+  const period = screen(page, 'Ledger').locator('.filtered');
+  const before = await period.innerText();
   await button(page, 'Change').tap();
+  await button(page, 'JV').tap();
+  await road.picture(page, 'reports-filter');
+  expect(await period.innerText()).toBe(before);
+  await button(page, 'JV').tap();
   await button(page, 'Transfers').tap();
   await button(page, 'Apply').tap();
   await expect

@@ -43,6 +43,8 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
   readonly year = financialYear();
   readonly period = { from: this.year.from, to: this.year.to };
   readonly kinds = new Set<LedgerKind>();
+  /** What the rows answer; the drawer may hold a choice that was never applied. */
+  asked = { ...this.period, kinds: [...this.kinds] };
   /** Debits and credits together, as the back office's own form has it. */
   TotalAmount = 0;
   /** Of the first answer: the account as it stands, whatever is shown below. */
@@ -54,6 +56,7 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
 
   protected ask() {
     const { from, to } = this.period;
+    this.asked = { from, to, kinds: [...this.kinds] };
     return askBackOffice('getFinancialstatement', {
       tcClientcode: Global.User.UserId,
       tdStartdate: asked(from),

@@ -108,6 +108,8 @@ export class fn_MutualFundReports {
     this.state = 'loading';
     this.scope.refresh();
     this.state = (await this.enter()) ? 'in' : 'failed';
+    // the report that is open was asked for with the passkey of before
+    if (this.state === 'in' && this.report !== 'summary') void this.List.ask(this.source());
     this.scope.refresh();
   };
 

@@ -51,6 +51,8 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
     to: financialYear().to,
   };
   readonly kinds = new Set<PositionKind>();
+  /** What the rows answer; the drawer may hold a choice that was never applied. */
+  asked = { ...this.period, kinds: [...this.kinds] };
   /** Of the open positions that are shown. */
   totals = { value: 0, gain: 0, gainPercent: 0, today: 0, todayPercent: 0 };
 
@@ -60,6 +62,7 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
 
   protected ask() {
     const { from, to } = this.period;
+    this.asked = { from, to, kinds: [...this.kinds] };
     const isCommodity = this.SelectedReport === 'commodity';
     return askBackOffice(
       this.SelectedReport === 'equity' ? 'getCashGlobalreport' : 'getDerivativeGlobalreport',

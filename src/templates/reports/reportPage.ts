@@ -70,6 +70,7 @@ export function reportPage<Row extends object>(
 export interface ReportFilter<Kind extends string> {
   kinds: Set<Kind>;
   period: { from: Date; to: Date };
+  asked: { from: Date; to: Date; kinds: Kind[] };
   fetch(): Promise<void>;
 }
 
@@ -87,8 +88,8 @@ export function reportFilter<Kind extends string>(
     report.kinds.delete(ALL as Kind);
     if (kind !== ALL || groups.flat().includes(ALL as Kind)) report.kinds.add(kind as Kind);
   };
-  const { from, to } = report.period;
-  const kinds = [...report.kinds].map((kind) => ` · ${kind}`).join('');
+  const { from, to } = report.asked;
+  const kinds = report.asked.kinds.map((kind) => ` · ${kind}`).join('');
   return {
     hides: html`<p class="filtered">
       <span>${shownDay(from)} – ${shownDay(to)}${kinds}</span>
