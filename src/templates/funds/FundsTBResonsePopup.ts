@@ -9,7 +9,7 @@ const TITLES = { done: 'Your bank has answered', refused: 'Nothing was paid', un
 /** Where an answer brings no text. */
 const TEXTS = {
   done: 'Look at your funds to see what was paid.',
-  refused: '',
+  refused: 'The broker has not taken this payment.',
   unknown: "Your bank hasn't said whether it paid. Look at your funds before you pay again.",
 };
 
@@ -38,9 +38,9 @@ export function FundsTBResonsePopup(scope: PaymentOutcomeScope): TemplateResult 
 
 function buttons(scope: PaymentOutcomeScope): TemplateResult {
   if (!scope.isLoggedIn) return html`<button class="main" @click=${scope.close}>Close</button>`;
-  const view = (look: string) =>
-    html`<button class=${look} @click=${scope.GoToFundsView}>Go to funds view</button>`;
+  const view = (look: string, text: string) =>
+    html`<button class=${look} @click=${scope.GoToFundsView}>${text}</button>`;
   return scope.ending.end === 'refused'
-    ? html`${view('quiet')}<button class="main" @click=${scope.close}>Back</button>`
-    : html`<button class="quiet" @click=${scope.newTransfer}>New transfer</button>${view('main')}`;
+    ? html`${view('quiet', 'Funds view')}<button class="main" @click=${scope.close}>Back</button>`
+    : html`<button class="quiet" @click=${scope.newTransfer}>New transfer</button>${view('main', 'Go to funds view')}`;
 }
