@@ -19,6 +19,20 @@ const STYLE = `<style>
   .ionicon-stroke-width { stroke-width: 32px; }
 </style>`;
 
+const drawings = new Map<string, DocumentFragment>();
+
+/** Each image is read once: lists and bars have the same few. */
+function drawingOf(image: string): Node {
+  let drawing = drawings.get(image);
+  if (!drawing) {
+    const template = document.createElement('template');
+    template.innerHTML = image.replace('data:image/svg+xml;utf8,', '');
+    drawing = template.content;
+    drawings.set(image, drawing);
+  }
+  return document.importNode(drawing, true);
+}
+
 /**
  * The icon package's own element brings a second component runtime along and draws each icon some moments
  * late. Ionic's calendar uses this one too.
@@ -29,7 +43,9 @@ class IconElement extends (globalThis.HTMLElement ?? class {}) {
   attributeChangedCallback(): void {
     const image = this.getAttribute('icon') ?? icons.get(this.getAttribute('name') ?? '') ?? '';
     const root = this.shadowRoot ?? this.attachShadow({ mode: 'open' });
-    root.innerHTML = STYLE + image.replace('data:image/svg+xml;utf8,', '');
+    if (!root.firstChild) root.innerHTML = STYLE;
+    root.querySelector('svg')?.remove();
+    root.append(drawingOf(image));
   }
 }
 
