@@ -19,7 +19,8 @@ test('A search with many results', async (context) => {
   (world.scrips as typeof listed).push(...listed);
   const page = await road.logIn();
   await page.getByRole('button', { name: 'Search', exact: true }).click();
-  const field = page.getByRole('searchbox', { name: 'Symbol or company' });
+  // by its role the page would be searched each time, and that would count as the application's work
+  const field = page.locator('#look-up');
   await field.fill('R');
   const devtools = await page.context().newCDPSession(page);
   const times: number[] = [];
