@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { numberOr } from '../../Common/numbers';
+import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
 import type { fn_Scrip } from '../helpers/scrip';
@@ -14,8 +14,8 @@ import type { ContractGroup } from './search';
  */
 export class ContractPicker {
   /** A contract of each. */
-  readonly expiries: readonly fn_Scrip[];
-  readonly optionTypes: readonly string[];
+  expiries: readonly fn_Scrip[] = [];
+  optionTypes: readonly string[] = [];
   expiry: string;
   optionType: string;
   /** Nothing when this expiry has no such option. */
@@ -27,17 +27,23 @@ export class ContractPicker {
   private token: string | undefined;
 
   constructor(
-    readonly group: ContractGroup,
+    private group: ContractGroup,
     private readonly changed: () => void,
     private readonly picked: (contract: fn_Scrip | undefined) => void,
   ) {
     const [first] = group.Items;
-    this.expiries = [...new Map(group.Items.map((scrip) => [scrip.ExpiryDate, scrip])).values()];
-    this.optionTypes = [...new Set(group.Items.map(typeOf))].filter((type) => type === 'CE' || type === 'PE');
+    this.offer(group);
     this.expiry = first?.ExpiryDate ?? '';
     this.optionType = first ? typeOf(first) : '';
     this.choose();
     if (this.isOption) this.askSpotPrice();
+  }
+
+  /** More of them can come while the client is choosing; what he has chosen stays. */
+  offer(group: ContractGroup): void {
+    this.group = group;
+    this.expiries = [...new Map(group.Items.map((scrip) => [scrip.ExpiryDate, scrip])).values()];
+    this.optionTypes = [...new Set(group.Items.map(typeOf))].filter((type) => type === 'CE' || type === 'PE');
   }
 
   get isOption(): boolean {
@@ -66,6 +72,11 @@ export class ContractPicker {
   chooseContract(scrip: fn_Scrip): void {
     this.pick(scrip);
     this.isChosen = true;
+  }
+
+  isOf({ scripObj: { Symbol: symbol, ScripDet } }: ContractGroup): boolean {
+    const { scripObj } = this.group;
+    return symbol === scripObj.Symbol && sameId(ScripDet.MktSegId, scripObj.ScripDet.MktSegId);
   }
 
   close(): void {

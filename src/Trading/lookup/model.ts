@@ -53,7 +53,11 @@ export class fn_LookupViewModel {
   private opened: fn_Scrip | undefined;
 
   constructor(private readonly scope: ScreenScope) {
-    this.search = new ContractSearch(SEGMENTS.EQUITY, () => scope.refresh());
+    this.search = new ContractSearch(SEGMENTS.EQUITY, () => {
+      const group = this.search.groups.find((each) => this.picker?.isOf(each));
+      if (group) this.picker?.offer(group);
+      scope.refresh();
+    });
     this.prices = new PriceRows<fn_MWData>(scope, undefined, followQuotes, () => []);
     this.prices.start();
   }
