@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { clients } from '../../practice/clients';
 import { refusal } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
@@ -129,7 +130,7 @@ test('Of alerts and messages nothing is left for the client who logs in next', a
   await button(page, 'Log out').tap();
   await button(page, 'Yes').tap();
   await button(page, 'OK').tap();
-  const next = road.broker.world.accounts[1]!;
+  const next = clients(road.broker.world).get('CDSL08')!.account;
   await page.getByLabel('User id').fill(next.userId);
   await page.getByLabel('Password', { exact: true }).fill(next.password);
   await page.getByLabel('Password', { exact: true }).press('Enter');

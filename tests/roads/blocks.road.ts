@@ -64,7 +64,7 @@ test('A page of another origin tells the application what the client did there',
   const page = await open(depository());
   const opened = await authorise(page);
   await outcome(page, 'Waiting');
-  await opened.getByRole('button', { name: 'Authorise' }).click();
+  await opened.getByRole('button', { name: 'Authorise', exact: true }).click();
   await outcome(page, 'Success, closed');
   expect(opened.isClosed()).toBe(true);
   expect(road.broker.received('GET /pages/depository')).toHaveLength(1);
@@ -89,11 +89,11 @@ test('On a phone the result is read from the page', async () => {
   const page = await open(depository('127.0.0.1'), { phone: { platform: 'android' } });
   await page.getByRole('button', { name: 'Authorise' }).click();
   const opened = page.frameLocator('dialog iframe');
-  await opened.getByRole('button', { name: 'Authorise' }).click();
+  await opened.getByRole('button', { name: 'Authorise', exact: true }).click();
   await outcome(page, 'Success, closed');
 
   await page.getByRole('button', { name: 'Authorise' }).click();
-  await opened.getByRole('button', { name: 'Refuse' }).waitFor();
+  await opened.getByRole('button', { name: 'Refuse', exact: true }).waitFor();
   await page.getByRole('button', { name: 'Done' }).click();
   await outcome(page, 'Not known, closed');
 });

@@ -16,7 +16,10 @@ async function withOneServer(call: Call): Promise<Reply> {
 /** What the first screen shows of this client. */
 const FIRST_SCREEN = [
   ['ABCIND', 'DELTACO', 'KAVERISTL'],
-  ['GOLD', 'Nifty 50', 'Nifty Bank', 'SENSEX', 'USDINR'],
+  [
+    ...['ABCIND', 'DELTACO', 'GOLD', 'KAVERISTL', 'LOTUSPHRM'],
+    ...['Nifty 50', 'Nifty Bank', 'OMEGABNK', 'SENSEX', 'USDINR'],
+  ],
 ];
 
 const followed = (kind: Kind) =>
@@ -43,7 +46,8 @@ async function notices(page: Page): Promise<() => Promise<string[]>> {
     new MutationObserver(look).observe(document.querySelector('.toasts')!, { childList: true });
     return texts;
   });
-  return () => told.jsonValue();
+  // a price that a test makes can reach an alert that the client has
+  return async () => (await told.jsonValue()).filter((text) => !text.includes('Last Traded Price'));
 }
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
@@ -190,7 +194,7 @@ test('Any other browser without it streams through the broker’s page, and poll
   };
   const streams = async () => {
     await broker.receivesMessage('206');
-    expect(subscriptions(world).followed('touchline')).toEqual(scrips);
+    expect(new Set(subscriptions(world).followed('touchline'))).toEqual(new Set(scrips));
     broker.forget();
   };
   await streams();

@@ -112,7 +112,10 @@ async function pinch(page: Page, chart: Locator): Promise<void> {
 test('The full chart opens from a quote at today, is turned and pinched, and starts an order', async () => {
   const { page, row } = await openRow('ABCIND', { phone: { platform: 'android' } });
   await button(row, 'Quote').tap();
-  await button(screen(page, 'QuoteDetails'), 'Enlarge the chart').tap();
+  const quote = screen(page, 'QuoteDetails');
+  // a tap on what still moves would scroll its page away
+  await expect.poll(async () => (await quote.boundingBox())?.x).toBe(0);
+  await button(quote, 'Enlarge the chart').tap();
   const full = screen(page, 'TVChartView');
   const candles = full.locator('candle-chart');
   const shown = async () => (await candles.getAttribute('aria-label')) ?? '';
@@ -131,6 +134,8 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   await page.setViewportSize({ width: 844, height: 390 });
   await button(full, 'Studies').tap();
   await page.getByLabel('Moving averages').tap();
+  // what has just opened takes no taps yet
+  await page.waitForTimeout(500);
   await button(page, 'Close').tap();
   await expect
     .poll(() =>

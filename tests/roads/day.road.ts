@@ -79,7 +79,7 @@ test('A day of trading', async () => {
   await open(page, 'NewsEvents');
   await screen(page, 'NewsEvents').locator('.scrip').first().waitFor();
   const early = await place(page, share('KAVERISTL'), { Qty: '5' });
-  expect(early.status).toBe('AMO SUBMITTED');
+  await expect.poll(() => early.status).toBe('AMO SUBMITTED');
 
   // the market opens, and the order with it
   broker.setTime(at('09:15'));
@@ -94,12 +94,12 @@ test('A day of trading', async () => {
   await expect.poll(() => bought.status).toBe('EXECUTED');
   const { last } = world.quote(share('ABCIND'));
   const stop = await place(page, share('ABCIND'), { BuySell: 'SELL', Qty: '20' }, async () => {
-    await button(page, 'SL').tap();
+    await screen(page, 'OrderEntry').getByRole('button', { name: 'SL', exact: true }).tap();
     const below = (paise: number) => rupees(Math.floor((last - paise) / 5) * 5).replace(/,/g, '');
-    await page.getByLabel('Trigger price', { exact: true }).fill(below(2000));
-    await page.getByLabel('Price', { exact: true }).fill(below(2500));
+    await screen(page, 'OrderEntry').getByLabel('Trigger price', { exact: true }).fill(below(2000));
+    await screen(page, 'OrderEntry').getByLabel('Price', { exact: true }).fill(below(2500));
   });
-  expect(stop.status).toBe('PENDING');
+  await expect.poll(() => stop.status).toBe('PENDING');
   const option = findScrip(world, { segment: 2, instrument: 'OPTIDX', symbol: 'NIFTY' });
   desk().treat({ fill: 'all' });
   await place(page, option, { Qty: String(option.lot * 2) });
@@ -146,7 +146,7 @@ test('A day of trading', async () => {
   await form.getByLabel('Amount in rupees').fill('50,000.25');
   await button(page, 'Submit').tap();
   await button(page, 'Yes').tap();
-  await form.getByText('Your withdrawal of Rs. 50,000.25 is on its way').waitFor();
+  await page.getByText('Your withdrawal of Rs. 50,000.25 is on its way').waitFor();
 
   // in the evening every screen tells what the books hold
   setMarketState(world, 1, '5');

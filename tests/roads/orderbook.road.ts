@@ -145,7 +145,13 @@ test('An order that trades before "Yes" is not cancelled, and he reads why; of t
   await openBook(page);
   const ask = async (symbol: string) => {
     const cancel = row(page, symbol).getByRole('button', { name: 'Cancel' });
-    if (!(await cancel.isVisible())) await row(page, symbol).locator('.scrip-line').tap();
+    // a screen that has just come takes no taps yet
+    const open = async () => {
+      if (!(await cancel.isVisible())) await row(page, symbol).locator('.scrip-line').tap();
+      await page.waitForTimeout(500);
+      return cancel.isVisible();
+    };
+    await expect.poll(open).toBe(true);
     await cancel.tap();
     await page.getByText(`Buy 10 ${symbol}`).waitFor();
   };
