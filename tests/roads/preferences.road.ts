@@ -75,6 +75,8 @@ test('A topic that is switched off is left after the server has agreed; one that
   const research = page.getByRole('switch', { name: 'Research calls' });
   const before = await left();
   road.broker.behave('FCMSetUserTopicList', { answer: 'error', times: 1 });
+  // a tap on a screen that still moves would scroll it away
+  await page.waitForTimeout(600);
   await research.tap();
   await page.getByText('Unable to Update Topics!').waitFor();
   expect([await research.isChecked(), await left()]).toEqual([true, before]);

@@ -51,6 +51,8 @@ test('Changed fast, only the list that is chosen last is shown, and it is there 
   const page = await openScanner(true);
   road.broker.behave('GET /cmots/*', { delay: 600, times: 1 });
   await button(page, 'Opened lower').tap();
+  // another button that has moved under the finger takes no tap for a moment
+  await page.waitForTimeout(400);
   await button(page, 'Unusual volume').tap();
   await rows(page).filter({ hasText: /Vol / }).first().waitFor();
   await page.waitForTimeout(700);
