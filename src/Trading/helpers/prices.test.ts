@@ -8,6 +8,7 @@ import {
   FormatNumber,
   GetPriceFormatter,
   GetPriceFormatterWithDLAndMksSegID,
+  groupDigits,
   RoundDown,
   RoundNearestPriceTick,
   RoundUp,
@@ -77,6 +78,12 @@ test.each([
   [Number.NaN, 2, ''],
 ])('%s with %s decimals is written %j', (value, decimals, text) => {
   expect(FormatNumber(value, decimals)).toBe(text);
+});
+
+test('A figure that the server has grouped, and a text that is none, stay as they are', () => {
+  const texts = ['1,234.50', '-12,34,567', 'No price today', '–'];
+  expect(texts.map(groupDigits)).toEqual(texts);
+  expect(groupDigits('-1234567.5')).toBe('-12,34,567.5');
 });
 
 test('only losses stand in brackets', () => {

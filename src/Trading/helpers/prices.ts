@@ -120,8 +120,11 @@ export function FormatNumber(value: number, decimals: number): string {
   return Number.isFinite(value) ? groupDigits(value.toFixed(decimals)) : '';
 }
 
-/** The same for a price that is text already. */
+const PLAIN = /^-?\d+(\.\d*)?$/;
+
+/** The same for a price that is text already. What the server has grouped itself, and what is no number, stays. */
 export function groupDigits(price: string): string {
+  if (!PLAIN.test(price)) return price;
   const first = price.charCodeAt(0) === 45 ? 1 : 0;
   const point = price.indexOf('.');
   let end = (point < 0 ? price.length : point) - 3;

@@ -42,9 +42,7 @@ export async function openCandles(
   return chart;
 }
 
-/** Large quantities come grouped already. */
-const grouped = (value: string | number) =>
-  String(value).includes(',') ? String(value) : groupDigits(String(value));
+const grouped = (value: string | number) => groupDigits(String(value));
 
 /** Takes the place of what it has shown. All of them fit into the width, down to the narrowest that can be read. */
 export function showCandles(chart: Chart, candles: readonly Candle[], narrowest = 0): void {
