@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { methods } from '../../practice/services/plans';
-import { refusal } from '../../practice/types';
+import { refusal, reply } from '../../practice/types';
 import { openRoad } from '../harness';
 
 const road = openRoad();
@@ -20,15 +19,8 @@ const choose = async (page: Page, label: string, option: string) => {
 };
 const saved = () => road.broker.received('SaveEQSIPOrderDetails');
 
-/** It is saved, and nobody can read the answer. The browser itself repeats what a broken connection loses. */
-const saveUnheard = () =>
-  road.broker.behave('SaveEQSIPOrderDetails', {
-    answer: async (call) => {
-      await methods['EQSIPJSONWCF.svc/SaveEQSIPOrderDetails']!(call);
-      return null as never;
-    },
-    times: 1,
-  });
+/** It is saved, and the connection breaks before the answer. */
+const saveUnheard = () => road.broker.behave('SaveEQSIPOrderDetails', { answer: 'lost', times: 1 });
 
 async function fillGeneral(page: Page, amount: string) {
   await open(page, 'Main.SystematicOrderEntry');
@@ -54,7 +46,7 @@ async function startNextMonth(page: Page, day: number) {
 
 test('A monthly plan by value is reviewed, saved once, and changed while its first installment is to come', async () => {
   const page = await road.logIn({ path: SCREENS });
-  await fillGeneral(page, '5000');
+  await fillGeneral(page, '5,000');
   await button(page, 'Value').tap();
   await button(page, 'Next').tap();
   await choose(page, 'Frequency', 'Monthly');
@@ -122,9 +114,11 @@ test('After a lost answer the book tells whether this plan is there, not one lik
   expect(saved()).toHaveLength(1);
 
   await fill();
-  road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
+  road.broker.behave('SaveEQSIPOrderDetails', { answer: 'cut' });
   await button(page, 'Confirm').tap();
   await page.getByText(/your plan is not in the book\. You can save it again/).waitFor();
+  // the browser has not sent it again on another connection
+  expect(saved()).toHaveLength(2);
   await button(page, 'OK').tap();
   road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
   road.broker.behave('GetSystematicOrderBook', { answer: refusal('Busy'), times: 1 });
@@ -175,6 +169,7 @@ test('Scrips of the former exchange and days that did not come make no plan', as
   await page.getByRole('textbox', { name: 'Installments' }).fill('12');
   await button(page, 'Submit').tap();
   await page.getByText('The days could not be loaded. Choose the frequency again.').waitFor();
+  road.broker.behave('GetFrequencyDetails', { answer: reply(''), times: 1 });
   await choose(page, 'Frequency', 'Weekly');
   await button(page, 'Day: Monday').waitFor();
   await button(page, 'Submit').tap();

@@ -22,6 +22,8 @@ const FIELDS = {
   dtCreatedDate: 11,
   dtFrequencyStartDate: 12,
   dtInstallmentDate: 13,
+  nInvestmentValue: 18,
+  nCurrentValue: 19,
   nInvestedVal: 23,
   sCAARemark: 24,
   nLTP: 25,

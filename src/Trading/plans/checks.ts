@@ -14,7 +14,8 @@ export type PlanField =
 /** What is wrong, at the field that it is about. */
 export type PlanFaults = Partial<Record<PlanField, string>>;
 
-const isWhole = (text: string) => /^\d+$/.test(text);
+/** "1,500" is whole as well. */
+const isWhole = (text: string) => !text.includes('.');
 
 function faultOfAmount(form: fn_EQSipOrderEntryViewModel): string | undefined {
   const text = form.SelQuantity.trim();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readPlan } from './book';
-import { readPlanDate } from './form';
+import { readPlanDate } from './planRecord';
 import { readFound } from './scrips';
 
 /** Status, and the flags for details, changes and stopping. */

@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { callService, type ServiceOutcome } from '../../Common/service';
+import { callApart, callService, type ServiceOutcome } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 
 export type PlanRow = readonly string[];
@@ -15,9 +15,15 @@ export const readTables = (text: string): PlanRow[][] =>
 
 type Fields = Parameters<typeof tagValues>[0];
 
-/** The service of systematic plans; every request is bound to the session. */
+/** Every request to the service of systematic plans is bound to the session. */
+const bound = (fields: Fields): string => `${tagValues(fields)}/${Global.User.QCToken}`;
+
 export const askPlans = (method: string, fields: Fields): Promise<ServiceOutcome> =>
-  callService(Global.URL_EQSIPWCF, method, `${tagValues(fields)}/${Global.User.QCToken}`);
+  callService(Global.URL_EQSIPWCF, method, bound(fields));
+
+/** For what the service would do as often as it arrives. */
+export const askPlansOnce = (method: string, fields: Fields): Promise<ServiceOutcome> =>
+  callApart(Global.URL_EQSIPWCF, method, bound(fields));
 
 /** The tables of an answer; nothing without one, or when another client has come. */
 export async function loadTables(method: string, fields: Fields): Promise<PlanRow[][] | undefined> {

@@ -22,6 +22,11 @@ export interface PlanSettings {
   monthlyOptions: SipChoice[];
   /** The least that a plan by value invests; nothing where there is no limit. */
   leastValue: number | undefined;
+  /** Where a frequency brings none of its own. */
+  weekdays: SipChoice[];
+  weeks: SipChoice[];
+  /** Of the weekdays, those that a plan may have in a certain week of the month. */
+  monthDays: SipChoice[];
 }
 
 const choiceOf = ([Value = '', Name = '']: PlanRow): SipChoice => ({ Name, Value });
@@ -30,6 +35,7 @@ const choiceOf = ([Value = '', Name = '']: PlanRow): SipChoice => ({ Name, Value
 const SHARES: Readonly<Record<string, string | undefined>> = { 1: '1', 8: '3', 512: '15' };
 
 const TABLES = { types: 0, frequencies: 1, general: 9, monthlyOptions: 10, exchanges: 18 } as const;
+const [WEEKDAYS, WEEKS, MONTH_DAYS] = [2, 3, 14];
 
 /** Throws where the answer is no list of settings. */
 export function readSettings(tables: readonly PlanRow[][]): PlanSettings {
@@ -39,6 +45,7 @@ export function readSettings(tables: readonly PlanRow[][]): PlanSettings {
     return table;
   };
   const allowed = Global.ExchManager?.LoginAllowed;
+  const weekdays = (tables[WEEKDAYS] ?? []).map(choiceOf);
   return {
     types: rows('types')
       .slice(0, 2)
@@ -55,6 +62,9 @@ export function readSettings(tables: readonly PlanRow[][]): PlanSettings {
       .map((row) => ({ ...choiceOf(row), Min: readNumber(row[2]) ?? 1, Max: readNumber(row[3]) ?? 999 })),
     monthlyOptions: rows('monthlyOptions').map(choiceOf),
     leastValue: readNumber(rows('general')[0]?.[0]),
+    weekdays,
+    weeks: (tables[WEEKS] ?? []).map(choiceOf),
+    monthDays: weekdays.filter(({ Name }) => tables[MONTH_DAYS]?.some((row) => row[1] === Name)),
   };
 }
 
@@ -82,16 +92,22 @@ const readDates = (table: readonly PlanRow[] = []): SipChoice[] =>
     .filter((date) => date !== '')
     .map((date) => ({ Name: date, Value: date }));
 
-export function readDays(frequency: string, tables: readonly PlanRow[][]): PlanDays {
+export function readDays(
+  frequency: string,
+  tables: readonly PlanRow[][],
+  { weekdays, weeks, monthDays }: PlanSettings,
+): PlanDays {
+  const choices = (table: readonly PlanRow[] | undefined, usual: SipChoice[]) =>
+    table?.length ? table.map(choiceOf) : usual;
   switch (Number(frequency)) {
     case C_V_EQSIP_WEEKLYFREQ:
-      return { ...NO_DAYS, days: (tables[0] ?? []).map(choiceOf) };
+      return { ...NO_DAYS, days: choices(tables[0], weekdays) };
     case C_V_EQSIP_FORTHNIGHTLYFREQ:
       return { ...NO_DAYS, dates: readDates(tables[0]) };
     case C_V_EQSIP_MONTHLYFREQ:
       return {
-        days: (tables[0] ?? []).map(choiceOf),
-        weeks: (tables[1] ?? []).map(choiceOf),
+        days: choices(tables[0], monthDays),
+        weeks: choices(tables[1], weeks),
         dates: readDates(tables[2]),
       };
     default:

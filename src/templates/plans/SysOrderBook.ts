@@ -1,5 +1,6 @@
 import { filterOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { numberOr } from '../../Common/numbers';
 import { PLAN_FILTER, type SysOrderBookScope } from '../../Controllers/plans/ctrl_SysOrderBook';
 import { chip } from '../../directives/orderState';
 import { pagedRows } from '../../directives/pagedRows';
@@ -53,6 +54,8 @@ const LOOKS: Readonly<Record<string, 'done' | 'bad' | undefined>> = {
   Cancelled: 'bad',
 };
 
+const amount = (figure: string, none = '–') => (numberOr(figure, 0) > 0 ? groupDigits(figure) : none);
+
 const planRecord = (plan: SystematicPlan, scope: SysOrderBookScope) => {
   const { SysOBData: model } = scope;
   return record({
@@ -67,8 +70,10 @@ const planRecord = (plan: SystematicPlan, scope: SysOrderBookScope) => {
         ['Started', plan.dtFrequencyStartDate || '–'],
         ['Installments', plan.nNoOfInstallments],
         ['Every', plan.sFrequencyDetails || '–'],
-        ['Cap price', Number(plan.nCapPrice) ? groupDigits(plan.nCapPrice) : 'None'],
-        ['Last price', groupDigits(plan.nLTP) || '–'],
+        ['Cap price', amount(plan.nCapPrice, 'None')],
+        ['Last price', amount(plan.nLTP)],
+        ['Invested', amount(plan.nInvestmentValue)],
+        ['Worth now', amount(plan.nCurrentValue)],
       )}
       ${actions(plan, scope)}
     `,

@@ -26,6 +26,9 @@ type Form = fn_EQSipOrderEntryViewModel;
 const STEPS: readonly PlanStep[] = ['general', 'frequency', 'review', 'done'];
 const NAMES = ['General', 'Frequency', 'Review', 'Done'];
 
+/** The type of a plan that buys; the other one sells. */
+const BUYS = '1';
+
 /** A new plan in four steps. */
 export const SysOrderEntry = (scope: SysOrderEntryScope): TemplateResult => {
   const { EQSipOrderModel: form, title } = scope;
@@ -142,8 +145,8 @@ export const general = (form: Form): TemplateResult => {
               { note: form.SelScrip?.Company, wrong: faults.scrip },
             )
       }
-      <div role="status">${form.foundNone ? html`<p class="found muted">${form.foundNone}</p>` : nothing}</div>
-      ${form.SymbolLookUp.length > 0 ? found(form) : nothing}
+      <div role="status">${form.SymbolLookUp.none ? html`<p class="found muted">${form.SymbolLookUp.none}</p>` : nothing}</div>
+      ${form.SymbolLookUp.scrips.length > 0 ? found(form) : nothing}
       ${form.LTP ? entry('Last price', groupDigits(form.LTP)) : nothing}
     </section>
     <section class="card">
@@ -176,21 +179,29 @@ export const general = (form: Form): TemplateResult => {
           autocomplete="off"
           ${field(form, 'SelCapPrice')}
         />`,
-        { note: 'Skipped above it', wrong: faults.capPrice },
+        { note: form.ToggleBuySellButton === BUYS && 'Skipped above it', wrong: faults.capPrice },
       )}
     </section>
   `;
 };
 
+/** More of them would push the rest of the form away. */
+const SHOWN_SCRIPS = 8;
+
 const found = (form: Form) => html`<div class="found" role="listbox" aria-label="Scrips">
-  ${form.SymbolLookUp.slice(0, 8).map(
+  ${form.SymbolLookUp.scrips.slice(0, SHOWN_SCRIPS).map(
     (
       scrip,
     ) => html`<button type="button" class="plain" role="option" aria-selected="false" @click=${() => form.OnScripChange(scrip)}>
       <strong>${labelOf(scrip)}</strong><small>${scrip.Company}</small>
     </button>`,
   )}
-</div>`;
+</div>
+${
+  form.SymbolLookUp.scrips.length > SHOWN_SCRIPS
+    ? html`<p class="found muted">${form.SymbolLookUp.scrips.length - SHOWN_SCRIPS} more: type on</p>`
+    : nothing
+}`;
 
 const links = (scope: SysOrderEntryScope) => {
   const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';

@@ -1,0 +1,119 @@
+import { type Ending, endingOf } from '../../Common/attempt';
+import { formatDate } from '../../Common/dates';
+import { Global } from '../../Common/Global';
+import { readNumber } from '../../Common/numbers';
+import { plainField } from '../../Common/text';
+import { recentPlans } from './book';
+import { isSet, loadPlanRecord, type PlanRecord } from './planRecord';
+import type { PlanScrip } from './scrips';
+import { askPlansOnce, clientFields, templateField } from './service';
+
+/** What a plan is saved as; the client reads exactly this before he confirms. */
+export interface PlanTerms {
+  type: string;
+  typeName: string;
+  scrip: PlanScrip;
+  price: string;
+  investedBy: string;
+  quantity: string;
+  capPrice: string;
+  frequency: string;
+  day: string;
+  week: string;
+  monthlyOption: string;
+  date: string;
+  startDate: string;
+  installments: string;
+  /** Of the plan that is changed. */
+  id: string;
+}
+
+/** So long the book may lag behind a plan whose answer was lost. */
+const BOOK_LAG_MS = 1500;
+
+/** `before`: the plans that there were when the client was asked. */
+export async function savePlan(
+  terms: Readonly<PlanTerms>,
+  before: ReadonlyMap<string, string> | undefined,
+): Promise<Ending> {
+  const { scrip } = terms;
+  const result = await askPlansOnce('SaveEQSIPOrderDetails', [
+    ...clientFields(),
+    [21001, terms.type],
+    [7, scrip.Code],
+    [21002, plainField(scrip.Symbol)],
+    [1, scrip.Exchange],
+    [32, scrip.Series],
+    [21003, readNumber(terms.price) ?? 0],
+    [21004, terms.investedBy],
+    [21005, terms.quantity],
+    [21006, terms.capPrice],
+    [21007, terms.frequency],
+    [21010, terms.day],
+    [21011, terms.week],
+    [21008, terms.startDate],
+    [21009, terms.installments],
+    [21012, terms.startDate === '' ? 1 : 2],
+    ...(terms.monthlyOption === '' ? [] : [[21023, terms.monthlyOption] as const]),
+    [21022, terms.date],
+    [21026, plainField(scrip.Company)],
+    [21027, terms.typeName],
+    [21018, terms.id],
+    [21018, ''],
+    [5031, Global.applicationType],
+    templateField(),
+  ]);
+  const ending = endingOf(result);
+  if (ending.end !== 'unknown') return ending;
+  await new Promise((resolve) => setTimeout(resolve, BOOK_LAG_MS));
+  return terms.id ? endingOfChange(terms) : endingOfNew(terms, before);
+}
+
+const SAVED: Ending = { end: 'done', text: 'Your plan was saved.' };
+const UNKNOWN: Ending = { end: 'unknown' };
+
+async function endingOfChange(terms: Readonly<PlanTerms>): Promise<Ending> {
+  const plan = await loadPlanRecord(terms.id);
+  if (!plan) return UNKNOWN;
+  return holds(plan, terms)
+    ? SAVED
+    : { end: 'refused', text: 'No answer came, and your plan is as it was. You can save it again.' };
+}
+
+const COMPARED = [
+  'quantity',
+  'capPrice',
+  'frequency',
+  'day',
+  'installments',
+  'week',
+  'investedBy',
+  'date',
+] as const satisfies (keyof PlanRecord & keyof PlanTerms)[];
+
+/** Whether a change whose answer was lost stands in the plan. */
+function holds(plan: PlanRecord, terms: Readonly<PlanTerms>): boolean {
+  const figure = (text: string) => readNumber(text) ?? text;
+  const isSame = (one: string, other: string) =>
+    figure(one) === figure(other) || (!isSet(one) && !isSet(other));
+  return (
+    (plan.start ? formatDate(plan.start, 'dd-mm-yyyy') : '') === terms.startDate &&
+    COMPARED.every((field) => isSame(plan[field], terms[field]))
+  );
+}
+
+/** One like it may be there already: only a plan that has come since is the one that was saved. */
+async function endingOfNew(
+  { scrip }: Readonly<PlanTerms>,
+  before: ReadonlyMap<string, string> | undefined,
+): Promise<Ending> {
+  const now = before && (await recentPlans());
+  if (!now) return UNKNOWN;
+  const added = [...now].filter(([id]) => !before.has(id));
+  if (added.length === 0)
+    return {
+      end: 'refused',
+      text: 'No answer came, and your plan is not in the book. You can save it again.',
+    };
+  return added.some(([, symbol]) => symbol === scrip.Symbol) ? SAVED : UNKNOWN;
+}
