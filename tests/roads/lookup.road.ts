@@ -158,5 +158,9 @@ test.each([false, true])(
     await button(page, 'Submit').click();
     await page.getByText('10,065.7681').waitFor();
     await road.picture(page, `fair-value${dark ? '-dark' : ''}`);
+    await button(page, 'Clear').click();
+    await page.getByLabel('Index Price').click();
+    await page.keyboard.type('100');
+    expect(await page.getByLabel('Index Price').inputValue()).toBe('100');
   },
 );

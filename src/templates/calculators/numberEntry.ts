@@ -1,5 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
+import { readNumber } from '../../Common/numbers';
 import { validNumber } from '../../directives/inputFilters';
+import { replaced } from '../../directives/replaced';
 import { entry, field } from '../../framework';
 
 export interface NumberEntry<Form> {
@@ -23,6 +25,9 @@ export const numberEntry = <Form extends { wrong: { member: string; text: string
       inputmode=${decimals > 0 ? 'decimal' : 'numeric'}
       maxlength=${longest}
       autocomplete="off"
+      @focus=${(event: Event) => {
+        if (readNumber(form[member]) === 0) replaced(event);
+      }}
       ${field(form, member, { filter: validNumber(decimals), changed: () => forgive(form, member) })}
     />`,
     { wrong: form.wrong?.member === member ? form.wrong.text : undefined },

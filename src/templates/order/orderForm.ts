@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { formatDate } from '../../Common/dates';
 import { validNumber } from '../../directives/inputFilters';
 import { changesStopLoss, inWords, shownPrice, sideWord } from '../../directives/orderWords';
+import { replaced } from '../../directives/replaced';
 import { addIcons, choice, dropdown, entry, field, onOff, stepper } from '../../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../../Trading/order';
 import './orderForm.css';
@@ -36,17 +37,6 @@ function quantity(order: Order): TemplateResult {
     note: Number(order.SelMarketLot) > 1 && lot,
   });
 }
-
-/**
- * Typing replaces the number: beside a proposed 1, "10" would become 101. The tap that led here still sets the
- * cursor, and its click comes before any key.
- */
-const replaced = ({ target }: Event) => {
-  const input = target as HTMLInputElement;
-  const select = () => input.select();
-  select();
-  input.addEventListener('click', select, { once: true });
-};
 
 const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: string) =>
   stepper(
