@@ -1,4 +1,5 @@
 import { formatDate, readDate } from '../../Common/dates';
+import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { GetScripDescForMW } from '../helpers/descriptions';
@@ -19,7 +20,9 @@ export interface IndexSelection {
 }
 
 const INDEX_DECIMALS = 2;
-const VOLATILITY_INDEX = 'INDIA VIX';
+/** Not every list calls it by the same name. */
+const isOfVolatility = ({ Symbol: name, Token }: fn_Scrip) =>
+  name.toUpperCase() === 'INDIA VIX' || sameId(Token, 26017);
 
 /** One row of an index list. A list of indices may also hold scrips. */
 export class fn_IndexDetails extends fn_MWData {
@@ -34,7 +37,7 @@ export class fn_IndexDetails extends fn_MWData {
     super.take(quote);
     this.LUT = momentText(quote.LUT);
     if (!this.ScripDetail.isIndex) return;
-    const decimals = this.ScripDetail.Symbol.toUpperCase() === VOLATILITY_INDEX ? 4 : INDEX_DECIMALS;
+    const decimals = isOfVolatility(this.ScripDetail) ? 4 : INDEX_DECIMALS;
     const value = (figure: Id) => (Number(figure) || 0).toFixed(decimals);
     this.price(value(quote.LTP), value(quote.ClosePrice), decimals);
     if (quote.IsLastPrice) return;

@@ -46,8 +46,10 @@ export class fn_IndicesModel {
 
   constructor(readonly Scope: ScreenScope) {
     this.rows = new PriceRows(Scope, Number.POSITIVE_INFINITY, followLastPrices, forClients);
+    let taken: readonly fn_IndexDetails[] = [];
     this.List = new PagedList({ name: 'LoadAllIndices', load: loadIndices, read: readIndex }, () => {
-      if (this.List.rows !== this.rows.all) this.rows.replace(this.List.rows);
+      if (this.List.rows !== taken) this.rows.replace(this.List.rows);
+      taken = this.List.rows;
       Scope.refresh();
     });
   }
@@ -67,6 +69,11 @@ export class fn_IndicesModel {
   LoadMore(): void {
     this.shownRows++;
     this.Scope.endLoadMore();
+  }
+
+  /** Takes a row to another place, until the list is loaded anew. */
+  ReorderItem(row: fn_IndexDetails, from: number, to: number): void {
+    this.rows.show(this.rows.all.toSpliced(from, 1).toSpliced(to, 0, row));
   }
 
   Activate(): void {

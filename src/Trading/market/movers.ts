@@ -37,6 +37,10 @@ interface ListedMover {
   ScripDetail: fn_Scrip;
   TradedPrice?: string;
   PrevClosePrice?: string;
+  /** Not every list tells them; the quotes do. */
+  OpenPrice?: Figure;
+  HighPrice?: Figure;
+  LowPrice?: Figure;
   PriceFormat?: number;
   Volume?: Figure;
   Value?: Figure;
@@ -279,12 +283,16 @@ function mover({
   ScripDetail,
   TradedPrice,
   PrevClosePrice,
+  OpenPrice = '',
+  HighPrice = '',
+  LowPrice = '',
   PriceFormat,
-  Volume,
-  Value,
+  Volume = '',
+  Value: Val = '',
 }: ListedMover): fn_Mover {
   ScripDetail.MWSecurityDesc = GetScripDescForMW(ScripDetail);
-  const row = Object.assign(new fn_Mover(ScripDetail), { Volume: Volume ?? '', Val: Value ?? '' });
+  const day = { OpenPrice, HighPrice, LowPrice, Volume, Val };
+  const row = Object.assign(new fn_Mover(ScripDetail), day);
   row.price(TradedPrice ?? '', PrevClosePrice ?? '', PriceFormat ?? 2);
   return row;
 }

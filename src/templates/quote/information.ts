@@ -41,7 +41,7 @@ function security({ Information, MCap }: fn_BestFiveModel): Shown {
     ['Market value', MCap ? inLakhs(MCap) : ''],
     ['Face value', info.FaceValue],
     ['Issued capital', info.IssuedCapital],
-    ['ISIN', html`<span class="code">${info.ISIN}</span>`],
+    ['ISIN', info.ISIN && html`<span class="code">${info.ISIN}</span>`],
     ['Market lot', info.MarketLot],
     ['Price tick', info.PriceTick],
     ['Quantity freeze', info.QtyFreeze],
