@@ -34,7 +34,14 @@ export class Desk {
 
 export function openDesk(): Desk {
   const desk = new Desk();
+  const calls = new Set<Promise<unknown>>();
+  const { fetch } = globalThis;
   beforeAll(async () => {
+    globalThis.fetch = (...call) => {
+      const answer = fetch(...call);
+      calls.add(answer);
+      return answer;
+    };
     desk.broker = await startBroker();
     settings.rsaPublicKey = desk.broker.publicKey;
     Global.URL_TESSVALWCF = `${desk.broker.address}/TessvalJSONWCF.svc/`;
@@ -42,12 +49,18 @@ export function openDesk(): Desk {
     Global.URL_PGDPWCF = `${desk.broker.address}/PGDPJSONWCF.svc/`;
   });
   beforeEach(() => seat(desk));
-  afterEach(() => {
+  afterEach(async () => {
+    // what a session still asks for when its test ends would be found among the calls of the next one
+    await Promise.race([Promise.allSettled(calls), new Promise((resolve) => setTimeout(resolve, 2000))]);
+    calls.clear();
     for (const session of [...desk.broker.world.sessions]) desk.broker.world.endSession(session);
     desk.broker.behaveWell();
     desk.broker.forget();
   });
-  afterAll(() => desk.broker.stop());
+  afterAll(() => {
+    globalThis.fetch = fetch;
+    return desk.broker.stop();
+  });
   return desk;
 }
 
