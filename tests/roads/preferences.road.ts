@@ -54,6 +54,8 @@ test('A client changes his password and logs in with it; a lost answer tells whi
   const fresh = 'Winter2026';
   const former = account.password;
   await fill('Old password', former);
+  await fill('New password', 'lettersonly');
+  expect(await button(page, 'Change password').isDisabled(), 'the login would refuse it').toBe(true);
   await fill('New password', fresh);
   await fill('Confirm password', fresh);
   road.broker.behave('Login', { answer: 'error', times: 1 });

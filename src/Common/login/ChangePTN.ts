@@ -77,12 +77,11 @@ export class fn_ChangePTN {
       [4, QCToken],
     ]);
     const answer = await callService(Global.URL_TRADINGWCF, 'GetChangePTNForTrevianApp', request);
-    if (answer.outcome !== 'reply') {
+    if (answer.outcome !== 'reply' || !answer.reply.ResponseString) {
       tellUnknownSecret('PTN', answer.outcome);
       return;
     }
     const { ResponseStatus, ResponseString } = answer.reply;
-    if (ResponseStatus && !ResponseString) return;
     if (ResponseStatus) this.ClearFields();
     this.ResponseMsg = ResponseString;
   }

@@ -75,6 +75,7 @@ export class fn_ChangePasswordModel {
     const fields = reply.split('|');
     if (fields.length < 3) {
       if (reply) alert(reply);
+      else tellUnknownSecret('password', 'reply');
       return;
     }
     const message = fields[2]!.split('=')[1] ?? '';

@@ -89,6 +89,7 @@ test('Product names and long-term orders are those of the client who is logged i
   expect([constants.C_S_GTD_MAX_DAYS, constants.C_S_VALUE_EQUITY_GTD]).toEqual(['30', 'GTC']);
   expect(ScenaGlobal.ProductWiseGTDAllowed.items).toEqual({ D: '1$8' });
   forgetLoginTerms();
+  expect(ScenaGlobal.ProductWiseGTDAllowed.length).toBe(0);
   expect([constants.C_S_PRODUCTTYPE_MARGIN_TEXT, constants.C_S_VALUE_EQUITY_GTD]).toEqual(['MARGIN', 'GTD1']);
 });
 

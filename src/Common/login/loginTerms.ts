@@ -24,6 +24,7 @@ const PRODUCT_TEXTS = {
 export function forgetLoginTerms(): void {
   resetRenamedConstants();
   Global.dcProductTypeOldNewName.clear();
+  ScenaGlobal.ProductWiseGTDAllowed.clear();
 }
 
 /** The names and terms that a login reply brings. */

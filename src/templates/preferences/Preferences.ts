@@ -175,15 +175,18 @@ const secret = <T extends object>(
   />
 </label>`;
 
-const changePassword = (model: fn_ChangePasswordModel) => html`<form
-  class="page"
-  @submit=${submitted(() => model.ValidateChangePwdReq())}
->
-  ${secret(model, 'oldPassword', 'Old password')} ${secret(model, 'newPassword', 'New password', true)}
-  ${secret(model, 'confirmPassword', 'Confirm password', true)}
-  <button class="main" ?disabled=${model.isSending}>Change password</button>
-  <button type="button" class="quiet" @click=${() => model.CancelChangePassword()}>Clear</button>
-</form>`;
+const changePassword = (model: fn_ChangePasswordModel) => {
+  const isRefusable = model.newPassword !== '' && !model.isNewPasswordGood;
+  return html`<form class="page" @submit=${submitted(() => model.ValidateChangePwdReq())}>
+    ${secret(model, 'oldPassword', 'Old password')} ${secret(model, 'newPassword', 'New password', true)}
+    <small class=${isRefusable ? 'wrong' : 'muted'}>
+      ${model.minLengthPwd} to ${model.maxLengthPwd} characters without blanks, neither letters nor digits alone
+    </small>
+    ${secret(model, 'confirmPassword', 'Confirm password', true)}
+    <button class="main" ?disabled=${model.isSending || isRefusable}>Change password</button>
+    <button type="button" class="quiet" @click=${() => model.CancelChangePassword()}>Clear</button>
+  </form>`;
+};
 
 const changePTN = (model: fn_ChangePTN) => html`<form
   class="page"
