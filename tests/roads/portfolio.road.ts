@@ -66,6 +66,10 @@ test('The portfolio is the sum of its rows while prices move, sorted as the clie
   await expect
     .poll(() => names(portfolio))
     .toEqual(['OMEGABNK', 'KAVERISTL', 'DELTACO', 'ABCIND', 'LOTUSPHRM']);
+
+  await holding(portfolio, 'ABCIND').locator('.scrip-line').tap();
+  await button(portfolio, 'Buy').tap();
+  await button(screen(page, 'OrderEntry'), 'Buy 1 ABCIND').waitFor();
 });
 
 test.each([

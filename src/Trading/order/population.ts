@@ -21,7 +21,7 @@ export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): v
   const order = readOrderText(typeof text === 'string' ? text : '');
   this.bFormat = true;
   this.OEJSONData = order;
-  this.PageSource = order.PageSource || 'MANUAL';
+  this.PageSource = order.PageSource ?? 'MANUAL';
   this.SelOperation = order.BuySell || Constants.C_S_ORDER_BUY_TEXT;
   this.SelBuySell = this.SelOperation;
   if (this.isManual) {
