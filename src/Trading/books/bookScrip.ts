@@ -29,7 +29,7 @@ export function bookScrip(segment: string, contract: BookedContract): fn_Scrip {
     ['43', contract.instrument],
     ['47', contract.marketLot ?? ''],
     ['48', contract.priceTick ?? ''],
-    ['399', contract.decimalLocator === '0' ? '100' : contract.decimalLocator],
+    ['399', contract.decimalLocator],
     ['462', contract.SPOS ?? ''],
     ['477', contract.POS ?? ''],
   ]);

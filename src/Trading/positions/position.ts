@@ -144,7 +144,7 @@ function scripOf(data: readonly string[], key: fn_ScripKey, segment: number): fn
   scrip.ExpiryDate =
     instrument === 'COMDTY' ? 'NA' : GetExpiryDate(field(4), rules, scrip.InstrumentName).replaceAll(' ', '');
   scrip.DecimalLocator = locator === '0' ? '100' : locator;
-  scrip.StrikePrice = GetStrikePrice(field(5), rules, scrip.InstrumentName);
+  scrip.StrikePrice = GetStrikePrice(field(5), key.MapMktSegId, scrip.InstrumentName, locator);
   scrip.OptionType = GetOptionType(field(6));
   scrip.MarketLot = field(8);
   scrip.PriceTick = field(9);
