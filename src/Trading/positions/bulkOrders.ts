@@ -1,4 +1,4 @@
-import { alert, confirm } from '../../Common/alerts';
+import { alert } from '../../Common/alerts';
 import type { Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
@@ -72,6 +72,8 @@ export class fn_BulkOrder extends fn_MWData {
   }
 }
 
+const tell = (text: string) => Global.Popup.showAlert(Constants.C_S_ALERT_TITLE, text);
+
 const CONVERTED = '252';
 const CLOSED = ['AMO', 'CLOSE'];
 
@@ -98,8 +100,10 @@ export class fn_BulkOrderEntryModel {
     this.parts = together(
       async () => Position && (await readParts(Position, PositionType))?.flatMap(readable),
     );
-    this.news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData }: fn_OnlineResponse) => {
-      if (MsgCode === CONVERTED && MsgData) alert(MsgData);
+    this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
+      if (record.MsgCode !== CONVERTED || !record.MsgData || record.isShown) return;
+      record.isShown = true;
+      alert(record.MsgData);
     });
   }
 
@@ -128,7 +132,7 @@ export class fn_BulkOrderEntryModel {
     if (!form || !row) return false;
     const refusal = await refusalOf(form);
     if (form !== this.OrderModel) return false;
-    if (refusal) alert(refusal);
+    if (refusal) tell(refusal);
     if (refusal !== undefined) return false;
     row.terms = Object.fromEntries(TERMS.map((name) => [name, form[name]])) as unknown as Terms;
     this.CloseModel();
@@ -144,7 +148,7 @@ export class fn_BulkOrderEntryModel {
   async OnSubmitBulkOrder(): Promise<void> {
     if (!this.boolEnbDisSubmit) return;
     if (this.chosen.length === 0) {
-      alert(Constants.C_S_ORDER_NOT_SELECTED);
+      tell(Constants.C_S_ORDER_NOT_SELECTED);
       return;
     }
     this.isSubmitting = true;
@@ -160,10 +164,10 @@ export class fn_BulkOrderEntryModel {
       const shown = refusals.flatMap((refusal, at) =>
         refusal ? [`${refusal} for Row ${orders[at]!.number}`] : [],
       );
-      if (shown.length > 0) alert(told(shown));
+      if (shown.length > 0) tell(told(shown));
       return drop();
     }
-    confirm(question(orders), () => void this.send(orders).then(drop), drop);
+    Global.Popup.showConfirm('Order Entry', question(orders), () => void this.send(orders).then(drop), drop);
   }
 
   private order(row: fn_BulkOrder): NamedOrder & { number: number } {
