@@ -7,6 +7,7 @@ import { messageText } from '../Common/text';
 import { CreateReqDPBankClntBenefList } from '../Trading/helpers/edis';
 import type { Id } from '../Trading/helpers/scrip';
 import { GetMappedMarketSegmentId } from '../Trading/helpers/segments';
+import { type Beneficiary, escapedRequest, holderOf, sharesField } from './holdRequest';
 
 /** The broker blocks the shares of a sell order in the client's account. */
 export function holdsDeliveries(): boolean {
@@ -29,7 +30,7 @@ export type HoldEnding = { end: 'held'; refusal?: string } | { end: 'none' | 'un
 
 interface HoldTables {
   Table?: { sDPBankId: string }[];
-  Table1?: { sDPBankId?: string; ClientBeneficiaryId: string; BeneficiaryId: string }[];
+  Table1?: (Beneficiary & { sDPBankId?: string })[];
   DPQtyTable?: { PG_QuantityToHold?: Id; sSecurityDesc?: string; ISIN?: string }[];
 }
 
@@ -54,33 +55,15 @@ export async function holdShares({ segment, token, quantity, before }: HeldOrder
 const CASH = [Constants.C_V_NSE_CASH, Constants.C_V_BSE_CASH, Constants.C_V_MSX_CASH];
 
 function holdRequest({ Table, Table1 = [], DPQtyTable }: HoldTables, quantity: number): string {
-  const { User, CommonMethods, dConfigMaster } = Global;
+  const { CommonMethods, dConfigMaster } = Global;
   const bank = Table?.[0]?.sDPBankId ?? '';
   const isMapped = dConfigMaster['DISPLAY_MAPPED_DP_BANK'] === 'ON';
   const account = Table1.find(({ sDPBankId }) => !isMapped || sameId(sDPBankId, bank));
   const shares = DPQtyTable?.[0];
-  const fields = [
-    User.UserId,
-    User.GroupId,
-    User.UserCode,
-    User.GroupCode,
-    User.QuarnUser,
-    User.LoginThruQuarn,
-    User.SITemplateId,
-    User.ManagerVersion,
-    User.UserName,
-    bank,
-    account?.BeneficiaryId ?? '',
-    account?.ClientBeneficiaryId ?? '',
+  return escapedRequest([
+    ...holderOf(bank, account),
     CASH.filter((id) => CommonMethods.IsLoginAllowed(id)).map((id) => GetMappedMarketSegmentId(id)),
-    [shares?.sSecurityDesc, shares?.ISIN, quantity].map((part) => plain(part, /[|$#]/g)).join('$'),
+    sharesField(shares?.sSecurityDesc, shares?.ISIN, quantity),
     'ZORVA',
-  ];
-  return encodeURIComponent(fields.map((field) => plain(field, /\|/g)).join('|'));
+  ]);
 }
-
-/** Escaped as a whole, the request may hold anything but what separates its own parts. */
-const plain = (value: unknown, ends: RegExp): string =>
-  String(value ?? '')
-    .trim()
-    .replace(ends, ' ');
