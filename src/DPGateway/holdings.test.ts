@@ -107,6 +107,17 @@ test('Each share is listed once, wherever it is told of; a second record of it s
   model.DestroyView();
 });
 
+test('A part of the shares is shown, and its sum stands nowhere', async () => {
+  answers['FetchMyHoldingDetails'] = JSON.stringify({ HoldingData: [own('ABC')], StockViewData: null });
+  const model = new fn_HoldingViewViewModel(scope);
+  await model.Initialize();
+  expect([model.List.rows.length, model.isKnown]).toEqual([1, false]);
+  answers['FetchMyHoldingDetails'] = JSON.stringify({ HoldingData: [own('ABC')], StockViewData: [] });
+  await model.RefreshMyHoldingData();
+  expect(model.isKnown).toBe(true);
+  model.DestroyView();
+});
+
 test('An answer about a share opens no order when the client has gone on', async () => {
   const openWith = vi.fn(async () => true);
   ScenaGlobal.State = { openWith } as never;

@@ -70,9 +70,9 @@ export class fn_HoldingViewViewModel {
     return this.prices.all;
   }
 
-  /** They have come, even if there are none. */
+  /** All of them have come, even if there are none: the sum of a part is not what the client has. */
   get isKnown(): boolean {
-    return this.List.page !== undefined;
+    return this.List.page?.isPartial === false;
   }
 
   get Totals(): HoldingTotals {
