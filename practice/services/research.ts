@@ -56,8 +56,13 @@ const notifications = ({ fields, world }: Call) =>
       .join('^'),
   );
 
+/** A kind of advice that may be a bracket order, and the plain order that ends it. */
+const BRACKET = '103';
+const PLAIN = '102';
+
 interface Leg {
   side: 'Buy' | 'Sell';
+  kind?: typeof PLAIN;
   /** Of the last price, in percent. */
   at: number;
   stopLoss: number;
@@ -70,7 +75,7 @@ const ADVISED: { segment: number; symbol: string; legs: Leg[] }[] = [
     symbol: 'ABCIND',
     legs: [
       { side: 'Buy', at: 99, stopLoss: 97, target: 104 },
-      { side: 'Sell', at: 103, stopLoss: 101, target: 104 },
+      { side: 'Sell', kind: PLAIN, at: 103, stopLoss: 101, target: 104 },
     ],
   },
   { segment: 5, symbol: 'GOLD', legs: [{ side: 'Sell', at: 100, stopLoss: 101, target: 98 }] },
@@ -79,7 +84,8 @@ const ADVISED: { segment: number; symbol: string; legs: Leg[] }[] = [
 
 const escaped = (text: string) => text.replace(/[&<>"]/g, (each) => `&#${each.charCodeAt(0)};`);
 
-function legRecord(world: World, scrip: Scrip, { side, at, stopLoss, target }: Leg, id: string): string {
+function legRecord(world: World, scrip: Scrip, leg: Leg, id: string): string {
+  const { side, kind = BRACKET, at, stopLoss, target } = leg;
   const price = (percent: number) => {
     const steps = Math.round((world.quote(scrip).close * percent) / 100 / scrip.tick);
     return rupees(scrip, steps * scrip.tick);
@@ -93,7 +99,7 @@ function legRecord(world: World, scrip: Scrip, { side, at, stopLoss, target }: L
     slprice: price(stopLoss),
     sqprice: price(target),
     nbuysell: side === 'Buy' ? '1' : '2',
-    subtypeid: '103',
+    subtypeid: kind,
     slongshort: side === 'Buy' ? 'L' : 'S',
   };
   const written = Object.entries(attributes).map(([name, value]) => `${name}="${escaped(value)}"`);

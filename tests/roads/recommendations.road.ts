@@ -2,6 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { reply } from '../../practice/types';
 import { openRoad } from '../harness';
+import { findScrip } from '../orders';
+import { lastVisited } from '../visited';
 
 const road = openRoad({ now: '2026-03-10T12:00:00+05:30' });
 const SCREENS = '/tests/pages/screens.html';
@@ -21,9 +23,9 @@ async function openRecommendations(dark = false): Promise<Page> {
 
 const open = (page: Page, text: string) => row(page, text).locator('.scrip-tap').tap();
 
-const priceOf = async (page: Page, leg: number) => {
-  const price = part(page).locator('.advice').nth(leg).locator('.facts span').first();
-  return (await price.innerText()).replace(/^Price\s*/, '');
+const priceOf = async (page: Page, leg: number, name = 'Price') => {
+  const price = part(page).locator('.advice').nth(leg).locator('.facts span', { hasText: name });
+  return (await price.innerText()).slice(name.length).trim();
 };
 
 async function showsOrder(page: Page, symbol: string, side: string, price: string): Promise<void> {
@@ -80,6 +82,32 @@ test('Of two taps the last one counts, and none after the client has left', asyn
   await page.waitForTimeout(900);
   await page.locator('[data-screen="Main.WatchList"]').waitFor();
   expect(await page.locator('.loader').count()).toBe(0);
+});
+
+test('A quote tells what is advised of its scrip, and the order has the stop loss and the target', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  const quote = (symbol: string) =>
+    page.evaluate(
+      (scrips) => window.openScreen('Main.QuoteDetails', JSON.parse(scrips)[0]),
+      lastVisited(findScrip(road.broker.world, { segment: 1, symbol })),
+    );
+  await quote('HILLCEM');
+  await screen(page).getByRole('tab', { name: 'Recommendations' }).tap();
+  await part(page).getByText('No recommendations').waitFor();
+
+  await page.evaluate(() => window.openScreen('Main.WatchList'));
+  await page.locator('[data-screen="Main.WatchList"]').waitFor();
+  await quote('ABCIND');
+  await screen(page).getByRole('tab', { name: 'Recommendations' }).tap();
+  const [price, target] = [await priceOf(page, 0), await priceOf(page, 0, 'Target')];
+  await road.checkAccess(page, 'what is advised of a scrip');
+  await road.picture(page, 'quote-recommendations');
+  await part(page).getByRole('button', { name: 'Buy', exact: true }).tap();
+  await showsOrder(page, 'ABCIND', 'Buy', price);
+  const field = screen(page).getByRole('textbox', { name: 'Target price' });
+  await expect.poll(() => field.inputValue()).toBe(target.replaceAll(',', ''));
+  await road.picture(page, 'order-recommended');
 });
 
 test('Notifications are shared, and none of their markup acts', async () => {

@@ -56,7 +56,13 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
     scope.GetDetailsForSelectedSlide(slides?.index ?? 0);
     scope.refresh();
   };
-  scope.GetDetailsForSelectedSlide = (slide) => scope.QuoteDetailsModel?.Company.sections[slide - 1]?.open();
+  scope.GetDetailsForSelectedSlide = (slide) => {
+    const model = scope.QuoteDetailsModel;
+    if (!model) return;
+    const { Research, Company, UIScripObject: scrip } = model;
+    if (Research && slide === 1) void Research.Load(scrip);
+    else Company.sections[slide - (Research ? 2 : 1)]?.open();
+  };
   scope.openModal = () => ScenaGlobal.Handles.drawer(CONTRACTS)?.open();
   scope.closeModal = () => ScenaGlobal.Handles.drawer(CONTRACTS)?.close();
   scope.addToList = () => {

@@ -9,6 +9,7 @@ import { type ListedScrip, mayOrder } from '../helpers/openWithScrip';
 import { scripOrderText } from '../helpers/orderEntryText';
 import { type fn_Scrip, sameScrip } from '../helpers/scrip';
 import { multiplier } from '../order/estimatedCost';
+import { fn_RecoHistoryViewModel } from '../recommendations/history';
 import { QuotedCompany } from './company';
 import { Counterparts } from './counterparts';
 import { type ContractKind, DerivativesPicker } from './derivativesPicker';
@@ -34,6 +35,8 @@ export class fn_BestFiveModel {
   Picker!: DerivativesPicker;
   Company!: QuotedCompany;
   Information!: ScripInformation;
+  /** What the broker's analysts advise; only clients are told. */
+  readonly Research: fn_RecoHistoryViewModel | undefined;
 
   private readonly followed = new FollowedQuote();
   private readonly ArrSubTokens: string[];
@@ -50,6 +53,7 @@ export class fn_BestFiveModel {
       Global.pubsub.subscribe('B5RES', (_, depth) => this.HandleBestFiveResponse(depth)),
       Global.pubsub.subscribe('MTLRES', (_, quote) => this.ReceiveTouchlineResponse(quote)),
     ];
+    if (Global.User.QCToken !== '') this.Research = new fn_RecoHistoryViewModel(Scope);
     this.openCompany();
   }
 
@@ -87,6 +91,7 @@ export class fn_BestFiveModel {
   private take(scrip: fn_Scrip): void {
     this.UIScripObject = { ...scrip };
     this.figures = new QuoteFigures(scrip);
+    this.Research?.forget();
   }
 
   /** Another scrip of the same company. */
@@ -192,5 +197,6 @@ export class fn_BestFiveModel {
     for (const token of this.ArrSubTokens) Global.pubsub.unsubscribe(token);
     this.followed.end();
     this.Picker.forget();
+    this.Research?.DestroyView();
   }
 }

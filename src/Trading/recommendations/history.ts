@@ -4,7 +4,8 @@ import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import type { PricedScrip } from '../helpers/openWithScrip';
+import { mayOrder } from '../helpers/openWithScrip';
+import { type fn_Scrip, scripKey } from '../helpers/scrip';
 import { hasPricesHere } from '../market/segments';
 import { RecommendedOrders } from './orders';
 import {
@@ -39,10 +40,10 @@ export function termsOf(leg: fn_RecoChildVM, segment: string): Terms {
   return { price: String(entry), stopLoss: 0, target: 0 };
 }
 
-/** What was advised lately: for every scrip that the client may see, or for one. */
+/** What is advised of every scrip that the client may see, or of one. */
 export class fn_RecoHistoryViewModel {
   readonly List: PagedList<fn_RecoVM>;
-  private selScripDetails: PricedScrip | undefined;
+  private selScripDetails: fn_Scrip | undefined;
   private readonly orders = new RecommendedOrders();
 
   constructor(Scope: ScreenScope) {
@@ -62,24 +63,24 @@ export class fn_RecoHistoryViewModel {
     );
   }
 
-  Activate(): void {
-    void this.RefreshReco();
-  }
-
-  Load(row: PricedScrip): void {
-    this.selScripDetails = row;
-    this.List.forget();
-    void this.List.more();
-  }
-
-  RefreshReco(): Promise<void> {
+  /** Without a scrip those of all. What is shown stays until the answer. */
+  Load(scrip?: fn_Scrip): Promise<void> {
+    this.selScripDetails = scrip;
     this.List.expire();
     return this.List.more();
   }
 
+  /** Of another scrip nothing stays on the screen, and what was tapped before opens no order. */
+  forget(): void {
+    this.List.forget();
+    this.DestroyView();
+  }
+
+  /** With its stop loss and target, where the segment has a product that takes them. */
   async InvokeOrderEntry(leg: fn_RecoChildVM, recommendation: fn_RecoVM): Promise<void> {
     const advice = adviceOf(recommendation, leg);
-    if (advice) await this.orders.open({ ...advice, ...termsOf(leg, advice.segment) }, this.selScripDetails);
+    if (advice && mayOrder({ ScripDet: scripKey(Number(advice.segment), advice.token) }))
+      await this.orders.open({ ...advice, ...termsOf(leg, advice.segment) });
   }
 
   DestroyView(): void {
@@ -87,7 +88,7 @@ export class fn_RecoHistoryViewModel {
   }
 
   private request(): string {
-    const { MapMktSegId = -1, Token = -1 } = this.selScripDetails?.ScripDetail.ScripDet ?? {};
+    const { MapMktSegId = -1, Token = -1 } = this.selScripDetails?.ScripDet ?? {};
     const { NewsCategories, SITemplateId } = Global.User;
     return `${tagValues([
       [1, MapMktSegId],

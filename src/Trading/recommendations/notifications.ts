@@ -1,4 +1,3 @@
-import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -113,11 +112,6 @@ export class fn_NotificationModel {
 
   sendNotification({ MessageTitle, Message }: NotificationRow): void {
     shareText(HtmlToPlanText(MessageTitle), HtmlToPlanText(Message));
-  }
-
-  OpenLink(address: string): void {
-    if (/^https?:\/\//i.test(address)) device.pages.openOutside(address);
-    else alert(address ? `URL not starts with (http/ https) : ${address}` : 'URL is blank!');
   }
 
   /** The client has gone on. */

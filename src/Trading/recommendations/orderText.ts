@@ -3,20 +3,13 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { tagValues } from '../../Common/text';
 import { loadContracts } from '../helpers/contracts';
-import type { PricedScrip } from '../helpers/openWithScrip';
 import { scripOrderText } from '../helpers/orderEntryText';
 import { checkTerms, type Recommendation } from './terms';
 
-/**
- * What opens order entry for a recommendation, with the prices of its row where there is one. Without its contract
- * the client is told why there is nothing.
- */
-export async function recommendedOrder(
-  advice: Recommendation,
-  row?: PricedScrip,
-): Promise<string | undefined> {
+/** What opens order entry for a recommendation. Without its contract the client is told why there is nothing. */
+export async function recommendedOrder(advice: Recommendation): Promise<string | undefined> {
   const { side, segment, token, id, price, stopLoss, target } = checkTerms(advice);
-  const scrips = row ? [row.ScripDetail] : await loadContracts([{ MktSegId: Number(segment), Token: token }]);
+  const scrips = await loadContracts([{ MktSegId: Number(segment), Token: token }]);
   if (!scrips) {
     tellNoAnswer();
     return undefined;
@@ -26,14 +19,13 @@ export async function recommendedOrder(
     Global.ToastMessage.showToastMessage('This contract cannot be traded now.');
     return undefined;
   }
-  const { SellPrice = 0, BuyPrice = 0, LTP = 0, ClosePrice = 0 } = row ?? {};
   const order = scripOrderText(scrip, {
     BuySell: side,
-    SellPrice,
-    BuyPrice,
+    SellPrice: 0,
+    BuyPrice: 0,
     PageSource: Constants.C_V_RECOMMENDATION_PAGE,
-    LTP,
-    ClosePrice,
+    LTP: 0,
+    ClosePrice: 0,
   });
   const terms = [
     [Constants.C_V_TAG_RECOID, id],

@@ -1,6 +1,5 @@
 import { guardedAsync } from '../../Common/failures';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { PricedScrip } from '../helpers/openWithScrip';
 import { hideBusy, whileBusy } from '../watchlist/busy';
 import { recommendedOrder } from './orderText';
 import type { Recommendation } from './terms';
@@ -9,10 +8,10 @@ import type { Recommendation } from './terms';
 export class RecommendedOrders {
   private asked = 0;
 
-  async open(advice: Recommendation, row?: PricedScrip): Promise<void> {
+  async open(advice: Recommendation): Promise<void> {
     const question = ++this.asked;
     const order = await whileBusy(
-      guardedAsync('PopulateOEFromB5', 'fn_Notification', undefined, () => recommendedOrder(advice, row)),
+      guardedAsync('PopulateOEFromB5', 'fn_Notification', undefined, () => recommendedOrder(advice)),
     );
     if (order && question === this.asked) await ScenaGlobal.State.openWith('Main.OrderEntry', order);
   }

@@ -1,7 +1,9 @@
+import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { ListPage } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
+import { device } from '../../device';
 import { GetMarketSegmentID } from '../helpers/segments';
 import type { Recommendation } from './terms';
 
@@ -95,4 +97,10 @@ export function adviceOf({ nMktSegId, nToken }: fn_RecoVM, leg: fn_RecoChildVM):
     id: leg.sRCId ?? '',
     price: numberOr(leg.sPrice, 0) === 0 ? undefined : leg.sPrice,
   };
+}
+
+/** What the analysts have written about it. */
+export function OpenLink(address: string): void {
+  if (/^https?:\/\//i.test(address)) device.pages.openOutside(address);
+  else alert(address ? `URL not starts with (http/ https) : ${address}` : 'URL is blank!');
 }

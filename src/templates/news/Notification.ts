@@ -1,18 +1,13 @@
-import { openOutline } from 'ionicons/icons';
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
-import { numberOr } from '../../Common/numbers';
 import type { NotificationScope } from '../../Controllers/news/ctrl_Notification';
+import { advice, callName } from '../../directives/advice';
 import { pagedRows } from '../../directives/pagedRows';
-import { oneOpen, record, records, sideLetter, titled } from '../../directives/record';
-import { addIcons, facts, markup, placeholder, pullToRefresh, slideBox, titleBar } from '../../framework';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { oneOpen, record, records, titled } from '../../directives/record';
+import { markup, placeholder, pullToRefresh, slideBox, titleBar } from '../../framework';
 import { newsTime } from '../../Trading/news/newsItem';
 import type { NotificationRow } from '../../Trading/recommendations/notifications';
-import type { fn_RecoChildVM, fn_RecoVM } from '../../Trading/recommendations/recommendations';
-import './Notification.css';
-
-addIcons({ openOutline });
+import type { fn_RecoVM } from '../../Trading/recommendations/recommendations';
 
 const FOR_ALL = 'A';
 
@@ -74,43 +69,8 @@ const recommendations = (scope: NotificationScope) => html`
 const recommendation = (scope: NotificationScope, row: fn_RecoVM) =>
   record({
     name: titled(row.sScripDesc, row.recoChild.length === 1 ? '1 leg' : `${row.recoChild.length} legs`),
-    figure: row.isLong ? 'Long call' : 'Short call',
+    figure: callName(row),
     ...oneOpen(scope, 'openRecommendation', row.sRecoID),
-    opened: () => row.recoChild.map((leg) => advice(scope, row, leg)),
+    opened: () =>
+      row.recoChild.map((leg) => advice(leg, () => void scope.NotifyObj.PopulateOEFromB5(row, leg))),
   });
-
-const price = (value: string | undefined) => (numberOr(value, 0) > 0 ? groupDigits(value!) : '–');
-
-/** It opens the order form with its own side and price. */
-function advice(
-  { NotifyObj: model }: NotificationScope,
-  row: fn_RecoVM,
-  leg: fn_RecoChildVM,
-): TemplateResult {
-  const side = leg.sBuySell ? (leg.sBuySell === '1' ? 'Buy' : 'Sell') : undefined;
-  const { sURL: link } = leg;
-  const order =
-    side &&
-    html`<button class=${side.toLowerCase()} @click=${() => void model.PopulateOEFromB5(row, leg)}>${side}</button>`;
-  return html`<section class="advice">
-    <p class="told">
-      ${side ? sideLetter(side) : nothing}${markup(leg.sFormattedReco)}
-      <small class="muted">${newsTime(leg.dtEnteredTime) || leg.dtEnteredTime}</small>
-    </p>
-    ${facts(['Price', price(leg.sPrice)], ['Stop loss', price(leg.sSLPrice)], ['Target', price(leg.sSQPrice)])}
-    ${
-      order || link
-        ? html`<div class="actions ${order && link ? 'with-icon' : ''}">
-            ${order || nothing}
-            ${
-              link
-                ? html`<button aria-label="Open the link" @click=${() => model.OpenLink(link)}>
-                    <ion-icon name="open-outline" aria-hidden="true"></ion-icon>
-                  </button>`
-                : nothing
-            }
-          </div>`
-        : nothing
-    }
-  </section>`;
-}

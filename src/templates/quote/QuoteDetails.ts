@@ -14,6 +14,7 @@ import { companySection } from './company';
 import { contractDrawer } from './contracts';
 import { day } from './day';
 import { information } from './information';
+import { research } from './research';
 import './QuoteDetails.css';
 
 addIcons({ add, expandOutline, statsChartOutline });
@@ -22,6 +23,7 @@ export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
   const model = scope.QuoteDetailsModel;
   if (!model)
     return html`${titleBar('Quote')}<ion-content>${placeholder('empty', 'Choose a scrip from a list')}</ion-content>`;
+  const { Research } = model;
   const { sections } = model.Company;
   return html`
     ${titleBar(scripDetail(model.UIScripObject), {
@@ -30,8 +32,16 @@ export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
     })}
     ${slideBox({
       handle: SECTIONS,
-      tabs: ['Overview', ...sections.map(({ about }) => about.name)],
-      pages: [() => overview(scope, model), ...sections.map((section) => () => companySection(section))],
+      tabs: [
+        'Overview',
+        ...(Research ? ['Recommendations'] : []),
+        ...sections.map(({ about }) => about.name),
+      ],
+      pages: [
+        () => overview(scope, model),
+        ...(Research ? [() => research(scope, Research)] : []),
+        ...sections.map((section) => () => companySection(section)),
+      ],
       moved: scope.GetDetailsForSelectedSlide,
     })}
     <ion-footer>
