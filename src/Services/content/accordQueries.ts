@@ -7,7 +7,17 @@ const BREADTH =
 const TOPPERS =
   'Exchg={exchange}&Group=&IndexCode={index=}&Top=&Option=&PageNo=1&Pagesize={rows=10}&SortExpression=&SortDirection=' as const;
 
-/** Every question to the content vendor of quotes and news: the service that answers it, its method and its query. */
+export type Query = readonly [
+  service: 'equity' | 'derivatives' | 'commodities' | 'company' | 'news',
+  method: string,
+  query: string,
+  tables?: string,
+];
+
+/**
+ * Every question to the content vendor of quotes and news: the service that answers it, its method and its query.
+ * The rows stand in the table "Table", or in those that are named.
+ */
 export const QUERIES = {
   // prices
   getEQPriceFeeds: ['company', 'GetQuoteFinder', 'FinCode={FINCode}'],
@@ -28,7 +38,8 @@ export const QUERIES = {
   ],
 
   // indices and codes
-  getIndexConstituents: ['equity', 'GetAdvanceDeclineDetails', BREADTH],
+  // those that rise, those that fall, and the others
+  getIndexConstituents: ['equity', 'GetAdvanceDeclineDetails', BREADTH, 'Table Table2 Table4'],
   getGlobalIndices: ['equity', 'GetWorldIndices_Selected', 'opt=indxyz1&IndexId='],
   getFINCode: ['company', 'GetCompanyListfull', 'SearchTxt={text}'],
   getCommodityFINCode: ['commodities', 'GEtCommaster', ''],
@@ -64,7 +75,7 @@ export const QUERIES = {
     'GetCommodityNews',
     'Top=&Newsid=&PageNo=1&PageSize=10&SortExpression=&SortDirection=&Fincode={CommodityID}',
   ],
-} as const satisfies Record<string, readonly [service: string, method: string, query: string]>;
+} as const satisfies Record<string, Query>;
 
 /** The members of the rows that screens read. */
 export interface RowNames {

@@ -1,23 +1,11 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { QUERIES, type RowNames } from './cmotsQueries';
-import {
-  type ContentRecord,
-  clientOf,
-  fillIn,
-  type Given,
-  type RecordOf,
-  readContent,
-  rowsOf,
-  type Words,
-} from './reader';
+import { type ContentRecord, clientOf, fillIn, type RowIn, readContent, rowsOf, type Words } from './reader';
 
-type Queries = typeof QUERIES;
-export type QueryName = keyof Queries;
-/** A row of a query's answer. */
-export type RowOf<Name extends QueryName> = Name extends keyof RowNames
-  ? RecordOf<RowNames[Name]>
-  : ContentRecord;
+type QueryName = keyof typeof QUERIES;
+type Paths = { readonly [Name in QueryName]: (typeof QUERIES)[Name][0] };
+export type RowOf<Name extends QueryName> = RowIn<RowNames, Name>;
 
 /** They have addresses of their own, beside the one of all others. */
 const SCREENERS: readonly string[] = [
@@ -71,7 +59,4 @@ function listed(reply: unknown, place: string): ContentRecord[] {
  * The content vendor of companies and markets. Each query of the table is a method, which gives the rows of the
  * answer: `await CMOTSService.getAGM({ fromDate, toDate, pageNo: 1 })`. It rejects when the rows could not be had.
  */
-export const CMOTSService = clientOf<
-  QueryName,
-  { readonly [Name in QueryName]: (...given: Given<Queries[Name][0]>) => Promise<RowOf<Name>[]> }
->(QUERIES, ask);
+export const CMOTSService = clientOf<Paths, RowNames>(QUERIES, ask);

@@ -221,6 +221,14 @@ test('A list has no more rows than it counts', async () => {
   expect(await CMOTSService.getAdvancesDeclines({ exchange: 'nse' })).toEqual([{ Group: '7' }]);
 });
 
+test('The members of an index stand in three tables, of which any may be missing', async () => {
+  reply = { Table: [{ SYMBOL: 'UP' }], Table1: [{ TotalRows: '1' }], Table4: { SYMBOL: 'SAME' } };
+  expect(await AccordService.getIndexConstituents({ AccordIndexCode: '12' })).toEqual([
+    { SYMBOL: 'UP' },
+    { SYMBOL: 'SAME' },
+  ]);
+});
+
 test('The key stands in no log line and no error', async () => {
   reply = {};
   status = 500;

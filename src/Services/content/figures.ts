@@ -1,4 +1,4 @@
-import { MONTHS } from '../../Common/dates';
+import { formatDate, MONTHS } from '../../Common/dates';
 import { fixed } from '../../Common/numbers';
 
 /** The number that a vendor's text begins with; a comma only separates thousands. */
@@ -25,4 +25,10 @@ export function readMoment(text = ''): Date | undefined {
   if (iso) return new Date(Number(year), Number(month) - 1, Number(day), hour, minute, second);
   const place = MONTHS.findIndex((name) => name.toUpperCase() === named?.[2]?.toUpperCase());
   return place < 0 ? undefined : new Date(Number(named![3]), place, Number(named![1]), hour, minute, second);
+}
+
+/** A vendor's day as the application shows days; a text that is none stays as it came. */
+export function dayText(text = ''): string {
+  const day = readMoment(text);
+  return day ? formatDate(day, 'dd mmm yyyy') : text;
 }

@@ -7,8 +7,13 @@ const PAGE_SIZE = 10;
 
 /** A record of a content vendor; figures come as texts or numbers. */
 export type ContentRecord = Record<string, unknown>;
-/** A record of which some members are known. The vendor leaves out what it does not have. */
-export type RecordOf<Names extends string> = { readonly [Name in Names]?: string };
+/**
+ * A row of a query's answer. `Members` names those that screens read, by query; the vendor leaves out what it does
+ * not have.
+ */
+export type RowIn<Members, Query> = Query extends keyof Members
+  ? { readonly [Name in Members[Query] & string]?: string }
+  : ContentRecord;
 
 export type Word = string | number | undefined;
 export type Words = Readonly<Record<string, Word>>;
@@ -65,11 +70,17 @@ export function rowsOf(value: unknown): ContentRecord[] {
   return isRecord(value) ? [value] : [];
 }
 
-/** A client with a method for each query of a table. */
-export const clientOf = <Name extends string, Client>(
-  queries: Readonly<Record<Name, unknown>>,
-  ask: (name: Name, words?: Words) => Promise<ContentRecord[]>,
-): Client =>
+type Client<Paths, Members> = {
+  readonly [Query in keyof Paths]: (
+    ...given: Given<Paths[Query] & string>
+  ) => Promise<RowIn<Members, Query>[]>;
+};
+
+/** A client with a method for each query of a table. `Paths` tells what has to be given to each. */
+export const clientOf = <Paths, Members>(
+  queries: Readonly<Record<keyof Paths, unknown>>,
+  ask: (name: keyof Paths, words?: Words) => Promise<ContentRecord[]>,
+): Client<Paths, Members> =>
   Object.fromEntries(
-    Object.keys(queries).map((name) => [name, (words?: Words) => ask(name as Name, words)]),
-  ) as Client;
+    Object.keys(queries).map((name) => [name, (words?: Words) => ask(name as keyof Paths, words)]),
+  ) as unknown as Client<Paths, Members>;

@@ -1,9 +1,9 @@
 import type { Entry } from '../../framework/dropdown';
 import { CMOTSService, type RowOf } from '../../Services/content/cmots';
-import { readMoment } from '../../Services/content/figures';
-import type { ContentRecord } from '../../Services/content/reader';
+import { dayText, readMoment } from '../../Services/content/figures';
+import { type ContentRecord, contentPageSize } from '../../Services/content/reader';
 import { corporateActions } from './corporateActions';
-import { dayText, type EventTable } from './eventList';
+import type { EventTable } from './eventList';
 
 /** What a company, or a sector of them, has told or will do. */
 export interface EventRow {
@@ -137,7 +137,8 @@ export const COMPANY_EVENTS: readonly EventTable<EventRow>[] = [
   table<ContentRecord>({
     tab: 'Book Closure',
     dates: 'all',
-    ask: ({ fromDate, toDate }, pageNo) => CMOTSService.getBookCloser({ fromDate, toDate, pageNo }),
+    ask: ({ fromDate, toDate }, pageNo) =>
+      CMOTSService.getBookCloser({ fromDate, toDate, pageNo, noOfRecs: contentPageSize() }),
     read: readOthers,
   }),
   table<RowOf<'getDelistedShares'>>({

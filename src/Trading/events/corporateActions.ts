@@ -1,8 +1,8 @@
 import { logFailure } from '../../Common/failures';
 import { CMOTSService, type RowOf } from '../../Services/content/cmots';
-import { readMoment } from '../../Services/content/figures';
+import { dayText, readMoment } from '../../Services/content/figures';
 import type { EventRow } from './companyEvents';
-import { type Asked, dayText, type EventTable } from './eventList';
+import type { Asked, EventTable } from './eventList';
 
 type Action = RowOf<'getCACalendar'>;
 

@@ -1,6 +1,7 @@
 import { CMOTSService, type RowOf } from '../../Services/content/cmots';
+import { dayText } from '../../Services/content/figures';
 import { EXCHANGES } from './companyEvents';
-import { amount, dayText, type EventTable } from './eventList';
+import { amount, type EventTable } from './eventList';
 
 /** A large purchase or sale that the exchange has made known. */
 export interface Deal {

@@ -5,7 +5,6 @@ import { PagedList } from '../../Common/pagedList';
 import type { Entry } from '../../framework/dropdown';
 import type { Period } from '../../framework/period';
 import type { ScreenScope } from '../../framework/types';
-import { readMoment } from '../../Services/content/figures';
 import { contentPageSize } from '../../Services/content/reader';
 import { FormatNumber } from '../helpers/prices';
 
@@ -55,12 +54,6 @@ export function eventFilter(): EventFilter {
 }
 
 const asked = (day: Date) => formatDate(day, 'dd-mmm-yyyy');
-
-/** A vendor's day as the application shows days; a text that is none stays as it came. */
-export function dayText(text = ''): string {
-  const day = readMoment(text);
-  return day ? formatDate(day, 'dd mmm yyyy') : text;
-}
 
 /** The vendor's figures are texts or numbers; what is no figure is empty. */
 export function amount(figure: string | undefined, decimals: number): string {

@@ -1,6 +1,7 @@
 import { readNumber } from '../../Common/numbers';
 import { CMOTSService, type RowOf } from '../../Services/content/cmots';
-import { dayText, type EventTable } from './eventList';
+import { dayText } from '../../Services/content/figures';
+import type { EventTable } from './eventList';
 
 /** A line of a day: one amount for each column. */
 export type AmountLine = readonly [label: string, ...amounts: (number | undefined)[]];

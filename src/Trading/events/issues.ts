@@ -1,6 +1,7 @@
 import { CMOTSService, type RowOf } from '../../Services/content/cmots';
+import { dayText } from '../../Services/content/figures';
 import { contentPageSize } from '../../Services/content/reader';
-import { amount, dayText, type EventTable } from './eventList';
+import { amount, type EventTable } from './eventList';
 
 /** Shares that a company offers to everybody. */
 export interface ShareIssue {
@@ -38,18 +39,20 @@ const reader =
   (row: Record): ShareIssue => ({
     // the vendor writes the same name in three ways
     issuer: row.lname ?? row.LNAME ?? row.Lname ?? '',
-    days: [row.OPENDATE, row.CLOSDATE].map(dayText).join(' - '),
+    days: [row.OPENDATE, row.CLOSDATE].map(dayText).filter(Boolean).join(' - '),
     price: [
       ...new Set([row.ISSUEPRICE, row.ISSUEPRI2].map((price) => amount(price, 2)).filter(Boolean)),
     ].join(' - '),
     facts: [
       ['Issue Size', SIZES[stage](row)],
-      ['Face Value', `${row.PARVALUE ?? ''} per Equity Share`],
+      ['Face Value', row.PARVALUE && `${row.PARVALUE} per Equity Share`],
       ['Multiples', row.MULTIPLES],
       ['Minimum Order Quantity', row.MIN_APPLN],
       ['Issue Type', row.IssueType ?? row.ISSUETYPE],
       ...(stage === 'closed' ? listing(row) : []),
-    ].map(([label, value]) => [label!, String(value ?? '')] as const),
+    ]
+      .filter(([, value]) => value)
+      .map(([label, value]) => [label!, String(value)] as const),
     ...(stage === 'closed' && { objective: row.OBJECTDET ?? '' }),
   });
 

@@ -49,7 +49,7 @@ const newsOf = ({ KEY, section, part }: Category) => ({
     const records = await AccordService.getNews({ section, part, pageNo, pageSize: PAGE_SIZE });
     return { records, isLast: records.length < PAGE_SIZE };
   },
-  read: readNews,
+  read: (row: RowOf<'getNews'>): NewsItem => ({ ...readNews(row), section, part }),
   // newer items push the others on to the next page
   key: ({ newsid, headline, time }: NewsItem) => newsid || `${time} ${headline}`,
 });

@@ -9,8 +9,10 @@ export interface NewsItem {
   time: string;
   /** Markup from outside. */
   text: string;
-  /** Lists may leave out the text; the vendor tells it by this. */
+  /** Lists may leave out the text; the vendor tells it by this, in the section of the list. */
   newsid?: string | undefined;
+  section?: number;
+  part?: number;
 }
 
 /** "05 Jul 2019 14:05"; the time of day may stand by itself. What is no date is empty. */
@@ -20,10 +22,4 @@ export function newsTime(date: string | undefined, timeOfDay?: string): string {
   const [, hours, minutes] = /(\d\d):(\d\d)/.exec(timeOfDay ?? '') ?? [];
   if (hours) moment.setHours(Number(hours), Number(minutes));
   return formatDate(moment, 'dd mmm yyyy HH:MM');
-}
-
-/** "05 Jul 2019" */
-export function newsDay(date: string | undefined): string {
-  const moment = readMoment(date);
-  return moment ? formatDate(moment, 'dd mmm yyyy') : '';
 }

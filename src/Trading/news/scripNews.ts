@@ -1,8 +1,9 @@
 import { Global } from '../../Common/Global';
 import { segmentSet } from '../../Common/segments';
 import { AccordService, type RowOf } from '../../Services/content/accord';
+import { dayText } from '../../Services/content/figures';
 import { CURRENCY_NEWS, readNews } from './marketNews';
-import { type NewsItem, newsDay } from './newsItem';
+import type { NewsItem } from './newsItem';
 
 declare module '../../Common/Global' {
   interface GlobalState {
@@ -38,15 +39,15 @@ async function newsOfCompany(symbol: string): Promise<NewsItem[]> {
   const rows = await AccordService.getCompanyNews({ FINCode, pageNo: 1 });
   return rows.map(({ newsid, News_Head = '', News_Body = '', News_date }) => ({
     headline: News_Head,
-    time: newsDay(News_date),
+    time: dayText(News_date),
     text: News_Body,
     newsid,
   }));
 }
 
 /** The text of an item whose list has left it out. */
-export async function GetNewsDetails({ newsid }: NewsItem): Promise<string> {
+export async function GetNewsDetails({ newsid, section, part }: NewsItem): Promise<string> {
   if (!newsid) return '';
-  const [row] = await AccordService.getNews({ newsid, pageNo: 1, pageSize: 1 });
+  const [row] = await AccordService.getNews({ newsid, section, part, pageNo: 1, pageSize: 1 });
   return row?.Details ?? '';
 }

@@ -19,7 +19,7 @@ export const issueWatch = (scope: EventScope<ShareIssue>, title: string): Templa
 const issue = (row: ShareIssue, list: EventList<ShareIssue>) => {
   const isOpen = list.openRow === row;
   return record({
-    name: titled(row.issuer, `Issue Date: ${row.days}`),
+    name: titled(row.issuer, row.days && `Issue Date: ${row.days}`),
     figure: row.price,
     note: 'Offer Price',
     below: html`${facts(...row.facts)}
