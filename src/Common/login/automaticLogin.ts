@@ -7,7 +7,7 @@ import { loadModuleVersions } from '../storedList';
 import { logSession } from './auditLog';
 import { openGuestStart } from './firstScreen';
 import { fn_LoginModel, type LoginEnding, tellEnding } from './LoginModel';
-import { rememberedForAutomaticLogin } from './remembered';
+import { isOfToday, rememberedForAutomaticLogin } from './remembered';
 import { resetSession } from './resetSession';
 
 /** A client who waits longer than this behind the closed screen is let in as a guest. */
@@ -30,7 +30,7 @@ async function logInClientOfToday(): Promise<void> {
   const details = rememberedForAutomaticLogin();
   // the start did not wait for the server's date
   if (details && Global.IBTServerTime === undefined) await loadModuleVersions();
-  if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isToday(details.lastUpdateTime)) {
+  if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isOfToday(details)) {
     endExpiredSession();
     await openGuestStart();
     return;
@@ -102,15 +102,4 @@ function logIncomplete(messages: string[]): void {
   const device = `UDID : ${ScenaGlobal.DeviceUDID ?? ''} DeviceTime : ${new Date()}`;
   const text = `AUTOLOGIN - ${device} Auto Login failed ${messages}`;
   Global.LogManager?.WriteLog(text, 'Login()', 'com_Login', '');
-}
-
-/** The server's date when the details were stored, and at this start: day, month and year. */
-function isToday(stored: string | undefined): boolean {
-  const day = dayOf(stored);
-  return day !== undefined && day === dayOf(Global.IBTServerTime);
-}
-
-function dayOf(date: string | undefined): string | undefined {
-  const parts = /^(\d{1,2})[-/](\d{1,2})[-/](\d+)/.exec(date ?? '');
-  return parts ? parts.slice(1).map(Number).join('-') : undefined;
 }

@@ -1,4 +1,5 @@
 import { Constants } from '../constants';
+import { daysBetween, formatDate, readDate } from '../dates';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import type { fn_User } from '../User';
@@ -9,7 +10,7 @@ export interface AutoLoginDetails {
   groupId: string;
   userCode: string;
   groupCode: string;
-  /** The server's date at the last start. */
+  /** The server's date at the last login. */
   lastUpdateTime: string;
   isLoggedOff: boolean;
 }
@@ -20,7 +21,7 @@ export function rememberForAutomaticLogin(user: fn_User): void {
     groupId: user.GroupId,
     userCode: user.UserCode,
     groupCode: user.GroupCode,
-    lastUpdateTime: Global.IBTServerTime ?? '',
+    lastUpdateTime: serverDay(),
     isLoggedOff: false,
   };
   ScenaGlobal.LocalStorage.setObject(Constants.C_S_AUTO_LOGIN_DETAILS, details);
@@ -31,6 +32,24 @@ export function rememberedForAutomaticLogin(): Partial<AutoLoginDetails> | null 
     Constants.C_S_AUTO_LOGIN_DETAILS,
     null,
   );
+}
+
+export function isOfToday({ lastUpdateTime }: Partial<AutoLoginDetails>): boolean {
+  const day = dayText(lastUpdateTime);
+  return day !== '' && day === serverDay();
+}
+
+/** The server told its date at the start, and a phone may keep the application for days. */
+function serverDay(): string {
+  return dayText(Global.IBTServerTime, daysBetween(new Date(performance.timeOrigin), new Date()));
+}
+
+/** Servers write day, month and year with "-" or "/" between them. */
+function dayText(date = '', daysLater = 0): string {
+  const day = readDate(date.split(' ')[0]!.replaceAll('/', '-'));
+  if (!day) return '';
+  day.setDate(day.getDate() + daysLater);
+  return formatDate(day, 'dd-mm-yyyy');
 }
 
 /** Says whether the next start may log the client in by itself. */

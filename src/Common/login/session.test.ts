@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Behaviour, refusal, reply } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
 import { atSessionEnd } from '../atSessionEnd';
@@ -231,6 +231,15 @@ test('The start logs in the client of the same day only, and nobody who logged o
     await loginAutomatically();
     await until(screen);
   }
+});
+
+test('A session that ends on a later day is not renewed without the password', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
+  await until('Main.QuickTour');
+  expect(desk.broker.received('Login')).toEqual([]);
+  expect(Global.User.QCToken).toBe('');
 });
 
 test('What a guest’s late call brings ends no session', async () => {
