@@ -128,7 +128,6 @@ function prepareDevice(): void {
   prepareSessions();
   showNotices();
   countScreens();
-  void GetApplicationInfo();
 }
 
 async function untilOnline(): Promise<void> {
@@ -151,6 +150,8 @@ async function openFirstScreen(): Promise<void> {
     return check !== undefined;
   };
   await Promise.all([
+    // The frame of the screens offers a newer version once, when it is built.
+    GetApplicationInfo(),
     insist('settings', LoadApplicationConfiguration).then(() => {
       if (isKnownHere && startsAsGuest()) askGuestIndicesEarly(guestTemplate());
     }),

@@ -23,7 +23,7 @@ export const shareText = (title: string, text: string): void =>
 
 async function send(channel: ShareChannel, title: string, body: string): Promise<void> {
   const footer = storeLinks();
-  const product = `\n\nShared via - ${Global.dConfigMaster['CLRA_PRODUCT_NAME']}`;
+  const product = `\n\nShared via - ${setting('CLRA_PRODUCT_NAME')}`;
   switch (channel) {
     case 'gm':
       return open(`mailto:?subject=${encodeURIComponent(title)}&body=${encodeURIComponent(body + footer)}`);
@@ -43,6 +43,8 @@ async function send(channel: ShareChannel, title: string, body: string): Promise
   }
 }
 
+const setting = (key: string) => Global.dConfigMaster[key] ?? '';
+
 function open(address: string): void {
   device.pages.openOutside(address);
 }
@@ -51,9 +53,8 @@ function open(address: string): void {
 function storeLinks(): string {
   const store = ScenaGlobal.ApplicationPackageName;
   if (!store) return '';
-  const { CLRA_PRODUCT_NAME: product, MARKET_URL: market, APP_STORE_LINK: appStore } = Global.dConfigMaster;
   return (
-    `\n\nShared via - ${product}. 'A complete market app'.Download for free Google App Store : ` +
-    `${market}${store}&utm_source=android Apple App Store : '${appStore}' `
+    `\n\nShared via - ${setting('CLRA_PRODUCT_NAME')}. 'A complete market app'.Download for free Google App Store : ` +
+    `${setting('MARKET_URL')}${store}&utm_source=android Apple App Store : '${setting('APP_STORE_LINK')}' `
   );
 }

@@ -27,6 +27,7 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
   LTLREQ: (communicator, request) => communicator.prices?.HandleLTPTouchLineRequest(request),
   B5REQ: (communicator, request) => communicator.prices?.HandleBestFiveRequest(request),
   INDEXINFOREQ: (communicator, request) => communicator.prices?.HandleMoreIndicesInfoRequest(request),
+  INDEXDETAILSREQ: (communicator, request) => communicator.prices?.HandleIndexDetailsRequest(request),
   TGLREQ: (communicator, request) => communicator.prices?.HandleTopGainerRequest(request),
   MASREQ: (communicator, request) => communicator.prices?.HandleMostActiveRequest(request),
   APPSUSPEND: (communicator) => communicator.prices?.HandleAppSuspendRequest(),
