@@ -6,6 +6,8 @@ import { device } from '../device';
 
 const SHORT_MS = 2000;
 const LONG_MS = 4000;
+/** What the client cannot know otherwise stays until he has read it. */
+const LETTER_MS = 50;
 
 /** Trades, triggered stop losses, refusals and the broker's own messages show on every screen. */
 const SHOWN: Record<string, number> = { 124: SHORT_MS, 150: SHORT_MS, 907: LONG_MS };
@@ -15,8 +17,9 @@ const RESULT_OPENS_MS = 500;
 
 export function showNotices(): void {
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
-    const duration = record.isRefusal ? LONG_MS : SHOWN[record.MsgCode];
-    if (!duration) return;
+    const least = record.isRefusal ? LONG_MS : SHOWN[record.MsgCode];
+    if (!least) return;
+    const duration = least === LONG_MS ? Math.max(LONG_MS, record.MsgData.length * LETTER_MS) : least;
     ScenaGlobal.Timeout(() => {
       if (!record.isShown) Global.ToastMessage.showToastMessage(record.MsgData, duration);
     }, RESULT_OPENS_MS);

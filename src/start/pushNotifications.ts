@@ -126,10 +126,6 @@ function received({ title = '', message, callbackData }: PushMessage): void {
     ? guarded('received', SOURCE, undefined, () => readRecommendation(callbackData))
     : undefined;
   const isClient = Global.User.QCToken !== '';
-  if (!isClient && !order) {
-    Global.Popup.showAlert(title, message);
-    return;
-  }
   const buttons: PopupOptions['buttons'] = [{ text: 'Ok' }];
   if (isClient)
     buttons.push({

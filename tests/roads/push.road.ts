@@ -73,6 +73,11 @@ test('A device gets the messages of its kind of user, also one that nobody knows
   await expect
     .poll(async () => (await topics(known)).slice(2))
     .toEqual(['subscribeTo broker_notices', 'subscribeTo research', 'subscribeTo ios_updates']);
+  await known.evaluate(() => {
+    const data = { title: 'New issue', message: 'Opens today' };
+    window.phone.tell('PushNotifications', 'pushNotificationReceived', { data });
+  });
+  await known.getByRole('alertdialog', { name: 'New issue Opens today' }).waitFor();
 });
 
 test('A guest who taps "buy" logs in first, then the order stands ready and goes out as recommended', async () => {

@@ -228,8 +228,10 @@ test('A newer version is offered, or insisted on', async () => {
 test('Whoever closes the page about savings goes on to the fund partner', async () => {
   const page = await road.logIn({ stored: KNOWN });
   await until(page, 'MarketMain');
+  road.broker.behave('GetBigSavingInfo', { answer: 'error', times: 1 });
   await strip(page).getByText('More').tap();
   await page.getByRole('dialog', { name: 'All screens' }).getByText('Savings').tap();
+  await button(page, 'Try again').tap();
   await page.getByRole('heading', { name: 'Let idle money work' }).waitFor();
   await page.getByRole('cell', { name: '6.9%' }).waitFor();
   await picture(page, 'savings');

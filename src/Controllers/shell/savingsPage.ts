@@ -10,7 +10,8 @@ import { BigSaving } from '../../templates/shell/BigSaving';
 
 export interface BigSavingScope extends ScreenScope {
   /** The broker's page; nothing until it has come. */
-  BigSavingData?: string;
+  BigSavingData: string | undefined;
+  load(): void;
   closeBigSaving(): void;
 }
 
@@ -29,11 +30,13 @@ export function openBigSaving(shell: ScreenScope): void {
     page.remove();
     scope.end();
   };
+  scope.load = () => void getBigSavingData(scope);
+  scope.load();
   page.show();
-  void getBigSavingData(scope);
 }
 
 async function getBigSavingData(scope: BigSavingScope): Promise<void> {
+  scope.BigSavingData = undefined;
   const result = await callService(Global.URL_TESSVALWCF, 'GetBigSavingInfo');
   const reply = result.outcome === 'reply' ? result.reply : undefined;
   if (reply && !reply.ResponseStatus) alert(reply.ResponseString);

@@ -10,7 +10,7 @@ export const BigSaving = (scope: BigSavingScope) => html`
       scope.BigSavingData === undefined
         ? placeholder('loading')
         : scope.BigSavingData === ''
-          ? placeholder('failed', 'This page could not be loaded.')
+          ? placeholder('failed', 'This page could not be loaded.', { text: 'Try again', run: scope.load })
           : html`<div class="page">${brokerPage(scope.BigSavingData)}</div>`
     }
   </ion-content>
