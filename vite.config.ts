@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+import application from './capacitor.config.json' with { type: 'json' };
 
 /**
  * Only scripts of the application run: whatever slips into the page from outside stays dead. Addresses are left
@@ -27,6 +28,7 @@ const FIRST_SCREEN = /\/(ctrl_App|shell\/Menu|ctrl_MarketMain|market\/MarketMain
 export default defineConfig({
   base: './',
   plugins: [contentSecurityPolicy],
+  define: { 'import.meta.env.VITE_APP_NAME': JSON.stringify(application.appName) },
   build: {
     target: 'es2022',
     assetsInlineLimit: 0,

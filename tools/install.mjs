@@ -5,19 +5,19 @@ import { fileURLToPath } from 'node:url';
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** Runs with no packages there yet, so it may import nothing but Node's own modules. */
-export function installPackages() {
-  const installed = `${root}node_modules/.package-lock.json`;
+export function installPackages(folder = root, ...options) {
+  const installed = `${folder}node_modules/.package-lock.json`;
   const isNew = !existsSync(installed);
-  if (!isNew && statSync(installed).mtimeMs >= statSync(`${root}package-lock.json`).mtimeMs) return;
+  if (!isNew && statSync(installed).mtimeMs >= statSync(`${folder}package-lock.json`).mtimeMs) return;
   console.log('Installing packages ...');
-  run('npm', [isNew ? 'ci' : 'install', '--no-progress']);
+  run(folder, 'npm', [isNew ? 'ci' : 'install', '--no-progress', ...options]);
   const now = new Date();
   utimesSync(installed, now, now);
 }
 
-function run(command, args) {
+function run(folder, command, args) {
   const { status, error } = spawnSync(command, args, {
-    cwd: root,
+    cwd: folder,
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });

@@ -1,0 +1,121 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { root } from '../install.mjs';
+import { edit, writeFiles } from './files.mjs';
+
+const DENSITIES = { mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 };
+
+/** Sizes in dp: the launcher cuts an icon of 108 down to 72, and the splash shows one of 288 in the middle. */
+const PICTURES = {
+  icon_mark: { size: 108, part: 'mark', share: 72 / 108 },
+  splash_icon: { size: 288, part: 'whole', share: 72 / 288 },
+  message_icon: { size: 24, part: 'mark', share: 1.3 },
+};
+
+const RIGHTS = `
+    <uses-permission android:name="android.permission.ACCESS_COARSE_LOCATION" />
+    <uses-permission android:name="android.permission.ACCESS_FINE_LOCATION" />
+    <uses-feature android:name="android.hardware.location" android:required="false" />
+    <uses-feature android:name="android.hardware.camera" android:required="false" />
+    <uses-feature android:name="android.hardware.microphone" android:required="false" />
+
+    <!-- without this the system hides whether the phone understands speech -->
+    <queries>
+        <intent>
+            <action android:name="android.speech.RecognitionService" />
+        </intent>
+    </queries>
+`;
+
+const MESSAGE_RIGHT = `
+    <uses-permission android:name="android.permission.POST_NOTIFICATIONS" />
+`;
+
+const MESSAGE_LOOK = `
+        <meta-data
+            android:name="com.google.firebase.messaging.default_notification_icon"
+            android:resource="@drawable/message_icon" />
+        <meta-data
+            android:name="com.google.firebase.messaging.default_notification_color"
+            android:resource="@color/icon_ground" />
+`;
+
+const SPLASH = `<item name="windowSplashScreenBackground">@color/page</item>
+        <item name="windowSplashScreenAnimatedIcon">@drawable/splash_icon</item>
+        <item name="postSplashScreenTheme">@style/AppTheme.NoActionBar</item>`;
+
+const OF_TEMPLATE = [
+  'test',
+  'androidTest',
+  'main/res/drawable',
+  'main/res/drawable-v24',
+  'main/res/values/ic_launcher_background.xml',
+  ...Object.keys(DENSITIES).flatMap((density) => [
+    `main/res/mipmap-${density}`,
+    `main/res/drawable-port-${density}`,
+    `main/res/drawable-land-${density}`,
+  ]),
+];
+
+/** Fills the project that the platform's command line has made. */
+export async function fill(folder, { version, plainHost, messages, plugins, colours, draw }) {
+  const source = `${folder}/app/src`;
+  const resources = `${source}/main/res`;
+  for (const path of OF_TEMPLATE) rmSync(`${source}/${path}`, { recursive: true, force: true });
+
+  edit(
+    `${source}/main/AndroidManifest.xml`,
+    ['<application', '<application\n        android:networkSecurityConfig="@xml/network_security_config"'],
+    ['    </application>', `${messages ? MESSAGE_LOOK : ''}    </application>`],
+    ['</manifest>', `${messages ? MESSAGE_RIGHT : ''}${RIGHTS}</manifest>`],
+  );
+  edit(`${resources}/values/styles.xml`, ['<item name="android:background">@drawable/splash</item>', SPLASH]);
+  edit(
+    `${folder}/app/build.gradle`,
+    ['versionCode 1', `versionCode ${version.code}${plainHost ? LOCAL_TARGET : ''}`],
+    ['versionName "1.0"', `versionName "${version.name}"`],
+  );
+
+  const files = {
+    'xml/network_security_config.xml': networkRules(plainHost),
+    'values/colours.xml': colourList({ icon_ground: colours.icon, page: colours.light }),
+    'values-night/colours.xml': colourList({ page: colours.dark }),
+    'mipmap-anydpi-v26/ic_launcher.xml': ADAPTIVE_ICON,
+    'mipmap-anydpi-v26/ic_launcher_round.xml': ADAPTIVE_ICON,
+  };
+  for (const [name, { size, ...look }] of Object.entries(PICTURES))
+    for (const [density, scale] of Object.entries(DENSITIES))
+      files[`drawable-${density}/${name}.png`] = { width: size * scale, ...look };
+  await writeFiles(resources, files, draw);
+  for (const name of plugins) followGradle(`${root}node_modules/${name}/android/build.gradle`);
+}
+
+/** Gradle no longer takes the rules that some plug-ins name; its others serve them as well. */
+function followGradle(path) {
+  const text = readFileSync(path, 'utf8');
+  const now = text.replace("'proguard-android.txt'", "'proguard-android-optimize.txt'");
+  if (now !== text) writeFileSync(path, now);
+}
+
+/** From version 37 on an application has to ask the client before it may reach the own network. */
+const LOCAL_TARGET = '\n        targetSdkVersion 36';
+
+const ADAPTIVE_ICON = `<?xml version="1.0" encoding="utf-8"?>
+<adaptive-icon xmlns:android="http://schemas.android.com/apk/res/android">
+    <background android:drawable="@color/icon_ground" />
+    <foreground android:drawable="@drawable/icon_mark" />
+    <monochrome android:drawable="@drawable/icon_mark" />
+</adaptive-icon>
+`;
+
+const colourList = (colours) => `<?xml version="1.0" encoding="utf-8"?>
+<resources>
+${Object.entries(colours)
+  .map(([name, value]) => `    <color name="${name}">${value}</color>\n`)
+  .join('')}</resources>
+`;
+
+const networkRules = (plainHost) => `<?xml version="1.0" encoding="utf-8"?>
+<network-security-config>
+    <base-config cleartextTrafficPermitted="false" />
+${plainHost ? `    <domain-config cleartextTrafficPermitted="true"><domain>${plainHost}</domain></domain-config>\n` : ''}</network-security-config>
+`;

@@ -1,0 +1,152 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { root } from '../install.mjs';
+import { fill as fillAndroid } from './android.mjs';
+import { takePlace } from './files.mjs';
+import { fill as fillIos } from './ios.mjs';
+import { plainHost, versionOf } from './settings.mjs';
+
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'phone-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const read = (path: string) => readFileSync(join(folder, path), 'utf8');
+
+function write(files: Record<string, string>) {
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true });
+    writeFileSync(join(folder, path), text);
+  }
+}
+
+/** The platform's own template where it is installed; in its place the lines that the tool looks for. */
+function writeTemplate(name: string, standIn: Record<string, string>) {
+  const archive = `${root}tools/phone/node_modules/@capacitor/cli/assets/${name}-template.tar.gz`;
+  if (existsSync(archive)) execFileSync('tar', ['xzf', archive, '-C', folder]);
+  else write(standIn);
+}
+
+const facts = {
+  version: versionOf('2.10.3'),
+  plainHost: undefined as string | undefined,
+  messages: false,
+  plugins: [],
+  earlier: '',
+  colours: { icon: '#112233', light: '#ffffff', dark: '#000000' },
+  draw: async (pictures: { width: number }[]) => pictures.map(({ width }) => String(width)),
+};
+
+test.each([
+  [{ VITE_RSA_PUBLIC_KEY: 'key' }, /^VITE_BASE_URL is missing/],
+  [{ VITE_BASE_URL: 'https://trade.test/' }, /^VITE_RSA_PUBLIC_KEY is missing/],
+  [{ VITE_RSA_PUBLIC_KEY: 'key', VITE_BASE_URL: '/' }, /needs a whole address/],
+  [{ VITE_RSA_PUBLIC_KEY: 'key', VITE_BASE_URL: 'http://trade.test/' }, /needs a whole address/],
+  [{ VITE_RSA_PUBLIC_KEY: 'key', VITE_BASE_URL: 'http://10.trade.test/' }, /needs a whole address/],
+])('%o makes no application for a phone', (settings, reason) => {
+  expect(() => plainHost(settings)).toThrow(reason);
+});
+
+test.each([
+  [{ VITE_BASE_URL: 'https://trade.test/' }, undefined],
+  [{ VITE_BASE_URL: 'http://192.168.1.7:8100/' }, '192.168.1.7'],
+  [{ VITE_TEST_BUILD: 'true' }, undefined],
+])('%o lets %s be reached without https', (settings, host) => {
+  expect(plainHost({ VITE_RSA_PUBLIC_KEY: 'key', ...settings })).toBe(host);
+});
+
+test('a newer version has a higher number for the stores', () => {
+  const codes = ['1.0.0', '1.0.10', '1.2.0', '1.10.0', '2.0.0'].map((version) => versionOf(version).code);
+  expect(codes).toEqual(codes.toSorted((a, b) => a - b));
+  expect(() => versionOf('1.0.0-beta')).toThrow('numbers only');
+});
+
+const ANDROID = {
+  'app/src/main/AndroidManifest.xml': '<manifest>\n    <application>\n    </application>\n</manifest>',
+  'app/src/main/res/values/styles.xml': '<item name="android:background">@drawable/splash</item>',
+  'app/src/main/res/drawable/splash.png': '',
+  'app/build.gradle': 'versionCode 1\nversionName "1.0"',
+};
+
+test('an Android project has its rights, and reaches nothing without https', async () => {
+  writeTemplate('android', ANDROID);
+  await fillAndroid(folder, facts);
+  const manifest = read('app/src/main/AndroidManifest.xml');
+  expect(manifest).toContain('android:networkSecurityConfig="@xml/network_security_config"');
+  expect(manifest).toContain('android.permission.ACCESS_COARSE_LOCATION');
+  expect(manifest).toContain('android.speech.RecognitionService');
+  expect(manifest).not.toMatch(/POST_NOTIFICATIONS|firebase/);
+  expect(read('app/src/main/res/xml/network_security_config.xml')).not.toContain('"true"');
+  const gradle = read('app/build.gradle');
+  expect(gradle).toMatch(/versionCode 2010003\s+versionName "2.10.3"/);
+  expect(read('app/src/main/res/drawable-xxhdpi/icon_mark.png')).toBe('324');
+  expect(existsSync(join(folder, 'app/src/main/res/drawable/splash.png'))).toBe(false);
+});
+
+test('an Android project for development reaches its own broker, and one with a Firebase file takes messages', async () => {
+  writeTemplate('android', ANDROID);
+  await fillAndroid(folder, { ...facts, plainHost: '10.0.2.2', messages: true });
+  expect(read('app/src/main/AndroidManifest.xml')).toMatch(/@drawable\/message_icon.*POST_NOTIFICATIONS/s);
+  const rules = read('app/src/main/res/xml/network_security_config.xml');
+  expect(rules).toContain('<base-config cleartextTrafficPermitted="false" />');
+  expect(rules).toContain('"true"><domain>10.0.2.2</domain>');
+});
+
+const IOS = {
+  'App/App/Info.plist': '<dict>\n\t<key>UILaunchStoryboardName</key>\n</dict>',
+  'App/App/AppDelegate.swift': 'class AppDelegate: NSObject, UIApplicationDelegate {\n}',
+  'App/App/Assets.xcassets/AppIcon.appiconset/Contents.json': '',
+  'App/App/Assets.xcassets/Splash.imageset/Contents.json': '',
+  'App/App.xcodeproj/project.pbxproj': `/* Begin PBXBuildFile section */
+/* Begin PBXFileReference section */
+/* Info.plist */,
+/* Assets.xcassets in Resources */,
+CURRENT_PROJECT_VERSION = 1;
+MARKETING_VERSION = 1.0;
+CODE_SIGN_STYLE = Automatic;`,
+};
+
+test('an iOS project says why it asks for rights, and asks for messages only with a Firebase file', async () => {
+  writeTemplate('ios-spm', IOS);
+  await fillIos(folder, facts);
+  expect(read('App/App/Info.plist')).toMatch(/NSLocationWhenInUse.*NSMicrophone.*NSSpeechRecognition/s);
+  expect(read('App/App/Info.plist')).not.toContain('NSAppTransportSecurity');
+  expect(read('App/App/AppDelegate.swift')).not.toContain('RemoteNotifications');
+  expect(read('App/App.xcodeproj/project.pbxproj')).toContain('MARKETING_VERSION = 2.10.3;');
+  expect(read('App/App.xcodeproj/project.pbxproj')).not.toContain('GoogleService');
+
+  writeTemplate('ios-spm', IOS);
+  write({ 'earlier/App/App.xcodeproj/project.pbxproj': 'DEVELOPMENT_TEAM = AB12;' });
+  const earlier = join(folder, 'earlier');
+  await fillIos(folder, { ...facts, earlier, messages: true, plainHost: 'mac.local' });
+  expect(read('App/App/Info.plist')).toContain('NSAllowsLocalNetworking');
+  expect(read('App/App/AppDelegate.swift')).toContain('didRegisterForRemoteNotificationsWithDeviceToken');
+  expect(read('App/App/App.entitlements')).toContain('aps-environment');
+  const project = read('App/App.xcodeproj/project.pbxproj');
+  expect(project).toMatch(/DEVELOPMENT_TEAM = AB12;\s+CODE_SIGN_ENTITLEMENTS = App\/App.entitlements;/);
+  expect(project.match(/GoogleService-Info.plist in Resources/g)).toHaveLength(2);
+});
+
+test('a project made anew leaves nothing stale, and keeps what the developer has added', () => {
+  const place = join(folder, 'android');
+  const make = (...names: string[]) => {
+    write(Object.fromEntries(names.map((name) => [`made/${name}`, 'new'])));
+    takePlace(join(folder, 'made'), place);
+  };
+  make('gradle', 'assets/old.js', 'assets/deep/old.js');
+  write({ 'android/app/google-services.json': 'own', 'android/gradle': 'changed' });
+  make('gradle', 'assets/new.js');
+  expect(read('android/gradle')).toBe('new');
+  expect(read('android/app/google-services.json')).toBe('own');
+  expect(existsSync(join(place, 'assets/old.js'))).toBe(false);
+  expect(existsSync(join(place, 'assets/deep'))).toBe(false);
+
+  rmSync(join(place, 'made-files.txt'));
+  expect(() => make('gradle')).toThrow('not made by this command');
+  expect(read('android/gradle')).toBe('new');
+});
