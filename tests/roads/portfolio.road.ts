@@ -103,6 +103,8 @@ test.each([
 });
 
 test('Dashboard, portfolio and depository tell the same; the depository knows the transactions of last month', async () => {
+  // a broker may have the application keep this screen
+  road.broker.world.menu.find(({ state }) => state === 'Main.DP')!.cached = true;
   const page = await road.logIn({ dark: true });
   await screen(page, 'MarketMain').getByText('My holdings').waitFor();
   const dashboard = screen(page, 'MarketMain').locator('.worth');
@@ -131,6 +133,11 @@ test('Dashboard, portfolio and depository tell the same; the depository knows th
   await depository.getByText('INE714P01014').waitFor();
   await road.checkAccess(page, 'transactions');
   await road.picture(page, 'depository-transactions');
+
+  await openPortfolio(page);
+  await button(portfolio, 'Menu').tap();
+  await button(page, 'Depository').tap();
+  await depository.getByText('Arya Paints Ltd').waitFor();
 });
 
 test('What is missing is said, and a trade that comes while the list is loaded is in it', async () => {

@@ -6,7 +6,10 @@ import type { HoldingsScope } from '../../templates/portfolio/holdings';
 export interface DPScope extends HoldingsScope {
   DPTRModel: fn_TransactionReportViewModel;
   openTransaction: string | undefined;
+  /** The tab that is shown; the strip keeps it from visit to visit. */
+  slideIndex: number;
   onSlideMove(index: number): void;
+  openLookUp(): void;
   openFilter(): void;
   submit(): void;
 }
@@ -15,13 +18,17 @@ export const FILTER = 'DPDrawer';
 
 export function DPCtrl(scope: DPScope): void {
   const drawer = () => ScenaGlobal.Handles.drawer(FILTER);
+  scope.openLookUp = () => void ScenaGlobal.State.go('Main.SymbolLookUp');
   scope.openFilter = () => drawer()?.open();
   scope.submit = () => {
     drawer()?.close();
     scope.DPTRModel.getTxnReport();
   };
+  scope.slideIndex = 0;
+  scope.DPTRModel = new fn_TransactionReportViewModel(scope);
   // each tab is as new as the client's last look at it
   scope.onSlideMove = (index) => {
+    scope.slideIndex = index;
     drawer()?.close();
     if (index === 0) void scope.DPHVModel.Initialize();
     else {
@@ -31,8 +38,8 @@ export function DPCtrl(scope: DPScope): void {
   };
   scope.on('ScreenBeforeEnter', () => {
     scope.DPHVModel = new fn_HoldingViewViewModel(scope);
-    scope.DPTRModel = new fn_TransactionReportViewModel(scope);
-    void scope.DPHVModel.Initialize();
+    if (scope.slideIndex === 0) void scope.DPHVModel.Initialize();
+    else void scope.DPTRModel.refresh();
   });
   scope.on('ScreenBeforeLeave', () => scope.DPHVModel.DestroyView());
 }

@@ -1,3 +1,4 @@
+import { searchOutline } from 'ionicons/icons';
 import { html, type TemplateResult } from 'lit-html';
 import { type DPScope, FILTER } from '../../Controllers/portfolio/ctrl_DP';
 import { type DepositoryTransaction, STATUSES, TYPES } from '../../DPGateway/transactions';
@@ -7,6 +8,8 @@ import { shownQuantity } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import {
+  addIcons,
+  barButton,
   choice,
   drawer,
   facts,
@@ -24,8 +27,10 @@ import {
 import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
 import { holdings } from './holdings';
 
+addIcons({ searchOutline });
+
 export const DP = (scope: DPScope): TemplateResult => html`
-  ${titleBar('DP Gateway', { start: 'menu' })}
+  ${titleBar('DP Gateway', { start: 'menu', end: barButton('Search', 'search-outline', scope.openLookUp) })}
   ${slideBox({
     handle: 'DPSlides',
     tabs: ['Holding view', 'Transaction report'],
