@@ -70,9 +70,13 @@ export class fn_HoldingViewViewModel {
     return this.prices.all;
   }
 
-  /** All of them have come, even if there are none: the sum of a part is not what the client has. */
+  /**
+   * All of them have come, even if there are none: the sum of a part is not what the client has, and where no answer
+   * came, "none" of earlier says nothing.
+   */
   get isKnown(): boolean {
-    return this.List.page?.isPartial === false;
+    const { page, rows, state } = this.List;
+    return page?.isPartial === false && (rows.length > 0 || state === 'empty');
   }
 
   get Totals(): HoldingTotals {

@@ -3,7 +3,7 @@ import type { Balance, fn_Holding } from '../../DPGateway/holding';
 import type { Side } from '../../DPGateway/holdingOrders';
 import type { fn_HoldingViewViewModel, HoldingOrder } from '../../DPGateway/holdings';
 import { gain } from '../../directives/gain';
-import { shownPrice, shownQuantity } from '../../directives/orderWords';
+import { shownQuantity } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
@@ -79,7 +79,7 @@ export function holdingRecord(
     note: isDay ? html`Today ${today()}` : earned(),
     ...oneOpen(scope, 'openHolding', holding.Key),
     opened: () => html`${facts(
-      ['Price now', Number(LTP) > 0 ? shownPrice(LTP) : '–'],
+      ['Price now', amount(Number(LTP) || undefined)],
       isDay ? ['Gain', earned()] : ['Today', today()],
       ['Cost', BuyAvgPrice === undefined ? 'Not known' : amount(PurchaseValue)],
     )}
