@@ -30,6 +30,16 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
   const shown = balance.toLocaleString('en-IN', { minimumFractionDigits: 2 });
   await screen(page, 'Ledger').locator('.summary').getByText(`₹${shown}`).waitFor();
 
+  // the newest first, each with the balance that it has left
+  const money = (paise: number) => (paise / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });
+  let running = 0;
+  const booked = own.map(({ paise }) => {
+    running += paise;
+    return `${money(Math.abs(paise))} ${paise < 0 ? 'Dr' : 'Cr'} ${money(running)}`;
+  });
+  const figures = await rows(page, 'Ledger').locator('.number').allInnerTexts();
+  expect(figures.slice(0, 8).map((text) => text.replace(/\s+/g, ' '))).toEqual(booked.reverse().slice(0, 8));
+
   await button(page, 'Amount').tap();
   await expect
     .poll(async () => {

@@ -9,7 +9,6 @@ export interface LedgerRow {
   TransactionDate: number;
   date: string;
   amount: number;
-  balance: number;
   RunningBalance: number;
   voucher: string;
   desc: string;
@@ -52,6 +51,7 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
 
   constructor(scope: ScreenScope) {
     super('getFinancialstatement', scope);
+    Object.assign(this.sorting, { by: 'TransactionDate', rises: false });
   }
 
   protected ask() {
@@ -77,7 +77,6 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
       TransactionDate: day?.getTime() ?? Number.NaN,
       date: dayText(day),
       amount: figure(row['NDAMOUNT']) || figure(row['NCAMOUNT']),
-      balance: figure(row['NDRRUNNING']) || figure(row['NCRRUNNING']),
       RunningBalance: figure(row['NRUNNINGBALANCE']),
       voucher: textOf(row['CVOUCHER']),
       desc: textOf(row['CDESCRIPT']),
@@ -89,6 +88,11 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
 
   protected override takes(row: LedgerRow): boolean {
     return this.kinds.size === 0 || [...this.kinds].some((kind) => LEDGER_KINDS[kind](row));
+  }
+
+  /** Each balance follows from the entry before it, also within a day. */
+  protected override rank(row: LedgerRow, by: keyof LedgerRow, place: number) {
+    return by === 'TransactionDate' ? row.TransactionDate + place : super.rank(row, by, place);
   }
 
   protected override reckon(): void {

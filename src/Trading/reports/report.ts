@@ -14,6 +14,8 @@ type Value = string | number;
 export abstract class BackOfficeReport<Row extends object> {
   readonly List: PagedList<Row, ReportPage>;
   shown: readonly Row[] = [];
+  /** The same as the back office lists them. */
+  private listed: readonly Row[] = [];
   /** The row whose details are open. */
   openRow: unknown;
   readonly sorting: Sorting<keyof Row | undefined> = { by: undefined, rises: false };
@@ -61,19 +63,18 @@ export abstract class BackOfficeReport<Row extends object> {
   }
 
   private take(): void {
-    this.shown = this.List.rows.filter((row) => this.takes(row));
+    this.listed = this.shown = this.List.rows.filter((row) => this.takes(row));
     if (this.isKnown) this.reckon();
     this.sort();
     this.scope.refresh();
   }
 
-  /** Rows without a value come last in both directions; equal ones keep their order. */
+  /** Rows without a value come last in both directions; equal ones stand as the back office lists them. */
   readonly sort = (): void => {
     const { by, rises } = this.sorting;
     if (by === undefined) return;
-    const rank = (row: Row) => this.rank(row, by);
-    this.shown = this.shown
-      .map((row) => ({ row, value: rank(row) }))
+    this.shown = this.listed
+      .map((row, place) => ({ row, value: this.rank(row, by, place) }))
       .sort(({ value: one }, { value: other }) => {
         if (one === other) return 0;
         if (one === '' || Number.isNaN(one)) return 1;
@@ -84,7 +85,7 @@ export abstract class BackOfficeReport<Row extends object> {
   };
 
   /** What a row is sorted by: a number, or a text for names. */
-  protected rank(row: Row, by: keyof Row): Value {
+  protected rank(row: Row, by: keyof Row, _place: number): Value {
     const value = row[by];
     return typeof value === 'number' ? value : String(value ?? '');
   }

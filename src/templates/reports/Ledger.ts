@@ -26,12 +26,14 @@ const money = (amount: number) => FormatNumber(amount, 2);
 export const Ledger = (scope: LedgerScope): TemplateResult => {
   const { report } = scope;
   const { year, account } = report;
+  // before the first answer the back office's own form says 0.00; without one nobody knows
+  const before = report.List.state === 'failed' ? '–' : '0.00';
   return reportPage<LedgerRow>(scope, {
     title: 'Ledger',
     heads: [
-      { Name: 'Date', Value: 'TransactionDate', rises: true },
+      { Name: 'Date', Value: 'TransactionDate' },
       { Name: 'Amount', Value: 'amount', rises: true },
-      { Name: 'Balance', Value: 'balance', rises: true },
+      { Name: 'Balance', Value: 'RunningBalance', rises: true },
     ],
     top: html`${choice({
       label: 'Ledger',
@@ -45,10 +47,10 @@ export const Ledger = (scope: LedgerScope): TemplateResult => {
     })}
     ${summary({
       label: account ? `Balance · ${BOOKS.find(({ Value }) => Value === account.book)!.Name}` : 'Balance',
-      figure: account ? rupees(account.value) : '0.00',
+      figure: account ? rupees(account.value) : before,
       below: facts(
-        ['Last received', money(account?.received ?? 0)],
-        ['Last paid', money(account?.paid ?? 0)],
+        ['Last received', account ? money(account.received) : before],
+        ['Last paid', account ? money(account.paid) : before],
         ['Total below', report.isKnown ? money(report.TotalAmount) : '–'],
       ),
     })}`,
