@@ -115,8 +115,9 @@ function deliveries(books: Books, { p_FinancialYear: year = '' }: Asked, world: 
       NPURCHDELIVERED: buyQuantity - expected,
       NSOLDQTY: sellQuantity,
       NSALESDELIVERED: sellQuantity,
-      NOSSETTLEMENT: 0,
-      NOSSALES: expected,
+      // what the broker has still to deliver, and to receive
+      NOSSETTLEMENT: expected,
+      NOSSALES: 0,
     };
   });
 }

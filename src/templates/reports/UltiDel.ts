@@ -21,14 +21,15 @@ export const UltiDel = (scope: UltiDelScope): TemplateResult =>
         name: titled(row.scripName, `${money(row.netStock)} at ${money(row.marketRate)}`),
         figure: money(row.marketValue),
         ...opens,
+        // the back office delivers what the client receives
         opened: () =>
           facts(
             ['Bought', groupDigits(row.purchase)],
             ['Received', groupDigits(row.delivered)],
-            ['To receive', groupDigits(row.toReceive)],
+            ['To receive', groupDigits(row.toDeliver)],
             ['Sold', groupDigits(row.soldQty)],
             ['Delivered', groupDigits(row.received)],
-            ['To deliver', groupDigits(row.toDeliver)],
+            ['To deliver', groupDigits(row.toReceive)],
           ),
       }),
     empty: 'No deliveries in this financial year',
