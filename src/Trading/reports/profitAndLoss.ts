@@ -55,6 +55,8 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
   asked = { ...this.period, kinds: [...this.kinds] };
   /** Of the open positions that are shown. */
   totals = { value: 0, gain: 0, gainPercent: 0, today: 0, todayPercent: 0 };
+  /** Of all rows that are shown, closed ones too. */
+  earned = 0;
 
   constructor(scope: ScreenScope) {
     super('getGlobalReport', scope);
@@ -109,6 +111,7 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
   }
 
   protected override reckon(): void {
+    this.earned = this.shown.reduce((sum, { ProfitLoss }) => sum + ProfitLoss, 0);
     const open = this.shown.filter(isOpen);
     const sum = (value: (row: PortfolioRow) => number) => open.reduce((all, row) => all + value(row), 0);
     const value = sum(({ CurrentValue }) => CurrentValue);

@@ -51,15 +51,19 @@ export const GlobalReports = (scope: GlobalReportsScope): TemplateResult => {
       label: 'Value of open positions',
       figure: report.isKnown ? rupees(totals.value) : '–',
       below: report.isKnown
-        ? pair(
+        ? html`${pair(
             ['Total gain', gain(totals.gain, signedRupees(totals.gain)), percent(totals.gainPercent)],
             ['Today', gain(totals.today, signedRupees(totals.today)), percent(totals.todayPercent)],
-          )
+          )}
+          ${facts(['Gain of all below', gain(report.earned)])}`
         : pair(['Total gain', '–'], ['Today', '–']),
     })}`,
     row: (row, opens) =>
       record({
-        name: titled(row.Security, `${groupDigits(String(row.NetQty))} at ${money(row.AvgCost)}`),
+        name: titled(
+          row.Security,
+          row.NetQty === 0 ? 'Closed' : `${groupDigits(String(row.NetQty))} at ${money(row.AvgCost)}`,
+        ),
         figure: gain(row.ProfitLoss),
         note: `now ${groupDigits(row.CMP)}`,
         ...opens,
