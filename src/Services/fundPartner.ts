@@ -15,9 +15,8 @@ async function ask(path: string, body?: string): Promise<PartnerReply> {
   if (!base) throw new Error('The fund reports have no address');
   // the partner's own form of a request without a body
   const answer = await device.askJson(`${base}${path}${body === undefined ? '?{}' : ''}`, LIMIT_MS, body);
-  if (!answer) throw new Error('No answer from the fund reports');
-  if (answer.status !== 200 || typeof answer.content !== 'object' || answer.content === null)
-    throw new Error(`The fund reports answered ${answer.status}`);
+  if (answer?.status !== 200 || typeof answer.content !== 'object' || answer.content === null)
+    throw new Error('The fund reports give no answer');
   return answer.content as PartnerReply;
 }
 

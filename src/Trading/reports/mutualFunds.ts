@@ -1,4 +1,3 @@
-import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
@@ -87,8 +86,10 @@ export class fn_MutualFundReports {
   readonly List: PagedList<FundRow>;
   report: FundReportName = 'summary';
   summary: FundSummary | undefined;
-  /** Until the partner has let the client in, or has not. */
-  state: 'loading' | 'in' | 'failed' = 'loading';
+  /** Whether the partner has let the client in; "failed" without an answer. */
+  state: 'loading' | 'in' | 'refused' | 'failed' = 'loading';
+  /** Why there is nothing to see. */
+  refusal = '';
   /** The row that is open. */
   openRow: unknown;
 
@@ -107,13 +108,14 @@ export class fn_MutualFundReports {
   readonly logIn = async (): Promise<void> => {
     this.state = 'loading';
     this.scope.refresh();
-    this.state = (await this.enter()) ? 'in' : 'failed';
+    this.state = await this.enter();
     // the report that is open was asked for with the passkey of before
     if (this.state === 'in' && this.report !== 'summary') void this.List.ask(this.source());
     this.scope.refresh();
   };
 
-  private async enter(): Promise<boolean> {
+  private async enter(): Promise<'in' | 'refused' | 'failed'> {
+    this.refusal = '';
     if (this.bid === '') return this.refuse('bid cannot be blank');
     try {
       const key = await MFInvestwellservice.getGeneratedPasskey(this.bid);
@@ -126,17 +128,17 @@ export class fn_MutualFundReports {
       this.access = [passkey, this.bid, cid];
       return await this.loadSummary();
     } catch (error) {
-      return this.refuse((error as Error).message);
+      this.refuse((error as Error).message);
+      return 'failed';
     }
   }
 
-  /** What comes after the client has gone concerns nobody. */
-  private refuse(text: string): false {
-    if (!this.scope.ended && this.user === Global.User) alert(text);
-    return false;
+  private refuse(text: string): 'refused' {
+    this.refusal = text;
+    return 'refused';
   }
 
-  private async loadSummary(): Promise<boolean> {
+  private async loadSummary(): Promise<'in' | 'refused'> {
     const reply = await MFInvestwellservice.getSnapshot(...this.access!);
     if (!isGood(reply)) return this.refuse(textOf(reply['ServiceMSG']));
     const last = ((reply['DBSnapshotDetail'] ?? []) as FundRecord[]).at(-1);
@@ -147,7 +149,7 @@ export class fn_MutualFundReports {
         Present_Value: moneyOf(last['CurrentValue']),
         XIRR: textOf(last['CAGR']),
       };
-    return true;
+    return 'in';
   }
 
   /** Another report, or the same anew. */
@@ -161,13 +163,16 @@ export class fn_MutualFundReports {
 
   private source() {
     const report: FundReport | undefined = FUND_REPORTS[this.report];
-    const { access } = this;
     return {
       name: this.report,
       load: async () => {
-        if (!report || !access) return { records: [], isLast: true };
-        const reply = await report.ask(...access);
+        if (!report) return { records: [], isLast: true };
+        if (!this.access && (await this.enter()) !== 'in') return undefined;
+        this.refusal = '';
+        const reply = await report.ask(...this.access!);
         if (!isGood(reply)) {
+          // he may have been let in too long ago: another try begins there
+          this.access = undefined;
           this.refuse(textOf(reply['ServiceMSG']));
           return undefined;
         }

@@ -1,8 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { readNumber } from '../../Common/numbers';
 import type { MutualFundScope } from '../../Controllers/reports/ctrl_MutualFund';
+import { gain } from '../../directives/gain';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { facts, pills, placeholder, pullToRefresh, summary, titleBar } from '../../framework';
+import { rupees } from '../../Trading/helpers/amounts';
 import type { FundReportName, fn_MutualFundReports } from '../../Trading/reports/mutualFunds';
 
 const REPORTS: { Name: string; Value: FundReportName }[] = [
@@ -22,25 +25,31 @@ export const MutualFund = (scope: MutualFundScope): TemplateResult => {
     </ion-content>`;
 };
 
-const waiting = ({ state, logIn }: fn_MutualFundReports) => html`<div class="card">
+const waiting = ({ state, refusal, logIn }: fn_MutualFundReports) => html`<div class="card">
   ${
     state === 'loading'
       ? placeholder('loading')
-      : placeholder('failed', 'Your funds could not be loaded', {
+      : placeholder(state === 'refused' ? 'empty' : 'failed', refusal || 'Your funds could not be loaded', {
           text: 'Try again',
           run: () => void logIn(),
         })
   }
 </div>`;
 
+/** What is no number stays as the partner wrote it. */
+function figure(amount: string, show: (rupees: number) => unknown): unknown {
+  const number = readNumber(amount);
+  return number === undefined ? amount || '–' : show(number);
+}
+
 const content = (scope: MutualFundScope, model: fn_MutualFundReports) => {
   const { Present_Value = '', InvestAmount = '', Notional_GL = '', XIRR = '' } = model.summary ?? {};
   return html`${summary({
     label: 'Present value',
-    figure: Present_Value || '–',
+    figure: figure(Present_Value, rupees),
     below: facts(
       ['Invested', InvestAmount || '–'],
-      ['Notional gain or loss', Notional_GL || '–'],
+      ['Notional gain', figure(Notional_GL, gain)],
       ['Return % a year', XIRR || '–'],
     ),
   })}
@@ -60,11 +69,16 @@ const rows = (scope: MutualFundScope, model: fn_MutualFundReports) =>
               ? {
                   ...oneOpen(model, 'openRow', fund),
                   opened: () =>
-                    facts(...fund.details.map(([label, value]) => [label, value || '–'] as const)),
+                    facts(
+                      ...fund.details.map(
+                        ([label, value]) =>
+                          [label, label === 'Gain' ? figure(value, gain) : value || '–'] as const,
+                      ),
+                    ),
                 }
               : { note: `${fund.details[0]?.[1]}%` }),
           }),
         ),
       empty: 'Nothing here yet',
-      failed: 'This report could not be loaded',
+      failed: model.refusal || 'This report could not be loaded',
     })}`;
