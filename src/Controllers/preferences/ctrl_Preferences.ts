@@ -21,6 +21,8 @@ export interface PreferencesScope extends BrokerFactsScope, MarketStatusScope {
 
 /** How a client wants his orders filled in, his secrets, and what he is told of. */
 export function PreferencesCtrl(scope: PreferencesScope): void {
+  /** The strip keeps its tab from visit to visit. */
+  let shown = 0;
   scope.on('ScreenBeforeEnter', () => {
     const isClient = Global.User.QCToken !== '';
     const hasPTN = Global.dConfigMaster['CONST_SECONDLEVEL_AUTH_STATUS'] === 'ON';
@@ -39,10 +41,12 @@ export function PreferencesCtrl(scope: PreferencesScope): void {
           'market',
         ];
     scope.MSMenuTitle = 'Market Status';
+    scope.onSlideMove(shown);
   });
   offerBrokerFacts(scope);
   scope.CancelPreferencesDetails = () => void ScenaGlobal.State.go('Main.MarketMain');
   scope.onSlideMove = (index) => {
+    shown = index;
     if (scope.tabs[index] === 'market') showMarketStatus(scope);
   };
   scope.on('ScreenBeforeLeave', () => {
