@@ -51,12 +51,11 @@ async function start(): Promise<void> {
   ScenaGlobal.isNetworkAvailable = device.platform === 'browser' || device.network.online !== false;
   Global.isFlashON = true;
   Global.LogManager = new fn_LogManager();
-  if (!ScenaGlobal.IsUATBuild) {
-    fn_SetWCFURL();
-    // Under way while the page is being built.
-    if (ScenaGlobal.isNetworkAvailable) void loadModuleVersions();
-  }
+  if (!ScenaGlobal.IsUATBuild) fn_SetWCFURL();
   handOverServices();
+  // under way while the rest is being built; a known device has its lists
+  if (!ScenaGlobal.IsUATBuild && ScenaGlobal.isNetworkAvailable && !isTakenIntoUse())
+    void loadModuleVersions();
   prepareDevice();
   if (ScenaGlobal.IsUATBuild) {
     const { askForServer } = await import('./start/testServer');

@@ -77,8 +77,14 @@ function knownTemplate(named: string, controller: string): string {
   return own;
 }
 
+/** Code that was loaded ahead is there without another turn of the page. */
+const loading = new Map<() => Promise<unknown>, Promise<unknown>>();
+
 async function member<T>(load: () => Promise<unknown>, name: string): Promise<T> {
-  const part = ((await load()) as Record<string, T | undefined>)[name];
+  const code = loading.get(load) ?? load();
+  loading.set(load, code);
+  code.catch(() => loading.delete(load));
+  const part = ((await code) as Record<string, T | undefined>)[name];
   if (!part) throw new Error(`${name} is not where it should be`);
   return part;
 }

@@ -79,16 +79,32 @@ function noteTaps(): void {
   window.addEventListener('click', note, { capture: true });
 }
 
-/** Until a tap on this element is no second half of a double tap, which the application passes over. */
-function untilNextTap(element: Element): number {
-  if (!window.lastTap) return 0;
+/**
+ * When a finger would tap: what it aims at stands still on the screen, and the tap is no second half of a double
+ * tap, which the application passes over.
+ */
+async function untilTapped(element: Element): Promise<void> {
+  const isMoving = () => {
+    const { left, width } = element.getBoundingClientRect();
+    const middle = left + width / 2;
+    if (width > 0 && (middle < 0 || middle > innerWidth)) return true;
+    return document.getAnimations().some(({ effect, playState }) => {
+      const { target } = effect as KeyframeEffect;
+      const ends = effect?.getTiming().iterations !== Infinity;
+      return playState === 'running' && ends && target?.contains(element);
+    });
+  };
+  const patience = performance.now() + 1000;
+  while (performance.now() < patience && (isMoving() || element.closest('[inert]')))
+    await new Promise(requestAnimationFrame);
+  if (!window.lastTap) return;
   const { x, y, at } = window.lastTap;
   const { left, right, top, bottom } = element.getBoundingClientRect();
   const isNear = x > left - 30 && x < right + 30 && y > top - 30 && y < bottom + 30;
-  return isNear ? at + 320 - performance.now() : 0;
+  if (isNear) await new Promise((resolve) => setTimeout(resolve, at + 320 - performance.now()));
 }
 
-/** Without this, taps at one place would come faster than from any finger. `page.touchscreen` and `dblclick` do. */
+/** Without this, taps would come faster than from any finger. `page.touchscreen` and `dblclick` do. */
 function tapLikeFingers(page: Page): void {
   const locators = Object.getPrototypeOf(page.locator('html')) as Locator & { isCalm?: true };
   if (locators.isCalm) return;
@@ -96,8 +112,7 @@ function tapLikeFingers(page: Page): void {
   for (const action of ['tap', 'click'] as const) {
     const act = locators[action];
     locators[action] = async function (this: Locator, options) {
-      const ms = await this.evaluate(untilNextTap, undefined, options);
-      if (ms > 0) await new Promise((resolve) => setTimeout(resolve, ms));
+      await this.evaluate(untilTapped, undefined, options);
       return act.call(this, options);
     };
   }

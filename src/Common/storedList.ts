@@ -2,6 +2,9 @@ import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
 import { callService, type KeyValue } from './service';
 
+/** The first screen comes before all that only the next start needs. */
+const COMPARED_AFTER_MS = 500;
+
 let versions: Promise<void> | undefined;
 
 /**
@@ -50,7 +53,7 @@ export class StoredList<T> {
   async load(): Promise<readonly T[] | undefined> {
     const kept = ScenaGlobal.LocalStorage.get(this.versionKey) === '' ? undefined : this.last;
     if (!kept) return this.renew();
-    void this.compare();
+    setTimeout(() => void this.compare(), COMPARED_AFTER_MS);
     return kept;
   }
 

@@ -29,6 +29,8 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   private swipes: boolean | undefined;
   private readonly visited = new Set<number>();
   private swiping = false;
+  /** What the client sees first does not wait for the pages beside it. */
+  private isFirstDrawn = false;
   /** On its way to the page that a tab or the program has chosen. */
   private steered = false;
   private settling = 0;
@@ -79,7 +81,13 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
     if (this.parentElement?.matches('.screen')) this.role = 'main';
     this.sizes ??= new ResizeObserver(() => this.position(false));
     this.sizes.observe(this);
+    if (!this.isFirstDrawn) requestAnimationFrame(() => setTimeout(this.drawBeside));
   }
+
+  private readonly drawBeside = () => {
+    this.isFirstDrawn = true;
+    this.draw();
+  };
 
   override disconnectedCallback(): void {
     super.disconnectedCallback();
@@ -119,7 +127,7 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   }
 
   private content(draw: () => unknown, index: number): unknown {
-    const near = Math.abs(index - this.at) <= 1;
+    const near = this.isFirstDrawn && Math.abs(index - this.at) <= 1;
     if (index !== this.at && !(near && (this.swiping || !this.visited.has(index)))) return noChange;
     this.visited.add(index);
     return draw();

@@ -10,7 +10,10 @@ export class LocalStorage implements StorageService {
   }
 
   set(key: string, value: string): void {
-    this.guard('write', key, () => localStorage.setItem(key, value));
+    this.guard('write', key, () => {
+      // reading is cheap, and most of what a start writes stands there already
+      if (localStorage.getItem(key) !== value) localStorage.setItem(key, value);
+    });
   }
 
   getObject<T>(key: string, fallback: T): T {

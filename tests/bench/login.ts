@@ -43,6 +43,6 @@ test('Login', async (context) => {
     name: 'From login to the market with prices, 4 times slower',
     value,
     unit: 'ms',
-    limit: 1200,
+    limit: 550,
   });
 });

@@ -55,6 +55,7 @@ test('A search with many results', async (context) => {
     name: `${name}: from the answer to the first rows`,
     value: median,
     unit: 'ms',
+    limit: 100,
   });
   report(context, {
     name: `${name}: longest task while they are read`,

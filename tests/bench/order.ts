@@ -31,7 +31,7 @@ test('The order form', async (context) => {
   const median = (part: 0 | 1) => medianOf(times.map((time) => time[part]));
 
   const name = `Order form, processor ${SLOWDOWN} times slower`;
-  report(context, { name: `${name}: loaded and built`, value: medianOf(firstTimes), unit: 'ms', limit: 500 });
+  report(context, { name: `${name}: loaded and built`, value: medianOf(firstTimes), unit: 'ms', limit: 200 });
   report(context, { name: `${name}: built again`, value: median(0), unit: 'ms', limit: 120 });
   report(context, { name: `${name}: on the screen again`, value: median(1), unit: 'ms', limit: 300 });
   report(context, { name: `${name}: redrawn`, value: await redrawTime(page), unit: 'ms', limit: 8 });

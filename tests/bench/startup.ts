@@ -6,15 +6,18 @@ import { report } from '../measure';
 const road = openRoad();
 const STARTS = 7;
 
-const firstScreen = (page: Page) => page.locator('[data-screen="Main.MarketMain"]').waitFor();
+/** Longer than any start. Whoever looks for an element meanwhile measures his own search too. */
+const UNSEEN_MS = 2000;
 
 /** Milliseconds from opening the address. */
-const shownAfter = (page: Page) =>
-  page.evaluate(() => performance.getEntriesByName('Main.MarketMain')[0]!.startTime);
+async function shownAfter(page: Page): Promise<number> {
+  await page.waitForTimeout(UNSEEN_MS);
+  return page.evaluate(() => performance.getEntriesByName('Main.MarketMain')[0]!.startTime);
+}
 
 test('Start from caches', async (context) => {
   const page = await road.open({ slowdown: 4, stored: { GuestRegister: '1', Walkthrough: '1' } });
-  await firstScreen(page);
+  await shownAfter(page);
   const times: number[] = [];
   const requests: string[] = [];
   for (let start = 0; start < STARTS; start++) {
@@ -25,8 +28,9 @@ test('Start from caches', async (context) => {
       requests.push(`${String(Date.now() - began).padStart(5)} ms  ${name}`);
     };
     page.on('request', note);
-    await page.reload({ waitUntil: 'commit' });
-    await firstScreen(page);
+    // a client comes from elsewhere: what an old page has to end is no part of it
+    await page.goto('/icon.svg');
+    await page.goto('/', { waitUntil: 'commit' });
     times.push(await shownAfter(page));
     page.off('request', note);
   }
@@ -36,6 +40,6 @@ test('Start from caches', async (context) => {
     name: 'First screen with cached masters, 4 times slower',
     value,
     unit: 'ms',
-    limit: 1000,
+    limit: 300,
   });
 });

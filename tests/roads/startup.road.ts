@@ -62,7 +62,7 @@ test('A known device sees the quick tour once and starts from its caches afterwa
   road.broker.behave('CheckUdID', { answer: 'none' });
   await page.reload();
   await usable(page, 'MarketMain');
-  expect(asked()).toContain('GetModuleVersionInfoForApps');
+  await road.broker.receives('GetModuleVersionInfoForApps');
   for (const method of MASTERS) expect(asked()).not.toContain(method);
 });
 
@@ -73,6 +73,7 @@ test('A new version of one list fetches that list alone', async () => {
   road.broker.world.texts['TSVK3'] = 'Who are you?';
   await page.reload();
   await usable(page, 'MarketMain');
+  await road.broker.receives('LoadMessageMasterForApps');
   expect(asked().filter((method) => MASTERS.includes(method))).toEqual(['LoadMessageMasterForApps']);
 });
 
