@@ -73,6 +73,7 @@ test('An order till date is seen over two days, changed, and what is left of it 
   await button(page, 'Yes').tap();
   await expect.poll(state(secondDay)).toBe('CANCELLED 0/60');
   await row(page).getByText('Cancelled').waitFor();
+  await row(page).getByText('40 of 100').waitFor();
 });
 
 test('An order that executes while it is withdrawn is told as executed', async () => {

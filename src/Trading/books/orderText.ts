@@ -1,4 +1,4 @@
-import { enteredNumber } from '../../Common/numbers';
+import { enteredNumber, numberOr } from '../../Common/numbers';
 import { escapeMarkup } from '../../Common/text';
 import { groupDigits } from '../helpers/prices';
 import type { OrderRow } from './orderRow';
@@ -10,8 +10,13 @@ export function atPrice({ Price, Trigger_Price, Buy_Sell }: OrderRow): string {
   return `${Buy_Sell === 'BUY' ? 'above' : 'below'} ${groupDigits(Trigger_Price)}`;
 }
 
-export const tradedQuantity = ({ Qty, Pending_Qty }: OrderRow): number =>
-  enteredNumber(Qty) - enteredNumber(Pending_Qty);
+/** What was cancelled counts as pending, but for orders till date, whose book tells it apart. */
+export const tradedQuantity = ({
+  Qty,
+  Pending_Qty,
+  QtyCancelled,
+}: OrderRow & { QtyCancelled?: string }): number =>
+  enteredNumber(Qty) - enteredNumber(Pending_Qty) - numberOr(QtyCancelled, 0);
 
 /** "100 at 2,950.00", or "75 of 150 at 26,300.00" when so much of it has traded. */
 export function quantityAndPrice(row: OrderRow): string {

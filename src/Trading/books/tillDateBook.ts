@@ -5,7 +5,7 @@ import { tagValues } from '../../Common/text';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { afterGap } from '../helpers/tradeNews';
-import { OrderChoices } from './orderFilter';
+import { ALL, OrderChoices } from './orderFilter';
 import { readTillDateRow, type TillDateRow } from './tillDateRow';
 
 const MOBILE = 6;
@@ -52,6 +52,11 @@ function loadTillDateOrders(number: number) {
     [5015, user.SITemplateId],
   ]);
   return loadBookPage('GetGTDBookCalyrApp', number, `${request}/${user.QCToken}`);
+}
+
+interface Choice {
+  Key: string;
+  Value: number;
 }
 
 /** The client's orders that live for days, as he narrows them. */
@@ -110,6 +115,21 @@ export class fn_GTDOrderBookViewModel {
     this.Filter.showAll();
     this.OnSearchtypeChange();
   };
+
+  /** Where orders can live for days. */
+  BindSegList(): readonly Choice[] {
+    const { C_V_NSE_CASH, C_V_BSE_CASH } = Global.Constants;
+    return [
+      { Key: ALL, Value: 0 },
+      { Key: 'NSE CASH', Value: C_V_NSE_CASH },
+      { Key: 'BSE CASH', Value: C_V_BSE_CASH },
+    ];
+  }
+
+  BindValidityList(): readonly Choice[] {
+    const { C_S_VALUE_EQUITY_GTD, C_V_ORDER_EQUITY_GTD } = Global.Constants;
+    return [{ Key: C_S_VALUE_EQUITY_GTD, Value: C_V_ORDER_EQUITY_GTD }];
+  }
 
   DestroyView(): void {
     Global.pubsub.unsubscribe(this.token);
