@@ -22,6 +22,7 @@ export class fn_ExchMsgViewModel {
     this.List = messageList(
       {
         method: 'GetExchangeMessagesApps',
+        ignoresStatus: true,
         request: () => {
           const segment = this.DefSelExchange?.MappedMarketSegmentId;
           if (segment === undefined) return undefined;

@@ -14,6 +14,8 @@ interface MessageSource<Message> {
   read(fields: readonly string[]): Message;
   /** Lists without it come whole. */
   pageSize?: number;
+  /** Its list counts whatever the status beside it says. */
+  ignoresStatus?: true;
 }
 
 export type MessageRow<Message> = Message & { key: string };
@@ -30,7 +32,7 @@ const numbered = (texts: readonly string[]): string[] => {
 };
 
 export function messageList<Message>(
-  { method, request, read, pageSize }: MessageSource<Message>,
+  { method, request, read, pageSize, ignoresStatus }: MessageSource<Message>,
   changed: () => void,
 ): MessageList<Message> {
   return new PagedList(
@@ -44,7 +46,9 @@ export function messageList<Message>(
         // what comes late is none of the next client's
         if (result.outcome !== 'reply' || user !== Global.User) return undefined;
         const { ResponseStatus, ResponseString: text, Messages } = result.reply;
-        if (!ResponseStatus) return { records: [], isLast: true, told: text || Messages?.[0] || '' };
+        const isList = text.includes('|');
+        if (!ResponseStatus && !(isList && ignoresStatus))
+          return { records: [], isLast: true, told: (isList ? '' : text) || Messages?.[0] || '' };
         const texts = text === '' ? [] : text.split('$');
         const isLast = pageSize === undefined || texts.length < pageSize;
         return { records: numbered(texts), isLast, told: '' };
