@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { askForScrip } from '../exchange/scripLookup';
+import { askForScrip, symbolFields } from '../exchange/scripLookup';
 import { ask } from '../helpers/asking';
 import { contractOf } from './contract';
 import { ContractTerms } from './contractTerms';
@@ -42,6 +42,12 @@ function whileChosen(order: Order, choices: readonly Choice[]) {
 }
 
 const SYMBOL: readonly Choice[] = ['SelExchange', 'SelInstrument', 'SelSymbol'];
+
+/** For the symbols that the chosen instrument has with this text. */
+export function CreateScripSymbolsRequest(this: Order, text: string): string {
+  const fields = symbolFields(this.MarketSegmentId, this.SelInstrument, text);
+  return tagValues([[5015, Global.User.SITemplateId], ...fields]);
+}
 
 /** While the symbol changes there is no contract. */
 export function OnSymbolTyped(this: Order): void {

@@ -93,6 +93,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
   OpenDatePicker = edge('OpenDatePicker()', dates.OpenDatePicker);
 
   // A contract that is chosen by hand
+  CreateScripSymbolsRequest = lookup.CreateScripSymbolsRequest;
   OnSymbolTyped = lookup.OnSymbolTyped;
   OnSelSymbolChange = edge('SelSymbol.subscribe()', lookup.OnSelSymbolChange);
   OnSymbolChange = edge('OnSymbolChange()', lookup.OnSymbolChange);

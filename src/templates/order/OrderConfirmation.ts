@@ -78,7 +78,7 @@ function terms(order: Order): [label: string, value: unknown][] {
     ['Product', inWords(order.SelProduct ?? '')],
     ['Validity', inWords(order.SelValidity ?? '')],
     ['Market', order.MarketStatus === 'AMO' && 'Closed: an after-market order'],
-    ['Valid until', !isNone(order.SelDay) && dayFromNow(Number(order.SelDay))],
+    ['Valid until', typeof order.SelDay === 'number' && dayFromNow(order.SelDay)],
     ['Margin', DisplayMarginDD(order.SelExchange ?? '') && inWords(order.SelMargin ?? '')],
     ['Disclosed', !isNone(order.SelDiscQty) && shownQuantity(order.SelDiscQty, lots)],
     ['Cancelled on logout', order.SelCOL === true && 'Yes'],

@@ -4,6 +4,7 @@ import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
 import { isNone, shownPrice, shownQuantity, sideOf, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { placeholder, titleBar } from '../../framework';
+import { withSign } from '../../Trading/helpers/amounts';
 import { type fn_OrderEntryViewModel, NOT_ALLOWED } from '../../Trading/order';
 import { contractChoice, orderFields } from './orderForm';
 import './OrderEntry.css';
@@ -49,7 +50,7 @@ const scripHeader = (order: Order) => {
     <span class="number">
       <strong>${isNone(last) ? '–' : shownPrice(last)}</strong>
       <small class=${order.LTPTrend}>
-        ${isNone(last) ? nothing : html`${shownPrice(order.NetChangeInRs)} ${order.PercNetChange}`}
+        ${isNone(last) ? nothing : html`${withSign(shownPrice(order.NetChangeInRs))} ${withSign(order.PercNetChange)}`}
       </small>
     </span>
   </div>`;
