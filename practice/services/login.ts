@@ -67,6 +67,7 @@ function sessionText({ world, host }: Call, client: Client, code: number): strin
     5092: broadcast,
     5046: 'ON',
     326: `${dayMonthYear(world.now())} 09:15`,
+    424: '25029,25030',
     5020: '10.0.0.7',
     5030: client.vendor,
     10: lastOrderNumber(world, account),

@@ -133,6 +133,10 @@ const terms = described((scrip, call) => {
   };
 });
 
+const headlines = described(({ company }) => ({
+  Table1: [{ Headline: `${company} meets its shareholders on Friday` }],
+}));
+
 export const methods: ServiceMethods = {
   [`${TRADING}/LoadAppScripDetailsForEQ`]: share,
   [`${TRADING}/LoadScripExpDateNStrikePriceForApp`]: choices,
@@ -140,4 +144,5 @@ export const methods: ServiceMethods = {
   [`${TRADING}/LoadScripDetailsForOptionsForApp`]: contract,
   [`${TRADING}/GetSecurityInfoForApps`]: security,
   [`${TRADING}/GetContractInfoForApp`]: terms,
+  [`${TRADING}/GetNewsData`]: headlines,
 };

@@ -207,11 +207,12 @@ test('While the price stream stands still, a quote shows what its list knew, and
   await title(page, symbol).waitFor();
   const price = quote(page).locator('.quote-price strong');
   await expect.poll(() => price.textContent()).toMatch(/\d\.\d\d/);
-  expect(await quote(page).locator('.quote-price time').count()).toBe(0);
+  const time = quote(page).locator('.quote-price time');
+  expect(await time.textContent()).toBe('');
 
   broadcast.silent = false;
   broadcast.cut();
-  await quote(page).locator('.quote-price time').waitFor();
+  await expect.poll(() => time.textContent()).toMatch(/\d/);
   const next = world.quote(scrip(symbol)).last + 500;
   world.trade(scrip(symbol), next, 1);
   await expect

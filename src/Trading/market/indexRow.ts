@@ -47,9 +47,13 @@ export class fn_IndexDetails extends fn_MWData {
   }
 }
 
-/** The servers write a moment as "05032021 093015" or "2021-03-05 093015"; another text stays as it is. */
-function momentText(stamp = ''): string {
+/**
+ * The servers write a moment as "05032021 093015" or "2021-03-05 093015", and the depth has "09:30:15 2021-03-05";
+ * another text stays as it is.
+ */
+export function momentText(stamp = ''): string {
   return stamp
+    .replace(/^(\d\d:\d\d:\d\d) (\d{4})-(\d\d)-(\d\d)$/, '$4-$3-$2 | $1')
     .replace(/^(\d{4})-(\d\d)-(\d\d) /, '$3$2$1 ')
     .replace(/^(\d\d)(\d\d)(\d{4}) /, '$1-$2-$3 ')
     .replace(/ (\d\d)(\d\d)(\d\d)$/, ' | $1:$2:$3');

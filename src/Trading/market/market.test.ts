@@ -13,7 +13,7 @@ import { DashboardCards } from './cards';
 import { fn_ExchangeTimeModel } from './exchangeTimes';
 import { fn_MyHoldingModel } from './holdings';
 import { tr_IndexViewDetailsModel } from './indexDetails';
-import { fn_IndexDetails, indexScrip, timeOfValue } from './indexRow';
+import { fn_IndexDetails, indexScrip, momentText, timeOfValue } from './indexRow';
 import { fn_DefaultIndicesModel } from './indexStrip';
 import { fn_LastVisted } from './lastVisited';
 import { aimRequest } from './moversRequest';
@@ -285,8 +285,9 @@ test.each<[number, string, object, object]>([
 
 test('A value of another day names the day', () => {
   const today = formatDate(new Date(), 'dd-mm-yyyy');
-  const times = [`${today} | 09:30:15`, '05-03-2021 | 15:30:02', ''].map((LUT) => timeOfValue({ LUT }));
-  expect(times).toEqual(['09:30:15', '05 Mar 15:30', '']);
+  const stamps = [`${today} | 09:30:15`, '05032021 153002', '15:30:02 2021-03-05', ''];
+  const times = stamps.map((stamp) => timeOfValue({ LUT: momentText(stamp) }));
+  expect(times).toEqual(['09:30:15', '05 Mar 15:30', '05 Mar 15:30', '']);
 });
 
 test('Opening hours are fetched once, and asked for again when they did not come', async () => {

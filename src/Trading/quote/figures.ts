@@ -1,4 +1,3 @@
-import { formatDate } from '../../Common/dates';
 import { fixed, numberOr } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
@@ -6,6 +5,7 @@ import { type Figure, fn_BestFiveRow } from '../../communicator/records';
 import { GetChangeInRs } from '../helpers/changes';
 import type { fn_Scrip } from '../helpers/scrip';
 import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../helpers/securityInfo';
+import { momentText, timeOfValue } from '../market/indexRow';
 
 /** What depth and touchline both tell, under one set of names. */
 interface Day {
@@ -31,17 +31,11 @@ const MULTIPLIED = segmentSet(
 );
 const PRICE_MULTIPLIED = segmentSet('NCDEX_DERIVATIVES');
 
-const TIME = /(\d\d):(\d\d):(\d\d) (\d{4})-(\d\d)-(\d\d)/;
-
 const NONE = '-';
 const shown = (figure: Figure | undefined): string => (figure ? String(figure) : NONE);
 
-/** "15:21:54 2016-04-02" as a client reads it; nothing while there was no trade. */
-function timeText(stamp = '', mask = 'HH:MM:ss'): string {
-  const [, hour, minute, second, year, month, day] = (TIME.exec(stamp) ?? []).map(Number);
-  if (year === undefined) return '';
-  return formatDate(new Date(year, month! - 1, day, hour, minute, second), mask);
-}
+/** Nothing while there was no trade. A price of Friday names its day on Saturday. */
+const timeText = (stamp?: string): string => timeOfValue({ LUT: momentText(stamp) });
 
 /**
  * Prices, day and depth of one scrip. Each scrip that is shown gets its own: what comes late for the one before
@@ -134,6 +128,7 @@ export class QuoteFigures {
   /** What a guest gets: the depth stays empty. */
   takeTouchline(quote: fn_MultiTouchLineResponse): void {
     this.ReqInProgress = false;
+    this.LUT = timeText(quote.LUT);
     this.ATP = shown(quote.ATP);
     this.LTQ = shown(quote.LTQ);
     this.band(quote.DPR);

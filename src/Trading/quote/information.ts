@@ -1,7 +1,8 @@
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import type { ListState } from '../../Common/pagedList';
-import { SHARE_SEGMENTS } from '../../Common/segments';
+import { SHARE_SEGMENTS, segmentSet } from '../../Common/segments';
+import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { GetContractInfo } from '../helpers/contractInfo';
 import type { fn_Scrip } from '../helpers/scrip';
@@ -10,6 +11,8 @@ import type { ServerRecord } from '../helpers/serverRecord';
 import { askTrading } from '../watchlist/lists';
 
 type ContractInfo = ReturnType<typeof GetContractInfo<ServerRecord>>;
+
+const NAMED_BY_ISIN = segmentSet('NSE_CASH', 'BSE_CASH');
 
 /** What the exchange has laid down for one scrip: a share's security, or the terms of a contract. */
 export class ScripInformation {
@@ -45,6 +48,34 @@ export class ScripInformation {
     if (this.isSecurityInfo) this.security = GetSecurityInfo(record, segment);
     else this.contract = GetContractInfo(record, segment);
     return true;
+  }
+
+  /** Headlines that the broker has himself. The quote shows those of the content vendor, which have a text. */
+  async GetNewsData(): Promise<readonly ServerRecord[]> {
+    const { User, NewsCategories } = Global;
+    const { MktSegId, MapMktSegId, Token } = this.scrip.ScripDet;
+    const request = tagValues([
+      [1, MapMktSegId],
+      [7, Token],
+      ...(NAMED_BY_ISIN.has(MktSegId)
+        ? ([[426, this.security?.ISIN ?? '']] as const)
+        : ([
+            [5049, this.contract?.['nAssetToken'] ?? ''],
+            [426, this.contract?.['sISINCode'] ?? ''],
+          ] as const)),
+      ...(User.QCToken === ''
+        ? ([[424, NewsCategories]] as const)
+        : ([
+            [67, User.UserId],
+            [396, User.GroupId],
+            [424, User.NewsCategories],
+          ] as const)),
+      [5015, User.SITemplateId],
+    ]);
+    const result = await callService(Global.URL_TRADINGWCF, 'GetNewsData', request);
+    if (result.outcome !== 'reply' || !result.reply.ResponseStatus) return [];
+    const { ResponseString } = result.reply;
+    return guarded('OnNewsDataReceived', 'tr_BestFive', [], () => JSON.parse(ResponseString).Table1 ?? []);
   }
 }
 

@@ -216,9 +216,18 @@ const NEWS: SectionKind = {
   },
 };
 
+/** Whether the broker offers news, and of which categories, he says for guests and for each client. */
+function offersNews(): boolean {
+  const { User, dConfigMaster: settings } = Global;
+  if (!Global.AccordApiNewsBaseURL) return false;
+  return User.QCToken === ''
+    ? settings['CLRA_NEWS_ALLOWED'] === 'ON' && Global.NewsCategories !== ''
+    : settings['CONST_NEWS_ALLOWED'] === 'ON' && User.NewsCategories !== '';
+}
+
 /** An index has no company, and only options have a put call ratio. */
 export function sectionsOf({ InstrumentName }: fn_Scrip): readonly SectionKind[] {
-  const news = Global.AccordApiNewsBaseURL ? [NEWS] : [];
+  const news = offersNews() ? [NEWS] : [];
   if (!Global.CMOTApiBaseURL || InstrumentName.includes('IDX')) return news;
   return [...news, ...OF_COMPANIES, ...(InstrumentName.startsWith('OPT') ? [PUT_CALL_RATIO] : [])];
 }

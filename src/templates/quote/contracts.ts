@@ -42,10 +42,8 @@ function choices(model: fn_BestFiveModel): TemplateResult {
       )}
       ${Picker.kind === 'options' ? option(model) : nothing}
     </div>
-    <div class="sheet-end">
-      <div class="actions">
-        <button class="chosen" @click=${() => model.GetScripInfo()}>Show quote</button>
-      </div>
+    <div class="sheet-end two">
+      <button class="main" @click=${() => model.GetScripInfo()}>Show quote</button>
     </div>`;
 }
 

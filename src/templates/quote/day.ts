@@ -26,9 +26,9 @@ export function day({ figures, SpotPrice, UIScripObject }: fn_BestFiveModel): Te
       ['Volume', amount(figures.Volume)],
       ['Traded value', amount(figures.traded_value)],
       ['Last quantity', price(figures.LTQ)],
+      ['Last trade', figures.LTT === '-' ? '–' : figures.LTT],
       ['Lower limit', price(figures.DPRLow)],
       ['Upper limit', price(figures.DPR)],
-      ['Last trade', figures.LTT === '-' ? '–' : figures.LTT],
       ...(isContract
         ? ([
             ['Open interest', price(figures.OI)],

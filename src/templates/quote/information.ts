@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { facts, placeholder } from '../../framework';
 import { inLakhs } from '../../Trading/helpers/amounts';
+import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_BestFiveModel } from '../../Trading/quote/model';
 
 type Shown = readonly (readonly [label: string, figure: unknown])[];
@@ -28,11 +29,13 @@ export function information(model: fn_BestFiveModel): TemplateResult {
   </section>`;
 }
 
+const price = (figure: unknown) => groupDigits(String(figure ?? ''));
+
 const dayBefore = (record: Record<string, unknown>): Shown => [
-  ['Day before: open', record['PrevOpen']],
-  ['Day before: high', record['PrevHigh']],
-  ['Day before: low', record['PrevLow']],
-  ['Day before: close', record['PrevClose']],
+  ['Day before: open', price(record['PrevOpen'])],
+  ['Day before: high', price(record['PrevHigh'])],
+  ['Day before: low', price(record['PrevLow'])],
+  ['Day before: close', price(record['PrevClose'])],
 ];
 
 function security({ Information, MCap }: fn_BestFiveModel): Shown {
