@@ -209,6 +209,14 @@ describe('An order at market stays one', () => {
   });
 });
 
+test('A field that the end of the session takes from under the client fails nothing', async () => {
+  const form = await choose(orders.scrip(SHARE), {});
+  const { ExchManager } = Global;
+  Global.ExchManager = null;
+  form.SelPriceOnLostFocus();
+  Global.ExchManager = ExchManager;
+});
+
 describe('Without a quote', () => {
   /** Nobody has followed its prices yet. */
   function unquoted(more: object = {}): fn_OrderEntryViewModel {

@@ -64,7 +64,8 @@ const isGiven = (value: Entered): boolean => value !== undefined && value !== ''
 
 /** What the client entered stays. */
 export function SetProtPerc(this: Order): void {
-  const details = exchanges().GetDetailsForMktProtPerc(
+  // a field is left as well when its session ends
+  const details = Global.ExchManager?.GetDetailsForMktProtPerc(
     this.SelExchange,
     this.MapMarketSegmentId,
     this.SelPrice,
