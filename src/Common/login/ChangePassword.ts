@@ -7,7 +7,7 @@ import { callService } from '../service';
 import { messageText, secretField, tagValues } from '../text';
 import {
   isDefaultPassword,
-  isMixedPassword,
+  isGoodPassword,
   isPassword,
   longestPassword,
   numberedErrors,
@@ -29,7 +29,7 @@ export class fn_ChangePasswordModel {
 
   /** Whether the login would take the new password: until then the change cannot be sent. */
   get isNewPasswordGood(): boolean {
-    return isPassword(this.newPassword) && isMixedPassword(this.newPassword);
+    return isGoodPassword(this.newPassword);
   }
 
   ValidateChangePwdReq(): void {

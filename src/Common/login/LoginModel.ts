@@ -6,7 +6,13 @@ import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
 import { messageText, plainField } from '../text';
 import { type Ending, LoginAttempt } from './LoginAttempt';
-import { isDefaultPassword, isMixedPassword, isPassword, numberedErrors } from './passwordPolicy';
+import {
+  isDefaultPassword,
+  isGoodPassword,
+  isMixedPassword,
+  isPassword,
+  numberedErrors,
+} from './passwordPolicy';
 import { fn_SecondLevelAuthViewModel, isCipherClient } from './SecondLevelAuth';
 
 export type LoginEnding =
@@ -145,8 +151,7 @@ export class fn_LoginModel {
   private brokenRules(): string[] {
     const broken: string[] = [];
     const { UserPassword: old, NewPassword: wanted, ConfirmPassword: repeated } = this;
-    if (!isPassword(old) || !isMixedPassword(old))
-      broken.push('Password does not meet the policy requirement or cannot be blank');
+    if (!isGoodPassword(old)) broken.push('Password does not meet the policy requirement or cannot be blank');
     if (!this.isNewPasswordVisible) return broken;
     if (!isPassword(wanted))
       broken.push('New Password does not meet the policy requirement or cannot be blank');

@@ -54,7 +54,8 @@ export class fn_SecondLevelAuthViewModel {
 
   AuthenticateClick(): void {
     if (this.isChecking || this.IsValid) return;
-    this.clearMessages();
+    // a cipher that names what to enter is needed for the next try as well
+    this.OTPMsg = '';
     if (Number(this.OTPToken) === 0) this.OTPMsg = messageText(Global.dMsgMaster, 'OTP5');
     else if (this.OTPToken.includes('|')) this.OTPMsg = BAR_REFUSED;
     else void this.Authenticate2FA();
@@ -115,7 +116,8 @@ export class fn_SecondLevelAuthViewModel {
   async RegenerateCipherClick(): Promise<void> {
     if (!this.RegenerateEnabled) return;
     this.RegenerateEnabled = false;
-    this.clearMessages();
+    this.OTPMsg = '';
+    this.ECipherMsg = '';
     const answer = await callService(Global.URL_TESSVALWCF, 'GetCipherCoolingPeriod');
     if (this.closed) return;
     if (answer.outcome === 'reply') {
@@ -155,11 +157,6 @@ export class fn_SecondLevelAuthViewModel {
   private stopCountdown(): void {
     clearInterval(this.countdown);
     this.countdown = undefined;
-  }
-
-  private clearMessages(): void {
-    this.OTPMsg = '';
-    this.ECipherMsg = '';
   }
 
   /** The fields of a successful reply that says something. */

@@ -148,6 +148,23 @@ test.each([
   expect([model.ECipherMsg, model.RegenerateEnabled]).toEqual([message, true]);
 });
 
+test('A cipher that names what to enter stands there until another one is asked for', async () => {
+  Object.assign(Global.User, {
+    UserId: 'CIPHER04',
+    AuthVendorId: '4',
+    IsCipherEnabled: true,
+    CipherValidity: 0,
+  });
+  const model = new fn_SecondLevelAuthViewModel();
+  await model.GenerateValidCipher();
+  for (const code of ['', 'wrong']) {
+    model.OTPToken = code;
+    model.AuthenticateClick();
+    await vi.waitFor(() => expect([model.OTPMsg !== '', model.isChecking]).toEqual([true, false]));
+    expect(model.ECipherMsg).toBe('Enter the numbers at A5, C2 and F7');
+  }
+});
+
 test('What identifies a client must look like it', () => {
   const cases: [(text: string) => boolean, string[], string[]][] = [
     [

@@ -21,6 +21,13 @@ export function isMixedPassword(text: string): boolean {
   return hasPasswordLength(text) && !/^(\d+|[A-Za-z]+)$/.test(text);
 }
 
+/** What the login takes. */
+export const isGoodPassword = (text: string): boolean => isPassword(text) && isMixedPassword(text);
+
+/** The same for clients who choose one. */
+export const passwordRule = (): string =>
+  `${SHORTEST_PASSWORD} to ${longestPassword()} characters without blanks, neither letters nor digits alone`;
+
 function hasPasswordLength(text: string): boolean {
   return /^[!-~]+$/.test(text) && text.length >= SHORTEST_PASSWORD && text.length <= longestPassword();
 }

@@ -19,6 +19,7 @@ export interface GuestScope extends ScreenScope {
   closeModal(): void;
   /** Undefined while it is being loaded. */
   legalText?: string;
+  loadLegalText(): void;
   PageNavtoSignUp(): void;
   PagNavForgotPassword(): void;
   PagNavGuestLogin(): void;
@@ -48,7 +49,9 @@ export function GuestLoginCtrl(scope: GuestScope): void {
 
   let terms: ModalDialog | undefined;
   const load = async (method: Parameters<typeof legalText>[0]) => {
+    scope.loadLegalText = () => void load(method);
     scope.legalText = undefined;
+    scope.refresh();
     scope.legalText = await legalText(method);
     scope.refresh();
   };

@@ -6,7 +6,11 @@ import './signIn.css';
 
 export const ClientPolicy = (scope: GuestScope) => {
   if (scope.legalText === undefined) return placeholder('loading');
-  if (scope.legalText === '') return placeholder('failed', 'This text could not be loaded.');
+  if (scope.legalText === '')
+    return placeholder('failed', 'This text could not be loaded.', {
+      text: 'Try again',
+      run: scope.loadLegalText,
+    });
   return brokerPage(scope.legalText);
 };
 

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import type { fn_LoginModel } from '../../Common/login/LoginModel';
+import { passwordRule } from '../../Common/login/passwordPolicy';
 import type { fn_SecondLevelAuthViewModel } from '../../Common/login/SecondLevelAuth';
 import type { LoginScope } from '../../Controllers/login/ctrl_Login';
 import { submitted } from '../../directives/submitted';
@@ -32,6 +33,7 @@ const form = (scope: LoginScope, model: fn_LoginModel) => html`
       ${
         model.isNewPasswordVisible
           ? html`${password(model, 'NewPassword', 'New password', 'new-password')}
+              <small class="muted">${passwordRule()}</small>
               ${password(model, 'ConfirmPassword', 'New password again', 'new-password')}`
           : nothing
       }

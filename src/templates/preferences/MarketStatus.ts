@@ -18,7 +18,7 @@ export function markets({ MarketStatus: model }: MarketStatusScope): TemplateRes
   return html`<div class="card" role="list">
     ${rows.map(
       ({ Exchange, Status, Color }) => html`<div class="plain" role="listitem">
-        <strong>${Exchange}</strong>${chip(Status, OPEN.test(Color) ? 'done' : '')}
+        <strong>${Exchange}</strong>${Status === '-' ? '–' : chip(Status, OPEN.test(Color) ? 'done' : '')}
       </div>`,
     )}
   </div>`;

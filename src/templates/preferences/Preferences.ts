@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
 import type { fn_ChangePasswordModel } from '../../Common/login/ChangePassword';
 import type { fn_ChangePTN } from '../../Common/login/ChangePTN';
+import { passwordRule } from '../../Common/login/passwordPolicy';
 import type { PreferencesScope, PreferencesTab } from '../../Controllers/preferences/ctrl_Preferences';
 import { validNumber } from '../../directives/inputFilters';
 import { inWords } from '../../directives/orderWords';
@@ -179,9 +180,7 @@ const changePassword = (model: fn_ChangePasswordModel) => {
   const isRefusable = model.newPassword !== '' && !model.isNewPasswordGood;
   return html`<form class="page" @submit=${submitted(() => model.ValidateChangePwdReq())}>
     ${secret(model, 'oldPassword', 'Old password')} ${secret(model, 'newPassword', 'New password', true)}
-    <small class=${isRefusable ? 'wrong' : 'muted'}>
-      ${model.minLengthPwd} to ${model.maxLengthPwd} characters without blanks, neither letters nor digits alone
-    </small>
+    <small class="muted">${passwordRule()}</small>
     ${secret(model, 'confirmPassword', 'Confirm password', true)}
     <button class="main" ?disabled=${model.isSending || isRefusable}>Change password</button>
     <button type="button" class="quiet" @click=${() => model.CancelChangePassword()}>Clear</button>
