@@ -49,7 +49,7 @@ console.log(`
   Open      ${address}
   User      ${account.userId}
   Password  ${account.password}
-
+${host === '0.0.0.0' ? installedOnPhone() : ''}
   Ctrl+C ends it.
 `);
 
@@ -58,6 +58,12 @@ for (const signal of ['SIGINT', 'SIGTERM'])
     await Promise.all([server?.close(), broker.stop()]);
     process.exit(0);
   });
+
+function installedOnPhone() {
+  const known = settingsFor(`${reachable(broker.address)}/`, broker.publicKey);
+  const settings = Object.entries(known).map(([name, value]) => `${name}='${value}'`);
+  return `\n  To install it on a phone, with this broker:\n  ${settings.join(' ')} npm run phone -- android\n`;
+}
 
 function ownAddress() {
   const addresses = Object.values(networkInterfaces()).flat();

@@ -66,6 +66,16 @@ test('a newer version has a higher number for the stores', () => {
   expect(() => versionOf('1.0.0-beta')).toThrow('numbers only');
 });
 
+test('the platforms are as new as the core that the application is built with', () => {
+  const versionIn = (lock: string, name: string) => {
+    const { packages } = JSON.parse(readFileSync(root + lock, 'utf8'));
+    return packages[`node_modules/@capacitor/${name}`].version.replace(/\.\d+$/, '');
+  };
+  const core = versionIn('package-lock.json', 'core');
+  const platforms = ['android', 'ios', 'cli'].map((name) => versionIn('tools/phone/package-lock.json', name));
+  expect(platforms).toEqual([core, core, core]);
+});
+
 const ANDROID = {
   'app/src/main/AndroidManifest.xml': '<manifest>\n    <application>\n    </application>\n</manifest>',
   'app/src/main/res/values/styles.xml': '<item name="android:background">@drawable/splash</item>',

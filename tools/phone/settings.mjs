@@ -1,3 +1,5 @@
+import { networkInterfaces } from 'node:os';
+
 /** What an application on a phone cannot do without. In a browser the address may be the page's own. */
 const REQUIRED = {
   VITE_BASE_URL: 'the address of the broker’s services, such as https://trade.example.in/',
@@ -20,11 +22,16 @@ export function plainHost(settings) {
   if (asksForAddress) return undefined;
   const address = URL.canParse(settings.VITE_BASE_URL) ? new URL(settings.VITE_BASE_URL) : undefined;
   if (address?.protocol === 'https:') return undefined;
-  if (address?.protocol === 'http:' && OWN_NETWORK.test(address.hostname)) return address.hostname;
+  if (address?.protocol === 'http:' && isNear(address.hostname)) return address.hostname;
   throw new Error(
     `VITE_BASE_URL is "${settings.VITE_BASE_URL}": a phone needs a whole address that begins with https://. ` +
       'Only a broker in your own network may do with http://, for development.',
   );
+}
+
+function isNear(host) {
+  const own = Object.values(networkInterfaces()).flat();
+  return OWN_NETWORK.test(host) || own.some(({ address }) => address === host);
 }
 
 /** The version that a client reads, and the number by which the stores tell which one is newer. */
