@@ -122,9 +122,9 @@ export class fn_FundAllocationWithdrawalViewModel {
     this.isLeft = true;
   }
 
-  Initialize(): void {
+  Initialize(mode = this.ModeOptions[0]!.Value): void {
     this.isLeft = false;
-    this.SelectedMode = this.ModeOptions[0]!.Value;
+    this.SelectedMode = mode;
     this.restart();
     void this.RefreshProductBalanceTable();
   }

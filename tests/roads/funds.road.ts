@@ -330,4 +330,5 @@ test('Who comes from his portfolio to add money sees that alone, and who comes t
     await screen(page, 'TransferFunds').getByRole('tab', { name: tab! }).waitFor();
     expect(await screen(page, 'TransferFunds').getByRole('tab').allTextContents()).toEqual([tab]);
   }
+  await screen(page, 'TransferFunds').getByText('Withdraw from').waitFor();
 });

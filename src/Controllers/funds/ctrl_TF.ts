@@ -1,6 +1,7 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { WITHDRAWAL } from '../../PaymentGateway/balances';
 import { fn_ToBrokerAccountViewModel } from '../../PaymentGateway/toBrokerAccount';
 import { fn_FundAllocationWithdrawalViewModel } from '../../PaymentGateway/withdrawal';
 import { showPaymentOutcome } from './paymentOutcome';
@@ -29,7 +30,9 @@ export function TFCtrl(scope: TransferFundsScope): void {
     scope.tab = scope.tabs[index];
     if (scope.tab !== 'out') scope.FAWModel.leave();
     if (scope.tab === 'in') scope.TBAModel.Initialize();
-    if (scope.tab === 'out') scope.FAWModel.Initialize();
+    // who has pressed "Withdraw" wants his money, and not to move it about
+    const mode = Global.CheckRequest === 'WithdrawCash' ? WITHDRAWAL : undefined;
+    if (scope.tab === 'out') scope.FAWModel.Initialize(mode);
   };
   // anew each time, also where the view was kept: the client may have come for the other way of the money
   scope.on('ScreenBeforeEnter', () => {
