@@ -49,7 +49,8 @@ async function loadSettings(session: string): Promise<void> {
   // the next client must not inherit the settings of the last one
   if (session !== currentSession()) return;
   if (result.outcome === 'reply') GetInteropsSettingsCompleted(result.reply);
-  else BindErrorMessage();
+  // without an answer the screen that asked has its own failure to tell
+  else Global.boolInteropOnOffFlag = false;
 }
 
 export function GetInteropsSettingsCompleted(reply: ServiceResponse | undefined): void {

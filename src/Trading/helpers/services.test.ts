@@ -97,9 +97,7 @@ test('no preferred exchange switches interoperability off without a word', async
 test.each(FAILURES)('settings that do not arrive (%s) let every caller go on without them', async (how) => {
   breakDown(how);
   await Promise.all([t.GetInteropSettings(), t.GetInteropSettings()]);
-  expect(Global.boolInteropOnOffFlag).toBe(false);
-  expect(toasts).toEqual(['Interoperability configuration details not found.']);
-  expect(Global.IntropSettingDetails).toBeNull();
+  expect([Global.boolInteropOnOffFlag, Global.IntropSettingDetails, toasts]).toEqual([false, null, []]);
 
   broker.behaveWell();
   Object.assign(ScenaGlobal, { DevicePlatform: null });
@@ -115,7 +113,8 @@ test.each([
 ])('settings that read %s count as none', async (text, failures) => {
   broker.behave('LoadInteropConfiguration', { answer: reply(text) });
   await t.GetInteropSettings();
-  expect([Global.boolInteropOnOffFlag, toasts.length, takeFailures().length]).toEqual([false, 1, failures]);
+  expect([Global.boolInteropOnOffFlag, takeFailures().length]).toEqual([false, failures]);
+  expect(toasts).toEqual(['Interoperability configuration details not found.']);
 });
 
 test('settings of a session that has ended are not handed to the next client', async () => {
