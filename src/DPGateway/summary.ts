@@ -64,8 +64,9 @@ export class fn_EDISRequestSummaryViewModel {
 
   constructor(private readonly options: SummaryOptions) {}
 
-  get limits(): DayLimits {
-    return this.reply.EDISCDSLValidation?.[0] ?? {};
+  /** None where nothing can be authorised. */
+  get limits(): DayLimits | undefined {
+    return this.reply.EDISCDSLValidation?.[0];
   }
 
   BindRequestSummaryData(reply: EDISSummaryReply): void {
@@ -114,7 +115,7 @@ export class fn_EDISRequestSummaryViewModel {
 
   /** Nobody may authorise more than he has. */
   private get isBound(): boolean {
-    return readNumber(this.limits.DPCheck) === 1;
+    return readNumber(this.limits?.DPCheck) === 1;
   }
 
   /** How many the broker knows to be authorised. */
@@ -163,7 +164,7 @@ export class fn_EDISRequestSummaryViewModel {
 
   /** What is wrong with the request as a whole, once the client has tried. */
   get faults(): Record<'count' | 'request' | 'day', string | undefined> {
-    const { limits, intRequestValue: value } = this;
+    const { limits = {}, intRequestValue: value } = this;
     const most = (limit: unknown) => readNumber(limit) ?? Number.POSITIVE_INFINITY;
     const left = most(limits.PerDayTransactionvalue) - (leadingInteger(limits.ValueUtilized) ?? 0);
     const told = (isWrong: boolean, text: string) => (this.isTried && isWrong ? text : undefined);

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { SummaryScope } from '../../Controllers/order/ctrl_EDISRequestSummary';
+import type { DayLimits } from '../../DPGateway/shares';
 import { ALL, type EDISSummaryRow, type fn_EDISRequestSummaryViewModel, OPEN } from '../../DPGateway/summary';
 import { shownPrice } from '../../directives/orderWords';
 import { titled } from '../../directives/record';
@@ -24,13 +25,14 @@ export const EDISRequestSummary = (scope: SummaryScope): TemplateResult => {
 
 function content(summary: Summary, reload?: () => unknown): unknown {
   const note = summary.note ? html`<p class="told" role="alert">${summary.note}</p>` : nothing;
-  if (summary.state === 'loading') return placeholder('loading');
+  if (summary.state === 'loading') return html`<div class="card">${placeholder('loading')}</div>`;
   if (summary.state === 'failed') {
     const again = { text: 'Try again', run: () => void reload?.() };
-    return html`${note}${placeholder('failed', 'Your shares could not be loaded', again)}`;
+    return html`${note}
+      <div class="card">${placeholder('failed', 'Your shares could not be loaded', again)}</div>`;
   }
   const { arryReqDataToDisplay: rows, intRadBtnCondition: view } = summary;
-  return html`${note} ${limits(summary)}
+  return html`${note} ${summary.limits ? limits(summary, summary.limits) : nothing}
     ${choice({
       label: 'Shown',
       values: [
@@ -42,7 +44,7 @@ function content(summary: Summary, reload?: () => unknown): unknown {
     })}
     ${
       rows.length === 0
-        ? placeholder('empty', 'No Data Found!')
+        ? html`<div class="card">${placeholder('empty', 'No Data Found!')}</div>`
         : html`<div class="card">
             ${tickAll(
               summary.chosen.filter((row) => !row.boolIsCBDisabled).length,
@@ -54,7 +56,7 @@ function content(summary: Summary, reload?: () => unknown): unknown {
     }`;
 }
 
-function limits({ limits: day, faults, intRequestValue }: Summary): TemplateResult {
+function limits({ faults, intRequestValue }: Summary, day: DayLimits): TemplateResult {
   const limit = (name: string, used: unknown, most: unknown, wrong?: string) => html`<div class="plain">
     <span class="muted">${name}</span>
     <span class="number"><strong>${used}</strong> <small>of ${most ?? '–'}</small></span>
