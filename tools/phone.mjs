@@ -89,6 +89,10 @@ function runCommandLine(config) {
   const node = isNewEnough ? process.execPath : `${COMMAND_LINE}node_modules/node/bin/node${suffix}`;
   if (!existsSync(node)) rmSync(`${COMMAND_LINE}node_modules`, { recursive: true, force: true });
   installPackages(COMMAND_LINE, '--loglevel=error', ...(isNewEnough ? ['--omit=optional'] : []));
+  if (!existsSync(node))
+    throw new Error(
+      `There is no Node ${COMMAND_LINE_NODE} for this machine among the packages: install it yourself.`,
+    );
   const { status, stdout, stderr, error } = spawnSync(
     node,
     ['node_modules/@capacitor/cli/bin/capacitor', 'add', platform],
