@@ -32,7 +32,7 @@ function buttons<Value>({ values, chosen: now, choose, disabled = false }: Choic
       type="button"
       aria-pressed=${isPressed}
       ?disabled=${disabled}
-      ${chosen(isPressed)}
+      ${chosen(isPressed, Name)}
       @click=${() => choose(Value)}
     >${Name}</button>`;
   });

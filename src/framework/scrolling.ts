@@ -46,24 +46,28 @@ export function toMiddle(entry: Element): void {
 }
 
 class ChosenDirective extends Directive {
-  private isChosen = false;
+  private shown: string | undefined;
 
-  render(_isChosen: boolean): unknown {
+  render(_isChosen: boolean, _name?: string): unknown {
     return noChange;
   }
 
-  override update({ element }: ElementPart, [isChosen]: [boolean]): unknown {
+  override update({ element }: ElementPart, [isChosen, name = '']: [boolean, string?]): unknown {
+    const shown = isChosen ? name : undefined;
     // it has its place only when the whole template has been drawn
-    if (isChosen && !this.isChosen) requestAnimationFrame(() => toMiddle(element));
-    this.isChosen = isChosen;
+    if (shown !== undefined && shown !== this.shown) requestAnimationFrame(() => toMiddle(element));
+    this.shown = shown;
     return noChange;
   }
 }
 
 const show = directive(ChosenDirective);
 
-/** Keeps the chosen entry of a strip in sight: `<button aria-pressed=${is} ${chosen(is)}>`. */
-export const chosen = (isChosen: boolean): DirectiveResult => show(isChosen);
+/**
+ * Keeps the chosen entry of a strip in sight: `<button aria-pressed=${is} ${chosen(is)}>`. With its name also when
+ * another entry takes its place.
+ */
+export const chosen = (isChosen: boolean, name?: string): DirectiveResult => show(isChosen, name);
 
 class ScrollStoppedDirective extends AsyncDirective {
   private element?: Element;

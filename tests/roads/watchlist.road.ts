@@ -325,6 +325,18 @@ test('The market depth is live while it is open, and let go however it closes', 
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
+test('The name of the list that is shown stands whole in the strip, also after that of another index', async () => {
+  const page = await openList('FNO');
+  for (const name of ['SENSEX', 'MCX METAL']) {
+    await button(page, 'All watch lists').click();
+    await button(dialog(page, 'Watch lists'), name).click();
+    const shown = button(lists(page), name);
+    await expect
+      .poll(() => shown.evaluate((pill) => pill.getBoundingClientRect().right <= window.innerWidth))
+      .toBe(true);
+  }
+});
+
 test('The watch list as a client sees it', async () => {
   for (const dark of [false, true]) {
     const shade = dark ? '-dark' : '';
