@@ -11,6 +11,8 @@ export interface BuildSettings {
   /** Stands in the password field of an automatic login, which the server admits by its flag. */
   fillerPassword: string;
   mapKey: string;
+  /** Where a visitor opens a trading account by himself; empty where the broker has no such site. */
+  eKYCAddress: string;
   /** Under which the back office keeps its books: those of shares and derivatives, and of commodities. */
   firmNumber: string;
   commodityFirmNumber: string;
@@ -32,6 +34,7 @@ export const settings: BuildSettings = {
   defaultServerPassword: built['VITE_DEFAULT_SERVER_PASSWORD'] ?? '',
   fillerPassword: built['VITE_FILLER_PASSWORD'] ?? 'a00000000000',
   mapKey: built['VITE_MAP_KEY'] ?? '',
+  eKYCAddress: built['VITE_EKYC_URL'] ?? '',
   firmNumber: built['VITE_BQ_FIRM_NUMBER'] ?? '',
   commodityFirmNumber: built['VITE_BQ_COMMODITY_FIRM_NUMBER'] ?? '',
   mutualFundMemberName: built['VITE_MF_MEMBER_NAME'] ?? '',

@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { FORGOTTEN, fn_GuestLogin, OPEN_ACCOUNT, SIGN_IN, SIGN_UP } from '../../Common/login/GuestLogin';
 import { legalText } from '../../Common/login/legalTexts';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { settings } from '../../Common/settings';
 import { device } from '../../device';
 import type { ModalDialog, ScreenScope } from '../../framework/types';
 import { ClientPolicy, TermsAndConditions } from '../../templates/login/LegalTexts';
@@ -25,6 +26,7 @@ export interface GuestScope extends ScreenScope {
   PagNavGuestLogin(): void;
   PagNavLoginBack(): void;
   PageNavtoCreateNewAcc(): void;
+  OpenEKYCSite(): void;
 }
 
 /** The screens of visitors without a trading account: each shows its own part of one guest model. */
@@ -46,6 +48,7 @@ export function GuestLoginCtrl(scope: GuestScope): void {
   scope.PagNavGuestLogin = open('Main.GuestLogin');
   scope.PagNavLoginBack = open('Main.Login');
   scope.PageNavtoCreateNewAcc = open('Main.CreateAccount');
+  scope.OpenEKYCSite = () => void device.pages.open(settings.eKYCAddress, { addressBar: true });
 
   let terms: ModalDialog | undefined;
   const load = async (method: Parameters<typeof legalText>[0]) => {

@@ -11,6 +11,8 @@ import { type AllowedSegment, GetExchangeName, GetExchangeswithMappedSegmentId }
 
 const USUAL_PROTECTION = 5;
 const ALL_INDICES_OF_STREAM = 2;
+/** Stands for the watch list of a client who has none. */
+const NO_LIST = 100;
 
 /** How a save ended. */
 export interface Told {
@@ -112,7 +114,7 @@ export class fn_Preferences {
         [200, SelExchange?.MarketSegmentId ?? ''],
         [368, SelProduct],
         [31, Global.DefaultTickerId],
-        [32, list?.ProfileId ?? ''],
+        [32, list?.ProfileId ?? NO_LIST],
         [486, ProtPerc],
       ])}/${user.QCToken}`,
     );

@@ -18,6 +18,10 @@ export interface PushTopic {
 
 const isOn = (field: string | undefined) => numberOr(field, 0) > 0;
 
+/** What guests are told of goes to devices of guests alone. */
+const isForHere = ({ TopicName }: PushTopic) =>
+  TopicName.toUpperCase() !== 'GUEST' || ScenaGlobal.LocalStorage.get('GuestUserEmail') !== '';
+
 /** The messages that this device gets. Where there is no push, nothing is asked. */
 export class fn_PushPreferences {
   readonly isOffered = device.push !== undefined;
@@ -75,7 +79,7 @@ export class fn_PushPreferences {
     const isGood = reply?.ResponseStatus === true;
     if (isGood) {
       const change = { strTopic: topic.TopicName, unsubscribe: !topic.Selected };
-      Global.pubsub.publish('TopicSubscription', change);
+      if (change.unsubscribe || isForHere(topic)) Global.pubsub.publish('TopicSubscription', change);
     } else topic.Selected = !topic.Selected;
     this.Message = { text: isGood ? 'Topics Updated Successfully!' : 'Unable to Update Topics!', isGood };
     this.ScreenScope.refresh();

@@ -1,5 +1,6 @@
 import { search } from 'ionicons/icons';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
+import { settings } from '../../Common/settings';
 import type { GuestScope } from '../../Controllers/login/ctrl_GuestLogin';
 import { submitted } from '../../directives/submitted';
 import { addIcons, barButton, choice, dropdown, field, named, titleBar } from '../../framework';
@@ -86,6 +87,11 @@ export const CreateAccount = (scope: GuestScope) => {
           </button>
         </div>
         <button class="main said" ?disabled=${model.isSending || !model.isAccountFormComplete}>Submit Form</button>
+        ${
+          settings.eKYCAddress
+            ? html`<button type="button" class="quiet" @click=${scope.OpenEKYCSite}>Open it online yourself</button>`
+            : nothing
+        }
         <button type="button" class="quiet" @click=${scope.ClientPolicy}>Privacy policy</button>
       </form>
     </ion-content>
