@@ -39,6 +39,8 @@ export class fn_NetPosModel {
   /** What the client wants to close or convert is read anew first. */
   private isOpening = false;
   private isGone = false;
+  /** How positions are named on several exchanges is known, and the client has looked at them. */
+  private isLoaded = false;
   /** All rows of the last reply. */
   private NetPositionData: readonly fn_NetPosition[] = [];
   private readonly prices: PriceRows<fn_NetPosition>;
@@ -49,7 +51,7 @@ export class fn_NetPosModel {
     this.prices = new PriceRows<fn_NetPosition>(scope, undefined, onChannel('LTLREQ'), () => []);
     this.List = new PagedList(this.source, () => this.take());
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => this.hear(record));
-    this.endGaps = afterGap(() => void this.ResfreshNetPosition());
+    this.endGaps = afterGap(() => this.renew());
   }
 
   /** The rows shown. */
@@ -79,7 +81,12 @@ export class fn_NetPosModel {
   async Load(): Promise<void> {
     this.prices.start();
     await GetInteropSettings();
+    this.isLoaded = true;
     await this.ResfreshNetPosition();
+  }
+
+  private renew(): void {
+    if (this.isLoaded) void this.ResfreshNetPosition();
   }
 
   /** Nobody looks at it for a while. */
@@ -127,7 +134,7 @@ export class fn_NetPosModel {
       record.isShown = true;
       alert(MsgData);
     }
-    if (MsgCode === CONVERTED || MsgCode === TRADED) void this.ResfreshNetPosition();
+    if (MsgCode === CONVERTED || MsgCode === TRADED) this.renew();
   }
 
   /** An order that closes it, its conversion, or what comes before them: that ends on the screen, one at a time. */
