@@ -89,7 +89,8 @@ const security = described((scrip, call) => ({
 }));
 
 const terms = described((scrip, call) => {
-  const ends = serverSeconds(endOfContract(scrip.expiry));
+  // at half past three of its last day
+  const ends = serverSeconds(endOfContract(scrip.expiry)) - 8.5 * 3600;
   const month = 30 * 86_400;
   return {
     sSecurityDesc: `${scrip.symbol} ${scrip.expiry}`,

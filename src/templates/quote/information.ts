@@ -6,9 +6,25 @@ import type { fn_BestFiveModel } from '../../Trading/quote/model';
 
 type Shown = readonly (readonly [label: string, figure: unknown])[];
 
+const MONTH = /\b[A-Z]{3}(?= \d{4})/;
+
+/** Servers write "27 MAR 2026 00:00:00", and numbers without their groups. */
+function readable(figure: unknown): unknown {
+  if (typeof figure === 'object') return figure;
+  const text = String(figure);
+  if (/^\d+(\.\d+)?$/.test(text)) return groupDigits(text);
+  return text
+    .replace(/ 00:00:00$/, '')
+    .replace(MONTH, (month) => month.charAt(0) + month.slice(1).toLowerCase());
+}
+
 /** What says nothing of this scrip is left out. */
 const said = (all: Shown) =>
-  facts(...all.filter(([, figure]) => !['', 'NA', '-', 'undefined'].includes(String(figure ?? '').trim())));
+  facts(
+    ...all
+      .filter(([, figure]) => !['', 'NA', '-', 'undefined'].includes(String(figure ?? '').trim()))
+      .map(([label, figure]) => [label, readable(figure)] as const),
+  );
 
 /** The security of a share, or the terms of a contract. */
 export function information(model: fn_BestFiveModel): TemplateResult {
@@ -29,13 +45,11 @@ export function information(model: fn_BestFiveModel): TemplateResult {
   </section>`;
 }
 
-const price = (figure: unknown) => groupDigits(String(figure ?? ''));
-
 const dayBefore = (record: Record<string, unknown>): Shown => [
-  ['Day before: open', price(record['PrevOpen'])],
-  ['Day before: high', price(record['PrevHigh'])],
-  ['Day before: low', price(record['PrevLow'])],
-  ['Day before: close', price(record['PrevClose'])],
+  ['Day before: open', record['PrevOpen']],
+  ['Day before: high', record['PrevHigh']],
+  ['Day before: low', record['PrevLow']],
+  ['Day before: close', record['PrevClose']],
 ];
 
 function security({ Information, MCap }: fn_BestFiveModel): Shown {
