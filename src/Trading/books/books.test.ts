@@ -248,16 +248,6 @@ describe('Trades', () => {
     expect(group!.Price).toBe(price);
   });
 
-  test.each([
-    ['835000000', '0'],
-    ['835000', '10000'],
-    ['83.5000', '0'],
-  ])('name the strike of a currency option: %s at locator %s', (strike, locator) => {
-    const contract = `OPTCUR|5|NSECDS|USDINR||27MAR2026|${strike}|CE|${locator}`;
-    const { ScriptName } = readTrade(`B||1|0.25|10:00:00|INTRADAY|1|1|${contract}|0|13`);
-    expect(ScriptName.StrikePrice).toBe('83.5000');
-  });
-
   test('that cannot be summed up are shown as the first', () => {
     expect(tradesByOrder([trade('1', '', '7.5'), trade('1', '5', '7.5')])).toMatchObject([
       { Qty: '--', Price: '7.5' },

@@ -8,6 +8,7 @@ import { facts } from '../../framework';
 import type { OrderRow } from '../../Trading/books/orderRow';
 import { atPrice } from '../../Trading/books/orderText';
 import { groupDigits } from '../../Trading/helpers/prices';
+import { known } from './orders';
 
 /** The legs of a bracket order, with all that the book knows of each. */
 export const BracketOrderDetails = ({ row }: RowScope): TemplateResult => html`
@@ -22,10 +23,10 @@ const leg = (row: OrderRow) => html`
   </div>
   ${facts(
     ['Pending Qty', groupDigits(row.Pending_Qty)],
-    ['Exc.Ord.No.', row.Exc_Ord_No],
+    ['Exc.Ord.No.', known(row.Exc_Ord_No)],
     ['Bracket Order Status', inWords(row.bracketOrderStatus)],
-    ['Initiated From', row.Initiated_From],
-    ['Modified From', row.Modified_From],
+    ['Initiated From', known(row.Initiated_From)],
+    ['Modified From', known(row.Modified_From)],
     ...(enteredNumber(row.Trigger_Price) > 0
       ? ([['Trigger Price', groupDigits(row.Trigger_Price)]] as const)
       : []),

@@ -8,7 +8,7 @@ import { addIcons, barButton, facts, placeholder, pullToRefresh, titleBar } from
 import type { TillDateRow } from '../../Trading/books/tillDateRow';
 import { isUnderWay } from '../../Trading/books/withdrawal';
 import { hidingFilter, orderFilter } from './OrderFilter';
-import { orderRecord, orNone } from './orders';
+import { known, orderRecord, orNone } from './orders';
 
 addIcons({ filterOutline });
 
@@ -45,7 +45,7 @@ const opened = (row: TillDateRow, scope: GTDOrderBookScope) => html`
     ['Order type', inWords(row.Order_Type)],
     ['Trigger', orNone(row.Trigger_Price)],
     ['Product', inWords(row.Product_Type)],
-    ['Order no.', row.Exc_Ord_No],
+    ['Order no.', known(row.Exc_Ord_No)],
   )}
   ${row.isPending ? changes(row, scope) : ''}
   <div class="actions">

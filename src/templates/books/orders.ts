@@ -69,6 +69,9 @@ export const orderRecord = (
 const shortLeg = (row: OrderRow) =>
   leg(row.LegIndicatorText, `${sideWord(row.Buy_Sell)} ${quantityAndPrice(row)}`, bookedState(row));
 
+/** Books write "--" for what they do not know. */
+export const known = (text: string): string => (text === '--' ? '–' : text);
+
 /** Servers write "none" as 0, too. */
 export const orNone = (figure: string) => (isNone(figure) || figure === '--' ? '–' : groupDigits(figure));
 
@@ -77,11 +80,11 @@ function details(row: OrderRow): TemplateResult {
     ['Order type', inWords(row.Order_Type)],
     ['Validity', inWords(row.Validity)],
     ['Pending', orNone(row.Pending_Qty)],
-    ['Time', row.Time],
+    ['Time', known(row.Time)],
     ['Disclosed', orNone(row.Dis_Qty)],
     ['Trigger', orNone(row.Trigger_Price)],
     ['Product', inWords(row.Product_Type)],
-    ['Order no.', row.Exc_Ord_No],
+    ['Order no.', known(row.Exc_Ord_No)],
   );
 }
 

@@ -8,6 +8,7 @@ import { endlessList, facts, pullToRefresh } from '../../framework';
 import type { ScreenScope } from '../../framework/types';
 import type { TradeGroup, TradeRow } from '../../Trading/books/tradeRow';
 import { groupDigits } from '../../Trading/helpers/prices';
+import { known } from './orders';
 
 type Drawn = (group: TradeGroup) => unknown;
 
@@ -37,7 +38,7 @@ const tradeRecord = (group: TradeGroup, holder: { openOrder: string | undefined 
     note: `at ${groupDigits(group.Price)}`,
     ...oneOpen(holder, 'openOrder', group.Exc_Ord_No),
     opened: () => html`
-      ${facts(['Order no.', group.Exc_Ord_No], ['Product', inWords(group.Product_Type)], ['Placed from', group.Initiated_By], ['Changed from', group.Modified_By])}
+      ${facts(['Order no.', known(group.Exc_Ord_No)], ['Product', inWords(group.Product_Type)], ['Placed from', known(group.Initiated_By)], ['Changed from', known(group.Modified_By)])}
       ${group.SimilarOrder.map(single)}
     `,
   });
