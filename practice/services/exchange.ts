@@ -27,7 +27,6 @@ export interface OrderPreference {
   nQtyForFutures: number;
 }
 
-/** The same for every client; whoever lets clients change theirs changes them here. */
 /** Of one client, as he has saved them. */
 const preferences = worldPart(() => new Map<string, OrderPreference[]>());
 export function orderPreferences(world: World, userCode = ''): OrderPreference[] {

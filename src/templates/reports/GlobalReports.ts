@@ -55,7 +55,7 @@ export const GlobalReports = (scope: GlobalReportsScope): TemplateResult => {
             ['Total gain', gain(totals.gain, signedRupees(totals.gain)), percent(totals.gainPercent)],
             ['Today', gain(totals.today, signedRupees(totals.today)), percent(totals.todayPercent)],
           )}
-          ${facts(['Gain of all below', gain(report.earned)])}`
+          ${facts(['Gain below', gain(report.earned)])}`
         : pair(['Total gain', '–'], ['Today', '–']),
     })}`,
     row: (row, opens) =>
