@@ -158,7 +158,7 @@ export class fn_FundAllocationWithdrawalViewModel {
     const question = ++this.questions;
     this.From.clear();
     this.sourceChanged();
-    this.state = 'loading';
+    this.state = this.From.state = 'loading';
     const table = await askBalanceTable(this.SelectedMode);
     if (question !== this.questions) return;
     this.state = table ? 'shown' : 'failed';
@@ -171,6 +171,7 @@ export class fn_FundAllocationWithdrawalViewModel {
         this.sAllDropdownContents = tablesOf<PotTables>(reply);
         return { rows: this.sources };
       });
+    else this.From.clear();
     this.changed();
   }
 

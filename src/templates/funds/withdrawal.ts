@@ -60,10 +60,11 @@ function balances(model: TransferFundsScope['FAWModel']): TemplateResult {
       <div role="list">${model.dtRows.map(({ product, balance }) => record({ name: titled(product), figure: balance }))}</div>
     </section>`;
   return html`<div class="card">
-    ${
-      model.state === 'failed'
-        ? placeholder('failed', 'Your balances could not be loaded', { text: 'Try again', run: refresh })
-        : placeholder(model.state === 'loading' ? 'loading' : 'empty', 'No funds yet')
-    }
+    ${{
+      loading: () => placeholder('loading'),
+      shown: () => placeholder('empty', 'No funds yet'),
+      failed: () =>
+        placeholder('failed', 'Your balances could not be loaded', { text: 'Try again', run: refresh }),
+    }[model.state]()}
   </div>`;
 }
