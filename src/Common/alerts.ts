@@ -1,4 +1,5 @@
 import type { OpenPopup } from '../framework/types';
+import { tellLasting } from './attempt';
 import { Global } from './Global';
 
 /** Shows a message and goes on at once; `closed` runs after the client's OK. */
@@ -16,8 +17,12 @@ export function tellNoAnswer(): void {
   Global.ToastMessage.showToastMessage('No answer from the server. Please try again.');
 }
 
-/** A new password or PTN may hold already: whoever tries the old one again and again locks his account. */
+/**
+ * A new password or PTN may hold already: whoever tries the old one again and again locks his account. He may
+ * read this on the login screen.
+ */
 export function tellUnknownSecret(name: 'password' | 'PTN', outcome: string): void {
   if (outcome === 'offline' || outcome === 'unsendable') tellNoAnswer();
-  else alert(`No answer came. Your new ${name} may be valid already: log in with the new one first.`);
+  else if (outcome === 'expired') tellLasting(`Your session had ended: your ${name} was not changed.`);
+  else tellLasting(`No answer came. Your new ${name} may be valid already: log in with the new one first.`);
 }

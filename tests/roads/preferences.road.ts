@@ -65,6 +65,14 @@ test('A client changes his password and logs in with it; a lost answer tells whi
   await button(page, 'Change password').tap();
   await page.getByText('Password changed').waitFor();
   account.password = fresh;
+  await button(page, 'OK').tap();
+  await fill('Old password', fresh);
+  await fill('New password', former);
+  await fill('Confirm password', former);
+  road.broker.behave('Login', { answer: 'expired', times: 1 });
+  await button(page, 'Change password').tap();
+  await page.locator('[data-screen="Main.Login"]').waitFor();
+  await page.getByText('Your session had ended: your password was not changed.').waitFor();
   await road.logIn({ path: SCREENS }, account);
   account.password = former;
 });
