@@ -28,11 +28,18 @@ export const EXCHANGES: readonly Entry<string>[] = [
   { Name: 'BSE', Value: 'bse' },
 ];
 
-/** "bcloserstartdate" has no words to part; "BookCloserDate" has. */
+/** The vendor writes many names in one word: "bcloserstartdate". */
+const WORDS =
+  'announcement|bcloser|bc|company|date|demerger|end|ex|from|into|merged|merger|name|purpose|ratio|record|start|to';
+const IN_ONE = new RegExp(`^(${WORDS})+$`);
+
+/** "Book closure start date", "Swap ratio" */
 function labelOf(name: string): string {
-  const words = name
+  const parted = IN_ONE.test(name) ? name.match(new RegExp(WORDS, 'g'))!.join(' ') : name;
+  const words = parted
     .replace(/_/g, ' ')
     .replace(/([a-z])([A-Z])/g, '$1 $2')
+    .replace(/^bc(loser)?\b/, 'book closure')
     .trim()
     .toLowerCase();
   return words.charAt(0).toUpperCase() + words.slice(1);
