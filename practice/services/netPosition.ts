@@ -1,6 +1,5 @@
 import { combinedSegmentOf, counterparts, scripOf } from '../combined';
 import type { Books } from '../orders/books';
-import { countsLots } from '../orders/order';
 import { type Position, Turnover } from '../orders/positions';
 import { contractTexts, productText } from '../orders/words';
 import { rupees } from '../records';
@@ -59,7 +58,7 @@ function rowText({ traded, product, allowed, preferred, combined }: Row, { world
     segment,
     scrip.token,
     scrip.instrument,
-    countsLots(scrip) ? scrip.lot : 1,
+    scrip.lot,
     1,
     1,
     1,

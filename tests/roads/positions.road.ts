@@ -107,6 +107,11 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   hold(SHARE, 60);
   hold({ segment: 3, symbol: 'ABCIND' }, 40);
   const page = await road.logIn({ path: SCREENS });
+  const positions = await openPositions(page);
+  await positions.getByText(/^100 · now \d/).waitFor();
+  await button(positions, 'By exchange').tap();
+  for (const quantity of [60, 40]) await positions.getByText(RegExp(`^${quantity} · now \\d`)).waitFor();
+  await button(positions, 'All').tap();
   await squareOff(page, '100 · now');
   const bulk = screen(page, 'BulkOrderEntry');
   await bulk.getByText(/Sell 60 at/).waitFor();
@@ -154,6 +159,9 @@ test('An intraday position becomes a lasting one in part, on each exchange where
   const form = await convert('150 · now', '200', 'single');
   await form.getByText('Value greater than original quantity / Lot').waitFor();
   await road.picture(page, 'positions-convert-wrong');
+  await form.getByRole('textbox').fill('74');
+  await button(form, 'Convert').tap();
+  await form.getByText('Entered quantity not in multiples of Market Lot').waitFor();
   await form.getByRole('textbox').fill('75');
   await button(form, 'Convert').tap();
   await page.getByText('Position Converted').waitFor();

@@ -111,6 +111,7 @@ export class fn_NetPosModel {
 
   OnNetPositionFilterChange(segment = this.SelSegment): void {
     this.SelSegment = segment;
+    takePrices(this.NetPositionData, this.NpsList);
     const hasSymbol = ({ ScripDetail }: fn_NetPosition) => ScripDetail.Symbol.includes(this.SelSymbol);
     this.prices.show(this.NetPositionData.filter(hasSymbol).filter(isIn(segment)));
   }
@@ -154,9 +155,7 @@ export class fn_NetPosModel {
   async PositionsNow(): Promise<readonly fn_NetPosition[] | undefined> {
     await this.ResfreshNetPosition();
     if (this.isGone || this.List.state === 'failed') return undefined;
-    const positions = this.NetPositionData.filter(isIn(ALL));
-    takePrices(positions, this.NpsList);
-    return positions;
+    return this.NetPositionData.filter(isIn(ALL));
   }
 
   /** What the client chooses in, when it can become another product. */
@@ -213,7 +212,7 @@ function isIn(segment: string): (position: fn_NetPosition) => boolean {
   return ({ GroupedSegment }) => GroupedSegment === segment;
 }
 
-/** Nobody sends a price a second time because the rows were read again. */
+/** Nobody sends a price a second time because other rows show it now. */
 function takePrices(rows: readonly fn_NetPosition[], before: readonly fn_NetPosition[]): void {
   const known = new ScripMap<Figure>();
   for (const { PricedScrip, LTP } of before)
