@@ -4,6 +4,7 @@ import { BackButton, HISTORY_BACK } from './backButton';
 import { ShowLoading } from './loader';
 import { cleanMarkup } from './markup';
 import { LocalStorage } from './storage';
+import { ToastMessage } from './toast';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -55,6 +56,21 @@ test('The loader hides itself 50 seconds after it was last shown; one hide ends 
   expect(shown()).toBe(true);
   back.press();
   expect(goBack).toHaveBeenCalledOnce();
+});
+
+test('A notice that comes again while it stands is there once, for its whole time', () => {
+  const place = document.createElement('div');
+  const shown = () => [...place.children].map((toast) => toast.textContent);
+  const toasts = new ToastMessage(place);
+  toasts.showToastMessage('No answer', 2000);
+  toasts.showToastMessage('Traded', 4000);
+  vi.advanceTimersByTime(1500);
+  toasts.showToastMessage('No answer', 2000);
+  expect(shown()).toEqual(['Traded', 'No answer']);
+  vi.advanceTimersByTime(1500);
+  expect(shown()).toEqual(['Traded', 'No answer']);
+  vi.advanceTimersByTime(1500);
+  expect(shown()).toEqual([]);
 });
 
 test('A page of the broker keeps what it is made of, and nothing that acts', () => {

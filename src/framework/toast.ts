@@ -2,7 +2,10 @@ import type { ToastService } from './types';
 
 const SHOWN_MS = 5000;
 
-/** Short notices at the bottom of the screen; several stand above each other, none is lost. A tap takes one away. */
+/**
+ * Short notices at the bottom of the screen; several stand above each other, none is lost. One that comes again while
+ * it stands takes its own place. A tap takes one away.
+ */
 export class ToastMessage implements ToastService {
   constructor(private readonly place: HTMLElement) {
     place.role = 'status';
@@ -13,6 +16,7 @@ export class ToastMessage implements ToastService {
     toast.className = 'toast';
     toast.textContent = text;
     toast.addEventListener('click', () => toast.remove());
+    for (const shown of [...this.place.children]) if (shown.textContent === text) shown.remove();
     this.place.append(toast);
     this.place.style.setProperty('--free', `${window.innerHeight - contentEnd()}px`);
     setTimeout(() => toast.remove(), ms);
