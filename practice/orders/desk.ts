@@ -3,7 +3,7 @@ import type { Account, Fields, Message, Quote, Scrip, World } from '../types';
 import { Books } from './books';
 import { contractProblem, orderProblem } from './checks';
 import { changedCover, Leg, legOf, openLegs, openQuantity, priceLegs, readCover, trail } from './covers';
-import { Exchange, nextStep } from './exchange';
+import { Exchange, nextStep } from './matching';
 import {
   acknowledgement,
   type ConversionStatus,

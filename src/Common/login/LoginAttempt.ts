@@ -11,7 +11,7 @@ import { fn_FillUser, readLoginReply } from './fillUser';
 import { takeLoginTerms } from './loginTerms';
 import { logOff } from './logOff';
 import { loadSessionParts, prepareSessionParts, sessionParts } from './sessionParts';
-import { fn_InitializeTradingJS } from './tradingStart';
+import { fn_InitializeTradingJS } from './sessionStart';
 import { orderWaits, wantedScreen } from './wish';
 
 /** What the client typed, taken once; every request of an attempt is made of it. */

@@ -17,7 +17,7 @@ import { openDesk } from './fixture';
 import { fn_LoginModel } from './LoginModel';
 import { fn_SetGTDConfigDetails, fn_UpdateProductType, forgetLoginTerms } from './loginTerms';
 import { fn_SecondLevelAuthViewModel } from './SecondLevelAuth';
-import { fn_GetProfileListCompleted } from './tradingStart';
+import { fn_GetProfileListCompleted } from './sessionStart';
 
 const desk = openDesk();
 

@@ -14,7 +14,7 @@ export interface MenuGroup {
 export interface MenuLists {
   /** All records, the fixed ones first. */
   MenuList: MenuRecord[];
-  /** What is always at hand. */
+  /** What is always at hand, in the bottom bar. */
   FixedMenuList: MenuRecord[];
   AggregateMenuList: MenuGroup[];
 }

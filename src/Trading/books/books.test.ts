@@ -8,12 +8,12 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openOrderDesk } from '../order/fixture';
 import { readOrderText } from '../order/orderText';
 import { loadOrders } from './bookRequest';
+import { cancelOrder, exitOrder } from './cancellation';
 import { convertPosition } from './conversion';
 import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
 import { type OrderRow, readOrderRow } from './orderRow';
 import { readTrade, tradesByOrder } from './tradeRow';
-import { cancelOrder, exitOrder } from './withdrawal';
 
 const desk = openOrderDesk();
 const share = () => desk.scrip({ segment: 1, symbol: 'ABCIND' });

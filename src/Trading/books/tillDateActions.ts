@@ -3,10 +3,10 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { attemptOrder } from '../exchange/sendOrder';
+import { type Sent, withdraw, withdrawalDetails } from './cancellation';
 import { modificationText } from './modification';
 import { askedAbout } from './orderText';
 import type { TillDateRow } from './tillDateRow';
-import { type Sent, withdraw, withdrawalDetails } from './withdrawal';
 
 function isTraded({ ScriptName }: TillDateRow): boolean {
   const { MktSegId } = ScriptName.ScripDet;

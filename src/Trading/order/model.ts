@@ -2,6 +2,7 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { ValidateOrder } from './checks';
 import * as lookup from './contractLookup';
 import { CheckAutoHoldQty } from './depositorySteps';
 import { estimatedCost, GetEstimatedCostDetails } from './estimatedCost';
@@ -18,7 +19,6 @@ import * as secondLeg from './secondLeg';
 import * as sending from './sending';
 import { SOURCE } from './session';
 import * as terms from './terms';
-import { ValidateOrder } from './validation';
 
 type Operation<Arguments extends unknown[]> = (this: fn_OrderEntryViewModel, ...values: Arguments) => void;
 

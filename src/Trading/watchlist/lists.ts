@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { fn_GetProfileListCompleted } from '../../Common/login/tradingStart';
+import { fn_GetProfileListCompleted } from '../../Common/login/sessionStart';
 import { sameId } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { isSendable, tagValue, tagValues } from '../../Common/text';

@@ -8,7 +8,7 @@ import { facts } from '../../framework';
 import type { OrderRow } from '../../Trading/books/orderRow';
 import { atPrice } from '../../Trading/books/orderText';
 import { groupDigits } from '../../Trading/helpers/prices';
-import { known } from './orders';
+import { known } from './orderRows';
 
 /** The legs of a bracket order, with all that the book knows of each. */
 export const BracketOrderDetails = ({ row }: RowScope): TemplateResult => html`

@@ -5,10 +5,10 @@ import { inWords } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { records } from '../../directives/record';
 import { addIcons, barButton, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
+import { isUnderWay } from '../../Trading/books/cancellation';
 import type { TillDateRow } from '../../Trading/books/tillDateRow';
-import { isUnderWay } from '../../Trading/books/withdrawal';
 import { hidingFilter, orderFilter } from './OrderFilter';
-import { known, orderRecord, orNone } from './orders';
+import { known, orderRecord, orNone } from './orderRows';
 
 addIcons({ filterOutline });
 

@@ -11,7 +11,7 @@ import {
   type TillDateDay,
 } from '../../Trading/books/tillDateSummary';
 import { groupDigits } from '../../Trading/helpers/prices';
-import { orNone } from './orders';
+import { orNone } from './orderRows';
 
 export const GTDSummary = (scope: GTDSummaryScope): TemplateResult => {
   const model = scope.GTDOrderSummary;

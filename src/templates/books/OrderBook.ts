@@ -4,8 +4,8 @@ import { type OrderBookScope, SLIDES } from '../../Controllers/books/ctrl_OrderB
 import { addIcons, barButton, slideBox, titleBar } from '../../framework';
 import { netPositions } from '../positions/netPositions';
 import { OrderFilter } from './OrderFilter';
-import { orders } from './orders';
-import { trades } from './trades';
+import { orders } from './orderRows';
+import { trades } from './tradeRows';
 
 addIcons({ filterOutline });
 

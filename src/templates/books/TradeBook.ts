@@ -2,7 +2,7 @@ import { html, svg, type TemplateResult } from 'lit-html';
 import type { TradeBookScope } from '../../Controllers/books/ctrl_TradeBook';
 import { titleBar } from '../../framework';
 import type { TradeGroup } from '../../Trading/books/tradeRow';
-import { trades } from './trades';
+import { trades } from './tradeRows';
 import './TradeBook.css';
 
 export const TradeBook = (scope: TradeBookScope): TemplateResult => html`

@@ -119,7 +119,7 @@ const about = ({ IsUAT }: ShellScope) => {
   </footer>`;
 };
 
-/** What is always at hand, as far as there is room; a swipe up brings the rest. */
+/** The bottom bar: what is always at hand, as far as there is room; a swipe up brings the rest. */
 const strip = (scope: ShellScope) => html`<nav
   class="menu-strip"
   aria-label="Main screens"

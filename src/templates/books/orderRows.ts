@@ -7,12 +7,12 @@ import { pagedRows } from '../../directives/pagedRows';
 import { leg, oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { endlessList, facts, placeholder, pullToRefresh } from '../../framework';
+import { isUnderWay } from '../../Trading/books/cancellation';
 import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRow';
 import { quantityAndPrice } from '../../Trading/books/orderText';
-import { isUnderWay } from '../../Trading/books/withdrawal';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { hidingFilter } from './OrderFilter';
-import './orders.css';
+import './orderRows.css';
 
 /** The order book's own page. */
 export function orders(scope: OrderBookScope): TemplateResult {

@@ -8,7 +8,7 @@ import { endlessList, facts, pullToRefresh } from '../../framework';
 import type { ScreenScope } from '../../framework/types';
 import type { TradeGroup, TradeRow } from '../../Trading/books/tradeRow';
 import { groupDigits } from '../../Trading/helpers/prices';
-import { known } from './orders';
+import { known } from './orderRows';
 
 type Drawn = (group: TradeGroup) => unknown;
 
