@@ -72,7 +72,7 @@ export const AlertUI = ({ AlertModel: model, save, closeModal }: AlertScope): Te
     ${onOff(alert, 'GTC', { label: 'Good till cancelled' })}
     <div class="actions">
       <button type="button" @click=${closeModal}>Close</button>
-      <button type="button" ?disabled=${model.isBusy} @click=${checked(save)}>${model.isNewAlert ? 'Save' : 'Update'}</button>
+      <button type="button" class="chosen" ?disabled=${model.isBusy} @click=${checked(save)}>${model.isNewAlert ? 'Save' : 'Update'}</button>
     </div>
   </div>`;
 };

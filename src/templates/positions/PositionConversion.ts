@@ -40,7 +40,7 @@ export const PositionConversion = (scope: ConversionScope): TemplateResult => {
     )}
     <div class="actions">
       <button @click=${scope.ClosePositionConv}>Cancel</button>
-      <button @click=${checked(scope.SubmitPositionConv)}>Convert</button>
+      <button class="chosen" @click=${checked(scope.SubmitPositionConv)}>Convert</button>
     </div>
   </div>`;
 };
