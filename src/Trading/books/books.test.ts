@@ -4,11 +4,12 @@ import type { Fields } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
+import { fn_UpdateProductType, forgetLoginTerms } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openOrderDesk } from '../order/fixture';
 import { readOrderText } from '../order/orderText';
 import { loadOrders } from './bookRequest';
-import { cancelOrder, exitOrder } from './cancellation';
+import { cancelOrder, exitOrder, withdrawalDetails } from './cancellation';
 import { convertPosition } from './conversion';
 import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
@@ -120,6 +121,17 @@ describe('A cancellation', () => {
     await expect.poll(() => order.status).toBe('CANCELLED');
     expect(desk.sent).toMatchObject([{ 22: '3', 28: order.gatewayNumber, 18: order.exchangeNumber }]);
     await expect.poll(() => endings).toEqual(['done']);
+  });
+
+  test('names its product also where the broker has renamed it and his book has not', async () => {
+    onTestFinished(forgetLoginTerms);
+    fn_UpdateProductType('DELIVERY:CNC;BRACKET ORDER:BO');
+    const row = await bookedRow(await placeWaiting());
+    expect(row.Product_Type).toBe('CNC');
+    cancelOrder(row, () => {});
+    await expect.poll(() => desk.sent).toMatchObject([{ 22: '3', 368: 'D' }]);
+    const bracket = readOrderRow(await recordWith({ 11: 'BRACKET ORDER' }, { 19: 'BRACKET ORDER' }));
+    expect([bracket.isBracketOrder, withdrawalDetails(bracket).items.SelProduct]).toEqual([true, 'BO']);
   });
 
   test('without an answer tells what the book says', async () => {

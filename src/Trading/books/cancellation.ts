@@ -17,7 +17,6 @@ import { askedAbout } from './orderText';
 /** Runs after an order was sent, whatever became of it. */
 export type Sent = (ending: Ending) => void;
 
-const BRACKET = Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
 const USUAL_PROTECTION = 5;
 
 /** One request for an order is on its way, whichever screen sent it. */
@@ -36,7 +35,7 @@ export function cancelOrder(row: OrderRow, sent: Sent): void {
 /** Leaves the position of a bracket order at the prices of the moment. */
 export function exitOrder(row: OrderRow, sent: Sent): void {
   if (row.exitOptFlag === '') {
-    const name = Global.dConfigMaster['BRACKET_ORDER_TEXT'] ?? BRACKET;
+    const name = Global.dConfigMaster['BRACKET_ORDER_TEXT'] ?? Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
     alert(`Exit Option is allowed only for partially or fully executed ${name}`);
     return;
   }
@@ -112,7 +111,7 @@ function isAllowed({ ScriptName }: OrderRow): boolean {
 
 /** In percent: for a bracket order as the client prefers it, for others as they were placed. */
 function protectionOf({ ScriptData: { product, protection }, ScriptName }: OrderRow): number {
-  if (product !== BRACKET) return numberOr(protection, 0) / 100;
+  if (product !== Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT) return numberOr(protection, 0) / 100;
   const preferences = Global.User.OrderPrefDic?.getItem(String(ScriptName.ScripDet.MktSegId));
   return numberOr(preferences?.['nBOProtPerc'], 0) || USUAL_PROTECTION;
 }

@@ -19,8 +19,8 @@ export function modifyOrder(row: OrderRow): void {
 const typeOf = (orderType: string): string => orderType.trim().replace(/^(RL|SL) MKT$/, '$1');
 
 /** What is read of a bracket order covers all its legs. */
-function quantityOf({ ScriptData: order, ModifyFlag, Qty }: OrderRow): number | string {
-  const isBracket = order.product === Global.dConfigMaster['BRACKET_ORDER_TEXT'];
+function quantityOf({ ScriptData: order, ModifyFlag, Qty, isBracketOrder }: OrderRow): number | string {
+  const isBracket = isBracketOrder || order.product === Global.dConfigMaster['BRACKET_ORDER_TEXT'];
   const shown = isBracket && ModifyFlag !== '' ? leadingInteger(Qty) : undefined;
   return shown ?? leadingInteger(order.quantity) ?? order.quantity;
 }

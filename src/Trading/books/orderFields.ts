@@ -1,3 +1,5 @@
+import { productName } from '../helpers/orderCodes';
+
 /** What stands, in this order, in the list at the end of each row of an order book. */
 const NAMES = [
   'side',
@@ -49,7 +51,10 @@ export type OrderFields = Readonly<Record<(typeof NAMES)[number], string>>;
 export function readOrderFields(text: string): OrderFields {
   const values = text.split(',');
   if (values.length <= NAMES.indexOf('strikePrice')) throw new Error(`No contract in "${text}"`);
-  return Object.fromEntries(NAMES.map((name, position) => [name, values[position] ?? ''])) as OrderFields;
+  const order = Object.fromEntries(
+    NAMES.map((name, position) => [name, values[position] ?? '']),
+  ) as OrderFields;
+  return { ...order, product: productName(order.product) };
 }
 
 export const isBuy = ({ side }: OrderFields): boolean => side.trim() === 'B';

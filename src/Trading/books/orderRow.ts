@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
+import { productName } from '../helpers/orderCodes';
 import type { fn_Scrip } from '../helpers/scrip';
 import { bookScrip } from './bookScrip';
 import { type OrderFields, readOrderFields } from './orderFields';
@@ -52,8 +53,6 @@ export interface OrderRow {
 
 const OPEN = ['PENDING', 'AMO SUBMITTED'];
 const ON_ITS_WAY = 'OMS XMITTED';
-const BRACKET = Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
-
 const MAIN_LEG = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
 const EXIT_LEG = Constants.C_V_BRACKET_PARTIAL_PROFIT_LEG_INDICATOR;
 
@@ -81,7 +80,8 @@ export function readOrderRow(record: string): OrderRow {
   const order = readOrderFields(values.at(-1)!);
   const scrip = bookScrip(received(25), order);
   const status = received(8);
-  const product = received(11);
+  const product = productName(received(11));
+  const isBracketOrder = product === Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
   const { CommonMethods, DeviceType } = Global;
   const isAllowed = CommonMethods.IsAllowedClientFacility(DeviceType, scrip.ScripDet.MapMktSegId);
   const isPending = isAllowed && OPEN.includes(status);
@@ -97,7 +97,7 @@ export function readOrderRow(record: string): OrderRow {
     Status: shown(8),
     Pending_Qty: shown(9),
     Exc_Ord_No: shown(10),
-    Product_Type: shown(11),
+    Product_Type: product || '--',
     Trigger_Price: shown(12),
     Order_Type: shown(13),
     Time: shown(14),
@@ -110,8 +110,8 @@ export function readOrderRow(record: string): OrderRow {
     ScriptData: order,
     orderGatewayID: order.gatewayNumber,
     isPending,
-    isOMXXmitted: product.trim() !== BRACKET && (isPending || (isAllowed && status === ON_ITS_WAY)),
-    isBracketOrder: product === BRACKET,
+    isOMXXmitted: !isBracketOrder && (isPending || (isAllowed && status === ON_ITS_WAY)),
+    isBracketOrder,
     bracketOrderStatus: received(28),
     BracketOrderId: order.BracketOrderId,
     LegIndicator: order.LegIndicator,

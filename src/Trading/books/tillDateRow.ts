@@ -1,6 +1,6 @@
 import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
-import { GetValdDesc } from '../helpers/orderCodes';
+import { GetValdDesc, productName } from '../helpers/orderCodes';
 import { bookScrip } from './bookScrip';
 import { readOrderFields } from './orderFields';
 import type { OrderRow } from './orderRow';
@@ -68,7 +68,7 @@ export function readTillDateRow(record: string): TillDateRow {
     PreviousTradedQty: item(46),
     Exc_Ord_No: shown(8),
     GTD_Ord_Id: item(ORDER_ID),
-    Product_Type: shown(9),
+    Product_Type: productName(shown(9)),
     Trigger_Price: shown(10),
     Order_Type: shown(11),
     Time: shown(12),

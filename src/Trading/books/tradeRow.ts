@@ -1,4 +1,5 @@
 import { numberOr, priceUnits, readNumber } from '../../Common/numbers';
+import { productName } from '../helpers/orderCodes';
 import type { fn_Scrip } from '../helpers/scrip';
 import { bookScrip } from './bookScrip';
 
@@ -49,7 +50,7 @@ export function readTrade(record: string): TradeRow {
     Qty: shown(2),
     Price: shown(3),
     Time: shown(4),
-    Product_Type: shown(5),
+    Product_Type: productName(shown(5)),
     Exc_Ord_No: shown(6),
     Trade_No: shown(7),
     PendingQty: received(17),

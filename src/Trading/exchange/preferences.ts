@@ -4,6 +4,7 @@ import { fn_HashTable } from '../../Common/HashTable';
 import type { ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow } from '../../Common/User';
+import { productName } from '../helpers/orderCodes';
 
 const SOURCE = 'tr_ExchManager';
 
@@ -28,7 +29,10 @@ export function fn_FillUserPreference(): void {
 export function fn_GetUserPreferencesForApp(reply: ServiceResponse): void {
   if (!reply.ResponseStatus) return;
   guarded('fn_GetUserPreferencesForApp()', SOURCE, undefined, () => {
-    const { Table: rows } = JSON.parse(reply.ResponseString) as { Table: PreferenceRow[] };
+    const { Table } = JSON.parse(reply.ResponseString) as { Table: PreferenceRow[] };
+    const rows = Table.map((row): PreferenceRow => {
+      return { ...row, sProductType: productName(String(row['sProductType'] ?? '')) };
+    });
     const [first] = rows;
     if (!first) return;
     Global.User.OrderPrefDic = bySegment(rows, 'sExchangeName');

@@ -1,4 +1,5 @@
 import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
 import { ORDER_STATUSES } from '../../communicator/orderWords';
 import type { Id } from './scrip';
 
@@ -118,6 +119,13 @@ function productTexts(): Record<string, readonly [cash: string, derivatives: str
     PT: [c.C_S_PRODUCTTYPE_PTST_TEXT, c.C_S_PRODUCTTYPE_PTST_TEXT],
     B: [c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT, c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT],
   };
+}
+
+/** A product as this client's broker calls it: what the server keeps of him may still have the built-in name. */
+export function productName(text: string): string {
+  const renamed = Global.dcProductTypeOldNewName;
+  const name = text.trim();
+  return renamed.values().includes(name) ? name : (renamed.getItem(name) ?? name);
 }
 
 export function GetProductType(

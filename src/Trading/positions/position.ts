@@ -5,6 +5,7 @@ import type { Entered } from '../exchange/orderDetails';
 import { CalculateMTM } from '../helpers/changes';
 import { FormatScripDescForMW } from '../helpers/descriptions';
 import { InteropsExchText } from '../helpers/interoperability';
+import { productName } from '../helpers/orderCodes';
 import { fn_Scrip, type fn_ScripKey, scripKey } from '../helpers/scrip';
 import {
   GetExpiryDate,
@@ -72,7 +73,7 @@ export class fn_NetPosition extends fn_MWData {
 
     this.Net_Qty = quantity;
     this.Net_Price = text(2);
-    this.Product_Type = text(5);
+    this.Product_Type = productName(text(5));
     this.Buy_Value = amount(6);
     this.Sell_Value = amount(7);
     this.Buy_Qty = amount(8);
