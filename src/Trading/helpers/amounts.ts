@@ -1,4 +1,11 @@
+import { readNumber } from '../../Common/numbers';
 import { FormatNumber } from './prices';
+
+/** A server's figure in another form; what is no number stays as it was written. */
+export function ifNumber<Shown>(text: string, show: (number: number) => Shown): Shown | string {
+  const number = readNumber(text);
+  return number === undefined ? text : show(number);
+}
 
 /** "+1,200.50", "-35.45", "0.00": a gain is read without its colour too. */
 export const signed = (amount: number, decimals = 2): string => withSign(FormatNumber(amount, decimals));

@@ -1,5 +1,6 @@
 import { formatDate } from '../../Common/dates';
 import { readNumber } from '../../Common/numbers';
+import { ifNumber } from '../helpers/amounts';
 import { FormatNumber } from '../helpers/prices';
 
 /** Figures come as numbers or as texts; what is missing counts as nothing. */
@@ -9,10 +10,8 @@ export const textOf = (value: unknown): string =>
   value === undefined || value === null ? '' : String(value).trim();
 
 /** "1,234.50"; what is no number stays as it came. */
-export function moneyOf(value: unknown): string {
-  const amount = readNumber(value);
-  return amount === undefined ? textOf(value) : FormatNumber(amount, 2);
-}
+export const moneyOf = (value: unknown): string =>
+  ifNumber(textOf(value), (amount) => FormatNumber(amount, 2));
 
 /** "2026-04-05T00:00:00", "05/04/2026" and "/Date(1775327400000)/". */
 export function readDay(value: unknown): Date | undefined {

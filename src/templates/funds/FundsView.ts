@@ -1,12 +1,11 @@
 import { refreshOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { readNumber } from '../../Common/numbers';
 import type { FundsViewScope } from '../../Controllers/funds/ctrl_RptFV';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pullToRefresh, summary, titleBar } from '../../framework';
 import type { ProductBalance } from '../../PaymentGateway/balances';
-import { rupees } from '../../Trading/helpers/amounts';
+import { ifNumber, rupees } from '../../Trading/helpers/amounts';
 
 addIcons({ refreshOutline });
 
@@ -33,17 +32,11 @@ export const FundsView = (scope: FundsViewScope): TemplateResult => {
   `;
 };
 
-/** "1,24,310.50" as "₹1,24,310.50"; what is no number stays as the server wrote it. */
-function money(amount: string): string {
-  const number = readNumber(amount);
-  return number === undefined ? amount : rupees(number);
-}
-
 function limits({ FVModel: { Limits } }: FundsViewScope): TemplateResult {
   const [first, ...others] = Limits.rows;
   return summary({
     label: first?.period ? `Available · ${first.period}` : 'Available',
-    figure: first ? money(first.amount) : '–',
+    figure: first ? ifNumber(first.amount, rupees) : '–',
     below: html`${others.length > 0 ? facts(...others.map(({ period, amount }) => [period, amount] as const)) : nothing}
     ${
       Limits.state === 'failed'

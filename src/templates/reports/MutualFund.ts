@@ -1,11 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { readNumber } from '../../Common/numbers';
 import type { MutualFundScope } from '../../Controllers/reports/ctrl_MutualFund';
 import { gain } from '../../directives/gain';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { facts, pills, placeholder, pullToRefresh, summary, titleBar } from '../../framework';
-import { rupees } from '../../Trading/helpers/amounts';
+import { ifNumber, rupees } from '../../Trading/helpers/amounts';
 import type { FundReportName, fn_MutualFundReports } from '../../Trading/reports/mutualFunds';
 
 const REPORTS: { Name: string; Value: FundReportName }[] = [
@@ -36,20 +35,14 @@ const waiting = ({ state, refusal, logIn }: fn_MutualFundReports) => html`<div c
   }
 </div>`;
 
-/** What is no number stays as the partner wrote it. */
-function figure(amount: string, show: (rupees: number) => unknown): unknown {
-  const number = readNumber(amount);
-  return number === undefined ? amount || '–' : show(number);
-}
-
 const content = (scope: MutualFundScope, model: fn_MutualFundReports) => {
   const { Present_Value = '', InvestAmount = '', Notional_GL = '', XIRR = '' } = model.summary ?? {};
   return html`${summary({
     label: 'Present value',
-    figure: figure(Present_Value, rupees),
+    figure: ifNumber(Present_Value, rupees) || '–',
     below: facts(
       ['Invested', InvestAmount || '–'],
-      ['Notional gain', figure(Notional_GL, gain)],
+      ['Notional gain', ifNumber(Notional_GL, gain) || '–'],
       ['Return % a year', XIRR || '–'],
     ),
   })}
@@ -72,7 +65,7 @@ const rows = (scope: MutualFundScope, model: fn_MutualFundReports) =>
                     facts(
                       ...fund.details.map(
                         ([label, value]) =>
-                          [label, label === 'Gain' ? figure(value, gain) : value || '–'] as const,
+                          [label, (label === 'Gain' ? ifNumber(value, gain) : value) || '–'] as const,
                       ),
                     ),
                 }
