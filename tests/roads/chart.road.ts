@@ -12,9 +12,9 @@ const button = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: true });
 
 /** A watch list with one scrip, its row open. */
-async function openRow(symbol: string, view: View = {}) {
+async function openRow(symbol: string, view: View = {}, segment = 1) {
   const { world } = road.broker;
-  const scrip = findScrip(world, { symbol, segment: 1 });
+  const scrip = findScrip(world, { symbol, segment });
   watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips: [scrip] }]);
   const page = await road.logIn(view);
   await screen(page, 'MarketMain').waitFor();
@@ -172,6 +172,15 @@ test('An index, of which nothing is traded, has a chart with its live value and 
   expect(await chart.locator('.charted-price strong').innerText()).toBe(value);
   expect(await button(chart, 'Buy').count()).toBe(0);
   await road.picture(page, 'chart-index');
+});
+
+test('A contract on an index has its whole name over its chart, and is traded there', async () => {
+  const { page, row } = await openRow('NIFTY', {}, 2);
+  await button(row, 'Chart').tap();
+  const chart = screen(page, 'Chart');
+  await chart.locator('ion-title', { hasText: /NIFTY.*26 MAR'26 FUT/s }).waitFor();
+  await button(chart, 'Buy').tap();
+  await screen(page, 'OrderEntry').locator('.order-header', { hasText: 'NIFTY' }).waitFor();
 });
 
 test('Of ranges chosen fast only the last one shows, and a lost one can be tried again', async () => {

@@ -63,7 +63,7 @@ export class fn_BasicChartModel {
   ) {
     const { LTP, ClosePrice } = m_ScripObject;
     if (!m_ScripObject.DisplaySymbol) FormatScripDisplayName(m_ScripObject);
-    this.quoted = m_ScripObject.isIndex ? new fn_IndexDetails(m_ScripObject) : new fn_MWData(m_ScripObject);
+    this.quoted = this.isIndexChart ? new fn_IndexDetails(m_ScripObject) : new fn_MWData(m_ScripObject);
     this.prices = new PriceRows<fn_MWData>(Scope, 1, followQuotes, () => []);
     if (isQuotesChart) return;
     // what the list has shown stands there until the first live price
@@ -71,6 +71,11 @@ export class fn_BasicChartModel {
       this.quoted.price(LTP!, ClosePrice ?? '', String(LTP).split('.')[1]?.length ?? 0);
     this.prices.show([this.quoted]);
     this.prices.start();
+  }
+
+  /** Lists mark the futures and options on an index like the index itself, but those have an instrument. */
+  get isIndexChart(): boolean {
+    return this.m_ScripObject.isIndex && this.m_ScripObject.InstrumentName === '';
   }
 
   /** Of the prices. */

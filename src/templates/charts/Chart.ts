@@ -34,9 +34,9 @@ export const Chart = (scope: ChartScope): TemplateResult => {
   const { ChartModel: model, UserSelectedChartType: kind } = scope;
   if (!model)
     return html`${titleBar('Chart')}<ion-content>${placeholder('empty', 'Choose a scrip from a list')}</ion-content>`;
-  const { quoted, m_ScripObject: scrip } = model;
+  const { isIndexChart, quoted, m_ScripObject: scrip } = model;
   return html`
-    ${titleBar(scrip.isIndex ? scrip.Symbol : scripDetail(scrip), {
+    ${titleBar(isIndexChart ? scrip.Symbol : scripDetail(scrip), {
       end: html`<ion-button aria-label="Kind of chart: ${kind}" @click=${scope.openKinds}>
         <ion-icon slot="icon-only" name="stats-chart-outline"></ion-icon>
       </ion-button>`,
@@ -52,7 +52,7 @@ export const Chart = (scope: ChartScope): TemplateResult => {
       </div>
     </ion-content>
     ${
-      scrip.isIndex
+      isIndexChart
         ? nothing
         : html`<ion-footer>
             <div class="trade actions">
