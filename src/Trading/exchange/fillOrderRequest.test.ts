@@ -351,6 +351,14 @@ describe('product codes', () => {
   });
 });
 
+test.each(['GTC', 'GTD', 'GTT'])(
+  'Till-date orders of shares go out as such, also when the broker calls them %s',
+  (name) => {
+    Constants.C_S_VALUE_EQUITY_GTD = name;
+    expect(fill({ SelValidity: name, SelDay: 30 })).toMatchObject({ Validity: 11, Days: 30 });
+  },
+);
+
 test.each([
   [1, '100', 'EQUITIES', 0],
   [1, '40', 'EQUITIES', 40],

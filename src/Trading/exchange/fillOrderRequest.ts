@@ -92,7 +92,8 @@ function orderTypeOf(orderType: string, price: Entered, details: Details): numbe
 
 function validityOf(validity: string, segment: Entered): number {
   const isShare = sameId(segment, Constants.C_V_NSE_CASH) || sameId(segment, Constants.C_V_BSE_CASH);
-  const isEquityGtd = isShare && validity === Constants.C_S_VALUE_GTD;
+  // the broker may call it as other segments call one of theirs
+  const isEquityGtd = isShare && [Constants.C_S_VALUE_GTD, Constants.C_S_VALUE_EQUITY_GTD].includes(validity);
   return isEquityGtd ? Constants.C_V_ORDER_EQUITY_GTD : sentValidity(validity);
 }
 
