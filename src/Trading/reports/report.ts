@@ -9,6 +9,7 @@ interface ReportPage extends ListPage<ReportRow> {
 }
 
 type Value = string | number;
+const isNone = (value: Value) => value === '' || Number.isNaN(value);
 
 /** A report of the back office: one answer, sorted and narrowed here. */
 export abstract class BackOfficeReport<Row extends object> {
@@ -76,9 +77,8 @@ export abstract class BackOfficeReport<Row extends object> {
     this.shown = this.listed
       .map((row, place) => ({ row, value: this.rank(row, by, place) }))
       .sort(({ value: one }, { value: other }) => {
-        if (one === other) return 0;
-        if (one === '' || Number.isNaN(one)) return 1;
-        if (other === '' || Number.isNaN(other)) return -1;
+        const without = Number(isNone(one)) - Number(isNone(other));
+        if (without !== 0 || isNone(one) || one === other) return without;
         return one < other === rises ? -1 : 1;
       })
       .map(({ row }) => row);

@@ -1,4 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { Global } from '../../Common/Global';
+import { fn_User } from '../../Common/User';
+import { device } from '../../device';
+import type { ScreenScope } from '../../framework/types';
+import { fn_LedgerReport } from './ledger';
 import { figure, financialYear, readDay } from './values';
 
 test.each([
@@ -19,4 +24,24 @@ test('Days and figures of the back office in all their forms', () => {
     0,
     0,
   ]);
+});
+
+test('The newest entry of a ledger stands first, also within a day; one without a day comes last', async () => {
+  const entries = [
+    ['soon', 'JV1'],
+    ['2026-04-05', 'BL1'],
+    ['2026-04-06', 'BL2'],
+    ['2026-04-06', 'PY3'],
+  ].map(([DDTOFTRAN, CVOUCHER]) => ({ DDTOFTRAN, CVOUCHER, CDRCR: 'D', NDAMOUNT: '10.00' }));
+  const content = JSON.stringify({ Status: 'true', result: JSON.stringify(entries) });
+  vi.spyOn(device, 'askJson').mockResolvedValue({ status: 200, content });
+  Global.User = new fn_User();
+  Global.BQApiServiceUrl = 'https://books.test/';
+  const ledger = new fn_LedgerReport({ refresh: () => {} } as ScreenScope);
+  await ledger.fetch();
+  const vouchers = () => ledger.shown.map(({ voucher }) => voucher);
+  expect(vouchers()).toEqual(['PY3', 'BL2', 'BL1', 'JV1']);
+  ledger.sorting.rises = true;
+  ledger.sort();
+  expect(vouchers()).toEqual(['BL1', 'BL2', 'PY3', 'JV1']);
 });
