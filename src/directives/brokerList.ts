@@ -34,17 +34,18 @@ export const brokerList = <Row extends object>(
 ) => html`
   ${titleBar(title, scope.closeModal && { start: 'none', end: barButton('Close', 'close', scope.closeModal) })}
   <ion-content>
-    ${listed(
-      scope,
-      model,
-      'Nothing here yet',
-      (rows) => html`<div class="page">
-        ${rows.map(
-          (row) => html`<dl class="card broker-record">
-            ${labels.map(([member, label]) => html`<dt>${label}</dt><dd>${row[member]}</dd>`)}
-          </dl>`,
-        )}
-      </div>`,
-    )}
+    <div class="page">
+      ${listed(
+        scope,
+        model,
+        'Nothing here yet',
+        (rows) =>
+          html`${rows.map(
+            (row) => html`<dl class="card broker-record">
+              ${labels.map(([member, label]) => html`<dt>${label}</dt><dd>${row[member]}</dd>`)}
+            </dl>`,
+          )}`,
+      )}
+    </div>
   </ion-content>
 `;

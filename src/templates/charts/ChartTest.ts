@@ -1,6 +1,7 @@
 import { analyticsOutline, brushOutline, phoneLandscapeOutline, phonePortraitOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { DRAWINGS, STUDIES, STUDIES_DRAWER, type TVChartScope } from '../../Controllers/charts/ctrl_TVChart';
+import '../../directives/areaChart.css';
 import { scripDetail } from '../../directives/scripDetail';
 import { addIcons, barButton, chosen, drawer, onOff, placeholder, titleBar } from '../../framework';
 import { RESOLUTIONS, type Resolution } from '../../Trading/charts/datafeed';

@@ -17,11 +17,15 @@ export const Index = (scope: IndexScope): TemplateResult => html`
   ${titleBar('Index', { end: barButton('Sort', 'swap-vertical-outline', scope.OpenSort) })}
   <ion-content>
     <div class="page" data-handle=${ROWS}>
-      ${dropdown(scope.IndexModel, 'SelExchange', {
-        data: scope.IndexModel.ArrIndex,
-        changed: scope.changed,
-        label: 'Index',
-      })}
+      ${
+        scope.IndexModel.ArrIndex.length > 0
+          ? dropdown(scope.IndexModel, 'SelExchange', {
+              data: scope.IndexModel.ArrIndex,
+              changed: scope.changed,
+              label: 'Index',
+            })
+          : nothing
+      }
       ${scope.IndexModel.index ? header(scope, scope.IndexModel.index) : nothing} ${members(scope)}
     </div>
   </ion-content>
