@@ -26,6 +26,9 @@ const WORDS: Readonly<Record<string, string | undefined>> = {
 
   FULL: 'Full',
 
+  BUY: 'Buy',
+  SELL: 'Sell',
+
   MARGINPLUS: 'Margin plus',
   CARRYFORWARD: 'Carry forward',
 

@@ -1,5 +1,5 @@
 import { Attempt, tellLasting } from '../../Common/attempt';
-import { formatDate } from '../../Common/dates';
+import { dayInWords, formatDate } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
@@ -273,7 +273,7 @@ export class fn_EQSipOrderEntryViewModel {
       ['Days', nameOf(settings.monthlyOptions, terms.monthlyOption)],
       ['Every', [nameOf(days.weeks, terms.week), nameOf(days.days, terms.day)].filter(Boolean).join(' ')],
       ['Date', terms.date],
-      ['Start date', terms.startDate || 'None'],
+      ['Start date', dayInWords(terms.startDate) || 'None'],
       ['Installments', terms.installments],
     ];
     return rows.filter(([, value]) => value !== '');

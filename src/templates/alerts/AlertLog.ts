@@ -1,5 +1,6 @@
 import { createOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { dayInWords } from '../../Common/dates';
 import {
   type AlertLogScope,
   type AlertOfScrip,
@@ -146,7 +147,7 @@ const triggered = (scope: AlertLogScope) => {
 const triggeredRecord = (each: AlertOfScrip) =>
   record({
     name: nameOf(each),
-    figure: each.alert.TriggeredTime,
-    note: `Set ${each.alert.SetTime}`,
+    figure: dayInWords(each.alert.TriggeredTime),
+    note: `Set ${dayInWords(each.alert.SetTime)}`,
     below: html`<p class="reason">${[each.alert.Condition, each.alert.Remark].filter(Boolean).join(' · ')}</p>`,
   });

@@ -1,5 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
+import { dayInWords } from '../../Common/dates';
 import type { PlanDetailsScope } from '../../Controllers/plans/ctrl_SysOrderBook';
+import { inWords } from '../../directives/orderWords';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { barButton, facts, placeholder, titleBar } from '../../framework';
 import { groupDigits } from '../../Trading/helpers/prices';
@@ -13,7 +15,7 @@ export const SysDetOrderBook = (scope: PlanDetailsScope): TemplateResult => {
         <section class="card">
           ${facts(
             ['Plan', plan.sBasketName || plan.sSIPId],
-            ['Type', plan.sTransactionType],
+            ['Type', inWords(plan.sTransactionType)],
             ['Frequency', plan.sFrequencyName],
             ['Installments', plan.nNoOfInstallments],
           )}
@@ -23,7 +25,7 @@ export const SysDetOrderBook = (scope: PlanDetailsScope): TemplateResult => {
             ? html`<div class="card">${placeholder('empty', 'No installment yet')}</div>`
             : records(installments, (each) =>
                 record({
-                  name: titled(`Installment ${each.nIntallmentNo}`, each.dtTransactionDate),
+                  name: titled(`Installment ${each.nIntallmentNo}`, dayInWords(each.dtTransactionDate)),
                   figure: groupDigits(each.nAmount),
                   note: `${groupDigits(each.nTradedQty)} at ${groupDigits(each.nTradedPrice)}`,
                   ...oneOpen(scope, 'openInstallment', each.nIntallmentNo),

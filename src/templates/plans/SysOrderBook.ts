@@ -1,8 +1,10 @@
 import { filterOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { dayInWords } from '../../Common/dates';
 import { numberOr } from '../../Common/numbers';
 import { PLAN_FILTER, type SysOrderBookScope } from '../../Controllers/plans/ctrl_SysOrderBook';
 import { chip } from '../../directives/orderState';
+import { inWords } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import {
@@ -59,15 +61,18 @@ const amount = (figure: string, none = '–') => (numberOr(figure, 0) > 0 ? grou
 const planRecord = (plan: SystematicPlan, scope: SysOrderBookScope) => {
   const { SysOBData: model } = scope;
   return record({
-    name: titled(plan.sSymbol, [plan.sExchangeName, plan.sTransactionType].filter(Boolean).join(' · ')),
+    name: titled(
+      plan.sSymbol,
+      [plan.sExchangeName, inWords(plan.sTransactionType)].filter(Boolean).join(' · '),
+    ),
     figure: chip(plan.sStatusName, LOOKS[plan.sStatusName] ?? ''),
     note: `${groupDigits(plan.nInvestedVal)}, ${plan.sFrequencyName.toLowerCase()}`,
     below: plan.sStatusName === 'Cancelled' ? html`<p class="reason">${plan.sCAARemark}</p>` : nothing,
     ...oneOpen(model, 'openPlan', plan.sSIPId),
     opened: () => html`
       ${facts(
-        ['Next', plan.dtInstallmentDate || '–'],
-        ['Started', plan.dtFrequencyStartDate || '–'],
+        ['Next', dayInWords(plan.dtInstallmentDate) || '–'],
+        ['Started', dayInWords(plan.dtFrequencyStartDate) || '–'],
         ['Installments', plan.nNoOfInstallments],
         ['Every', plan.sFrequencyDetails || '–'],
         ['Cap price', amount(plan.nCapPrice, 'None')],
