@@ -53,6 +53,8 @@ function completeTerms(order: Order): void {
 
 function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Refusal | undefined {
   const { Validations } = Global;
+  // what an answer about another product has left there
+  Validations.RemoveAllErrors();
   const refusal = (field: string, text: string): Refusal => {
     Validations.AddError(field, text);
     return { text: Validations.GetErrorMessage() };

@@ -389,6 +389,10 @@ describe('A second leg', () => {
     expect([form.EnbDisSubmit, form.SubmitOrder()]).toEqual([false, false]);
     form.SelProduct = 'DELIVERY';
     form.OnProductTypeChange();
+    Object.assign(form, { SelValidity: 'GTD1', SelOrderTypeMod: 'MARKET' });
+    form.SubmitOrder();
+    expect(orders.desk.alerts.at(-1)).toBe('Market orders not allowed for Validity GTD<br>');
+    Object.assign(form, { SelValidity: 'DAY', SelOrderTypeMod: 'LIMIT' });
     expect(form.SubmitOrder()).toBe(true);
   });
 
