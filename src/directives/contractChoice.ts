@@ -2,6 +2,9 @@ import { html, type TemplateResult } from 'lit-html';
 import { chosen, named } from '../framework';
 import { groupDigits } from '../Trading/helpers/prices';
 
+/** "85.7500" as "85.75", "2,450.00" as "2,450": four stand side by side on a narrow phone. */
+const shortest = (price: string) => price.replace(/(\.\d*?)0+$/, '$1').replace(/\.$/, '');
+
 /** The strike prices of one expiry; the chosen one is in sight. */
 export const strikes = (
   prices: readonly string[],
@@ -18,7 +21,7 @@ export const strikes = (
             aria-pressed=${price === picked}
             ${chosen(price === picked)}
             @click=${() => choose(price)}
-          >${groupDigits(price.replace(/\.0+$/, ''))}</button>`,
+          >${groupDigits(shortest(price))}</button>`,
       )}
     </div>`,
   );
