@@ -16,7 +16,7 @@ import { tr_IndexViewDetailsModel } from './indexDetails';
 import { fn_IndexDetails, indexScrip, momentText, timeOfValue } from './indexRow';
 import { fn_DefaultIndicesModel } from './indexStrip';
 import { fn_LastVisted } from './lastVisited';
-import { aimRequest } from './moversRequest';
+import { aimRequest, isOfKind } from './moversRequest';
 
 let scope: ScreenScope;
 let stored: Record<string, unknown>;
@@ -303,4 +303,15 @@ test('Opening hours are fetched once, and asked for again when they did not come
   expect(open()).toMatchObject([{ ExchName: 'NSE' }, { ExchName: 'MCX', AMOOpen: '' }]);
   expect(open()).toBe(Global.MTimings);
   expect(loadExchangeTimeDetails).toHaveBeenCalledTimes(2);
+});
+
+test('A list of contracts shows those of the chosen name', () => {
+  const contracts = ['FUTIDX', 'FUTSTK', 'OPTIDX', 'OPTSTK'];
+  const under = (wanted: string) => contracts.filter((contract) => isOfKind(contract, wanted)).join(' ');
+  expect(['FUTURES', 'FUTIDX', 'OPTIONS', 'OPTSTK'].map(under)).toEqual([
+    'FUTIDX FUTSTK',
+    'FUTIDX',
+    'OPTIDX OPTSTK',
+    'OPTSTK',
+  ]);
 });

@@ -12,7 +12,7 @@ import { type fn_Scrip, type Id, sameScrip } from '../helpers/scrip';
 import { GetExchangeName } from '../helpers/segments';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { followQuotes } from './guestPrices';
-import { isMixed, isOption, type MarketChoice } from './moversRequest';
+import { isMixed, isOfKind, type MarketChoice } from './moversRequest';
 import { isAllowedHere } from './segments';
 
 /** 1 gainers or by volume, 2 losers or by value. */
@@ -239,9 +239,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     const instrument = this.SelInstrumentType;
     let listed = isOwn ? this.listOf(answer) : [];
     if (isMixed(request, instrument))
-      listed = listed.filter(
-        ({ ScripDetail }) => isOption(ScripDetail.InstrumentName) === isOption(instrument),
-      );
+      listed = listed.filter(({ ScripDetail }) => isOfKind(ScripDetail.InstrumentName, instrument));
     const rows = (this.selection ? listed : listed.slice(0, ROWS_OF_A_CARD)).map(mover);
     for (const row of rows) row.Visible = open !== undefined && sameScrip(row.ScripDetail.ScripDet, open);
     this.state = 'shown';

@@ -35,11 +35,18 @@ const LEADING_INDEX: Record<string, string | undefined> = { NSE: 'Nifty 50', BSE
 
 const CURRENCY_EXCHANGES = ['NSECDS', 'BSECDS'];
 
-export const isOption = (instrument: string): boolean => instrument.startsWith('OPT');
+const isOption = (instrument: string): boolean => instrument.startsWith('OPT');
+const OF_ONE_UNDERLYING = /^(FUT|OPT)(IDX|STK|IVX)$/i;
 
-/** Futures and options come in one list: whoever wants one kind has to ask for more and to choose. */
+/** Contracts of several kinds come in one list: whoever wants one kind has to ask for more and to choose. */
 export const isMixed = ({ MarketType }: MoversRequest, instrument: string): boolean =>
-  MarketType === 'F' && /^(FUT|OPT)/.test(instrument);
+  (MarketType === 'F' && /^(FUT|OPT)/.test(instrument)) || OF_ONE_UNDERLYING.test(instrument);
+
+/** "FUTSTK" are the futures of shares alone, "FUTURES" all of them. */
+export const isOfKind = (contract: string, wanted: string): boolean =>
+  OF_ONE_UNDERLYING.test(wanted)
+    ? contract.toUpperCase() === wanted
+    : isOption(contract) === isOption(wanted);
 
 /** Fills in what a list is of. An instrument without lists names no segment, and nothing comes for it. */
 export function aimRequest(
