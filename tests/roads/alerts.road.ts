@@ -72,6 +72,15 @@ test('An alert is changed, one is removed, then several at once; what the server
   await button(page, 'OK').tap();
   await rows(page).filter({ hasText: 'Above 3,210.55' }).waitFor();
 
+  await open(page, 'Main.ExchangeTime');
+  road.broker.behave('GetAlertDataForApp', { answer: 'error', times: 1 });
+  await open(page, 'Main.Alerts');
+  await page.getByText('These are not the latest: no answer came').waitFor();
+  await road.picture(page, 'alerts-aged-dark');
+  await button(page, 'Try again').tap();
+  await page.getByText('These are not the latest: no answer came').waitFor({ state: 'detached' });
+  await rows(page).first().locator('.scrip-line').tap();
+
   const count = await rows(page).count();
   await button(page, 'Remove').tap();
   await button(page, 'Yes').tap();

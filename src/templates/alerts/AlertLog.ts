@@ -10,7 +10,16 @@ import {
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { tickAll, ticked } from '../../directives/ticked';
-import { addIcons, barButton, facts, placeholder, pullToRefresh, slideBox, titleBar } from '../../framework';
+import {
+  addIcons,
+  barButton,
+  facts,
+  listEnd,
+  placeholder,
+  pullToRefresh,
+  slideBox,
+  titleBar,
+} from '../../framework';
 import { Alerts, type Loaded } from '../../Trading/alerts/store';
 import { groupDigits } from '../../Trading/helpers/prices';
 
@@ -38,8 +47,13 @@ const foot = (scope: AlertLogScope, chosen: ReadonlySet<number>) => html`<ion-fo
   </div>
 </ion-footer>`;
 
+const retry = { text: 'Try again', run: () => void Alerts.load() };
+
+/** One may have been reached since the list came. */
+const aged = (state: Loaded) =>
+  state === 'failed' ? listEnd('These are not the latest: no answer came', retry) : nothing;
+
 function none(state: Loaded, empty: string): TemplateResult {
-  const retry = { text: 'Try again', run: () => void Alerts.load() };
   return html`<div class="card">
     ${
       state === 'failed'
@@ -65,6 +79,7 @@ const pending = (scope: AlertLogScope) => {
             ? choosing(scope.chosen, alerts)
             : records(alerts, (each) => pendingRecord(each, scope))
       }
+      ${alerts.length > 0 ? aged(Alerts.listState) : nothing}
     </div>`;
 };
 
@@ -141,6 +156,7 @@ const triggered = (scope: AlertLogScope) => {
           ? none(Alerts.logState, 'No Triggered Alert data found!')
           : records(alerts, (each) => triggeredRecord(each))
       }
+      ${alerts.length > 0 ? aged(Alerts.logState) : nothing}
     </div>`;
 };
 
