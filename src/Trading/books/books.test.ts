@@ -212,7 +212,7 @@ test('A conversion turns what has traded into a position of its own', async () =
 });
 
 test.each<[string, Record<number, string>, Record<number, string>, object]>([
-  ['a share', {}, { 2: 'EQUITY', 18: 'RL MKT' }, { InstName: 'EQUITIES', OrderType: 'RL', ExpDate: 'NA' }],
+  ['a share', {}, { 2: 'EQUITY' }, { InstName: 'EQUITIES', OrderType: 'RL', ExpDate: 'NA' }],
   ['a till-date order', {}, { 20: 'DAY', 39: '1' }, { Validity: 'GTD1' }],
   ['a bracket order', { 6: '1,500' }, { 9: '20', 19: 'BRACKET ORDER' }, { quantity: '1500' }],
   ['an auction', {}, { 18: ' CA ' }, { OrderType: 'CA' }],
@@ -225,6 +225,22 @@ test.each<[string, Record<number, string>, Record<number, string>, object]>([
     price: (order.price / 100).toFixed(2),
     ...expected,
   });
+});
+
+test.each([
+  ['at market', 2],
+  ['at market once it is triggered', 4],
+])('An order %s stays so when its quantity changes', async (_kind, type) => {
+  desk.books.treat({ fill: 0 });
+  const order = await place({ 72: String(type), 14: near(1.03), 15: type === 4 ? near(1.03) : '' });
+  const form = desk.blank();
+  form.PopulateOE(modificationText(await bookedRow(order)));
+  await expect.poll(() => form.MPLTP).toBeGreaterThan(0);
+  form.AddSubQty('SelQty', 1);
+  form.SubmitOrder();
+  form.ConfirmOrder();
+  await expect.poll(() => order.quantity).toBe(11);
+  expect(order.type).toBe(type);
 });
 
 describe('Trades', () => {

@@ -4,6 +4,7 @@ import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { readSegmentList } from '../exchange/tradedSegments';
 import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
+import { hasOwnExit } from '../positions/squareOff';
 import { isBuy } from './orderFields';
 import type { OrderRow } from './orderRow';
 
@@ -17,6 +18,12 @@ export function modifyOrder(row: OrderRow): void {
 
 /** Books tell "RL MKT" and "SL MKT" by the price alone. */
 const typeOf = (orderType: string): string => orderType.trim().replace(/^(RL|SL) MKT$/, '$1');
+
+/** The price at which an order at market has left is no limit of the client's: he would find it changed into one. */
+function priceOf({ ScriptData: order, Product_Type }: OrderRow): string {
+  const isAtMarket = order.orderType.trim().endsWith(' MKT');
+  return isAtMarket && !hasOwnExit({ Product_Type }) ? '0' : order.price;
+}
 
 /** What is read of a bracket order covers all its legs. */
 function quantityOf({ ScriptData: order, ModifyFlag, Qty, isBracketOrder }: OrderRow): number | string {
@@ -49,8 +56,8 @@ export function modificationText(row: OrderRow, changes?: Partial<OrderEntryValu
     MarketLot: order.marketLot,
     Qty: quantityOf(row),
     PriceTick: order.priceTick,
-    SellPrice: order.price,
-    BuyPrice: order.price,
+    SellPrice: priceOf(row),
+    BuyPrice: priceOf(row),
     DecimalLocator: order.decimalLocator,
     MktSegID: scrip.ScripDet.MktSegId,
     TokenNo: order.token,

@@ -11,7 +11,7 @@ import { CheckMarketAllowed, type CombinedPosition, type PositionType, readParts
 /** Under this tag the form hears of which type the position is. */
 const POSITION_TYPE = 5023;
 
-export const hasOwnExit = ({ Product_Type }: fn_NetPosition): boolean =>
+export const hasOwnExit = ({ Product_Type }: Pick<fn_NetPosition, 'Product_Type'>): boolean =>
   [Constants.C_S_PRODUCTTYPE_MP_TEXT, Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT].includes(Product_Type);
 
 export const NO_ACTION =
