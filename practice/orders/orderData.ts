@@ -38,7 +38,7 @@ export function orderData(order: Order): (string | number)[] {
     bracket?.id ?? '',
     order.leg,
     bracket ? changeableLegs(bracket) : 0,
-    bracket ? orderTypeText({ ...order, type: bracket.type }) : '',
+    bracket?.type ?? '',
     order.protection,
     order.offerMargin,
   ];

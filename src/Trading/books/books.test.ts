@@ -243,6 +243,21 @@ test.each([
   expect(order.type).toBe(type);
 });
 
+test('One leg of a bracket order is changed, and the others stay', async () => {
+  desk.books.treat({ fill: 'all' });
+  const order = await place({ 368: 'B', 498: '3', 491: near(0.94), 492: near(0.955), 493: near(1.02) });
+  await expect.poll(() => order.cover?.profit?.status).toBe('PENDING');
+  const before = { ...order.cover! };
+  const form = desk.blank();
+  form.PopulateOE(modificationText(await bookedRow(order)));
+  await expect.poll(() => form.MPSuccessFailure).toBe(true);
+  form.AddSubPrice('SelProfitOrderPrice', -1);
+  form.SubmitOrder();
+  form.ConfirmOrder();
+  await expect.poll(() => order.cover?.profit?.price).toBe(before.profitPrice - 5);
+  expect(order.cover).toMatchObject({ type: 3, price: before.price, trigger: before.trigger });
+});
+
 describe('Trades', () => {
   const trade = (number: string, quantity: string, price: string, pending = '0', locator = '100') =>
     readTrade(
