@@ -144,7 +144,9 @@ test('A list that does not come can be asked for again; one that is shown stays 
   await choose('2');
   expect([model.state, shown(), desk.isLoading]).toEqual(['failed', [], false]);
   desk.broker.behaveWell();
-  await model.Activate();
+  const again = model.Activate();
+  expect([model.state, desk.isLoading]).toEqual(['loading', true]);
+  await again;
   expect([model.state, shown()]).toEqual(['shown', ['KAVERISTL', 'PRITHVIMN']]);
 
   forgetLists();

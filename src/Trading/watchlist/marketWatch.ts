@@ -133,7 +133,7 @@ export class fn_MarketWatchModel {
   /** The lists, and the scrips of the one to begin with. */
   async LoadProfileList(wanted?: unknown): Promise<void> {
     const user = Global.User;
-    const load = ++this.loads;
+    const load = this.beginLoad();
     void fetchIndexLists().then(this.Scope.refresh);
     const areThere = user.ProfileList.length > 0 || (await whileBusy(fetchLists()));
     if (load !== this.loads) return;
@@ -161,7 +161,7 @@ export class fn_MarketWatchModel {
 
   /** A list that did not come may have been removed on another device; then the first one takes its place. */
   private async isStillListed(list: ProfileEntry): Promise<boolean> {
-    const load = ++this.loads;
+    const load = this.beginLoad();
     const isGone =
       !list.IsIndex && !isHoldings(list) && (await whileBusy(fetchLists())) && !listOf(list.ProfileId);
     if (load !== this.loads) return false;
@@ -175,7 +175,7 @@ export class fn_MarketWatchModel {
 
   /** The rows of the list before stay until the new ones come. */
   async LoadProfileScrips(list: ProfileEntry): Promise<void> {
-    const load = ++this.loads;
+    const load = this.beginLoad();
     const isReload = this.isShown(list);
     this.chosen = list;
     hideBusy();
@@ -197,12 +197,18 @@ export class fn_MarketWatchModel {
     const stored = readDeviceList();
     if (stored.length === 0) this.showScrips([], 'shown');
     if (stored.length === this.MWScripList.length) return;
-    const load = ++this.loads;
+    const load = this.beginLoad();
     const isReload = this.state === 'shown';
     const text = await (isReload ? fetchDeviceScrips(stored) : whileBusy(fetchDeviceScrips(stored)));
     if (load !== this.loads || !this.isGuest) return;
     if (text) this.showScrips(readDeviceScrips(text), 'shown');
     else if (this.state === 'loading') this.showScrips([], 'failed');
+  }
+
+  /** Only the newest load shows its scrips; what failed before is no longer said meanwhile. */
+  private beginLoad(): number {
+    if (this.state === 'failed') this.showScrips([], 'loading');
+    return ++this.loads;
   }
 
   private showScrips(scrips: readonly fn_Scrip[], state: fn_MarketWatchModel['state']): void {
