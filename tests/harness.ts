@@ -6,6 +6,7 @@ import { type PracticeBroker, startBroker } from '../practice/broker';
 import type { Account, BrokerOptions } from '../practice/types';
 import { keyFolder } from '../tools/build.mjs';
 import { root } from '../tools/install.mjs';
+import { findCutText } from './fit';
 import { type PhoneSettings, playPhone } from './phone';
 
 export interface View {
@@ -53,9 +54,13 @@ async function atRest(): Promise<void> {
 }
 
 /** One line for each rule that the page breaks, with the first places and what is wrong there. */
-async function findBarriers(): Promise<string[]> {
-  // frames show pages of others
-  const { violations } = await window.axe.run(document, { iframes: false, resultTypes: ['violations'] });
+async function findBarriers(rules: string[] | undefined): Promise<string[]> {
+  const { violations } = await window.axe.run(document, {
+    // frames show pages of others
+    iframes: false,
+    resultTypes: ['violations'],
+    ...(rules && { runOnly: rules }),
+  });
   return violations.map(({ id, help, nodes }) => {
     const places = nodes.slice(0, 5).map(({ target, html, any, all, none }) => {
       const reasons = [...any, ...all, ...none].map(({ message }) => message);
@@ -64,6 +69,9 @@ async function findBarriers(): Promise<string[]> {
     return `${help} (${id}, ${nodes.length})${places.join('')}`;
   });
 }
+
+/** The rules that another size can break. */
+const OF_SIZES = ['color-contrast', 'scrollable-region-focusable', 'target-size', 'page-has-heading-one'];
 
 declare global {
   interface Window {
@@ -191,11 +199,32 @@ export class Road {
   }
 
   /** Whatever keeps a client from reading or using the page, open dialogs included, fails the test. */
-  async checkAccess(page: Page, name = 'page'): Promise<void> {
+  async checkAccess(page: Page, name = 'page', rules?: string[]): Promise<void> {
     await page.evaluate(atRest);
-    await page.evaluate(axe.source);
-    const barriers = await page.evaluate(findBarriers);
+    if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
+    const barriers = [...(await page.evaluate(findBarriers, rules)), ...(await page.evaluate(findCutText))];
     this.errors.push(...barriers.map((barrier) => `Access, ${name}: ${barrier}`));
+  }
+
+  /** The same for everybody: also in the dark, on a tablet, and on the smallest phone with letters twice as large. */
+  async checkForAll(page: Page, name: string): Promise<void> {
+    const [usual, letters] = [page.viewportSize()!, 'text-size-adjust'];
+    const enlarge = (size: string) =>
+      page.evaluate(
+        ([property, value]) => document.documentElement.style.setProperty(property!, value!, 'important'),
+        [letters, size],
+      );
+    await this.checkAccess(page, name);
+    await page.emulateMedia({ colorScheme: 'dark' });
+    await this.checkAccess(page, `${name}, dark`, ['color-contrast']);
+    await page.emulateMedia({ colorScheme: 'light' });
+    await page.setViewportSize({ width: 834, height: 1112 });
+    await this.checkAccess(page, `${name}, tablet`, OF_SIZES);
+    await page.setViewportSize({ width: 320, height: 568 });
+    await enlarge('200%');
+    await this.checkAccess(page, `${name}, large letters`, OF_SIZES);
+    await enlarge('100%');
+    await page.setViewportSize(usual);
   }
 
   /** A PNG in tests/output, taken when nothing moves any more. */

@@ -48,6 +48,16 @@ class AreaChartElement extends DrawnElement<AreaChartOptions> {
     super.draw();
   }
 
+  private readonly step = (event: KeyboardEvent) => {
+    const older = { ArrowLeft: 1, ArrowRight: -1 }[event.key];
+    if (!older || !this.plot) return;
+    event.preventDefault();
+    const { marks } = this.plot;
+    const place = this.chosen ? marks.indexOf(this.chosen) + older : 0;
+    this.chosen = marks[Math.min(Math.max(place, 0), marks.length - 1)];
+    super.draw();
+  };
+
   protected override template(): unknown {
     const { plot, chosen, options } = this;
     if (!plot) return nothing;
@@ -60,6 +70,8 @@ class AreaChartElement extends DrawnElement<AreaChartOptions> {
     return html`<p class="touched" role="status">${caption}</p>
       <svg
         role="img"
+        tabindex="0"
+        @keydown=${this.step}
         aria-label="${options.name}: ${price(plot.marks[0]!.close)} at the end of the chart"
         @click=${(event: MouseEvent) => this.choose(event)}
       >

@@ -17,7 +17,7 @@ export function datePicker(layers: Layers, failed: (operation: string, error: un
   return (options: DatePickerOptions): void => {
     // The calendar is the largest part of the framework and seldom needed.
     import('./calendar').then(
-      () => open(layers, options),
+      ({ correctNames }) => correctNames(open(layers, options)),
       (error) => {
         failed('open calendar', error);
         options.callback();
@@ -26,7 +26,7 @@ export function datePicker(layers: Layers, failed: (operation: string, error: un
   };
 }
 
-function open(layers: Layers, options: DatePickerOptions): void {
+function open(layers: Layers, options: DatePickerOptions): Element {
   const { title = 'Select a Date', setLabel = 'Set', from, to, callback } = options;
   const shown = options.date && !Number.isNaN(options.date.getTime()) ? options.date : new Date();
   const layer = document.createElement('div');
@@ -59,4 +59,5 @@ function open(layers: Layers, options: DatePickerOptions): void {
     layer,
   );
   const lower = layers.raise(layer, POPUP_BACK, () => close());
+  return layer.querySelector('ion-datetime')!;
 }

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
+import { stepAlong } from './focus';
 import { page } from './page';
 import { openBeside } from './popover';
 import { sameValue } from './scope';
@@ -69,6 +70,7 @@ class DropdownElement extends DrawnElement<Bound> {
     list.className = data.length > NATURAL_LENGTH ? 'choices long' : 'choices';
     list.role = 'listbox';
     list.ariaLabel = this.options.label;
+    list.addEventListener('keydown', stepAlong);
     list.style.width = `${this.offsetWidth}px`;
     const chosen = this.chosen;
     for (const entry of data) {

@@ -22,6 +22,26 @@ export function focusOn(element: Element | null): void {
   if (target instanceof HTMLElement) target.focus({ preventScroll: true });
 }
 
+/** Arrow keys lead from one entry of a strip or a list to the next, and around its end. */
+export function stepAlong(event: KeyboardEvent): void {
+  const list = event.currentTarget as HTMLElement;
+  const entries = Array.from(list.children) as HTMLElement[];
+  const now = entries.findIndex((entry) => entry.contains(event.target as Node));
+  const [before, after] = [Math.max(now, 0) - 1, (now + 1) % entries.length];
+  const places: Record<string, number> = {
+    ArrowLeft: before,
+    ArrowUp: before,
+    ArrowRight: after,
+    ArrowDown: after,
+    Home: 0,
+    End: -1,
+  };
+  const place = places[event.key];
+  if (place === undefined) return;
+  event.preventDefault();
+  entries.at(place)?.focus();
+}
+
 /** Back to where the client was before; where that has gone, or stays switched off, to the top of what he sees. */
 export function returnTo(before: Element | null): void {
   focusOn(before);

@@ -1,6 +1,7 @@
 import { type Drawing, type Failed, View } from './drawing';
 import type { Layers } from './layers';
 import { nodeOf } from './scope';
+import { scrollByKey } from './scrolling';
 import type { ModalDialog, ModalDialogService } from './types';
 
 const MODAL_BACK = 200;
@@ -38,6 +39,7 @@ export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): 
           drawing.show(view);
           over.add(hide);
           lower = layers.raise(element, MODAL_BACK, hardwareBackCloses ? hide : undefined);
+          void scrollByKey(element.getElementsByTagName('ion-content')[0]);
         },
         hide,
         remove,

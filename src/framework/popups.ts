@@ -163,6 +163,9 @@ export class PopupWindow implements PopupService {
     view.draw();
     drawing.show(view);
     let lower: (() => void) | undefined = layers.raise(layer, POPUP_BACK, leave);
+    const text = layer.querySelector<HTMLElement>('.popup-body')!;
+    // without a field in it, a long one can only be scrolled by key when it takes the focus itself
+    if (text.scrollHeight > text.clientHeight) text.tabIndex = 0;
     this.open++;
     disown = nodeOf(scope).owned(popup.close);
     over.add(popup.close);

@@ -1,6 +1,6 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from './element';
-import { focused, focusOn, returnTo } from './focus';
+import { focused, focusOn, returnTo, stepAlong } from './focus';
 import { swipe } from './gestures';
 import { passOverDoubleTap } from './layers';
 import { howToScroll } from './motion';
@@ -118,13 +118,24 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   }
 
   private strip(tabs: string[]): TemplateResult {
-    return html`<div class="tabs" role="tablist">
+    return html`<div class="tabs" role="tablist" @keydown=${this.stepped}>
       ${tabs.map(
         (tab, index) =>
-          html`<button role="tab" aria-selected=${index === this.at} @click=${() => this.slide(index)}>${tab}</button>`,
+          html`<button
+            role="tab"
+            aria-selected=${index === this.at}
+            tabindex=${index === this.at ? 0 : -1}
+            @click=${() => this.slide(index)}
+          >${tab}</button>`,
       )}
     </div>`;
   }
+
+  private readonly stepped = (event: KeyboardEvent) => {
+    stepAlong(event);
+    const tab = document.activeElement!;
+    this.slide(Array.from(tab.parentElement!.children).indexOf(tab));
+  };
 
   private content(draw: () => unknown, index: number): unknown {
     const near = this.isFirstDrawn && Math.abs(index - this.at) <= 1;
