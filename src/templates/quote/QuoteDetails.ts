@@ -119,16 +119,19 @@ function chart({ QuoteChart, ShowChart, enlargeChart }: QuoteScope): unknown {
   </section>`;
 }
 
+/** No depth reaches a guest: an empty table would say that nobody bids. */
+function depth({ figures }: fn_BestFiveModel): TemplateResult {
+  if (Global.User.QCToken === '')
+    return html`<div class="head"><h2>Market depth</h2></div>
+      <p class="told muted">Log in to see the best bids and offers.</p>`;
+  const { B5Data: BestFiveData, TotalBidQty: TotBuyQty, TotalAskQty: TotSellQty } = figures;
+  return depthTable({ BestFiveData, TotBuyQty, TotSellQty }, true);
+}
+
 function overview(scope: QuoteScope, model: fn_BestFiveModel): TemplateResult {
-  const { figures } = model;
-  const depth = {
-    BestFiveData: figures.B5Data,
-    TotBuyQty: figures.TotalBidQty,
-    TotSellQty: figures.TotalAskQty,
-  };
   return html`<div class="page">
     ${chart(scope)}
-    ${isShown('CLRA_B5_ALLOWED') ? html`<section class="card">${depthTable(depth, Global.User.QCToken !== '')}</section>` : nothing}
+    ${isShown('CLRA_B5_ALLOWED') ? html`<section class="card">${depth(model)}</section>` : nothing}
     ${day(model)} ${isShown('CLRA_SCRIP_INFO_ALLOWED') ? information(model) : nothing}
   </div>`;
 }
