@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { startBroker } from '../../../practice/broker';
+import { reply } from '../../../practice/types';
+import { Global } from '../../Common/Global';
 import { readPlan } from './book';
 import { readPlanDate } from './planRecord';
-import { readFound } from './scrips';
+import { findScrips, readFound } from './scrips';
 
 /** Status, and the flags for details, changes and stopping. */
 const plan = (status: string, flags: string, remark = '') => {
@@ -31,4 +34,15 @@ test('A start date is a day, not a moment; messages among the scrips are none', 
   expect(readFound('No match#X:D:123:EQ:8:1')).toEqual([
     { Code: '123', Symbol: 'X', Exchange: 'BSEEQ', Series: 'EQ', Company: 'D', Marketlot: '1' },
   ]);
+});
+
+test('What a client types as a name is searched, whatever it is', async () => {
+  const broker = await startBroker();
+  const [account] = broker.world.accounts;
+  Global.User.QCToken = broker.world.startSession(account!).token;
+  Global.URL_EQSIPWCF = `${broker.address}/EQSIPJSONWCF.svc/`;
+  broker.behave('LoadScripSymbols', { answer: reply('') });
+  expect(await findScrips('1', 'M|=/M')).toEqual([]);
+  expect(broker.received('LoadScripSymbols')[0]?.fields['31']).toBe('M---M');
+  await broker.stop();
 });

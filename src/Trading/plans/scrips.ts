@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { callService } from '../../Common/service';
-import { tagValues } from '../../Common/text';
+import { plainField, tagValues } from '../../Common/text';
 import { askPlans, clientFields, templateField } from './service';
 
 /** A share that a plan can buy or sell. */
@@ -38,7 +38,7 @@ export function readFound(text: string): PlanScrip[] {
 
 /** Shares whose symbol or company has the text; nothing without an answer. */
 export async function findScrips(exchange: string, text: string): Promise<PlanScrip[] | undefined> {
-  const request = tagValues([templateField(), [1, exchange], [43, 'EQUITIES'], [31, text]]);
+  const request = tagValues([templateField(), [1, exchange], [43, 'EQUITIES'], [31, plainField(text)]]);
   const result = await callService(
     Global.URL_EQSIPWCF,
     'LoadScripSymbols',
