@@ -15,6 +15,8 @@ export interface View {
   width?: number;
   height?: number;
   dark?: boolean;
+  /** Of the picture: half the size is drawn in a quarter of the work. */
+  scale?: number;
   /** Makes the processor that many times slower. */
   slowdown?: number;
   /** What the device keeps from earlier runs: local storage by key. */
@@ -146,6 +148,7 @@ export class Road {
     const context = await this.browser.newContext({
       baseURL: this.broker.address,
       viewport: { width: view.width ?? 390, height: view.height ?? 844 },
+      deviceScaleFactor: view.scale ?? 1,
       isMobile: true,
       hasTouch: true,
       colorScheme: view.dark ? 'dark' : 'light',
@@ -163,7 +166,9 @@ export class Road {
     await context.addInitScript(noteTaps);
     const page = await context.newPage();
     tapLikeFingers(page);
-    page.on('pageerror', (error) => this.errors.push(`Page error: ${error.stack ?? error}`));
+    page.on('pageerror', (error) =>
+      this.errors.push(`Page error: ${error.stack || `${error.name} ${error.message}`}`),
+    );
     page.on('console', (line) => {
       // calls that a test lets fail are the application's to handle; a missing file of its own is not
       const { url } = line.location();

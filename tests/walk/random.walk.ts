@@ -1,18 +1,24 @@
-import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import type { BrowserContext, CDPSession, Page } from 'playwright-core';
+import { expect, inject, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
-import type { Behaviour } from '../../practice/types';
-import { openRoad } from '../harness';
+import type { Account } from '../../practice/types';
+import { openRoad, type View } from '../harness';
+import { Confirmations } from './confirmed';
+import { MOODS } from './moods';
+import { findStillPrices, followedScrips } from './prices';
+import type { Walked } from './walk.config';
 
 /**
- * A client who taps, types, turns his phone and goes back without a thought, while the broker is slow, silent or
- * refuses: `npm run walk`. SEED repeats a walk, STEPS says how long it is.
+ * Clients who tap, type, turn their phone and go back without a thought, while whatever can go wrong around them
+ * does: `npm run walk`. STEPS says how far, WALKERS how many walk side by side; each client walks LIFE steps from a
+ * seed of his own, and SEED repeats him.
  */
-const seed = Number(process.env['SEED'] ?? Date.now() % 100_000);
 const steps = Number(process.env['STEPS'] ?? 2000);
-const road = openRoad();
+const LIFE = Number(process.env['LIFE'] ?? 1000);
+const [firstSeed, walkers] = [inject('firstSeed'), inject('walkers')];
+const road = openRoad({ pace: 2000 });
 
-let state = seed;
+let state = firstSeed;
 /** From 0 up to 1: mulberry32. */
 function random(): number {
   state = (state + 0x6d2b79f5) | 0;
@@ -27,106 +33,374 @@ interface Place {
   x: number;
   y: number;
   isField: boolean;
+  isEmpty: boolean;
+  /** It leads to another screen, from wherever he is. */
+  isWay: boolean;
+}
+
+interface Sight {
+  places: Place[];
+  title: string;
+  /** A button that can be tapped in a moment: a question has to be read first. */
+  isWaiting: boolean;
 }
 
 /** What a finger reaches: nothing else lies on it. */
-function reachable(): Place[] {
+function look(): Sight {
   const places: Place[] = [];
+  let isWaiting = false;
   for (const element of document.querySelectorAll<HTMLElement>(
     'button, a[href], input, select, textarea, [role=tab], [role=option], ion-button',
   )) {
     const { left, top, width, height } = element.getBoundingClientRect();
     const [x, y] = [left + width / 2, top + height / 2];
     if (width === 0 || x < 0 || y < 0 || x > innerWidth || y > innerHeight) continue;
-    if ((element as HTMLButtonElement).disabled) continue;
     const there = document.elementFromPoint(x, y);
     if (!there || !(element.contains(there) || element.closest('label')?.contains(there))) continue;
-    const name = element.getAttribute('aria-label') ?? element.textContent.trim().slice(0, 40);
+    const inner = element.shadowRoot?.querySelector('button');
+    const label = element.getAttribute('aria-label') ?? inner?.getAttribute('aria-label');
+    const name = label ?? element.textContent.replace(/\s+/g, ' ').trim().slice(0, 40);
+    if ((element as HTMLButtonElement).disabled) {
+      isWaiting ||= /^confirm/i.test(name);
+      continue;
+    }
     const type = element.getAttribute('type');
     const isField = element.matches('textarea, input') && type !== 'checkbox' && type !== 'radio';
-    places.push({ name, x, y, isField });
+    const row = isField && !name && element.closest('.entry, .named, label')?.textContent.trim();
+    const isEmpty = isField && !(element as HTMLInputElement).value;
+    places.push({ name: row || name, x, y, isField, isEmpty, isWay: element.closest('nav') !== null });
   }
-  return places;
+  const titles = Array.from(document.querySelectorAll<HTMLElement>('.screen ion-title, .popup, h1'));
+  const title = titles.filter((each) => each.checkVisibility()).at(-1);
+  return { places, title: title?.textContent.replace(/\s+/g, ' ').trim().slice(0, 60) ?? '', isWaiting };
 }
 
 /** What leads to an order or a payment: he is here to trade. */
-const LEADS_ON = /^(buy|sell|confirm|submit|square off|yes|ok|set|go)\b/i;
-
-const TYPED = ['1', '0', '25', '-3', '1,00,000', '12.345', 'ABCIND', 'nifty', '|=^$', '', '99999999999'];
-const MOODS: Behaviour[] = [
-  { answer: 'error' },
-  { answer: 'none' },
-  { answer: 'lost' },
-  { delay: 3000 },
-  { answer: 'expired' },
+const LEADS_ON =
+  /^(buy|sell|confirm|submit|square off|yes|ok|set|go|convert|cancel order|change order|withdraw|modify|exit)\b/i;
+const AMOUNTS = /quantity|amount|qty/i;
+const SOUND = ['1', '2', '10', '25', '100', '500'];
+const TYPED = [
+  ...SOUND,
+  '0',
+  '-3',
+  '1,00,000',
+  '12.345',
+  'ABCIND',
+  'nifty',
+  'gold',
+  '|=^$',
+  '',
+  '99999999999',
 ];
 
-async function logInAgain(page: Page): Promise<void> {
-  const account = road.broker.world.accounts[0]!;
-  const form = page.locator('form', { has: page.getByLabel('User id') }).last();
-  await form.getByLabel('User id').fill(account.userId, { timeout: 1000 });
-  await form.getByLabel('Password', { exact: true }).fill(account.password, { timeout: 1000 });
-  await form.getByRole('button', { name: 'Log in' }).click({ timeout: 1000 });
-}
+const VIEWS: readonly View[] = [
+  {},
+  { dark: true },
+  { width: 320, height: 568 },
+  { width: 820, height: 1180 },
+  { phone: { platform: 'android' } },
+  { phone: { platform: 'ios' }, dark: true },
+];
+const CLIENTS = ['ASHA01', 'ASHA01', 'VIKRAM02', 'CDSL08', undefined];
 
-test(`A walk of ${steps} steps, seed ${seed}`, async () => {
-  const { broker } = road;
-  const page = await road.logIn();
-  const trail: string[] = [];
-  const note = (step: string) => trail.push(step) > 60 && trail.shift();
-  let calm: (() => void) | undefined;
-  let confirmed = 0;
-  const told = () => `seed ${seed}, the last steps:\n${trail.join('\n')}`;
-  page.context().on('page', (other) => void other.close());
+/** A screen that follows no scrip. */
+const RESTS_ON = 'About Us';
 
-  for (let step = 1; step <= steps; step++) {
-    let places = await page.evaluate(reachable);
-    const patience = Date.now() + 60_000;
-    while (places.length === 0 && Date.now() < patience) {
-      await page.waitForTimeout(200);
-      places = await page.evaluate(reachable);
-    }
-    expect(places.length, `No way out: ${told()}`).toBeGreaterThan(0);
-    const chance = random();
-    if (chance < 0.03) {
-      note('back');
-      await page.goBack({ timeout: 2000 }).catch(() => {});
-      // he has left the application, and opens it again
-      if (!page.url().startsWith(broker.address)) await page.goto('/');
-    } else if (chance < 0.04) {
-      const { width, height } = page.viewportSize()!;
-      note('turn');
-      await page.setViewportSize({ width: height, height: width });
-    } else if (chance < 0.06) {
-      calm?.();
-      const mood = random() < 0.5 ? undefined : pick(MOODS);
-      note(`the broker: ${JSON.stringify(mood ?? 'as always')}`);
-      calm = mood && broker.behave('*', mood);
-    } else if (places.some(({ name }) => name === 'User id') && chance < 0.5) {
-      note('log in');
-      await logInAgain(page).catch(() => {});
-    } else {
-      const leading = places.filter(({ name }) => LEADS_ON.test(name));
-      const place = pick(leading.length > 0 && random() < 0.3 ? leading : places);
-      note(`${step} ${place.isField ? 'type into' : 'tap'} ${place.name}`);
-      if (LEADS_ON.test(place.name)) confirmed++;
-      await page.touchscreen.tap(place.x, place.y);
-      if (place.isField) {
-        await page.keyboard.press('Control+A');
-        await page.keyboard.type(pick(TYPED));
+/** Of a page at rest, with the screens that it keeps: about twice of what was ever seen. */
+const MOST = { nodes: 15_000, listeners: 800, megabytes: 25 };
+
+/** What a client stumbled over ends his walk. */
+class Fault extends Error {}
+
+const walked: Walked = { seeds: [], steps: 0, seen: {}, faults: [] };
+const count = (name: string, more = 1) => {
+  walked.seen[name] = (walked.seen[name] ?? 0) + more;
+};
+
+class Client {
+  private readonly trail: string[] = [];
+  private readonly confirmations = new Confirmations(road.broker.world);
+  private readonly account: Account | undefined;
+  private readonly view = pick(VIEWS);
+  private context!: BrowserContext;
+  private devtools!: CDPSession;
+  private page!: Page;
+  private calm: (() => unknown) | undefined;
+  private mood = '';
+  private cutAt = 0;
+  private steps = 0;
+  private title = '';
+  /** So many steps he still wants to trade or to pay, and not only to look around. */
+  private intent = 0;
+
+  constructor(private readonly seed: number) {
+    const id = pick(CLIENTS);
+    this.account = road.broker.world.accounts.find(({ userId }) => userId === id);
+  }
+
+  private note(step: string): void {
+    this.trail.push(step);
+    if (this.trail.length > 40) this.trail.shift();
+  }
+
+  async walk(length: number): Promise<void> {
+    try {
+      await this.arrive();
+      for (this.steps = 1; this.steps <= length; this.steps++) {
+        walked.steps++;
+        await this.step();
+        this.check();
+        if (this.steps % 100 === 50) await this.checkPrices();
+        if (this.steps % 250 === 0) await this.rest();
       }
+    } catch (error) {
+      const who = `${this.account?.userId ?? 'guest'} ${JSON.stringify(this.view)}`;
+      const text = error instanceof Fault ? error.message : `The walk broke off: ${(error as Error).stack}`;
+      const told = `seed ${this.seed}, step ${this.steps}, ${who}\n${text}\n  ${this.trail.join('\n  ')}`;
+      walked.faults.push(told);
+      console.log(told);
+      await road.picture(this.page, `walk-${this.seed}`).catch(() => {});
     }
-    await page.waitForTimeout(30);
-    // of the empty page before the application
-    const errors = road.takeErrors().filter((error) => !error.includes('SecurityError'));
-    expect(errors, told()).toEqual([]);
-    const numbers = orders(broker.world).orders.map(({ clientNumber }) => clientNumber);
-    expect(new Set(numbers).size, `An order left twice: ${told()}`).toBe(numbers.length);
-    expect(numbers.length === 0 || confirmed > 0, `Nobody confirmed an order: ${told()}`).toBe(true);
-    if (step % 100 === 0) {
-      const nodes = await page.evaluate(() => document.querySelectorAll('*').length);
-      expect(nodes, `The page grows: ${told()}`).toBeLessThan(20_000);
-      console.log(`${step} steps, ${numbers.length} orders, ${nodes} elements`);
+    await this.soothe();
+    count('requests held against what was confirmed', this.confirmations.compared);
+    await this.context?.close();
+    road.takeErrors();
+  }
+
+  private async arrive(): Promise<void> {
+    const stored = { GuestRegister: '1', Walkthrough: '1' };
+    const view = { ...this.view, stored, path: '/favicon.ico', scale: 0.5 };
+    this.page = await road.open(view);
+    this.context = this.page.context();
+    await this.confirmations.listen(this.context);
+    this.context.on('page', (other) => void other.close().catch(() => {}));
+    this.devtools = await this.context.newCDPSession(this.page);
+    // most have no patience for movements, and get further
+    if (random() < 0.8) await this.page.emulateMedia({ reducedMotion: 'reduce' });
+    await this.page.goto('/');
+    if (!this.account) return;
+    const { page } = this;
+    // on a tablet the menu stands open
+    if ((this.view.width ?? 0) < 768) await page.getByRole('button', { name: 'Menu', exact: true }).click();
+    await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).click();
+    await this.logIn(30_000);
+  }
+
+  private async logIn(timeout = 1000): Promise<void> {
+    const { userId, password } = this.account ?? road.broker.world.accounts[0]!;
+    const form = this.page.locator('form', { has: this.page.getByLabel('User id') }).last();
+    await form.getByLabel('User id').fill(userId, { timeout });
+    await form.getByLabel('Password', { exact: true }).fill(password, { timeout });
+    await form.getByRole('button', { name: 'Log in' }).click({ timeout });
+  }
+
+  /** Also while a page is being opened anew. */
+  private async look(): Promise<Sight> {
+    try {
+      return await this.page.evaluate(look);
+    } catch (error) {
+      if (!/context|navigat/i.test(String(error))) throw error;
+      await this.page.waitForLoadState();
+      return this.page.evaluate(look);
     }
   }
+
+  /** What he can do next. He waits for a page that is busy, and for what he has to read. */
+  private async sight(): Promise<Sight> {
+    let sight = await this.look();
+    const patience = Date.now() + 70_000;
+    while (sight.places.length === 0 && Date.now() < patience) {
+      await this.page.waitForTimeout(100);
+      sight = await this.look();
+    }
+    if (sight.places.length === 0) throw new Fault('No way out');
+    if (sight.isWaiting && random() < 0.7) {
+      await this.page.waitForTimeout(300);
+      sight = await this.look();
+    }
+    this.title = sight.title;
+    return sight;
+  }
+
+  private async step(): Promise<void> {
+    const { places } = await this.sight();
+    if (places.length === 0) return;
+    const chance = random();
+    if (chance < 0.04) await this.goBack();
+    else if (chance < 0.045) await this.turn();
+    else if (chance < 0.065) await this.changeMood();
+    else if (chance < 0.12) await this.scroll();
+    else if (chance < 0.5 && places.some(({ name }) => name.startsWith('User id'))) {
+      this.note('log in');
+      await this.logIn().catch(() => {});
+    } else await this.touch(places);
+  }
+
+  private async touch(places: readonly Place[]): Promise<void> {
+    const leading = places.filter(({ name }) => LEADS_ON.test(name));
+    const amounts = places.filter(({ name, isEmpty }) => isEmpty && AMOUNTS.test(name));
+    if (random() < 0.03) this.intent = 15;
+    const isMeant = this.intent-- > 0 || random() < 0.3;
+    const here = places.filter(({ isWay }) => !isWay);
+    const all = here.length > 0 && random() < 0.85 ? here : places;
+    const sensible = amounts.length > 0 ? amounts : leading;
+    // what ends a form stands at its foot
+    const place =
+      !isMeant || sensible.length === 0 ? pick(all) : random() < 0.5 ? sensible.at(-1)! : pick(sensible);
+    this.note(`${this.steps} ${this.title} > ${place.isField ? 'type into' : 'tap'} ${place.name}`);
+    await this.page.touchscreen.tap(place.x, place.y);
+    if (place.isField) {
+      await this.page.keyboard.press('Control+A');
+      await this.page.keyboard.insertText(pick(isMeant ? SOUND : TYPED));
+    } else if (random() < 0.03) {
+      this.note('  and once more');
+      await this.page.touchscreen.tap(place.x, place.y);
+    }
+  }
+
+  private async goBack(): Promise<void> {
+    this.note('back');
+    if (this.view.phone) {
+      await this.page.evaluate(() => window.phone.tell('App', 'backButton', { canGoBack: false }));
+      return;
+    }
+    await this.page.goBack({ timeout: 2000 }).catch(() => {});
+    // he has left the application, and opens it again
+    if (this.page.url() !== `${road.broker.address}/`) await this.open();
+  }
+
+  private async open(): Promise<void> {
+    await this.context.setOffline(false);
+    await this.page.goto('/');
+  }
+
+  private async scroll(): Promise<void> {
+    const { width, height } = this.page.viewportSize()!;
+    const way = pick([300, 700, -500]);
+    this.note(`scroll ${way}`);
+    await this.page.mouse.move(width / 2, height / 2);
+    await this.page.mouse.wheel(0, way);
+  }
+
+  private async turn(): Promise<void> {
+    this.note('turn');
+    const { width, height } = this.page.viewportSize()!;
+    await this.page.setViewportSize({ width: height, height: width });
+  }
+
+  private async soothe(): Promise<void> {
+    if (/cut|lost|network/.test(this.mood)) this.cutAt = Date.now();
+    await this.calm?.();
+    this.calm = undefined;
+    this.mood = '';
+  }
+
+  private async changeMood(): Promise<void> {
+    await this.soothe();
+    if (random() < 0.4) return this.note('all is well again');
+    const mood = pick(MOODS);
+    this.note(mood.name);
+    this.mood = mood.name;
+    this.calm = mood.begin(road.broker, this.context) ?? undefined;
+  }
+
+  private check(): void {
+    const { broker } = road;
+    const isResent = /cut|lost|network/.test(this.mood) || Date.now() - this.cutAt < 5000;
+    const unconfirmed = this.confirmations.check(broker.received(), isResent);
+    if (unconfirmed.length > 0) throw new Fault(unconfirmed.join('\n'));
+    // the first is that of the empty page before the application
+    const errors = road
+      .takeErrors()
+      .filter((error) => !/SecurityError|net::ERR_|WebSocket connection|EDIS Req/.test(error));
+    if (errors.length > 0) throw new Fault(errors.join('\n'));
+  }
+
+  private async checkPrices(): Promise<void> {
+    await this.soothe();
+    const { moved, still } = await findStillPrices(this.page, road.broker.world);
+    count('prices seen to move', moved);
+    if (still.length > 0) throw new Fault(`Prices stand still:\n${still.join('\n')}`);
+  }
+
+  /** Finds his way to a screen that follows no scrip: nothing may be followed there, and nothing have grown. */
+  private async rest(): Promise<void> {
+    await this.soothe();
+    this.note('looks for "About us"');
+    for (let tries = 0; this.title !== RESTS_ON; tries++) {
+      if (tries > 40) throw new Fault(`No way from "${this.title}" to the menu`);
+      const { places } = await this.sight();
+      const way = ['Menu', 'OK', 'No', 'NO', 'Cancel', 'Close', 'Back', 'Done']
+        .map((name) => places.find((place) => place.name === name))
+        .find((place) => place !== undefined);
+      if (way) {
+        this.note(`  tap ${way.name}`);
+        await this.page.touchscreen.tap(way.x, way.y);
+      } else if (!places.some(({ name }) => name === 'Holdings and reports')) await this.goBack();
+      await this.page.waitForTimeout(350);
+      await this.chooseInMenu();
+    }
+    await this.checkFollowed();
+    await this.checkSizes();
+    const lists = (await this.sight()).places.find(({ name }) => name === 'Watch lists');
+    if (lists) await this.page.touchscreen.tap(lists.x, lists.y);
+    await this.page.waitForTimeout(500);
+    await this.checkPrices();
+  }
+
+  private async chooseInMenu(): Promise<void> {
+    const menu = this.page.locator('.side-menu').last();
+    const choose = (name: string) => menu.getByRole('button', { name, exact: true }).tap({ timeout: 1500 });
+    if (!(await menu.isVisible())) return;
+    if (!(await menu.getByRole('button', { name: 'About us' }).isVisible()))
+      await choose('Help').catch(() => {});
+    await choose('About us').catch(() => {});
+    for (let tries = 0; tries < 20 && this.title !== RESTS_ON; tries++) {
+      await this.page.waitForTimeout(100);
+      await this.sight();
+    }
+  }
+
+  private async checkFollowed(): Promise<void> {
+    const end = Date.now() + 5000;
+    let followed = followedScrips(road.broker.world);
+    while (followed.length > 0 && Date.now() < end) {
+      await this.page.waitForTimeout(100);
+      followed = followedScrips(road.broker.world);
+    }
+    count('looks for what nobody shows');
+    if (followed.length > 0) throw new Fault(`Nobody shows, and it is followed:\n${followed.join('\n')}`);
+  }
+
+  private async checkSizes(): Promise<void> {
+    await this.devtools.send('HeapProfiler.collectGarbage');
+    const { nodes, jsEventListeners } = await this.devtools.send('Memory.getDOMCounters');
+    const { usedSize } = await this.devtools.send('Runtime.getHeapUsage');
+    const sizes = { nodes, listeners: jsEventListeners, megabytes: usedSize / 2 ** 20 };
+    this.note(JSON.stringify(sizes));
+    count('looks at what grows');
+    if (process.env['SIZES']) console.log(this.seed, this.steps, JSON.stringify(sizes));
+    const grown = Object.entries(sizes).filter(([name, size]) => size > MOST[name as keyof typeof sizes]);
+    if (grown.length > 0) throw new Fault(`The page grows: ${JSON.stringify(sizes)}`);
+  }
+}
+
+test(`${steps} steps`, async ({ task }) => {
+  task.meta.walked = walked;
+  const { broker } = road;
+  for (let seed = firstSeed; walked.steps < steps; seed += walkers) {
+    state = seed;
+    walked.seeds.push(seed);
+    orders(broker.world).reset();
+    const before = walked.steps;
+    const start = Date.now();
+    await new Client(seed).walk(Math.min(LIFE, steps - walked.steps));
+    const perSecond = ((walked.steps - before) / (Date.now() - start)) * 1000;
+    console.log(`seed ${seed}: ${walked.steps - before} steps, ${perSecond.toFixed(1)} a second`);
+    // clients who cannot even begin would try for ever
+    if (walked.steps === before) break;
+  }
+  task.meta.walked = walked;
+  expect(walked.faults).toHaveLength(0);
 });
