@@ -3,9 +3,9 @@ import { Global } from '../Common/Global';
 import { FindValue } from './fields';
 import { lossText, notice } from './notices';
 import { ProcessLogonResponse } from './notifications';
-import { fn_QCParser } from './parser';
 import { type SocketChannelId, startPulse } from './pulse';
 import { fn_Comm } from './requestHandlers';
+import { fn_QCParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
 import { type MessageSource, ProcessPacketString } from './socketMessages';
 

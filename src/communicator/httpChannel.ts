@@ -10,7 +10,6 @@ import { ProcessMASResponse, ProcessTGLResponse, type ScripTexts } from './mover
 import { HandleOrderResponse, lastLoginNotice } from './notifications';
 import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';
 import type { fn_OrderEntryRequest } from './orderRequest';
-import { fn_WCFParser } from './parser';
 import {
   ProcessBestFiveResponse,
   ProcessLTPMultiTouchLineResponse,
@@ -18,6 +17,7 @@ import {
 } from './quotes';
 import { fn_Comm } from './requestHandlers';
 import type { fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest, MoversRequest } from './requests';
+import { fn_WCFParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
 import { type Results, WorkerHelper } from './workerHelper';
 

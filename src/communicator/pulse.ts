@@ -1,6 +1,6 @@
 import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
-import type { fn_QCParser } from './parser';
+import type { fn_QCParser } from './requestTexts';
 
 export type SocketChannelId = 'Interactive' | 'Broadcast';
 

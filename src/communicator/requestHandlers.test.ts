@@ -1,9 +1,9 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { Global } from '../Common/Global';
-import { fn_QCParser } from './parser';
 import { fn_Comm } from './requestHandlers';
 import { RequestStore } from './requestStore';
 import { fn_MultiTouchLineRequest } from './requests';
+import { fn_QCParser } from './requestTexts';
 
 class Channel extends fn_Comm {
   protected readonly QCParser = new fn_QCParser();

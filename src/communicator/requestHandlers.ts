@@ -1,6 +1,5 @@
 import { Global } from '../Common/Global';
 import { readNumber } from '../Common/numbers';
-import type { fn_QCParser } from './parser';
 import { RequestStore } from './requestStore';
 import {
   type fn_BestFiveRequest,
@@ -10,6 +9,7 @@ import {
   type fn_TopGainerRequest,
   SUBSCRIBE,
 } from './requests';
+import type { fn_QCParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
 import type { Id, ScripId } from './scrip';
 import { WorkerHelper } from './workerHelper';

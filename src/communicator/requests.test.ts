@@ -4,8 +4,8 @@ import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
 import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';
 import { fn_OrderEntryRequest } from './orderRequest';
-import { fn_QCParser, fn_QCSocketParser, fn_WCFParser, fn_WFHParser } from './parser';
 import { fn_BestFiveRequest, fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest } from './requests';
+import { fn_QCParser, fn_QCSocketParser, fn_WCFParser, fn_WFHParser } from './requestTexts';
 
 const user = new fn_User();
 

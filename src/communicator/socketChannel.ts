@@ -5,10 +5,10 @@ import { intervalOr, numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { AddHTTPHeader, FrameReader, messagesOf } from './frames';
 import { lossText, notice } from './notices';
-import { fn_QCSocketParser, fn_WFHParser } from './parser';
 import { type SocketChannelId, startPulse } from './pulse';
 import { fn_Comm } from './requestHandlers';
 import { RequestStore } from './requestStore';
+import { fn_QCSocketParser, fn_WFHParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
 import { type MessageSource, ProcessPacketString } from './socketMessages';
 

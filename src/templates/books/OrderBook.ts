@@ -2,7 +2,7 @@ import { filterOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OrderBookScope, SLIDES } from '../../Controllers/books/ctrl_OrderBook';
 import { addIcons, barButton, slideBox, titleBar } from '../../framework';
-import { netPositions } from '../positions/netPositions';
+import { netPositions } from '../positions/positionRows';
 import { OrderFilter } from './OrderFilter';
 import { orders } from './orderRows';
 import { trades } from './tradeRows';
