@@ -41,6 +41,8 @@ const pages: Pages = Object.assign({}, ...files.map((file) => file.pages));
 
 type Rule = (Behaviour | PageBehaviour) & { method: string };
 
+export { CODE } from './clients';
+
 export async function startBroker(options: BrokerOptions = {}): Promise<PracticeBroker> {
   const broker = new PracticeBroker(options);
   try {

@@ -45,7 +45,10 @@ const NOTICES: Notice[] = [
   },
 ];
 
-/** One client for each road into the application; every password is "practice1", every code "123456". */
+/** What everybody types who was sent a code. */
+export const CODE = '123456';
+
+/** One client for each road into the application; every password is "practice1". */
 const ROADS: Record<string, { name: string } & Partial<Client>> = {
   CODE01: { name: 'Meera Iyer', vendor: '1' },
   CODE02: { name: 'Arjun Nair', vendor: '2' },
@@ -65,7 +68,7 @@ export const clients = worldPart((world) => {
     known.set(account.userId, {
       account,
       vendor: '0',
-      code: '123456',
+      code: CODE,
       hasExpired: false,
       isLocked: false,
       depository: 'CDSL',

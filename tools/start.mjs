@@ -25,7 +25,7 @@ Builds the application and serves it with the practice broker.
 installPackages();
 const { buildSite, keyFolder, loadBroker, runFolder, settingsFor } = await import('./build.mjs');
 const folder = runFolder();
-const { startBroker } = await loadBroker(folder);
+const { startBroker, CODE } = await loadBroker(folder);
 
 const site = `${folder}/site`;
 const host = options.host ?? '127.0.0.1';
@@ -49,6 +49,9 @@ console.log(`
   Open      ${address}
   User      ${account.userId}
   Password  ${account.password}
+  Code      ${CODE}, wherever one is asked for
+
+  Money and markets are invented, and open day and night.
 ${host === '0.0.0.0' ? installedOnPhone() : ''}
   Ctrl+C ends it.
 `);

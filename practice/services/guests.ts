@@ -1,3 +1,4 @@
+import { CODE } from '../clients';
 import {
   type Call,
   html,
@@ -13,7 +14,6 @@ const TESSVAL = 'TessvalJSONWCF.svc';
 
 /** Mobile numbers of known guests. */
 const guests = worldPart(() => new Set<string>());
-const GUEST_CODE = '123456';
 
 function validateGuest({ fields, world }: Call): Reply {
   const kind = fields['5000'] ?? '';
@@ -23,7 +23,7 @@ function validateGuest({ fields, world }: Call): Reply {
 
 function guestCode({ fields }: Call): Reply {
   if (fields['671'] === '1') return reply('0|Sent||0');
-  return reply(`0|||${fields['670'] === GUEST_CODE ? 1 : 2}`);
+  return reply(`0|||${fields['670'] === CODE ? 1 : 2}`);
 }
 
 function guestLogin({ fields, world }: Call): Reply {
