@@ -14,6 +14,7 @@ import { convertPosition } from './conversion';
 import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
 import { type OrderRow, readOrderRow } from './orderRow';
+import { quantityAndPrice } from './orderText';
 import { readTrade, tradesByOrder } from './tradeRow';
 
 const desk = openOrderDesk();
@@ -234,7 +235,9 @@ test.each([
   desk.books.treat({ fill: 0 });
   const order = await place({ 72: String(type), 14: near(1.03), 15: type === 4 ? near(1.03) : '' });
   const form = desk.blank();
-  form.PopulateOE(modificationText(await bookedRow(order)));
+  const row = await bookedRow(order);
+  expect(quantityAndPrice(row)).toMatch(type === 4 ? /^10 above [\d,.]+$/ : /^10 at market$/);
+  form.PopulateOE(modificationText(row));
   await expect.poll(() => form.MPLTP).toBeGreaterThan(0);
   form.AddSubQty('SelQty', 1);
   form.SubmitOrder();

@@ -7,6 +7,7 @@ import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
 import { afterGap } from '../helpers/tradeNews';
 import type { OrderRow } from './orderRow';
+import { atPrice } from './orderText';
 
 /**
  * What becomes of an order is told once, on the interactive connection. After a gap in that the book says what the
@@ -122,7 +123,8 @@ function tellMissed(row: OrderRow): void {
   order.isOver = isOver;
 }
 
-function textOf({ Buy_Sell, Qty, ScriptName, Price, Status, Reason }: OrderRow, partly: number): string {
+function textOf(row: OrderRow, partly: number): string {
+  const { Buy_Sell, Qty, ScriptName, Status, Reason } = row;
   const state = partly > 0 ? `${partly} EXECUTED, ${Status}` : Status;
-  return `${Buy_Sell} ${Qty} ${ScriptName.MWSecurityDesc} at ${Price}: ${[state, Reason].filter(Boolean).join('. ')}`;
+  return `${Buy_Sell} ${Qty} ${ScriptName.MWSecurityDesc} ${atPrice(row)}: ${[state, Reason].filter(Boolean).join('. ')}`;
 }

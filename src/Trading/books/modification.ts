@@ -7,6 +7,7 @@ import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText
 import { hasOwnExit } from '../positions/squareOff';
 import { isBuy } from './orderFields';
 import type { OrderRow } from './orderRow';
+import { isAtMarket } from './orderText';
 
 /** Opens order entry with an order as it stands. */
 export function modifyOrder(row: OrderRow): void {
@@ -19,11 +20,8 @@ export function modifyOrder(row: OrderRow): void {
 /** Books tell "RL MKT" and "SL MKT" by the price alone. */
 const typeOf = (orderType: string): string => orderType.trim().replace(/^(RL|SL) MKT$/, '$1');
 
-/** The price at which an order at market has left is no limit of the client's: he would find it changed into one. */
-function priceOf({ ScriptData: order, Product_Type }: OrderRow): string {
-  const isAtMarket = order.orderType.trim().endsWith(' MKT');
-  return isAtMarket && !hasOwnExit({ Product_Type }) ? '0' : order.price;
-}
+/** Otherwise the client would find his order at market changed into one with a limit. */
+const priceOf = (row: OrderRow): string => (isAtMarket(row) && !hasOwnExit(row) ? '0' : row.ScriptData.price);
 
 /** What is read of a bracket order covers all its legs. */
 function quantityOf({ ScriptData: order, ModifyFlag, Qty, isBracketOrder }: OrderRow): number | string {

@@ -3,9 +3,14 @@ import { escapeMarkup } from '../../Common/text';
 import { groupDigits } from '../helpers/prices';
 import type { OrderRow } from './orderRow';
 
+/** Books give a price also to an order at market: the one at which it left, not the client's and not that of a trade. */
+export const isAtMarket = ({ ScriptData }: Pick<OrderRow, 'ScriptData'>): boolean =>
+  ScriptData.orderType.trim().endsWith(' MKT');
+
 /** "at 2,950.00"; a stop loss at market waits until the price falls below its trigger, or rises above it. */
-export function atPrice({ Price, Trigger_Price, Buy_Sell }: OrderRow): string {
-  if (enteredNumber(Price) > 0) return `at ${groupDigits(Price)}`;
+export function atPrice(row: OrderRow): string {
+  const { Price, Trigger_Price, Buy_Sell } = row;
+  if (enteredNumber(Price) > 0 && !isAtMarket(row)) return `at ${groupDigits(Price)}`;
   if (!(enteredNumber(Trigger_Price) > 0)) return 'at market';
   return `${Buy_Sell === 'BUY' ? 'above' : 'below'} ${groupDigits(Trigger_Price)}`;
 }
