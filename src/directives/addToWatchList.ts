@@ -2,7 +2,6 @@ import { add } from 'ionicons/icons';
 import { html, type TemplateResult } from 'lit-html';
 import { alert, confirm } from '../Common/alerts';
 import { Global } from '../Common/Global';
-import { sameId } from '../Common/numbers';
 import type { ProfileEntry } from '../Common/User';
 import { addIcons } from '../framework';
 import type { ScreenScope } from '../framework/types';
@@ -10,7 +9,7 @@ import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { whileBusy } from '../Trading/watchlist/busy';
 import { addToDeviceList } from '../Trading/watchlist/deviceList';
 import { addToList } from '../Trading/watchlist/listChanges';
-import { ownLists } from '../Trading/watchlist/lists';
+import { likelyList, ownLists } from '../Trading/watchlist/lists';
 import './addToWatchList.css';
 
 addIcons({ add });
@@ -42,10 +41,9 @@ function AddToDeviceWatchList({ ScripDet: { MktSegId, Token } }: fn_Scrip): void
 
 function pickList(screen: ScreenScope, scrip: fn_Scrip): void {
   const ProfileList = ownLists();
-  const preferred = Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
   const scope = screen.child<PickerScope>({
     ProfileList,
-    SelectedProfile: ProfileList.find(({ ProfileId }) => sameId(ProfileId, preferred)) ?? ProfileList[0],
+    SelectedProfile: likelyList(ProfileList),
     isAdding: false,
   });
   const popup = Global.Popup.show({

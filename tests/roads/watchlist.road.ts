@@ -78,7 +78,7 @@ test('A client makes a list, puts scrips into it, gives it another name and remo
     await row(page, symbol).locator('.scrip-line').click();
     await button(row(page, symbol), 'Add to a watch list').click();
     const popup = page.getByRole('dialog').filter({ hasText: 'Add to' });
-    await button(popup, 'MINE').click();
+    await button(popup, 'MINE').and(page.locator('[aria-pressed="true"]')).waitFor();
     await button(popup, 'Add').dblclick();
     await answer(page, 'New Scrip successfully added to watchlist(MINE).');
   }

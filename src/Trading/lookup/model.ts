@@ -1,6 +1,5 @@
 import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
-import { sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScreenScope } from '../../framework/types';
@@ -11,7 +10,7 @@ import { rememberVisit } from '../market/lastVisited';
 import { whileBusy } from '../watchlist/busy';
 import { addToDeviceList } from '../watchlist/deviceList';
 import { addToList } from '../watchlist/listChanges';
-import { ownLists } from '../watchlist/lists';
+import { likelyList, ownLists } from '../watchlist/lists';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { ContractPicker } from './contractPicker';
 import { type ContractGroup, ContractSearch, type SearchPlace } from './search';
@@ -42,7 +41,7 @@ export class fn_LookupViewModel {
   symbol = '';
   Sel_Segment: SegmentChoice = 'EQUITY';
   readonly ProfileList: readonly ProfileEntry[] = ownLists();
-  SelectedProfile = preferredOf(this.ProfileList);
+  SelectedProfile = likelyList(this.ProfileList);
   /** Out of the group that the client has opened. */
   picker: ContractPicker | undefined;
   isAdding = false;
@@ -150,10 +149,4 @@ function AddToDeviceWatchList({ ScripDet, CMOTCode = '0' }: fn_Scrip): void {
   alert(
     isNew ? 'New Scrip successfully added to Device Watchlist.' : 'Scrip already exist in Device Watchlist !',
   );
-}
-
-/** Where the client has said which list he uses most, that one. */
-function preferredOf(lists: readonly ProfileEntry[]): ProfileEntry | undefined {
-  const preferred = Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
-  return lists.find(({ ProfileId }) => sameId(ProfileId, preferred)) ?? lists[0];
 }

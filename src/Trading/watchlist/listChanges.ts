@@ -2,7 +2,7 @@ import { alert, tellNoAnswer } from '../../Common/alerts';
 import { scripField, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScripId } from '../helpers/scrip';
-import { askTrading, clientFields, type Fields } from './lists';
+import { askTrading, clientFields, type Fields, noteUsed } from './lists';
 import { forgetList, rememberAddedScrip } from './scripCache';
 
 const UPDATE = 117;
@@ -54,6 +54,7 @@ export function removeList({ ProfileId, ProfileName }: ProfileEntry): Promise<bo
 /** Adds a scrip to a list and tells the client how it went; true when it is in. */
 export async function addToList(list: ProfileEntry, { MktSegId, Token }: ScripId): Promise<boolean> {
   const { ProfileId, ProfileName } = list;
+  noteUsed(list);
   const request = tagValues([
     ...clientFields(),
     [64, UPDATE],

@@ -1,3 +1,4 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { fn_GetProfileListCompleted } from '../../Common/login/sessionStart';
 import { sameId } from '../../Common/numbers';
@@ -140,5 +141,25 @@ export function ownLists(): ProfileEntry[] {
   const others = [HOLDINGS, system, unsaved];
   return Global.User.ProfileList.filter(
     (list) => isNameSendable(list) && !others.some((id) => sameId(id, list.ProfileId)),
+  );
+}
+
+let lastUsed: ProfileEntry | undefined;
+atSessionEnd(() => {
+  lastUsed = undefined;
+});
+
+/** The client looks at this list, or has added to it: his next scrip most likely belongs there too. */
+export function noteUsed(list: ProfileEntry): void {
+  if (!isReadOnly(list)) lastUsed = list;
+}
+
+/** The one of these lists that a scrip is offered to first. */
+export function likelyList(lists: readonly ProfileEntry[]): ProfileEntry | undefined {
+  const preferred = Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
+  return (
+    lists.find((list) => lastUsed && sameList(list, lastUsed)) ??
+    lists.find(({ ProfileId }) => sameId(ProfileId, preferred)) ??
+    lists[0]
   );
 }

@@ -17,6 +17,7 @@ import {
   isHoldings,
   isReadOnly,
   listOf,
+  noteUsed,
   sameList,
   systemList,
   wantedList,
@@ -178,6 +179,7 @@ export class fn_MarketWatchModel {
     const load = this.beginLoad();
     const isReload = this.isShown(list);
     this.chosen = list;
+    noteUsed(list);
     hideBusy();
     const scrips = await (isReload ? loadScrips(list) : whileBusy(loadScrips(list)));
     if (load !== this.loads || (isReload && !scrips)) return;

@@ -28,6 +28,7 @@ export function Mw_Profile(scope: WatchListScope): TemplateResult {
       <input
         class="input"
         aria-label="Name of a new watch list"
+        aria-describedby="list-name-rule"
         placeholder="New watch list"
         maxlength=${MOST_LETTERS}
         autocapitalize="characters"
@@ -35,6 +36,7 @@ export function Mw_Profile(scope: WatchListScope): TemplateResult {
         ${field(Profiles, 'NewProfileName')}
       />
       <button class="main">Add</button>
+      <small id="list-name-rule">Up to ${MOST_LETTERS} letters and digits</small>
     </form>`;
 }
 
