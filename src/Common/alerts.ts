@@ -12,9 +12,11 @@ export function confirm(message: unknown, yes?: () => void, no?: () => void): Op
   return Global.Popup.showConfirm(Global.AppMsgBoxTitle, message, yes, no);
 }
 
+export const NO_ANSWER = 'No answer from the server. Try again.';
+
 /** For whoever waits for an answer that does not come. */
 export function tellNoAnswer(): void {
-  Global.ToastMessage.showToastMessage('No answer from the server. Please try again.');
+  Global.ToastMessage.showToastMessage(NO_ANSWER);
 }
 
 /**

@@ -32,17 +32,26 @@ export function readDate(text: string): Date | false {
   return parts ? new Date(Number(parts[3]), Number(parts[2]) - 1, Number(parts[1])) : false;
 }
 
-/** "24-12-2026 03:27" as "24 Dec 2026 03:27"; a text without such a day stays as it came. */
+const monthNamed = (name: string | undefined) =>
+  MONTHS.findIndex((known) => known.toUpperCase() === name?.toUpperCase());
+
+/**
+ * "24-12-2026 03:27" as "24 Dec 2026 03:27", and so "24-DEC-2026" and "24 Dec,2026"; a text without such a day
+ * stays as it came.
+ */
 export const dayInWords = (text: string): string =>
-  text.replace(/\b(\d\d?)-(\d\d?)-(\d{4})\b/, (written, day: string, month: string, year: string) => {
-    const name = MONTHS[Number(month) - 1];
-    return name ? `${day.padStart(2, '0')} ${name} ${year}` : written;
-  });
+  text.replace(
+    /\b(\d\d?)[- ](\d\d?|[a-z]{3})[-,](\d{4})\b/i,
+    (written, day: string, month: string, year: string) => {
+      const name = MONTHS[Number.isNaN(Number(month)) ? monthNamed(month) : Number(month) - 1];
+      return name ? `${day.padStart(2, '0')} ${name} ${year}` : written;
+    },
+  );
 
 /** The last day of a contract, "26MAR2026". */
 export function readExpiry(text: string): Date | undefined {
   const [, day, name, year] = /^(\d{1,2})([A-Z]{3})(\d{4})$/i.exec(text) ?? [];
-  const month = MONTHS.findIndex((known) => known.toUpperCase() === name?.toUpperCase());
+  const month = monthNamed(name);
   return month < 0 ? undefined : new Date(Number(year), month, Number(day));
 }
 

@@ -63,7 +63,7 @@ class AreaChartElement extends DrawnElement<AreaChartOptions> {
     if (!plot) return nothing;
     const price = (amount: number) => FormatNumber(amount, options.decimals);
     const caption = chosen
-      ? html`<span>${timeText(chosen.time, plot.isDay ? 'dd mmm yyyy, HH:MM' : 'dd mmm yyyy')}</span>
+      ? html`<span>${timeText(chosen.time, plot.isDay ? 'dd mmm yyyy HH:MM' : 'dd mmm yyyy')}</span>
           <span>${plot.isDay ? 'LTP' : 'Close'} ${price(chosen.close)}</span>
           <span>Vol ${FormatNumber(chosen.volume, 0)}</span>`
       : nothing;

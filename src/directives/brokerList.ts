@@ -19,7 +19,7 @@ export function listed<Row>(
   if (model.result && model.result.length > 0) return draw(model.result);
   if (model.isLoading) return placeholder('loading');
   if (model.isEmpty) return html`<div class="card">${placeholder('empty', empty)}</div>`;
-  return placeholder('failed', 'This list could not be loaded.', {
+  return placeholder('failed', 'This list could not be loaded', {
     text: 'Try again',
     run: () => model.load(() => scope.refresh()),
   });

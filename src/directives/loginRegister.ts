@@ -7,9 +7,9 @@ import { device } from '../device';
 export const loginRegister = (): TemplateResult => html`<div class="placeholder denied">
   <ion-icon name="lock-closed-outline" aria-hidden="true"></ion-icon>
   <p>You are not sign in.<br />Please sign in if you want to use this feature.</p>
-  <button class="main" @click=${loginClick}>Sign in</button>
+  <button class="main" @click=${loginClick}>Log in</button>
   <p>Want to create an account with us?</p>
-  <button class="quiet" @click=${CreateAccClick}>Open account</button>
+  <button class="quiet" @click=${CreateAccClick}>Open an account</button>
 </div>`;
 
 function loginClick(): void {

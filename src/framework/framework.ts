@@ -56,7 +56,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   const layers = new Layers(ground, over, back);
   const Progress = new ShowLoading(place('busy'), settings.autoLogin, back);
   const toasts = new ToastMessage(place('toasts'));
-  const notLoaded = () => toasts.showToastMessage('This screen could not be loaded. Please try again.');
+  const notLoaded = () => toasts.showToastMessage('This screen could not be loaded. Try again.');
   const State = new Navigation({ ...settings, ground, root, drawing, notLoaded });
   back.register(HISTORY_BACK, () => void State.history.back());
   const Popup = new PopupWindow({

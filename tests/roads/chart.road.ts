@@ -50,7 +50,7 @@ test('The chart of a row opens at a year with the live price of the row, goes to
   world.trade(scrip, world.quote(scrip).close - 1000, 10);
   await header.getByText('-10.00').waitFor();
   await button(chart, 'Intraday').tap();
-  await expect.poll(() => tapped(chart, 1)).toMatch(/^10 Mar 2026, 09:1\d LTP/);
+  await expect.poll(() => tapped(chart, 1)).toMatch(/^10 Mar 2026 09:1\d LTP/);
   await road.picture(page, 'chart-today');
   await button(chart, '5Y').tap();
   await expect.poll(() => tapped(chart, 1)).toMatch(/^\d\d Mar 2021 Close/);
@@ -74,7 +74,7 @@ test('The chart of a quote opens at today, follows the scrip that is shown, and 
   const { page, row } = await openRow('OMEGABNK');
   await button(row, 'Quote').tap();
   const quote = screen(page, 'QuoteDetails');
-  await expect.poll(() => tapped(quote, 1)).toMatch(/^10 Mar 2026, 09:1\d LTP/);
+  await expect.poll(() => tapped(quote, 1)).toMatch(/^10 Mar 2026 09:1\d LTP/);
   await road.picture(page, 'quote-chart');
   await button(quote, '1Y').tap();
   await expect.poll(() => tapped(quote, 1)).toMatch(/^1\d Mar 2025 Close/);
@@ -83,7 +83,7 @@ test('The chart of a quote opens at today, follows the scrip that is shown, and 
   await button(quote, 'Max').tap();
   road.broker.forget();
   await button(quote, 'BSE').tap();
-  await expect.poll(() => tapped(quote, 1)).toMatch(/^10 Mar 2026, 09:1\d LTP/);
+  await expect.poll(() => tapped(quote, 1)).toMatch(/^10 Mar 2026 09:1\d LTP/);
   await page.waitForTimeout(900);
   expect(await tapped(quote, 1)).toMatch(/^10 Mar 2026/);
   expect(road.broker.received('GetChartDataApps').map(({ fields }) => [fields['1'], fields['22']])).toEqual([
@@ -119,7 +119,7 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   const full = screen(page, 'TVChartView');
   const candles = full.locator('candle-chart');
   const shown = async () => (await candles.getAttribute('aria-label')) ?? '';
-  await expect.poll(shown).toMatch(/^ABCIND NSE, 10 Mar 2026, \d\d:\d\d to 10 Mar 2026, 12:59$/);
+  await expect.poll(shown).toMatch(/^ABCIND NSE, 10 Mar 2026 \d\d:\d\d to 10 Mar 2026 12:59$/);
   await expect(page.getByRole('navigation', { name: 'Main screens' }).count()).resolves.toBe(0);
 
   await button(full, '1W').tap();
@@ -191,9 +191,9 @@ test('Of ranges chosen fast only the last one shows, and a lost one can be tried
   await button(chart, '5Y').tap();
   await button(chart, 'Intraday').tap();
   await chart.locator('area-chart svg').waitFor();
-  expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026, 09:1/);
+  expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026 09:1/);
   await page.waitForTimeout(800);
-  expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026, 09:1/);
+  expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026 09:1/);
   await road.picture(page, 'chart-today-dark');
   await road.checkAccess(page, 'chart in the dark');
   road.broker.behave('GetChartDataApps', { answer: 'error', times: 1 });

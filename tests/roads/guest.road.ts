@@ -84,7 +84,7 @@ test('A road that breaks off leaves the form as it was', async () => {
   road.broker.behave('GuestValidation', { answer: 'error', times: 1 });
   const page = await road.open();
   await askForCode(page);
-  await page.getByText('No answer from the server. Please try again.').waitFor();
+  await page.getByText('No answer from the server. Try again.').waitFor();
   expect(await page.getByLabel('Mobile number').inputValue()).toBe('9812345678');
 
   await askForCode(page);
@@ -106,11 +106,11 @@ test('A known guest signs in with his number alone, and an unknown one is told s
   await button(page, 'I have been here before').tap();
   await until(page, 'GuestLogin');
   await page.getByLabel('Mobile number').fill('9000000000');
-  await button(page, 'Sign in').tap();
+  await button(page, 'Log in').tap();
   await page.getByText('Invalid User ID & Password').waitFor();
   await button(page, 'OK').tap();
   await page.getByLabel('Mobile number').fill('9812345678');
-  await button(page, 'Sign in').tap();
+  await button(page, 'Log in').tap();
   await until(page, 'MarketMain');
 
   await button(page, 'Menu').tap();

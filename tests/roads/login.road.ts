@@ -93,7 +93,7 @@ describe('Second factor', () => {
 });
 
 describe('A login that is broken off', () => {
-  const LOST = 'No answer from the server. Please try again.';
+  const LOST = 'No answer from the server. Try again.';
   test.each<{ step: string; how: string; behaviour: Behaviour; message: string }>([
     {
       step: 'Login',

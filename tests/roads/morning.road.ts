@@ -122,7 +122,7 @@ test('A bad morning', async () => {
   confirmed.push(await confirm(page));
   await result('Pending');
   await hasNetwork(page, false);
-  await page.getByText('There is no connection to the internet.').waitFor();
+  await page.getByText('There is no connection to the internet').waitFor();
   const waiting = desk().orders[1]!;
   waiting.treatment = {};
   trade('OMEGABNK', waiting.price);

@@ -182,7 +182,7 @@ test('A pending order is changed, and stays the same order', async () => {
   );
   await button(page, 'More quantity').tap();
   await picture(page, 'order-change');
-  await button(page, 'Change order').tap();
+  await button(page, 'Modify order').tap();
   await button(page, 'Confirm change').tap();
   await expect.poll(() => order.quantity).toBe(2);
   expect(sent()).toHaveLength(1);
@@ -327,7 +327,7 @@ describe('The client knows what is known', () => {
     await open(page, textOf(scripOf(SHARE)));
     await page.locator('.order-submit .main').tap();
     await page.evaluate(() => window.phone.tell('Network', 'networkStatusChange', { connected: false }));
-    await page.getByText('There is no connection to the internet.').waitFor();
+    await page.getByText('There is no connection to the internet').waitFor();
     await expect.poll(() => page.locator('.layer.new').count()).toBe(0);
     await page.touchscreen.tap(10, 10);
     await atRest(page);

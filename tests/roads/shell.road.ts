@@ -136,12 +136,12 @@ test('A menu offers what the device can do, and its screen about the network say
   await all.getByText('Rate this application').waitFor();
   expect(await all.getByText('Share this application').count()).toBe(0);
   await all.getByText('Connection').tap();
-  await page.getByText('You are connected to the internet.').waitFor();
+  await page.getByText('You are connected to the internet').waitFor();
   await picture(page, 'network');
   await page.context().setOffline(true);
-  await page.getByText('There is no connection to the internet.').waitFor();
+  await page.getByText('There is no connection to the internet').waitFor();
   await page.context().setOffline(false);
-  await page.getByText('You are connected to the internet.').waitFor();
+  await page.getByText('You are connected to the internet').waitFor();
   await button(page, 'Back').tap();
   await until(page, 'MarketMain');
   network.shown = false;
@@ -183,7 +183,7 @@ test('A screen that cannot be loaded is tried again, and one that takes long is 
   const code = /\/ExchangeTime.*\.js/;
   await page.route(code, (route) => route.abort());
   await open();
-  await page.getByText('This screen could not be loaded. Please try again.').waitFor();
+  await page.getByText('This screen could not be loaded. Try again.').waitFor();
   await road.broker.receives('LogError');
   expect(road.takeErrors()).not.toEqual([]);
 

@@ -142,7 +142,7 @@ test.each<{ how: string; method: string; behaviour: Behaviour; alerts: string[] 
     how: 'breaks',
     method: 'Login',
     behaviour: { answer: 'error' },
-    alerts: ['No answer from the server. Please try again.'],
+    alerts: ['No answer from the server. Try again.'],
   },
   {
     how: 'is refused',
@@ -178,19 +178,19 @@ test.each<{ how: string; method: string; behaviour: Behaviour; alerts: string[] 
     how: 'breaks',
     method: 'SetAuthenticationStatus',
     behaviour: { answer: 'malformed' },
-    alerts: ['No answer from the server. Please try again.'],
+    alerts: ['No answer from the server. Try again.'],
   },
   {
     how: 'is refused',
     method: 'SetAuthenticationStatus',
     behaviour: { answer: refusal() },
-    alerts: ['No answer from the server. Please try again.'],
+    alerts: ['No answer from the server. Try again.'],
   },
   {
     how: 'breaks',
     method: 'GetDynamicDateTime',
     behaviour: { answer: 'cut' },
-    alerts: ['No answer from the server. Please try again.'],
+    alerts: ['No answer from the server. Try again.'],
   },
 ])('A login of which $method $how leaves a guest and a free form', async ({ method, behaviour, alerts }) => {
   Object.assign(Global.User, { SITemplateId: 'GUEST', PTNType: '1' });

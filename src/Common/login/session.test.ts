@@ -72,7 +72,7 @@ test('A logout that the server no longer needs ends the same way; one without an
   desk.broker.behave('LogOff', { answer: 'error', times: 1 });
   Logout();
   await desk.broker.receives('LogOff');
-  await vi.waitFor(() => expect(desk.alerts).toContain('No answer from the server. Please try again.'));
+  await vi.waitFor(() => expect(desk.alerts).toContain('No answer from the server. Try again.'));
   expect([Global.User.UserId, desk.screen, desk.isLoading]).toEqual(['ASHA01', 'Main.MarketMain', false]);
 
   desk.broker.behave('LogOff', { answer: 'expired' });
@@ -180,7 +180,7 @@ test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] 
     how: 'gets no answer',
     behaviour: { answer: 'error' },
     screen: 'Main.QuickTour',
-    alerts: ['No answer from the server. Please try again.'],
+    alerts: ['No answer from the server. Try again.'],
   },
   {
     how: 'is not admitted',

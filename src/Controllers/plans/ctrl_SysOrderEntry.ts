@@ -11,6 +11,7 @@ export interface SysOrderEntryScope extends ScreenScope {
   title: string;
   /** Nothing until it has come; empty when it can't be had. */
   eqSIPDisclaimerDetails: string | undefined;
+  loadDisclaimer(): void;
   OpenDisclaimer(): void;
   OpenEqSIPFAQ(): void;
   closeModal(): void;
@@ -27,18 +28,21 @@ export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
   const { State, ModalDialog, MarketDataService } = ScenaGlobal;
   scope.ordStatus = () => void State.openWith(PLAN_BOOK, NEW_ONES);
   scope.OpenEqSIPFAQ = () => void device.pages.openOutside(`${Global.VirtualDirectory}Files/EQSIP_FAQ.pdf`);
-  scope.OpenDisclaimer = () => {
-    const dialog = ModalDialog.create({ template: EQSIP_Disclaimer, scope });
-    scope.closeModal = () => dialog.remove();
-    scope.eqSIPDisclaimerDetails = undefined;
-    const show = (text: string) => {
+  scope.loadDisclaimer = () => {
+    const show = (text: string | undefined) => {
       scope.eqSIPDisclaimerDetails = text;
       scope.refresh();
     };
+    show(undefined);
     MarketDataService.loadEqSIPDisclaimer(
       ({ ResponseString }) => show(ResponseString ?? ''),
       () => show(''),
     );
+  };
+  scope.OpenDisclaimer = () => {
+    const dialog = ModalDialog.create({ template: EQSIP_Disclaimer, scope });
+    scope.closeModal = () => dialog.remove();
+    scope.loadDisclaimer();
     dialog.show();
   };
   scope.on('ScreenBeforeEnter', (move) => {

@@ -26,7 +26,7 @@ export function VoiceCommandCtrl(scope: VoiceCommandScope): void {
     if (!heard || State.current.name !== from) return;
     const screen = screenOf(heard, (name) => State.has(name));
     if (screen) void State.openWith(screen, null);
-    else alert(heard.length > 0 ? heard.join(',') : 'Nothing was heard. Please try again.');
+    else alert(heard.length > 0 ? heard.join(',') : 'Nothing was heard. Try again.');
   };
 }
 

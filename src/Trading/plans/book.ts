@@ -241,7 +241,7 @@ export class fn_SysOrderBookViewModel {
     const idOf = () => this.StatusArr.findLast(({ Name }) => Name === wanted)?.Value;
     if (idOf() === undefined) await this.loadChoices();
     const status = idOf();
-    if (status === undefined) return void tellLasting(`${refused} Please try again.`);
+    if (status === undefined) return void tellLasting(`${refused} Try again.`);
     const attempt = new Attempt(
       `plan ${plan.sSIPId}`,
       { id: plan.sSIPId, status },

@@ -1,3 +1,4 @@
+import { NO_ANSWER } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -92,7 +93,7 @@ export class fn_PushPreferences {
     this.isSaving = false;
     if (!reply) {
       this.PushNFlag = !this.PushNFlag;
-      this.Message = { text: 'No answer from the server. Please try again.', isGood: false };
+      this.Message = { text: NO_ANSWER, isGood: false };
     } else this.Message = undefined;
     this.ScreenScope.refresh();
   };

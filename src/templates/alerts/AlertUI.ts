@@ -69,7 +69,7 @@ export const AlertUI = ({ AlertModel: model, save, closeModal }: AlertScope): Te
       />`,
       { wrong: faults.Remark },
     )}
-    ${onOff(alert, 'GTC', { label: 'Good till cancelled' })}
+    ${onOff(alert, 'GTC', { label: 'Till cancelled' })}
     <div class="actions">
       <button type="button" @click=${closeModal}>Close</button>
       <button type="button" class="chosen" ?disabled=${model.isBusy} @click=${checked(save)}>${model.isNewAlert ? 'Save' : 'Update'}</button>

@@ -1,5 +1,6 @@
 import { filterOutline } from 'ionicons/icons';
 import { html, type TemplateResult } from 'lit-html';
+import { dayInWords } from '../../Common/dates';
 import { type GTDOrderBookScope, TILL_DATE_FILTER } from '../../Controllers/books/ctrl_GTDOrderBook';
 import { inWords } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
@@ -27,7 +28,7 @@ export function GTDOrderBook(scope: GTDOrderBookScope): TemplateResult {
             model.FrontData.length > 0
               ? records(model.FrontData, (row) => orderRecord(row, model, () => opened(row, scope)))
               : html`<div class="card">${placeholder('empty', 'No such orders')}</div>`,
-          empty: 'No orders that live for days',
+          empty: 'No till-date orders',
           failed: 'Your orders could not be loaded',
         })}
       </div>
@@ -37,7 +38,7 @@ export function GTDOrderBook(scope: GTDOrderBookScope): TemplateResult {
 
 const opened = (row: TillDateRow, scope: GTDOrderBookScope) => html`
   ${facts(
-    ['Valid until', row.isPending ? row.OrderDate : '–'],
+    ['Valid until', row.isPending ? dayInWords(known(row.OrderDate)) : '–'],
     ['Open', orNone(row.Pending_Qty)],
     ['Traded', orNone(row.QtyExe)],
     ['Traded before today', orNone(row.PreviousTradedQty)],

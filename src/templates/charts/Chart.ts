@@ -26,7 +26,7 @@ function candles(model: fn_BasicChartModel): TemplateResult {
     bars,
     candles: () => candlesOf(isDay ? '1' : 'D', feedBars(bars.toReversed(), kind)),
     axis: isDay ? 'HH:MM' : (DAY_MASKS[HistoricDataCount] ?? 'dd mmm yyyy'),
-    moment: isDay ? 'dd mmm yyyy, HH:MM' : 'dd mmm yyyy',
+    moment: isDay ? 'dd mmm yyyy HH:MM' : 'dd mmm yyyy',
   });
 }
 

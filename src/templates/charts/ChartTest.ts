@@ -76,7 +76,7 @@ function candles(scope: TVChartScope, scrip: fn_Scrip, { candles: bars, resoluti
     bars,
     candles: () => bars,
     axis: isDay ? 'HH:MM' : /M/.test(resolution) ? 'mmm yyyy' : 'dd mmm yyyy',
-    moment: isDay ? 'dd mmm yyyy, HH:MM' : 'dd mmm yyyy',
+    moment: isDay ? 'dd mmm yyyy HH:MM' : 'dd mmm yyyy',
     narrowest: NARROWEST,
     opened: scope.widgetOpened,
     failed: scope.widgetFailed,

@@ -56,7 +56,7 @@ function balances(model: TransferFundsScope['FAWModel']): TemplateResult {
   const refresh = () => void model.RefreshProductBalanceTable();
   if (model.dtRows.length > 0 && model.state !== 'failed')
     return html`<section class="card">
-      <div class="head"><h2>Balances</h2><button class="quiet" @click=${refresh}>Refresh</button></div>
+      <div class="head"><h2>Balances</h2><button class="quiet" @click=${refresh}>Reload</button></div>
       <div role="list">${model.dtRows.map(({ product, balance }) => record({ name: titled(product), figure: balance }))}</div>
     </section>`;
   return html`<div class="card">

@@ -1,4 +1,4 @@
-import { search } from 'ionicons/icons';
+import { searchOutline } from 'ionicons/icons';
 import { html, nothing } from 'lit-html';
 import { settings } from '../../Common/settings';
 import type { GuestScope } from '../../Controllers/login/ctrl_GuestLogin';
@@ -6,7 +6,7 @@ import { submitted } from '../../directives/submitted';
 import { addIcons, barButton, choice, dropdown, field, named, titleBar } from '../../framework';
 import './signIn.css';
 
-addIcons({ search });
+addIcons({ searchOutline });
 
 const COUNTRIES = [
   { Name: 'India', Value: '1' },
@@ -24,7 +24,7 @@ export const CreateAccount = (scope: GuestScope) => {
   const { wrongFields } = model;
   const isWrong = (member: keyof typeof form) => wrongFields.includes(member);
   return html`
-    ${titleBar('Open an account', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
+    ${titleBar('Open an account', { end: barButton('Search', 'search-outline', scope['goSymbolLookUp']) })}
     <ion-content>
       <form class="page sign-in" @submit=${submitted(scope.CreateAccount)}>
         ${choice({

@@ -1,4 +1,4 @@
-import { search } from 'ionicons/icons';
+import { searchOutline } from 'ionicons/icons';
 import { html, nothing } from 'lit-html';
 import type { fn_UserSettings, IdentityField, RecoveryKind } from '../../Common/login/ForgottenPassword';
 import type { ForgotPasswordScope } from '../../Controllers/login/ctrl_ForgetPassword';
@@ -7,18 +7,18 @@ import { addIcons, barButton, choice, dropdown, field, named, placeholder, title
 import { captchaField } from './captchaField';
 import './signIn.css';
 
-addIcons({ search });
+addIcons({ searchOutline });
 
 export const ForgotPassword = (scope: ForgotPasswordScope) => {
   const { forgotObj: model } = scope;
   return html`
-    ${titleBar('Forgot password', { end: barButton('Search', 'search', scope['goSymbolLookUp']) })}
+    ${titleBar('Forgot password', { end: barButton('Search', 'search-outline', scope['goSymbolLookUp']) })}
     <ion-content>
       ${
         model.form === 'loading'
           ? placeholder('loading')
           : model.form === 'failed'
-            ? placeholder('failed', 'The form could not be loaded.', {
+            ? placeholder('failed', 'The form could not be loaded', {
                 text: 'Try again',
                 run: () => void model.GetForgotPasswordParam(),
               })

@@ -7,5 +7,5 @@ export const GuestForgotPassword = (scope: GuestScope) =>
     text: 'Your guest details come to you by e-mail.',
     button: 'Send',
     send: scope.Forgot,
-    links: [['Sign in as a guest', scope.PagNavGuestLogin]],
+    links: [['Log in as a guest', scope.PagNavGuestLogin]],
   });

@@ -3,9 +3,9 @@ import { guestForm } from './guestForm';
 
 export const GuestLogin = (scope: GuestScope) =>
   guestForm(scope, {
-    title: 'Sign in as a guest',
+    title: 'Log in as a guest',
     text: 'Enter the number with which you signed up.',
-    button: 'Sign in',
+    button: 'Log in',
     send: scope.signIn,
     links: [
       ['Forgotten details', scope.PagNavForgotPassword],

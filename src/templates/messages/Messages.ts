@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { MessagesScope } from '../../Controllers/messages/ctrl_Messages';
 import { noSpecialChar } from '../../directives/inputFilters';
 import { pagedRows } from '../../directives/pagedRows';
+import { submitted } from '../../directives/submitted';
 import { dropdown, field, pullToRefresh, slideBox, titleBar } from '../../framework';
 import type { fn_ExchMsgViewModel } from '../../Trading/messages/exchangeMessages';
 import { type MessageList, type MessageRow, noMessages } from '../../Trading/messages/messageList';
@@ -50,10 +51,7 @@ const ofExchanges = (scope: MessagesScope) => html`
 `;
 
 const asked = (model: fn_ExchMsgViewModel) => html`
-  <form class="of-exchange" @submit=${(event: Event) => {
-    event.preventDefault();
-    void model.DisplayMessage();
-  }}>
+  <form class="of-exchange" @submit=${submitted(() => void model.DisplayMessage())}>
     ${dropdown(model, 'DefSelExchange', { data: model.arrExchangeData, changed: model.DisplayMessage, label: 'Exchange' })}
     <input class="input" inputmode="numeric" maxlength="3" aria-label="Hours back" ${field(model, 'noOfHours', { filter: noSpecialChar })} />
     <span>hours</span>

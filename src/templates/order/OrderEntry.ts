@@ -29,9 +29,9 @@ export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
 };
 
 function title(order: Order): string {
-  if (order.changesOrder) return `Change ${sideOf(order).toLowerCase()} order`;
+  if (order.changesOrder) return `Modify ${sideOf(order).toLowerCase()} order`;
   if (order.isFrom(Constants.C_V_STOCKVIEW_PAGENO)) return 'Sell holding';
-  return order.closesPosition ? 'Close position' : 'Order';
+  return order.closesPosition ? 'Square off' : 'Order';
 }
 
 /** The contract and what is offered for it. */
@@ -78,7 +78,7 @@ const offer = (price: number, quantity: number, order: Order) =>
 function submit(order: Order): TemplateResult {
   const side = sideOf(order);
   const label = order.changesOrder
-    ? 'Change order'
+    ? 'Modify order'
     : `${side} ${shownQuantity(order.SelQty, order.countsLots)} ${order.SelSymbol}`;
   const cost = order.EstimatedCost;
   return html`<div class="order-submit">

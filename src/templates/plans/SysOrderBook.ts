@@ -14,6 +14,7 @@ import {
   drawer,
   dropdown,
   facts,
+  filtered,
   named,
   period,
   pullToRefresh,
@@ -35,10 +36,7 @@ export const SysOrderBook = (scope: SysOrderBookScope): TemplateResult => {
   })}
     <ion-content>
       ${pullToRefresh(scope, model.renew, 'plans')}
-      <p class="filtered">
-        <span>${shownDay(from)} – ${shownDay(to)}</span>
-        <button type="button" class="quiet" @click=${scope.toggleFilter}>Change</button>
-      </p>
+      ${filtered(`${shownDay(from)} – ${shownDay(to)}`, { text: 'Change', run: scope.toggleFilter })}
       <div class="page">
         ${pagedRows(scope, model.List, {
           rows: (plans) => records(plans, (plan) => planRecord(plan, scope)),
@@ -133,9 +131,9 @@ const filter = (scope: SysOrderBookScope) => {
           },
         })}
         ${period(model.period, { latest: new Date(new Date().getFullYear() + 10, 11, 31) })}`,
-        { text: 'Clear', run: model.ClearAll },
+        { text: 'Reset', run: model.ClearAll },
         {
-          text: 'Search',
+          text: 'Apply',
           run: () => {
             scope.closeFilter();
             void model.DisplayOrderBook();

@@ -50,7 +50,7 @@ export function planForm(
       ${
         form.state === 'loading'
           ? placeholder('loading')
-          : placeholder('failed', 'The form could not be loaded.', {
+          : placeholder('failed', 'The form could not be loaded', {
               text: 'Try again',
               run: () => void form.Init(),
             })

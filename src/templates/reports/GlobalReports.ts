@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { dayInWords } from '../../Common/dates';
 import type { GlobalReportsScope } from '../../Controllers/reports/ctrl_GlobalReports';
 import { gain } from '../../directives/gain';
 import { record, titled } from '../../directives/record';
@@ -74,7 +75,7 @@ export const GlobalReports = (scope: GlobalReportsScope): TemplateResult => {
             ['Value', money(row.CurrentValue)],
             ['Today', gain(row.DaysGain)],
             ['Today %', percent(row.DaysGainPercentage)],
-            ['As of', row.date || '–'],
+            ['As of', dayInWords(row.date) || '–'],
           ),
       }),
     empty: 'Nothing in this period',

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { dayInWords } from '../../Common/dates';
 import type { LedgerScope } from '../../Controllers/reports/ctrl_Ledger';
 import { record, titled } from '../../directives/record';
 import { choice, facts, summary } from '../../framework';
@@ -56,7 +57,7 @@ export const Ledger = (scope: LedgerScope): TemplateResult => {
     })}`,
     row: (row, opens) =>
       record({
-        name: titled(NAMES[row.voucher.slice(0, 2)] ?? 'Bill', row.date),
+        name: titled(NAMES[row.voucher.slice(0, 2)] ?? 'Bill', dayInWords(row.date)),
         figure: html`${money(row.amount)} ${row.AmtCrDr}`,
         note: money(row.RunningBalance),
         ...opens,

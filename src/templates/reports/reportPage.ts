@@ -7,6 +7,7 @@ import {
   barButton,
   choice,
   drawer,
+  filtered,
   named,
   type PeriodOptions,
   period,
@@ -91,10 +92,10 @@ export function reportFilter<Kind extends string>(
   const { from, to } = report.asked;
   const kinds = report.asked.kinds.map((kind) => ` · ${kind}`).join('');
   return {
-    hides: html`<p class="filtered">
-      <span>${shownDay(from)} – ${shownDay(to)}${kinds}</span>
-      <button type="button" class="quiet" @click=${scope.toggleFilter}>Change</button>
-    </p>`,
+    hides: filtered(`${shownDay(from)} – ${shownDay(to)}${kinds}`, {
+      text: 'Change',
+      run: scope.toggleFilter,
+    }),
     drawer: drawer({
       handle: REPORT_FILTER,
       side: 'bottom',

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ProfileEntry } from '../../Common/User';
 import { LISTS_DRAWER, type WatchListScope } from '../../Controllers/watchlist/ctrl_WatchList';
+import { submitted } from '../../directives/submitted';
 import { takesFocus } from '../../directives/takesFocus';
 import { addIcons, field } from '../../framework';
 import { isUnsaved, sameList } from '../../Trading/watchlist/lists';
@@ -16,15 +17,11 @@ export function Mw_Profile(scope: WatchListScope): TemplateResult {
   const { Profiles, arrProfileData } = scope.MarketModel;
   const own = arrProfileData.filter((list) => !list.IsIndex);
   const indices = arrProfileData.slice(own.length);
-  const submit = (event: Event) => {
-    event.preventDefault();
-    void Profiles.AddAndSaveNewProfile();
-  };
   return html`<div class="all-lists">
       ${own.map((list) => (list.IsProfileNameTxtVisible ? renaming(scope, list) : entry(scope, list)))}
       ${indices.length > 0 ? html`<h3>Indices</h3>` : nothing} ${indices.map((list) => entry(scope, list))}
     </div>
-    <form class="new-list" @submit=${submit}>
+    <form class="new-list" @submit=${submitted(() => void Profiles.AddAndSaveNewProfile())}>
       <input
         class="input"
         aria-label="Name of a new watch list"
@@ -66,11 +63,7 @@ function entry(scope: WatchListScope, list: ProfileEntry): TemplateResult {
 
 function renaming(scope: WatchListScope, list: ProfileEntry): TemplateResult {
   const { Profiles } = scope.MarketModel;
-  const submit = (event: Event) => {
-    event.preventDefault();
-    void Profiles.RenameProfile(list, true);
-  };
-  return html`<form class="one-list" @submit=${submit}>
+  return html`<form class="one-list" @submit=${submitted(() => void Profiles.RenameProfile(list, true))}>
     <input
       class="input"
       aria-label="New name"
