@@ -94,10 +94,13 @@ function noteTaps(): void {
  * tap, which the application passes over.
  */
 async function untilTapped(element: Element): Promise<void> {
+  let last = '';
   const isMoving = () => {
-    const { left, width } = element.getBoundingClientRect();
+    const { left, top, width } = element.getBoundingClientRect();
     const middle = left + width / 2;
-    if (width > 0 && (middle < 0 || middle > innerWidth)) return true;
+    const [before, now] = [last, `${left} ${top}`];
+    last = now;
+    if (now !== before || (width > 0 && (middle < 0 || middle > innerWidth))) return true;
     return document.getAnimations().some(({ effect, playState }) => {
       const { target } = effect as KeyframeEffect;
       const ends = effect?.getTiming().iterations !== Infinity;
