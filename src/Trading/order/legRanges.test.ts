@@ -98,6 +98,17 @@ test('A stop loss at the very end of its range can be corrected', () => {
   expect(order.canBeSubmitted).toBe(true);
 });
 
+test('A stop loss that was too near its trigger can be moved away from it', () => {
+  const order = leg('bracket', 'BUY', { SelMPTriggerPrice: '97.00' });
+  const triggers = ['98.00', '96.00'].map((price) => {
+    order.SelMPPrice = price;
+    order.fn_ValidateTrigPrMarginPlus();
+    return ranges(order)[1];
+  });
+  expect(triggers).toEqual(['99.00 to 99.95', '97.00 to 99.95']);
+  expect(order.SelMPTriggerPrice).toBe('97.00');
+});
+
 test('Prices at the ends of both ranges go together, also where half a paisa lies between', () => {
   const order = leg('margin plus', 'BUY', { MPClosePrice: 50.5, MPLTP: 50.5, MPLowPr: 0, MPHighPr: 0 });
   order.SelMPTriggerPrice = '48.00';

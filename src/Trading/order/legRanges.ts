@@ -159,23 +159,28 @@ function proposePrices(order: Order): void {
   order.proposed = { trigger, profit };
 }
 
-/** The three ranges follow the first leg's price and what was entered for the stop loss. */
-export function fn_ComputeMPPriceRange(this: Order): void {
+const proposes = (order: Order) => order.isBracket && !order.ModifyFlag;
+
+function rangesOf(order: Order): LegRanges {
   const entered = (value: Entered) => enteredNumber(value) || 0;
-  const price = entered(this.SelPrice) || this.MPLTP;
-  const compute = this.SelBuySell === 'BUY' ? rangesOfBuy : rangesOfSell;
-  const proposes = this.isBracket && !this.ModifyFlag;
-  const isProposed = proposes && isOpen(this.SelMPTriggerPrice, this.proposed.trigger);
+  const price = entered(order.SelPrice) || order.MPLTP;
+  const compute = order.SelBuySell === 'BUY' ? rangesOfBuy : rangesOfSell;
+  const isProposed = proposes(order) && isOpen(order.SelMPTriggerPrice, order.proposed.trigger);
   const leg = {
     price,
-    band: { low: this.MPActualLowPr, high: this.MPActualHighPr },
-    stopPrice: entered(this.SelMPPrice),
-    trigger: isProposed ? 0 : entered(this.SelMPTriggerPrice),
+    band: { low: order.MPActualLowPr, high: order.MPActualHighPr },
+    stopPrice: entered(order.SelMPPrice),
+    trigger: isProposed ? 0 : entered(order.SelMPTriggerPrice),
   };
-  const ranges = compute(leg, termsOf(this, price));
+  return compute(leg, termsOf(order, price));
+}
+
+/** The three ranges follow the first leg's price and what was entered for the stop loss. */
+export function fn_ComputeMPPriceRange(this: Order): void {
+  const ranges = rangesOf(this);
   this.takeRanges(ranges.isPossible ? ranges : undefined);
   if (!ranges.isPossible) refuse(this);
-  else if (proposes) proposePrices(this);
+  else if (proposes(this)) proposePrices(this);
 }
 
 export function takeRanges(this: Order, ranges: LegRanges | undefined): void {
@@ -189,14 +194,21 @@ export function takeRanges(this: Order, ranges: LegRanges | undefined): void {
   this.MPSuccessFailure = ranges !== undefined;
 }
 
-/** A trigger outside its range changes nothing; what it lacks is told when the order is submitted. */
+/**
+ * A trigger outside its range changes nothing; what it lacks is told when the order is submitted. Its range follows
+ * the stop price all the same: otherwise a stop price that is corrected would leave the client with the old refusal.
+ */
 export function fn_ValidateTrigPrMarginPlus(this: Order): void {
   Global.Validations.RemoveAllErrors();
   const trigger = enteredNumber(this.SelMPTriggerPrice);
   const low = enteredNumber(this.MPTriggerPriceLowRange);
   const high = enteredNumber(this.MPTriggerPriceHighRange);
   const isOutside = this.SelMPTriggerPrice !== undefined && (trigger < low || trigger > high);
-  if (this.MPSuccessFailure && isOutside) return;
+  const range = rangesOf(this).trigger;
+  const isSameRange =
+    this.MPTriggerPriceLowRange === fixed(range.low, this.MPDecPrecision) &&
+    this.MPTriggerPriceHighRange === fixed(range.high, this.MPDecPrecision);
+  if (this.MPSuccessFailure && isOutside && isSameRange) return;
   this.fn_ComputeMPPriceRange();
   if (this.MPSuccessFailure) this.EnbDisSubmit = true;
 }
