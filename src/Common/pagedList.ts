@@ -27,7 +27,7 @@ const PAGES_WITHOUT_NEWS = 5;
 
 /**
  * A list of a service, in one page or many: one request at a time, and only the newest question counts.
- * After a notification: `list.expire(); void list.more();`. A renewal makes new rows: what is open or chosen
+ * After a notification: `void list.renew()`. A renewal makes new rows: what is open or chosen
  * is kept by its id.
  */
 export class PagedList<Row, Page extends ListPage = ListPage> {
@@ -68,6 +68,12 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
   /** What is shown has grown old. It stays until the answer; one that is on its way is shown, then renewed. */
   expire(): void {
     this.isExpired = true;
+  }
+
+  /** All that is shown, asked for anew. */
+  renew(): Promise<void> {
+    this.expire();
+    return this.more();
   }
 
   /** Another tab, filter or period: nothing of the former one is shown any more. */

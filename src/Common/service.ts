@@ -50,6 +50,13 @@ export async function callService(
   return post(serviceUrl + method, body, limitMs, credentials);
 }
 
+/** The reply for the client who has asked; nothing without one, or when it comes late and he is gone. */
+export async function replyForClient(call: Promise<ServiceOutcome>): Promise<ServiceResponse | undefined> {
+  const user = Global.User;
+  const result = await call;
+  return result.outcome === 'reply' && user === Global.User ? result.reply : undefined;
+}
+
 /**
  * For what moves money and has no number by which the server would know a copy. Where a connection that was used
  * before breaks without an answer, browsers send a request again on each other one that lies idle. Calls without

@@ -4,7 +4,7 @@ import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
 import { type ListPage, PagedList } from '../Common/pagedList';
-import { callApart, callService, type ServiceResponse } from '../Common/service';
+import { callApart, callService, replyForClient, type ServiceResponse } from '../Common/service';
 import { plainField, recordOf } from '../Common/text';
 import { openOutsidePage } from '../Services/outsidePage';
 import { type Beneficiary, escapedRequest, holderOf, sharesField } from './holdRequest';
@@ -215,8 +215,7 @@ export class DepositoryBanks {
       return ended;
     });
     if (!ending || ending.end === 'refused') return;
-    this.HoldingViewList.expire();
-    await this.HoldingViewList.more();
+    await this.HoldingViewList.renew();
   }
 }
 
@@ -242,11 +241,8 @@ function readShares(record: unknown): BankShares {
 }
 
 /** Nothing when no answer came, or one for somebody else. */
-async function ask(method: string, request: string): Promise<ServiceResponse | undefined> {
-  const user = Global.User;
-  const result = await callService(Global.URL_PGDPWCF, method, request);
-  return result.outcome === 'reply' && user === Global.User ? result.reply : undefined;
-}
+const ask = (method: string, request: string): Promise<ServiceResponse | undefined> =>
+  replyForClient(callService(Global.URL_PGDPWCF, method, request));
 
 const askAbout = (method: string, place: readonly string[]) =>
   ask(method, recordOf([...place, PRODUCT].map(plainField), '|'));

@@ -97,8 +97,7 @@ export class fn_HoldingViewViewModel {
   }
 
   RefreshMyHoldingData(): Promise<void> {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 
   /** Prices that move afterwards move no row. */

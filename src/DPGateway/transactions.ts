@@ -1,7 +1,7 @@
 import { formatDate } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { type ListPage, PagedList } from '../Common/pagedList';
-import { callService } from '../Common/service';
+import { callService, replyForClient } from '../Common/service';
 import { recordOf } from '../Common/text';
 import type { ScreenScope } from '../framework/types';
 
@@ -83,8 +83,7 @@ export class fn_TransactionReportViewModel {
   }
 
   refresh(): Promise<void> {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 }
 
@@ -103,9 +102,9 @@ async function loadTransactions({
   const client = [UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion];
   const asked = [status, type, isByDate ? 1 : 0, dayOf(from), dayOf(to)];
   const request = recordOf([...client.map((value) => value ?? ''), ...asked], '|');
-  const result = await callService(Global.URL_PGDPWCF, 'getDPTransactionReportTable', request);
-  if (result.outcome !== 'reply' || user !== Global.User) return undefined;
-  const { ResponseStatus, ResponseString, ResponseObject } = result.reply;
+  const reply = await replyForClient(callService(Global.URL_PGDPWCF, 'getDPTransactionReportTable', request));
+  if (!reply) return undefined;
+  const { ResponseStatus, ResponseString, ResponseObject } = reply;
   if (!ResponseStatus) return ResponseString;
   return { records: (ResponseObject ?? '').split('$').filter(Boolean), isLast: true };
 }

@@ -28,7 +28,7 @@ export async function askBalanceTable(mode: Mode): Promise<BalanceTable | undefi
   return reply && readBalanceTable(reply.ResponseObject ?? '');
 }
 
-export function readBalanceTable(text: string): BalanceTable {
+function readBalanceTable(text: string): BalanceTable {
   if (text === '') return { rows: [], namesBank: undefined };
   const [table = '', flag] = text.split('^');
   const lines = table.split('$').map((line) => line.split('|'));

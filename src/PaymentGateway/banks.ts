@@ -19,14 +19,14 @@ export interface Usual {
   account: string;
 }
 
-export const NO_BANK = 'Select Bank';
-export const NO_ACCOUNT = 'Select Bank Account';
+const NO_BANK = 'Select Bank';
+const NO_ACCOUNT = 'Select Bank Account';
 
 export interface UsualBank {
   Table2?: { PGDefaultBank?: string }[];
 }
 
-export function usualOf({ Table2 }: UsualBank): Usual | undefined {
+function usualOf({ Table2 }: UsualBank): Usual | undefined {
   const [bank = '', account = ''] = Table2?.[0]?.PGDefaultBank?.split('|') ?? [];
   return Table2?.[0] && { bank, account };
 }

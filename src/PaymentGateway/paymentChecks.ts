@@ -85,7 +85,7 @@ function wrongExpiry({ ExpiryDate, ExpiryStartDate, ExpiryEndDate }: fn_ToBroker
 }
 
 /** "(3/5/2024 to 3/20/2024)": the month comes first. */
-export function expiryRange(first: Date, last: Date): string {
+function expiryRange(first: Date, last: Date): string {
   const text = (date: Date) => `${date.getMonth() + 1}/${date.getDate()}/${date.getFullYear()}`;
   return `(${text(first)} to ${text(last)})`;
 }

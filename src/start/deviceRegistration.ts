@@ -1,3 +1,4 @@
+import { deviceFacts } from '../Common/deviceFacts';
 import { Global } from '../Common/Global';
 import { openGuestStart } from '../Common/login/firstScreen';
 import { rememberedForAutomaticLogin } from '../Common/login/remembered';
@@ -74,13 +75,7 @@ export function SaveUserUDIDKey(userType: 'R' | 'G' | 'A'): void {
   post('SetRegisteredUserLoginInfo', [
     [397, UserId],
     [5004, GroupId],
-    [672, ScenaGlobal.UserGeoLocLongitude],
-    [673, ScenaGlobal.UserGeoLocLatitude],
-    [674, ScenaGlobal.DeviceUDID],
-    [675, ScenaGlobal.DevicePlatform],
-    [676, ScenaGlobal.DevicePlatformVersion],
-    [677, ScenaGlobal.DeviceManufacturer],
-    [678, ScenaGlobal.DeviceModel],
+    ...deviceFacts(),
     [680, ScenaGlobal.ApplicationVersion],
   ]);
 }

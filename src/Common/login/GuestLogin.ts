@@ -1,5 +1,6 @@
 import type { ModalDialog, ScreenScope, Timer } from '../../framework/types';
 import { alert, tellNoAnswer } from '../alerts';
+import { deviceFacts } from '../deviceFacts';
 import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -136,7 +137,7 @@ export class fn_GuestLogin {
       [68, ''],
       [667, this.number],
       [668, this.number],
-      ...deviceFacts(),
+      ...deviceFields(),
       [680, ScenaGlobal.ApplicationVersion ?? ''],
     ]);
     if (reply) await this.CallBackValidateData(reply);
@@ -284,7 +285,7 @@ export class fn_GuestLogin {
       [669, this.IsVisible ? 'INDIA' : 'OTHER'],
       [670, this.selectState === NO_STATE ? '' : this.selectState.StateName],
       [671, ''],
-      ...deviceFacts(),
+      ...deviceFields(),
       [679, plainField(pin)],
       [680, ScenaGlobal.ApplicationVersion ?? ''],
       [681, ScenaGlobal.UserPushNotificationRegId ?? ''],
@@ -350,15 +351,5 @@ function tellOnLogin(message: string): void {
 }
 
 /** What the device does not tell goes as an empty text. */
-function deviceFacts(): [number, string][] {
-  const facts: [number, unknown][] = [
-    [672, ScenaGlobal.UserGeoLocLongitude],
-    [673, ScenaGlobal.UserGeoLocLatitude],
-    [674, ScenaGlobal.DeviceUDID],
-    [675, ScenaGlobal.DevicePlatform],
-    [676, ScenaGlobal.DevicePlatformVersion],
-    [677, ScenaGlobal.DeviceManufacturer],
-    [678, ScenaGlobal.DeviceModel],
-  ];
-  return facts.map(([tag, fact]) => [tag, plainField(String(fact ?? ''))]);
-}
+const deviceFields = () =>
+  deviceFacts().map(([tag, fact]): [number, string] => [tag, plainField(String(fact ?? ''))]);

@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { callService } from '../../Common/service';
+import { callService, replyForClient, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 
 const MOBILE = 6;
@@ -7,8 +7,39 @@ const MOBILE = 6;
 export const loadOrders = () => loadBook('GetOrderBookCalyrApp', 0);
 export const loadTrades = () => loadBook('GetTradeBookCalyrApp', 1);
 
-/** The client's whole book: of all segments, scrips and orders. */
+/** How many rows a page of a book has on this kind of device. */
+export const bookPageSize = (): string =>
+  Global.dConfigMaster[
+    Global.DeviceType === 'TABLET'
+      ? 'ORDTRDBOOK_TABLET_DOWNLOAD_PAGESIZE'
+      : 'ORDTRDBOOK_MOBILE_DOWNLOAD_PAGESIZE'
+  ] ?? '';
+
+/** One numbered page of a book; its reply tells the number of the last one. */
+export async function loadBookPage(method: string, number: number, request: string) {
+  const reply = await askBook(method, request);
+  return reply && { records: recordsIn(reply), isLast: !(number < Number(reply.TotalRecords)) };
+}
+
+export const loadTillDateOrders = (number: number) =>
+  loadBookPage(
+    'GetGTDBookCalyrApp',
+    number,
+    bookRequest(0, [
+      [16, Global.Constants.C_V_ORDER_EQUITY_GTD],
+      [681, number],
+      [682, bookPageSize()],
+    ]),
+  );
+
+/** The client's whole book. */
 async function loadBook(method: string, kind: 0 | 1) {
+  const reply = await askBook(method, bookRequest(kind));
+  return reply && { records: recordsIn(reply), isLast: true };
+}
+
+/** Of all segments, scrips and orders. */
+function bookRequest(kind: 0 | 1, page: Parameters<typeof tagValues>[0] = []): string {
   const user = Global.User;
   const request = tagValues([
     [1, 0],
@@ -20,11 +51,13 @@ async function loadBook(method: string, kind: 0 | 1) {
     [465, MOBILE],
     [5016, user.ManagerVersion],
     [72, kind],
+    ...page,
     [5015, user.SITemplateId],
   ]);
-  const result = await callService(Global.URL_TRADINGWCF, method, `${request}/${user.QCToken}`);
-  // what comes late is none of the next client's
-  if (result.outcome !== 'reply' || user !== Global.User) return undefined;
-  const text = result.reply.ResponseString;
-  return { records: text === '' ? [] : text.split('$'), isLast: true };
+  return `${request}/${user.QCToken}`;
 }
+
+const askBook = (method: string, request: string) =>
+  replyForClient(callService(Global.URL_TRADINGWCF, method, request));
+
+const recordsIn = ({ ResponseString: text }: ServiceResponse) => (text === '' ? [] : text.split('$'));

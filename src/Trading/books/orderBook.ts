@@ -46,8 +46,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
 
   async GetOrderBook(): Promise<void> {
     this.askedAt = performance.now();
-    this.List.expire();
-    await this.List.more();
+    await this.List.renew();
   }
 
   private hear(record: fn_OnlineResponse): void {

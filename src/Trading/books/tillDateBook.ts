@@ -1,58 +1,17 @@
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
-import { callService } from '../../Common/service';
-import { tagValues } from '../../Common/text';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { afterGap } from '../helpers/tradeNews';
+import { loadTillDateOrders } from './bookRequest';
 import { ALL, OrderChoices } from './orderFilter';
 import { readTillDateRow, type TillDateRow } from './tillDateRow';
-
-const MOBILE = 6;
 
 /** Answers to requests, orders, trades and triggered stop losses, and what is told of till-date orders alone. */
 const NEWS = ['121', '122', '124', '150', '522', '523'];
 
 /** So long the book may lag behind the news of an order. */
 const BOOK_LAG_MS = 900;
-
-/** How many rows a page of a book has on this kind of device. */
-export const bookPageSize = (): string =>
-  Global.dConfigMaster[
-    Global.DeviceType === 'TABLET'
-      ? 'ORDTRDBOOK_TABLET_DOWNLOAD_PAGESIZE'
-      : 'ORDTRDBOOK_MOBILE_DOWNLOAD_PAGESIZE'
-  ] ?? '';
-
-/** One numbered page of a book; its reply tells the number of the last one. */
-export async function loadBookPage(method: string, number: number, request: string) {
-  const user = Global.User;
-  const result = await callService(Global.URL_TRADINGWCF, method, request);
-  // what comes late is none of the next client's
-  if (result.outcome !== 'reply' || user !== Global.User) return undefined;
-  const { ResponseString: text, TotalRecords } = result.reply;
-  return { records: text === '' ? [] : text.split('$'), isLast: !(number < Number(TotalRecords)) };
-}
-
-function loadTillDateOrders(number: number) {
-  const user = Global.User;
-  const request = tagValues([
-    [1, 0],
-    [397, user.UserCode],
-    [7, 0],
-    [28, ''],
-    [31, ''],
-    [18, ''],
-    [465, MOBILE],
-    [5016, user.ManagerVersion],
-    [72, 0],
-    [16, Global.Constants.C_V_ORDER_EQUITY_GTD],
-    [681, number],
-    [682, bookPageSize()],
-    [5015, user.SITemplateId],
-  ]);
-  return loadBookPage('GetGTDBookCalyrApp', number, `${request}/${user.QCToken}`);
-}
 
 interface Choice {
   Key: string;
@@ -91,8 +50,7 @@ export class fn_GTDOrderBookViewModel {
   }
 
   GetGTDOrderBook(): Promise<void> {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 
   /** When the book knows what has become of an order. */

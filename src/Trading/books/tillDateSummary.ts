@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import { recordOf } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { bookPageSize, loadBookPage } from './tillDateBook';
+import { bookPageSize, loadBookPage } from './bookRequest';
 
 const FIELDS = [
   'ID',
@@ -27,7 +27,7 @@ const FIELDS = [
 /** One day of an order that lives for several. */
 export type TillDateDay = Readonly<Record<(typeof FIELDS)[number], string>>;
 
-export function readTillDateDay(record: string): TillDateDay {
+function readTillDateDay(record: string): TillDateDay {
   const values = record.split('|&|');
   const day = Object.fromEntries(FIELDS.map((name, position) => [name, values[position] ?? '']));
   return { ...day, Buy_Sell: day['Buy_Sell'] === 'B' ? 'BUY' : 'SELL' } as TillDateDay;
@@ -56,8 +56,7 @@ export class fn_GTDOrderSummaryViewModel {
   }
 
   GetGTDOrdSummay(): Promise<void> {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 
   DestroyView(): void {

@@ -24,8 +24,7 @@ export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
 
   /** Trades come in bursts: what comes while the book is asked for is asked for after it. */
   GetTradeBook(): Promise<void> {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 
   private take(): void {

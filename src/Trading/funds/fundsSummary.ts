@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { callService } from '../../Common/service';
+import { callService, replyForClient } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 
 /** What a client can trade with. The amount is the server's own text. */
@@ -22,13 +22,11 @@ export async function askFundsSummary(): Promise<Limit[] | undefined> {
     [5016, user.ManagerVersion],
     [5015, user.SITemplateId],
   ]);
-  const result = await callService(
-    Global.URL_TRADINGWCF,
-    'GetUserFundsSummary',
-    `${request}/${user.QCToken}`,
+  const reply = await replyForClient(
+    callService(Global.URL_TRADINGWCF, 'GetUserFundsSummary', `${request}/${user.QCToken}`),
   );
-  if (result.outcome !== 'reply' || !result.reply.ResponseStatus || user !== Global.User) return undefined;
-  return result.reply.ResponseString.split('$')
+  if (!reply?.ResponseStatus) return undefined;
+  return reply.ResponseString.split('$')
     .map((record) => record.split('|'))
     .flatMap(([period = '', amount]) => (amount ? [{ period, amount }] : []));
 }

@@ -34,9 +34,7 @@ export class fn_FundsViewModel {
   }
 
   async refresh(): Promise<void> {
-    this.Limits.expire();
-    this.Balances.expire();
-    await Promise.all([this.Limits.more(), this.Balances.more()]);
+    await Promise.all([this.Limits.renew(), this.Balances.renew()]);
   }
 
   DestroyView(): void {

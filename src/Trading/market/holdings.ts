@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { callService } from '../../Common/service';
+import { callService, replyForClient } from '../../Common/service';
 import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope, Timer } from '../../framework/types';
 import type { fn_Scrip } from '../helpers/scrip';
@@ -126,12 +126,12 @@ export class fn_MyHoldingModel {
 }
 
 async function loadHoldings(): Promise<HoldingsPage | undefined> {
-  const user = Global.User;
-  const request = `${holdingsRequest()}/${user.QCToken}`;
-  const result = await callService(Global.URL_TRADINGWCF, 'GetMyHoldingScriptForApps', request);
-  // what comes late is none of the next client's
-  if (result.outcome !== 'reply' || !result.reply.ResponseStatus || user !== Global.User) return undefined;
-  const text = result.reply.ResponseString;
+  const request = `${holdingsRequest()}/${Global.User.QCToken}`;
+  const reply = await replyForClient(
+    callService(Global.URL_TRADINGWCF, 'GetMyHoldingScriptForApps', request),
+  );
+  if (!reply?.ResponseStatus) return undefined;
+  const text = reply.ResponseString;
   return { records: readScripList(text).sort(bySymbol), isLast: true, text };
 }
 

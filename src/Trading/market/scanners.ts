@@ -131,8 +131,7 @@ export class Scanner {
   }
 
   readonly Refresh = (): Promise<void> => {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   };
 
   /** No other row stays open. */

@@ -39,7 +39,6 @@ export class fn_BrokerMsgViewModel {
   }
 
   DisplayMessage(): Promise<void> {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 }

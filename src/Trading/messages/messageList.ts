@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { type ListPage, PagedList } from '../../Common/pagedList';
-import { callService } from '../../Common/service';
+import { callService, replyForClient } from '../../Common/service';
 
 interface MessagePage extends ListPage<string> {
   /** Why there is none, in the server's words. */
@@ -39,13 +39,13 @@ export function messageList<Message>(
     {
       name: method,
       load: async (page) => {
-        const user = Global.User;
         const asked = request(page);
         if (asked === undefined) return { records: [], isLast: true, told: '' };
-        const result = await callService(Global.URL_TRADINGWCF, method, `${asked}/${user.QCToken}`);
-        // what comes late is none of the next client's
-        if (result.outcome !== 'reply' || user !== Global.User) return undefined;
-        const { ResponseStatus, ResponseString: text, Messages } = result.reply;
+        const reply = await replyForClient(
+          callService(Global.URL_TRADINGWCF, method, `${asked}/${Global.User.QCToken}`),
+        );
+        if (!reply) return undefined;
+        const { ResponseStatus, ResponseString: text, Messages } = reply;
         const isList = text.includes('|');
         if (!ResponseStatus && !(isList && ignoresStatus))
           return { records: [], isLast: true, told: (isList ? '' : text) || Messages?.[0] || '' };

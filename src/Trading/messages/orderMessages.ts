@@ -42,7 +42,6 @@ export class fn_OrderMsgViewModel {
   }
 
   DisplayMessage(): Promise<void> {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 }

@@ -78,7 +78,6 @@ export class fn_NewsModel {
   readonly ChangeCategory = (): void => void this.List.ask(newsOf(this.selectedCategory));
 
   readonly RefreshNews = (): Promise<void> => {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   };
 }

@@ -1,9 +1,8 @@
 import { Attempt, type Ending, endingOf, tellLasting } from '../../Common/attempt';
 import { formatDate } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
-import { Global } from '../../Common/Global';
 import { type ListPage, PagedList } from '../../Common/pagedList';
-import type { ServiceResponse } from '../../Common/service';
+import { replyForClient, type ServiceResponse } from '../../Common/service';
 import { plainField } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { askPlans, clientFields, loadTables, type PlanRow, readTables, templateField } from './service';
@@ -112,9 +111,8 @@ function pageOf({ ResponseStatus, ResponseString: text }: ServiceResponse): Plan
 }
 
 async function loadBook(filter: Filter): Promise<PlanPage | undefined> {
-  const user = Global.User;
-  const result = await askBook(filter);
-  return result.outcome === 'reply' && user === Global.User ? pageOf(result.reply) : undefined;
+  const reply = await replyForClient(askBook(filter));
+  return reply && pageOf(reply);
 }
 
 /**
@@ -125,10 +123,11 @@ export async function recentPlans(): Promise<ReadonlyMap<string, string> | undef
   const [from, to] = [new Date(), new Date()];
   from.setDate(from.getDate() - 1);
   to.setDate(to.getDate() + 1);
-  const user = Global.User;
-  const result = await askBook({ ...ALL, period: { from, to }, reqDateOrNextDate: REQUEST_DATE });
-  if (result.outcome !== 'reply' || !result.reply.ResponseStatus || user !== Global.User) return undefined;
-  const plans = readTables(result.reply.ResponseString)[0] ?? [];
+  const reply = await replyForClient(
+    askBook({ ...ALL, period: { from, to }, reqDateOrNextDate: REQUEST_DATE }),
+  );
+  if (!reply?.ResponseStatus) return undefined;
+  const plans = readTables(reply.ResponseString)[0] ?? [];
   return new Map(plans.map(readPlan).map(({ sSIPId, sSymbol }) => [sSIPId, sSymbol]));
 }
 
@@ -213,8 +212,7 @@ export class fn_SysOrderBookViewModel {
   };
 
   readonly renew = (): Promise<void> => {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   };
 
   readonly ClearAll = (): void => {

@@ -29,7 +29,7 @@ export async function loadPlanRecord(id: string): Promise<PlanRecord | undefined
   return row && row.length >= FIELDS ? readPlanRecord(row) : undefined;
 }
 
-export function readPlanRecord(row: PlanRow): PlanRecord {
+function readPlanRecord(row: PlanRow): PlanRecord {
   const field = (place: number) => row[place] ?? '';
   return {
     scrip: readKey(field(5)),

@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { callApart, callService, type ServiceOutcome } from '../../Common/service';
+import { callApart, callService, replyForClient, type ServiceOutcome } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 
 export type PlanRow = readonly string[];
@@ -27,10 +27,8 @@ export const askPlansOnce = (method: string, fields: Fields): Promise<ServiceOut
 
 /** The tables of an answer; nothing without one, or when another client has come. */
 export async function loadTables(method: string, fields: Fields): Promise<PlanRow[][] | undefined> {
-  const user = Global.User;
-  const result = await askPlans(method, fields);
-  if (result.outcome !== 'reply' || user !== Global.User) return undefined;
-  return readTables(result.reply.ResponseString ?? '');
+  const reply = await replyForClient(askPlans(method, fields));
+  return reply && readTables(reply.ResponseString ?? '');
 }
 
 export const clientFields = (): [number, string][] => [

@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
-import { callService } from '../../Common/service';
+import { callService, replyForClient } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope } from '../../framework/types';
@@ -74,8 +74,7 @@ export class fn_MyPortfolioModel {
   }
 
   private renewSummary(): Promise<void> {
-    this.Summary.expire();
-    return this.Summary.more();
+    return this.Summary.renew();
   }
 
   /** Nothing before the service has answered. */
@@ -133,9 +132,11 @@ async function GetMyPortfolio() {
     [397, user.UserCode],
     [5015, user.SITemplateId],
   ]);
-  const result = await callService(Global.URL_TRADINGWCF, 'GetMyPortfolio', `${request}/${user.QCToken}`);
-  if (result.outcome !== 'reply' || !result.reply.ResponseStatus || user !== Global.User) return undefined;
-  const { PortfolioData } = JSON.parse(result.reply.ResponseString) as { PortfolioData: object[] };
+  const reply = await replyForClient(
+    callService(Global.URL_TRADINGWCF, 'GetMyPortfolio', `${request}/${user.QCToken}`),
+  );
+  if (!reply?.ResponseStatus) return undefined;
+  const { PortfolioData } = JSON.parse(reply.ResponseString) as { PortfolioData: object[] };
   return { records: PortfolioData.slice(0, 1), isLast: true };
 }
 

@@ -39,8 +39,7 @@ export class fn_StockViewViewModel {
   }
 
   GetStockView(): Promise<void> {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 
   private async load(): Promise<ListPage<HoldingRecord> | undefined> {

@@ -96,8 +96,7 @@ export class fn_NetPosModel {
 
   ResfreshNetPosition(): Promise<void> {
     if (this.isGone) return Promise.resolve();
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 
   OnPositionChange(type: PositionType): void {

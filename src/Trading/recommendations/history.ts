@@ -66,8 +66,7 @@ export class fn_RecoHistoryViewModel {
   /** Without a scrip those of all. What is shown stays until the answer. */
   Load(scrip?: fn_Scrip): Promise<void> {
     this.selScripDetails = scrip;
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   }
 
   /** Of another scrip nothing stays on the screen, and what was tapped before opens no order. */

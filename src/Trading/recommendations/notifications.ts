@@ -93,14 +93,12 @@ export class fn_NotificationModel {
   }
 
   readonly GetNotification = (): Promise<void> => {
-    this.Notifications.expire();
-    return this.Notifications.more();
+    return this.Notifications.renew();
   };
 
   readonly GetRecommedation = async (): Promise<void> => {
     if (Global.User.QCToken === '') return;
-    this.Recommendations.expire();
-    await this.Recommendations.more();
+    await this.Recommendations.renew();
   };
 
   /** Opens order entry with the terms of this leg. */

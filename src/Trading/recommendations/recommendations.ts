@@ -2,7 +2,7 @@ import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { ListPage } from '../../Common/pagedList';
-import { callService } from '../../Common/service';
+import { callService, replyForClient } from '../../Common/service';
 import { device } from '../../device';
 import { GetMarketSegmentID } from '../helpers/segments';
 import type { Recommendation } from './terms';
@@ -77,11 +77,11 @@ export function readRecommendation(row: Row): fn_RecoVM {
 
 /** The broker's list of the day; nothing without an answer. */
 export async function loadRecommendations(request: string): Promise<ListPage<Row> | undefined> {
-  const user = Global.User;
-  const result = await callService(Global.URL_TRADINGWCF, 'GetRecommendations', `${request}/${user.QCToken}`);
-  // what comes late is none of the next client's
-  if (result.outcome !== 'reply' || user !== Global.User || !result.reply.ResponseStatus) return undefined;
-  const { ResponseString: text } = result.reply;
+  const reply = await replyForClient(
+    callService(Global.URL_TRADINGWCF, 'GetRecommendations', `${request}/${Global.User.QCToken}`),
+  );
+  if (!reply?.ResponseStatus) return undefined;
+  const { ResponseString: text } = reply;
   const { Table = [] } = (text ? JSON.parse(text) : {}) as { Table?: readonly Row[] };
   return { records: Table, isLast: true };
 }

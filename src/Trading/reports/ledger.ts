@@ -27,7 +27,7 @@ const kindOf = ({ voucher }: LedgerRow) => voucher.slice(0, 2);
 const isTransfer = (row: LedgerRow) => ['PY', 'RE'].includes(kindOf(row));
 
 /** What a ledger can be narrowed to; a row that any of the chosen ones takes is shown. */
-export const LEDGER_KINDS = {
+const LEDGER_KINDS = {
   Transfers: isTransfer,
   Bills: (row: LedgerRow) => !isTransfer(row) && kindOf(row) !== 'JV',
   JV: (row: LedgerRow) => kindOf(row) === 'JV',

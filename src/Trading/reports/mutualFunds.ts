@@ -43,7 +43,7 @@ const part =
 
 const { getPortfolioDetails, getPortfolioAllocation, getPortfolioAllocationByCategory } = MFInvestwellservice;
 /** The summary stands above each of them. */
-export const FUND_REPORTS = {
+const FUND_REPORTS = {
   summary: undefined,
   return: {
     title: 'MF Portfolio Return',

@@ -28,7 +28,7 @@ export interface PortfolioRow {
 export type ReportKind = 'equity' | 'derivatives' | 'commodity';
 
 /** What the report can be narrowed to; without a choice it shows what is open. */
-export const POSITION_KINDS = {
+const POSITION_KINDS = {
   Open: ({ NetQty }: PortfolioRow) => NetQty !== 0,
   Closed: ({ NetQty }: PortfolioRow) => NetQty === 0,
   Profit: ({ ProfitLoss }: PortfolioRow) => ProfitLoss > 0,

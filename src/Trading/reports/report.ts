@@ -53,8 +53,7 @@ export abstract class BackOfficeReport<Row extends object> {
   };
 
   readonly refresh = (): Promise<void> => {
-    this.List.expire();
-    return this.List.more();
+    return this.List.renew();
   };
 
   /** Until then, totals are those of another report or of none. */

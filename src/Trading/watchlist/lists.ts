@@ -39,7 +39,7 @@ export function clientFields(): [userId: Field, userCode: Field, template: Field
 }
 
 /** The name of the system's own list. */
-export const systemName = () => Global.dConfigMaster['DEFAULT_PROFILE_VALUE'] ?? '';
+const systemName = () => Global.dConfigMaster['DEFAULT_PROFILE_VALUE'] ?? '';
 
 /** The client may choose such a list, and not change it. */
 export function isReadOnly(list: ProfileEntry): boolean {

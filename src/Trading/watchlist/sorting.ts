@@ -15,7 +15,7 @@ export type SortOrder = 'ASC' | 'DESC';
 
 export const SORTED_BY_SYMBOL = 1;
 
-export const SORT_COLUMNS: readonly { column: SortColumn; name: string }[] = [
+const SORT_COLUMNS: readonly { column: SortColumn; name: string }[] = [
   { column: SORTED_BY_SYMBOL, name: 'Symbol' },
   { column: 2, name: 'LTP' },
   { column: 3, name: 'Change' },
