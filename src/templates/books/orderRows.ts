@@ -9,6 +9,7 @@ import { scripDetail } from '../../directives/scripDetail';
 import { endlessList, facts, placeholder, pullToRefresh } from '../../framework';
 import { isUnderWay } from '../../Trading/books/cancellation';
 import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRow';
+import { wordOfStatus } from '../../Trading/books/orderStatus';
 import { quantityAndPrice } from '../../Trading/books/orderText';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { hidingFilter } from './OrderFilter';
@@ -58,13 +59,21 @@ export const orderRecord = (
 ): TemplateResult =>
   record({
     side: sideWord(row.Buy_Sell),
-    name: scripDetail(row.ScriptName, { note: productNote(row) }),
+    name: scripDetail(row.ScriptName, { note: noteOf(row) }),
     figure: bookedState(row),
     note: quantityAndPrice(row),
     below: html`${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing} ${row.BracketOrderData.map(shortLeg)}`,
     ...oneOpen(holder, 'openOrder', row.orderGatewayID),
     opened,
   });
+
+const isPending = ({ Status }: OrderRow) => wordOfStatus(Status) === 'Pending';
+
+/** Without a word a stop loss looks like an order that the market has passed by. */
+function noteOf(row: OrderRow): string | undefined {
+  const waits = isPending(row) && !isNone(row.Trigger_Price) && row.Trigger_Price !== '--';
+  return [productNote(row), waits && 'Stop loss'].filter(Boolean).join(' · ') || undefined;
+}
 
 const shortLeg = (row: OrderRow) =>
   leg(row.LegIndicatorText, `${sideWord(row.Buy_Sell)} ${quantityAndPrice(row)}`, bookedState(row));
@@ -79,7 +88,7 @@ function details(row: OrderRow): TemplateResult {
   return facts(
     ['Order type', inWords(row.Order_Type)],
     ['Validity', inWords(row.Validity)],
-    ['Pending', orNone(row.Pending_Qty)],
+    ['Pending', isPending(row) ? orNone(row.Pending_Qty) : '–'],
     ['Time', known(row.Time)],
     ['Disclosed', orNone(row.Dis_Qty)],
     ['Trigger', orNone(row.Trigger_Price)],

@@ -11,6 +11,7 @@ import { choice, facts, field, pills, placeholder, pullToRefresh, summary } from
 import { countsLots } from '../../Trading/exchange/lots';
 import { inLakhs, signedRupees } from '../../Trading/helpers/amounts';
 import { GetProductTypeValue } from '../../Trading/helpers/orderCodes';
+import { FormatNumber } from '../../Trading/helpers/prices';
 import type { fn_NetPosition } from '../../Trading/positions/position';
 import { DAILY, EXPIRY, type PositionType } from '../../Trading/positions/readPositions';
 
@@ -105,17 +106,20 @@ function product({ Product_Type, ScripDetail }: fn_NetPosition): string {
 
 const quantity = ({ SegmentId }: fn_NetPosition, held: number) => shownQuantity(held, countsLots(SegmentId));
 
+/** Up to a lakh to the paisa, so that it is seen to be quantity times price. */
+const worth = (amount: number) => (Math.abs(amount) < 1e5 ? FormatNumber(amount, 2) : inLakhs(amount));
+
 const terms = (position: fn_NetPosition) =>
   facts(
     ['Bought', quantity(position, position.Buy_Qty)],
     ['Average', shownPrice(position.Avg_Buy_Pr)],
-    ['Value', inLakhs(position.Buy_Value)],
+    ['Value', worth(position.Buy_Value)],
     ['Sold', quantity(position, position.Sell_Qty)],
     ['Average', shownPrice(position.Avg_Sell_Pr)],
-    ['Value', inLakhs(position.Sell_Value)],
+    ['Value', worth(position.Sell_Value)],
     ['Net quantity', quantity(position, position.Net_Qty)],
     ['Net price', shownPrice(position.Net_Price)],
-    ['Net value', inLakhs(position.Net_Val)],
+    ['Net value', worth(position.Net_Val)],
   );
 
 function actions(scope: NetPositionsScope, position: fn_NetPosition): TemplateResult {
