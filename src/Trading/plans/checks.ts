@@ -27,7 +27,7 @@ function faultOfAmount(form: fn_EQSipOrderEntryViewModel): string | undefined {
   const least = form.settings?.leastValue;
   if (isValue && least !== undefined && amount < least) return `Value should not be less than ${least}`;
   if (!isWhole(text)) return `${name} should not contain decimal`;
-  if (isValue) return amount > 9_999_999 ? 'Value must be between 0 and 9999999' : undefined;
+  if (isValue) return amount < 0 || amount > 9_999_999 ? 'Value must be between 0 and 9999999' : undefined;
   return amount < 1 || amount > 99_999 ? 'Quantity must be between 1 and  99999' : undefined;
 }
 

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest';
 import { startBroker } from '../../../practice/broker';
 import { reply } from '../../../practice/types';
 import { Global } from '../../Common/Global';
+import type { ScreenScope } from '../../framework/types';
 import { readPlan } from './book';
+import { faultsOf } from './checks';
+import { fn_EQSipOrderEntryViewModel } from './form';
 import { readPlanDate } from './planRecord';
 import { findScrips, readFound } from './scrips';
 
@@ -34,6 +37,17 @@ test('A start date is a day, not a moment; messages among the scrips are none', 
   expect(readFound('No match#X:D:123:EQ:8:1')).toEqual([
     { Code: '123', Symbol: 'X', Exchange: 'BSEEQ', Series: 'EQ', Company: 'D', Marketlot: '1' },
   ]);
+});
+
+test('A plan by value takes whole rupees, grouped or not, and none below 0', () => {
+  const form = new fn_EQSipOrderEntryViewModel({} as ScreenScope);
+  form.SelInvestedBy = '2';
+  const faults = ['1,500', '1500', '15.5', '-1500', '10000000'].map((value) => {
+    form.SelQuantity = value;
+    return faultsOf(form, 'general').quantity;
+  });
+  const outside = 'Value must be between 0 and 9999999';
+  expect(faults).toEqual([undefined, undefined, 'Value should not contain decimal', outside, outside]);
 });
 
 test('What a client types as a name is searched, whatever it is', async () => {
