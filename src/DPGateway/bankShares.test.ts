@@ -63,6 +63,19 @@ test('Shares are held and released as often as the client asks, and never more t
   expect(told).toEqual([]);
 });
 
+test('What a hold has brought is not shown for the account that the client has chosen meanwhile', async () => {
+  const [banks, row] = await open();
+  row.Quantity = '1';
+  const theirs = 'U|G|B|K|C|A|Alpha|INE1|5|1|4|today';
+  broker.behave('ProcessDPHoldRequest', { answer: reply(theirs), delay: 100 });
+  const held = banks.SubmitHoldRequest();
+  broker.behave('GetDPDetails', { answer: reply(theirs.replace('Alpha', 'Beta')) });
+  await banks.DPIDSelectionChanged({ BeneficiaryId: 'B2', ClientBeneficiaryId: 'C2' });
+  await held;
+  broker.behaveWell();
+  expect(banks.HoldingViewList.rows.map(({ ScripName }) => ScripName)).toEqual(['Beta']);
+});
+
 test('A warning is read, and answered once', async () => {
   const [banks, row] = await open();
   row.nBlockQty = row.Quantity = '1';

@@ -112,8 +112,15 @@ export class DepositoryBanks {
 
   /** Nothing of another account stays on the screen. */
   private loadAnew(): Promise<void> {
+    this.news = undefined;
     this.HoldingViewList.forget();
     return this.HoldingViewList.more();
+  }
+
+  /** An answer counts for the account that it was asked about. */
+  private whileChosen(): () => boolean {
+    const { DPBankSel, ClientBenifSel } = this;
+    return () => DPBankSel === this.DPBankSel && ClientBenifSel === this.ClientBenifSel;
   }
 
   private get place(): string[] {
@@ -127,11 +134,11 @@ export class DepositoryBanks {
     if (this.DPBankList.length === 0 && !(await this.GetDPBankClientBeneficiaryList())) return undefined;
     if (!this.DPBankSel) return this.refuse('DP bank id not mapped');
     if (!this.ClientBenifSel) return this.refuse('Client beneficiary id not mapped');
-    const { place, DPBankSel, ClientBenifSel } = this;
-    const isChosen = () => DPBankSel === this.DPBankSel && ClientBenifSel === this.ClientBenifSel;
+    const { place } = this;
+    const bank = this.DPBankSel.sDPBankId;
+    const isChosen = this.whileChosen();
     const reply = news ?? (await askAbout('GetDPDetails', place));
     if (!reply || !isChosen()) return undefined;
-    const bank = DPBankSel.sDPBankId;
     if (!BY_PAGE.includes(bank) || !reply.ResponseStatus || !reply.ResponseString)
       return this.balancesIn(reply, DIRECT.includes(bank) || news !== undefined);
     const page = openOutsidePage(this.pageOf(bank, reply.ResponseString), {
@@ -206,12 +213,13 @@ export class DepositoryBanks {
       .filter(({ Quantity }) => Quantity.trim() !== '')
       .map(({ ScripName, ISIN, Quantity }) => sharesField(ScripName, ISIN, Quantity));
     if (shares.length === 0) return alert(`Please enter atleast one quantity for ${change} request`);
-    const bank = this.DPBankSel;
+    const bank = this.DPBankSel!.sDPBankId;
+    const isChosen = this.whileChosen();
     const request = [...this.place, shares.join('#'), PRODUCT];
     const attempt = new Attempt('shares at a bank', request, CHANGES[change].words);
     const ending = await attempt.send(async (fields) => {
-      const [ended, news] = await (change === 'hold' ? hold(fields) : release(fields, bank!.sDPBankId));
-      if (bank === this.DPBankSel) this.news = news;
+      const [ended, news] = await (change === 'hold' ? hold(fields) : release(fields, bank));
+      if (isChosen()) this.news = news;
       return ended;
     });
     if (!ending || ending.end === 'refused') return;
