@@ -6,6 +6,8 @@ import { callService, type KeyValue } from './service';
 const COMPARED_AFTER_MS = 500;
 
 let versions: Promise<void> | undefined;
+/** When the server told its date: not always at the start. */
+export let dateToldAt = new Date();
 
 /**
  * Asks for the versions of the server's lists, once. Without them everything comes from the server; who
@@ -17,6 +19,7 @@ export function loadModuleVersions(): Promise<void> {
     else if (result.reply.ResponseStatus === true) {
       fill(Global.ModuleVersion, result.reply.ResponseDictionary);
       Global.IBTServerTime = Global.ModuleVersion['SERVERTIME'];
+      dateToldAt = new Date();
     }
   });
   return versions;

@@ -2,6 +2,7 @@ import { Constants } from '../constants';
 import { daysBetween, formatDate, readDate } from '../dates';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
+import { dateToldAt } from '../storedList';
 import type { fn_User } from '../User';
 
 /** What the device keeps of a client, so that he need not type everything again. Never a password or a token. */
@@ -39,9 +40,9 @@ export function isOfToday({ lastUpdateTime }: Partial<AutoLoginDetails>): boolea
   return day !== '' && day === serverDay();
 }
 
-/** The server told its date at the start, and a phone may keep the application for days. */
+/** The server tells its date once, and a phone may keep the application for days. */
 function serverDay(): string {
-  return dayText(Global.IBTServerTime, daysBetween(new Date(performance.timeOrigin), new Date()));
+  return dayText(Global.IBTServerTime, daysBetween(dateToldAt, new Date()));
 }
 
 /** Servers write day, month and year with "-" or "/" between them. */

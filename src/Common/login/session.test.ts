@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Behaviour, refusal, reply } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
 import { atSessionEnd } from '../atSessionEnd';
+import { formatDate } from '../dates';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
@@ -240,6 +241,18 @@ test('A session that ends on a later day is not renewed without the password', a
   await until('Main.QuickTour');
   expect(desk.broker.received('Login')).toEqual([]);
   expect(Global.User.QCToken).toBe('');
+});
+
+test('A server that could tell its date only days after the start is taken at its word', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60 * 1000);
+  Global.IBTServerTime = undefined;
+  const stored = JSON.parse(desk.stored.get('autoLoginDetails')!);
+  const today = formatDate(new Date(desk.broker.world.now()), 'dd-mm-yyyy');
+  desk.stored.set('autoLoginDetails', JSON.stringify({ ...stored, lastUpdateTime: today }));
+  await loginAutomatically();
+  expect(Global.IBTServerTime).toContain(today);
+  await until('Main.MarketMain');
 });
 
 test('What a guest’s late call brings ends no session', async () => {
