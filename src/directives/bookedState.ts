@@ -1,12 +1,25 @@
 import type { TemplateResult } from 'lit-html';
 import type { OrderRow } from '../Trading/books/orderRow';
 import { statusName, wordOfStatus } from '../Trading/books/orderStatus';
-import { tradedQuantity } from '../Trading/books/orderText';
-import { chip, orderState } from './orderState';
+import { orderInWords, tradedQuantity } from '../Trading/books/orderText';
+import { chip, type OrderState, orderState } from './orderState';
+import { stateNews } from './stateNews';
+
+function stateOf(row: OrderRow): OrderState | undefined {
+  const state = wordOfStatus(row.Status);
+  return state === 'Pending' && tradedQuantity(row) > 0 ? 'Part executed' : state;
+}
 
 /** How an order of a book stands. */
 export function bookedState(row: OrderRow): TemplateResult {
-  const state = wordOfStatus(row.Status);
-  if (!state) return chip(statusName(row.Status));
-  return orderState(state === 'Pending' && tradedQuantity(row) > 0 ? 'Part executed' : state);
+  const state = stateOf(row);
+  return state ? orderState(state) : chip(statusName(row.Status));
 }
+
+/** What has become of the orders of a book, for who listens. */
+export const bookedNews = (rows: readonly OrderRow[]): TemplateResult =>
+  stateNews(rows, (row) => ({
+    key: row.orderGatewayID,
+    name: orderInWords(row),
+    state: stateOf(row) ?? statusName(row.Status),
+  }));

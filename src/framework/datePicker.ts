@@ -17,7 +17,7 @@ export function datePicker(layers: Layers, failed: (operation: string, error: un
   return (options: DatePickerOptions): void => {
     // The calendar is the largest part of the framework and seldom needed.
     import('./calendar').then(
-      ({ correctNames }) => correctNames(open(layers, options)),
+      ({ complete }) => complete(open(layers, options)),
       (error) => {
         failed('open calendar', error);
         options.callback();

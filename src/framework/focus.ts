@@ -85,6 +85,16 @@ export function leadTo(dialog: HTMLElement): void {
   focusOn(dialog);
 }
 
+/** To the heading of the screen that an element stands on, when that has been drawn with other content. */
+export function leadAnew(element: Element): void {
+  requestAnimationFrame(() => {
+    const screen = element.closest<HTMLElement>('.screen');
+    if (!screen || screen.inert) return;
+    (document.activeElement as HTMLElement | null)?.blur();
+    void leadToScreen(screen);
+  });
+}
+
 const FRAMES = 5;
 
 /**

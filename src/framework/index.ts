@@ -102,6 +102,6 @@ export {
 export { chosen, scrollStopped } from './scrolling';
 export { type DrawerOptions, drawer, type SlideBoxOptions, slideBox } from './sliding';
 export { type SortHead, type Sorting, sortHeads } from './sortHeads';
-export { type OutcomeKind, type OutcomeOptions, outcome, steps } from './steps';
+export { beginning, type OutcomeKind, type OutcomeOptions, outcome, steps } from './steps';
 export { facts, pair, type SummaryOptions, summary } from './summary';
 export type * from './types';

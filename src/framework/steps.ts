@@ -4,7 +4,10 @@ import {
   helpCircleOutline,
   paperPlaneOutline,
 } from 'ionicons/icons';
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, noChange, nothing, type TemplateResult } from 'lit-html';
+import { AsyncDirective } from 'lit-html/async-directive.js';
+import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import { leadAnew } from './focus';
 import { addIcons } from './icon';
 
 addIcons({ checkmarkCircleOutline, closeCircleOutline, helpCircleOutline, paperPlaneOutline });
@@ -16,7 +19,30 @@ export const steps = (names: readonly string[], now: number): TemplateResult =>
       (name, at) =>
         html`<li class=${at < now ? 'past' : ''} aria-current=${at === now ? 'step' : nothing}>${name}</li>`,
     )}
-  </ol>`;
+  </ol>
+  <span class="unseen" role="status">${names[now]}</span>`;
+
+class BegunDirective extends Directive {
+  private step: unknown;
+
+  render(_step: unknown): unknown {
+    return noChange;
+  }
+
+  override update({ element }: ElementPart, [step]: [unknown]): unknown {
+    if (this.step !== undefined && step !== this.step) leadAnew(element);
+    this.step = step;
+    return noChange;
+  }
+}
+
+const begun = directive(BegunDirective);
+
+/**
+ * Stands beside steps that take each other's place on one screen. Each begins at its heading: who listens hears that
+ * it is another one, and a key that he holds down does not press the button of the next.
+ */
+export const beginning = (step: unknown): TemplateResult => html`<span hidden ${begun(step)}></span>`;
 
 /** Not known is never shown as done or as failed; what is sent is decided elsewhere, and later. */
 export type OutcomeKind = 'sent' | 'done' | 'refused' | 'unknown';
@@ -39,6 +65,29 @@ export interface OutcomeOptions {
   below?: unknown;
 }
 
+/** A region is heard only when it stood there before its text. */
+const STANDS_MS = 150;
+
+class SaidDirective extends AsyncDirective {
+  private content: unknown;
+  private stands: boolean | undefined;
+
+  render(content: unknown): unknown {
+    this.content = content;
+    if (this.stands) return content;
+    if (this.stands === undefined) setTimeout(() => this.say(), STANDS_MS);
+    this.stands = false;
+    return nothing;
+  }
+
+  private say(): void {
+    this.stands = true;
+    this.setValue(this.content);
+  }
+}
+
+const said = directive(SaidDirective);
+
 /** How a payment, an order or a request ended. The next step stands at the foot as the main button. */
 export const outcome = ({ kind, title, text, about = [], below = nothing }: OutcomeOptions): TemplateResult =>
   html`<div class="page outcome">
@@ -52,5 +101,5 @@ export const outcome = ({ kind, title, text, about = [], below = nothing }: Outc
           </section>`
         : nothing
     }
-    <div role="status" aria-atomic="false">${below}</div>
+    <div role="status" aria-atomic="false">${said(below)}</div>
   </div>`;

@@ -30,13 +30,17 @@ export function quantityAndPrice(row: OrderRow): string {
   return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${groupDigits(row.Qty)} ${atPrice(row)}`;
 }
 
-/** A question of the application, with the order that it is about: "Buy 100 ABCIND at 2,950.00". */
-export function askedAbout(question: string, row: OrderRow): string {
+/** "Buy 100 ABCIND at 2,950.00" */
+export function orderInWords(row: OrderRow): string {
   const { DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType } = row.ScriptName;
   const contract = [DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType].filter(Boolean);
   const side = row.Buy_Sell === 'BUY' ? 'Buy' : 'Sell';
-  const order = `${side} ${groupDigits(row.Qty)} ${contract.join(' ')} ${atPrice(row)}`;
+  return `${side} ${groupDigits(row.Qty)} ${contract.join(' ')} ${atPrice(row)}`;
+}
+
+/** A question of the application, with the order that it is about. */
+export function askedAbout(question: string, row: OrderRow): string {
   const traded = tradedQuantity(row);
   const part = traded > 0 ? `, of which ${groupDigits(String(traded))} have traded` : '';
-  return `${question}<br><br>${escapeMarkup(order + part)}`;
+  return `${question}<br><br>${escapeMarkup(orderInWords(row) + part)}`;
 }

@@ -2,6 +2,7 @@ import { filterOutline } from 'ionicons/icons';
 import { html, type TemplateResult } from 'lit-html';
 import { dayInWords } from '../../Common/dates';
 import { type GTDOrderBookScope, TILL_DATE_FILTER } from '../../Controllers/books/ctrl_GTDOrderBook';
+import { bookedNews } from '../../directives/bookedState';
 import { inWords } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { records } from '../../directives/record';
@@ -21,7 +22,7 @@ export function GTDOrderBook(scope: GTDOrderBookScope): TemplateResult {
   })}
     <ion-content>
       ${pullToRefresh(scope, () => model.GetGTDOrderBook(), 'till-date orders')}
-      ${hidingFilter(model.Filter, model.showAll)}
+      ${hidingFilter(model.Filter, model.showAll)} ${bookedNews(model.OrdList)}
       <div class="page">
         ${pagedRows(scope, model.List, {
           rows: () =>

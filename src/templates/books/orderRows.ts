@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OrderBookScope } from '../../Controllers/books/ctrl_OrderBook';
 import type { OrderActions } from '../../Controllers/books/orderTab';
-import { bookedState } from '../../directives/bookedState';
+import { bookedNews, bookedState } from '../../directives/bookedState';
 import { inWords, isNone, productNote, sideWord } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { leg, oneOpen, record, records } from '../../directives/record';
@@ -19,7 +19,7 @@ import './orderRows.css';
 export function orders(scope: OrderBookScope): TemplateResult {
   const model = scope.OrderBookData;
   return html`${pullToRefresh(scope, () => model.Refresh(), 'orders')} ${hidingFilter(model.Filter, model.showAll)}
-    ${newOrders(scope)}
+    ${newOrders(scope)} ${bookedNews(model.OrdList)}
     <div class="page">
       ${pagedRows(scope, model.List, {
         rows: () =>

@@ -7,6 +7,7 @@ import { chip } from '../../directives/orderState';
 import { inWords } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
+import { stateNews } from '../../directives/stateNews';
 import {
   addIcons,
   barButton,
@@ -37,6 +38,7 @@ export const SysOrderBook = (scope: SysOrderBookScope): TemplateResult => {
     <ion-content>
       ${pullToRefresh(scope, model.renew, 'plans')}
       ${filtered(`${shownDay(from)} – ${shownDay(to)}`, { text: 'Change', run: scope.toggleFilter })}
+      ${stateNews(model.List.rows, ({ sSIPId, sSymbol, sStatusName }) => ({ key: sSIPId, name: sSymbol, state: sStatusName }))}
       <div class="page">
         ${pagedRows(scope, model.List, {
           rows: (plans) => records(plans, (plan) => planRecord(plan, scope)),

@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import type { SysOrderEntryScope } from '../../Controllers/plans/ctrl_SysOrderEntry';
 import { noSpecialChar, uppercased } from '../../directives/inputFilters';
 import {
+  beginning,
   checked,
   choice,
   dayField,
@@ -56,6 +57,14 @@ export function planForm(
             })
       }
     </ion-content>`;
+  return html`${beginning(form.step)} ${stepOf(scope, pages)}`;
+}
+
+function stepOf(
+  scope: SysOrderEntryScope,
+  pages: { general: () => unknown; frequency: () => unknown },
+): TemplateResult {
+  const { EQSipOrderModel: form } = scope;
   switch (form.step) {
     case 'general':
       return form.isModification

@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core';
+
+/** Who uses the keyboard alone, or listens: `press` goes where he wants with Tab, `heard` is what was read out. */
+
+declare global {
+  interface Window {
+    heard: string[];
+  }
+}
+
+interface Stop {
+  name: string;
+  /** Why nobody sees that the focus is here. */
+  hidden?: string;
+}
+
+/** Where the focus is. Runs in the page. */
+function stop(): Stop {
+  let element = document.activeElement!;
+  while (element.shadowRoot?.activeElement) element = element.shadowRoot.activeElement;
+  const { labels, placeholder } = element as HTMLInputElement;
+  const labelled = document.getElementById(element.getAttribute('aria-labelledby') ?? '');
+  const named = element.ariaLabel || (labelled ?? labels?.[0] ?? element).textContent || placeholder || '';
+  const name = named.replace(/\s+/g, ' ').trim();
+  if (element === document.body) return { name: '' };
+  // a heading that he was led to, nothing to press
+  if ((element as HTMLElement).tabIndex < 0) return { name };
+
+  const drawn = [getComputedStyle(element), getComputedStyle(element, '::after')];
+  const at = drawn.findIndex(
+    ({ outlineStyle, outlineWidth }) => outlineStyle !== 'none' && outlineWidth !== '0px',
+  );
+  // a field may show it with its border
+  if (at < 0) return element.matches('input') ? { name } : { name, hidden: 'nothing is drawn around it' };
+  let drawnOn = element;
+  while (at === 1 && getComputedStyle(drawnOn).position === 'static') drawnOn = drawnOn.parentElement!;
+  const reach = Number.parseFloat(drawn[at]!.outlineOffset) + 1;
+  const { left, top, right, bottom } = drawnOn.getBoundingClientRect();
+  const sides = { left: left - reach, top: top - reach, right: right + reach, bottom: bottom + reach };
+  for (let box = drawnOn.parentElement; box; box = box.parentElement) {
+    if (getComputedStyle(box).overflowX === 'visible' || box.clientWidth === 0) continue;
+    const edge = box.getBoundingClientRect();
+    const cut = [
+      sides.left < edge.left,
+      sides.top < edge.top,
+      sides.right > edge.right,
+      sides.bottom > edge.bottom,
+    ];
+    // the end of a long row may be out of sight
+    if (cut.filter(Boolean).length > 1) return { name, hidden: `it is cut off by .${box.className}` };
+  }
+  return { name };
+}
+
+const isMeant = (name: string, wanted: string | RegExp) =>
+  typeof wanted === 'string' ? name === wanted : wanted.test(name);
+
+/** Goes on with Tab, at most once around the page, to what is called so, and presses the key there. */
+export async function press(page: Page, wanted: string | RegExp, key = 'Enter'): Promise<void> {
+  const passed: string[] = [];
+  for (let steps = 0; steps < 120; steps++) {
+    const { name, hidden } = await page.evaluate(stop);
+    if (hidden && steps > 0) throw new Error(`Nobody sees the focus on "${name}": ${hidden}`);
+    if (isMeant(name, wanted)) return page.keyboard.press(key);
+    passed.push(name);
+    await page.keyboard.press('Tab');
+  }
+  throw new Error(`No key leads to ${wanted}, only to ${[...new Set(passed)].join(' | ')}`);
+}
+
+/** Goes to a field and writes over what stands there. */
+export async function type(page: Page, field: string | RegExp, text: string): Promise<void> {
+  await press(page, field, 'Control+A');
+  await page.keyboard.type(text);
+}
+
+/**
+ * Notes what a screen reader says by itself: where the focus goes, alerts, and what changes in a status region that
+ * was there before.
+ */
+export function listen(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    window.heard = [];
+    const say = (element: Element | null | undefined) => {
+      if (element && !element.closest('[inert]'))
+        window.heard.push((element.ariaLabel ?? element.textContent ?? '').replace(/\s+/g, ' ').trim());
+    };
+    document.addEventListener('focusin', (event) => say(event.composedPath()[0] as Element));
+    new MutationObserver((changes) => {
+      for (const { target, addedNodes } of changes) {
+        const place = target instanceof Element ? target : target.parentElement;
+        say(place?.closest('[role="status"], [role="alert"]'));
+        for (const node of addedNodes)
+          if (node instanceof Element)
+            say(node.matches('[role^="alert"]') ? node : node.querySelector('[role^="alert"]'));
+      }
+    }).observe(document.body, { subtree: true, childList: true, characterData: true });
+  });
+}
+
+export const heard = async (page: Page): Promise<string> =>
+  (await page.evaluate(() => window.heard)).join('\n');
