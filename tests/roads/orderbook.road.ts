@@ -82,6 +82,8 @@ async function placeBracket() {
 }
 
 test('The position of a bracket order is left, and its trades are told with their average price', async () => {
+  // a broker may have the application keep this screen
+  road.broker.world.menu.find(({ state }) => state === 'Main.MOrderBook')!.cached = true;
   const page = await logIn();
   const order = await placeBracket();
   await openBook(page);
@@ -95,6 +97,10 @@ test('The position of a bracket order is left, and its trades are told with thei
   const trades = row(page, 'ABCIND').filter({ hasText: (order.price / 100).toLocaleString('en-IN') });
   await trades.locator('.scrip-line').tap();
   await expect.poll(() => trades.locator('.plain').count()).toBe(2);
+
+  await page.evaluate(() => window.openScreen('Main.WatchList'));
+  await openBook(page);
+  await row(page, 'ABCIND').locator('.leg').getByText('Exit').waitFor();
 });
 
 test('A cancellation whose answer is lost is told with what the book says, and its order stays where it was', async () => {

@@ -85,6 +85,8 @@ test('Of two taps the last one counts, and none after the client has left', asyn
 });
 
 test('A quote tells what is advised of its scrip, and the order has the stop loss and the target', async () => {
+  // a broker may have the application keep this screen
+  road.broker.world.menu.find(({ state }) => state === 'Main.QuoteDetails')!.cached = true;
   const page = await road.logIn({ path: SCREENS });
   await page.locator('[data-screen="Main.MarketMain"]').waitFor();
   const quote = (symbol: string) =>

@@ -51,6 +51,7 @@ export function OrderBookCtrl(scope: OrderBookScope): void {
   scope.on('ScreenBeforeLeave', () => {
     for (const tab of tabs) tab.end();
     tabs = [];
+    Handles.slides(SLIDES)?.slide(0, false);
   });
   finishedOrderLeadsHome(scope);
 }

@@ -78,5 +78,6 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
     keep();
     scope.QuoteDetailsModel?.DestroyView();
     scope.QuoteChart?.DestroyView();
+    ScenaGlobal.Handles.slides(SECTIONS)?.slide(0, false);
   });
 }
