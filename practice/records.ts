@@ -5,21 +5,26 @@ import type { DepthRow, Quote, Scrip } from './types';
 
 /** Texts that several services make of scrips and quotes. Tags are those of the trading servers. */
 
+/** What names a contract and its trading unit. */
+export const contractFields = (scrip: Scrip) => ({
+  7: scrip.token,
+  31: scrip.symbol,
+  32: scrip.series || 'XX',
+  33: scrip.expiry || '01Jan1980',
+  34: scrip.strike || -1,
+  35: scrip.optionType || 'XX',
+  43: scrip.instrument,
+  47: scrip.lot,
+  48: scrip.tick,
+  399: scrip.locator,
+});
+
 /** "1=1$7=1001$31=ABCIND$...": a scrip in watch lists, alerts and detail replies. */
 export function scripRecord(scrip: Scrip, segment: 'plain' | 'mapped' = 'plain'): string {
   return writeFields(
     {
       1: segment === 'mapped' ? scrip.mappedSegment : scrip.segment,
-      7: scrip.token,
-      31: scrip.symbol,
-      32: scrip.series || 'XX',
-      43: scrip.instrument,
-      33: scrip.expiry || '01Jan1980',
-      34: scrip.strike || -1,
-      35: scrip.optionType || 'XX',
-      47: scrip.lot,
-      48: scrip.tick,
-      399: scrip.locator,
+      ...contractFields(scrip),
       426: scrip.isin,
       462: 0,
       464: 0,

@@ -141,6 +141,22 @@ const NEAR_STRIKES = 8;
 
 const OPTION_TYPES = ['CE', 'PE'] as const;
 
+/** A share that nothing more is known of. */
+export const PLAIN_SHARE = {
+  symbol: '',
+  company: '',
+  instrument: 'EQUITIES',
+  series: '',
+  expiry: '',
+  strike: 0,
+  optionType: '',
+  lot: 1,
+  tick: 5,
+  locator: 100,
+  isin: '',
+  assetToken: '',
+} as const satisfies Partial<Scrip>;
+
 export function makeListings(now: number): Listing[] {
   const listings: Listing[] = [];
   const nextToken = new Map<SegmentName, number>();
@@ -150,22 +166,12 @@ export function makeListings(now: number): Listing[] {
     const token = nextToken.get(name) ?? (name === 'bseCash' ? 500_001 : segment * 1000 + 1);
     nextToken.set(name, token + 1);
     const scrip: Scrip = {
+      ...PLAIN_SHARE,
       segment,
       mappedSegment,
       exchange,
       token: String(token),
-      symbol: '',
-      company: '',
-      instrument: 'EQUITIES',
-      series: '',
-      expiry: '',
-      strike: 0,
-      optionType: '',
-      lot: 1,
-      tick: 5,
       locator,
-      isin: '',
-      assetToken: '',
       ...details,
     };
     listings.push({ scrip, price });

@@ -1,3 +1,4 @@
+import { PLAIN_SHARE } from '../scrips';
 import type { Scrip } from '../types';
 import type { Books, Place, Stock } from './books';
 import { Turnover } from './positions';
@@ -25,22 +26,14 @@ export interface Holding {
 
 /** Of a company that has left the exchanges: it has no price, and nobody can trade it. */
 export const DELISTED: Scrip = {
+  ...PLAIN_SHARE,
   segment: 0,
   mappedSegment: -1,
   exchange: '',
   token: '0',
   symbol: 'OLDMILLS',
   company: 'Old Mills Ltd',
-  instrument: 'EQUITIES',
-  series: '',
-  expiry: '',
-  strike: 0,
-  optionType: '',
-  lot: 1,
-  tick: 5,
-  locator: 100,
   isin: 'INE999Z01019',
-  assetToken: '',
 };
 
 export function holdingsOf(books: Books): Holding[] {

@@ -1,5 +1,5 @@
 import { writeFields } from '../fields';
-import { percentChange } from '../records';
+import { contractFields, percentChange } from '../records';
 import type { Message, Messages, Quote, Scrip } from '../types';
 
 interface Listed {
@@ -33,16 +33,7 @@ function ranked({ fields, world }: Message, by: (listed: Listed) => number, isMi
 function record({ scrip, quote }: Listed): string {
   return writeFields(
     {
-      7: scrip.token,
-      31: scrip.symbol,
-      32: scrip.series || 'XX',
-      43: scrip.instrument,
-      33: scrip.expiry || '01Jan1980',
-      34: scrip.strike || -1,
-      35: scrip.optionType || 'XX',
-      47: scrip.lot,
-      48: scrip.tick,
-      399: scrip.locator,
+      ...contractFields(scrip),
       8: quote.last,
       92: quote.close,
       87: quote.last < quote.close ? '-' : '+',

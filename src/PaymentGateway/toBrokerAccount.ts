@@ -4,10 +4,22 @@ import { Global } from '../Common/Global';
 import { sameId } from '../Common/numbers';
 import { messageText } from '../Common/text';
 import { paiseOf } from './amount';
+import { AccountBalance, BrokerCode } from './bankAnswers';
 import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
 import { ChoiceList } from './choiceList';
-import { askGateway, clientHead, tablesOf } from './gateway';
 import { findFaults, type PaymentFaults } from './paymentChecks';
+import {
+  type ActiveBank,
+  askActiveBanks,
+  askGateways,
+  askProducts,
+  askRoutes,
+  isUPI,
+  NOTHING,
+  PaymentSettings,
+  type ProductRow,
+  type UPIDetail,
+} from './paymentLists';
 import { paymentOf } from './paymentPage';
 import { isPaying, type Paid, startPayment } from './payments';
 import {
@@ -25,45 +37,6 @@ export type BankingOption = 'NB' | 'DC' | 'UP';
 export const HOLD = '0';
 export const RELEASE = '1';
 
-export interface ProductRow {
-  sProductId: number | string;
-  sProductName: string;
-}
-
-interface UPIDetail {
-  Name: string;
-  sBankId: string;
-  sProductId: number | string;
-}
-
-/** As the bank tells them; texts of the server. */
-export interface BankBalance {
-  BlockedAmount: string;
-  AvailableAmount: string;
-  LedgerBalance: string;
-  ReleasableAmount: string;
-}
-
-/** What the server says about payments, by its place in a list. */
-enum Setting {
-  showsCharge = 0,
-  holdDays = 1,
-  leastThroughAtom = 2,
-  leastThroughAtomText = 3,
-  charge = 4,
-  addsCharge = 5,
-  pages = 6,
-  showsReleasable = 8,
-  tellsBalance = 10,
-  hasUPI = 11,
-}
-
-const TEXTS = {
-  product: 'Select Product',
-  gateway: 'Select Gateway',
-  UPIGateway: 'Select UPI Gateway',
-};
-
 /**
  * Money from a bank into the trading account: each choice leads to the next list, and what the client sees is what
  * the payment is made of. Made for each visit.
@@ -75,10 +48,9 @@ export class fn_ToBrokerAccountViewModel {
   UPIID = '';
   readonly ExpiryStartDate = new Date();
   ExpiryDate: Date | undefined = this.ExpiryStartDate;
-  ActiveBankList: { sMasterBankId: string; sBankName: string }[] = [];
+  ActiveBankList: readonly ActiveBank[] = [];
   PGDisclaimer = '';
-  Balance: BankBalance | undefined;
-  balanceNote = '';
+  readonly Balance: AccountBalance;
 
   readonly PGProductList: ChoiceList<ProductRow>;
   readonly PGBankList: ChoiceList<BankRow>;
@@ -87,22 +59,22 @@ export class fn_ToBrokerAccountViewModel {
   readonly BankAccList: ChoiceList<AccountRow>;
   readonly PGUPIGateway: ChoiceList<UPIDetail>;
 
-  private settings: string[] = [];
-  private UPIDetails: UPIDetail[] = [];
+  private settings = new PaymentSettings();
+  private UPIDetails: readonly UPIDetail[] = [];
   private usual: Usual | undefined;
-  private balanceQuestions = 0;
-  /** A code belongs to its bank alone. */
-  private brokerCode: { bank: string; code: string; isAsked: boolean; refusal: string } | undefined;
+  private readonly brokerCode: BrokerCode;
   private isTried = false;
 
   constructor(
     private readonly changed: () => void,
     private readonly paid: Paid,
   ) {
+    this.Balance = new AccountBalance(changed);
+    this.brokerCode = new BrokerCode(changed);
     const bankName = ({ sBankName }: { sBankName: string }) => sBankName;
     this.PGProductList = new ChoiceList<ProductRow>({
       name: 'GetToBrokerAccountProductList',
-      nothing: TEXTS.product,
+      nothing: NOTHING.product,
       nameOf: ({ sProductName }) => sProductName,
       follow: () => this.ProductSelectionChanged(),
       changed,
@@ -116,13 +88,13 @@ export class fn_ToBrokerAccountViewModel {
     });
     this.GatewayList = new ChoiceList<RouteRow>({
       name: 'GetGatewayListForSelectedProduct',
-      nothing: TEXTS.gateway,
+      nothing: NOTHING.gateway,
       nameOf: bankName,
       changed,
     });
     this.PGMappedBankList = new ChoiceList<RouteRow>({
       name: 'GetMappedBankListForSelectedBank',
-      nothing: TEXTS.gateway,
+      nothing: NOTHING.gateway,
       nameOf: bankName,
       follow: () => this.MappedBankSelectionChanged(),
       changed,
@@ -136,7 +108,7 @@ export class fn_ToBrokerAccountViewModel {
     });
     this.PGUPIGateway = new ChoiceList<UPIDetail>({
       name: 'UPIDetails',
-      nothing: TEXTS.UPIGateway,
+      nothing: NOTHING.UPIGateway,
       nameOf: ({ Name }) => Name,
       changed,
     });
@@ -153,29 +125,19 @@ export class fn_ToBrokerAccountViewModel {
   }
 
   private async GetActiveBankList(): Promise<void> {
-    // asked without a client
-    const reply = await askGateway('GetActiveBanks', []);
-    if (!reply?.ResponseStatus) return;
-    const [banks = '', disclaimer = ''] = reply.ResponseString.split('#');
-    this.PGDisclaimer = disclaimer;
-    this.ActiveBankList = banks
-      .split('$')
-      .map((bank) => bank.split('|'))
-      .flatMap(([sMasterBankId = '', sBankName = '']) =>
-        sMasterBankId && !isUPI(sMasterBankId) ? [{ sMasterBankId, sBankName }] : [],
-      );
+    const answer = await askActiveBanks();
+    if (!answer) return;
+    this.ActiveBankList = answer.banks;
+    this.PGDisclaimer = answer.disclaimer;
     this.changed();
   }
 
   private async GetPGProductList() {
-    const reply = await askGateway('GetToBrokerAccountProductList', clientHead());
-    if (!reply) return undefined;
-    const tables = tablesOf<{ Table: ProductRow[]; Table1: { Value: string }[]; UPIDetails: UPIDetail[] }>(
-      reply,
-    );
-    this.settings = (tables.Table1 ?? []).map(({ Value }) => String(Value ?? ''));
-    this.UPIDetails = tables.UPIDetails ?? [];
-    const rows = (tables.Table ?? []).filter(({ sProductName }) => sProductName !== TEXTS.product);
+    const answer = await askProducts();
+    if (!answer) return undefined;
+    const { rows, settings, UPIDetails } = answer;
+    this.settings = settings;
+    this.UPIDetails = UPIDetails;
     return { rows, chosen: rows[0] };
   }
 
@@ -194,13 +156,7 @@ export class fn_ToBrokerAccountViewModel {
     }
     if (first !== 'account') this.PGMappedBankList.clear();
     this.BankAccList.clear();
-    this.clearBalance();
-  }
-
-  private clearBalance(): void {
-    this.balanceQuestions++;
-    this.Balance = undefined;
-    this.balanceNote = '';
+    this.Balance.clear();
   }
 
   private ProductSelectionChanged(): void {
@@ -239,7 +195,7 @@ export class fn_ToBrokerAccountViewModel {
     if (!this.ModeSecVisible || this.isModeFixed) this.ModeOption = HOLD;
     if (!route) return;
     if (route.blocksOthers) this.askAccounts(route.masterBankId);
-    if (needsBrokerCode(route.bankId)) void this.GetBrokerCode();
+    if (needsBrokerCode(route.bankId)) void this.brokerCode.ask(this.PGBankList.chosen!.sMasterBankId);
   }
 
   private askAccounts(bank: string): void {
@@ -255,41 +211,18 @@ export class fn_ToBrokerAccountViewModel {
   }
 
   private accountChanged(): void {
-    this.clearBalance();
+    this.Balance.clear();
     if (this.route?.bankId === 'BOB') void this.GetBalanceDetails();
   }
 
-  /** What the client's bank says of his account. */
   async GetBalanceDetails(): Promise<void> {
-    const [product, bank, account] = [this.PGProductList, this.PGBankList, this.BankAccList].map(
-      ({ chosen }) => chosen,
-    ) as [ProductRow?, BankRow?, AccountRow?];
+    const [product, bank, account] = [
+      this.PGProductList.chosen,
+      this.PGBankList.chosen,
+      this.BankAccList.chosen,
+    ];
     if (!product || !bank || !account || !this.canCheckBalance) return;
-    this.clearBalance();
-    const question = this.balanceQuestions;
-    this.balanceNote = 'Asking your bank …';
-    const fields = [...clientHead(), product.sProductId, bank.sMasterBankId, account.sAccountNo];
-    const reply = await askGateway('GetBalanceForSelectedProduct', fields);
-    if (question !== this.balanceQuestions) return;
-    if (reply?.ResponseStatus) {
-      const [BlockedAmount = '', AvailableAmount = '', LedgerBalance = '', ReleasableAmount = ''] =
-        reply.ResponseString.split('|');
-      this.Balance = { BlockedAmount, AvailableAmount, LedgerBalance, ReleasableAmount };
-    }
-    this.balanceNote = this.Balance ? '' : reply?.ResponseString || 'Your bank gives no answer';
-    this.changed();
-  }
-
-  private async GetBrokerCode(): Promise<void> {
-    const bank = this.PGBankList.chosen!.sMasterBankId;
-    const before = this.brokerCode?.bank === bank ? this.brokerCode.code : '';
-    const asked = { bank, code: before, isAsked: true, refusal: '' };
-    this.brokerCode = asked;
-    const reply = await askGateway('GetBrokerCode', [...clientHead(), bank]);
-    asked.isAsked = false;
-    if (reply?.ResponseStatus) asked.code = reply.ResponseString;
-    else asked.refusal = reply?.ResponseString ?? '';
-    this.changed();
+    await this.Balance.ask(product.sProductId, bank.sMasterBankId, account.sAccountNo);
   }
 
   get route(): Route | undefined {
@@ -308,8 +241,7 @@ export class fn_ToBrokerAccountViewModel {
   }
 
   private get ownCode() {
-    const bank = this.PGBankList.chosen?.sMasterBankId;
-    return this.brokerCode?.bank === bank ? this.brokerCode : undefined;
+    return this.brokerCode.of(this.PGBankList.chosen?.sMasterBankId);
   }
 
   get BankBrokerCode(): string {
@@ -375,12 +307,12 @@ export class fn_ToBrokerAccountViewModel {
   }
 
   get PGUPIVisible(): boolean {
-    const isMapped = this.settings.length === 0 || (this.setting('hasUPI') || 'False') !== 'False';
+    const isMapped = !this.settings.areKnown || (this.setting('hasUPI') || 'False') !== 'False';
     return isMapped && this.netBank !== 'SIBHOLD';
   }
 
-  setting(name: keyof typeof Setting): string {
-    return this.settings[Setting[name]] ?? '';
+  setting(name: Parameters<PaymentSettings['get']>[0]): string {
+    return this.settings.get(name);
   }
 
   /** Paise. Nothing while no amount can be read. */
@@ -428,22 +360,5 @@ export class fn_ToBrokerAccountViewModel {
   }
 }
 
-const isUPI = (bank: string) => bank.startsWith('UPI');
-
 const NOT_BY_UPI = () =>
   Global.dMsgMaster['PG50'] ? messageText(Global.dMsgMaster, 'PG50') : Constants.C_S_SIB_ERROR_MSG;
-
-async function askGateways(product: number | string) {
-  const reply = await askGateway('GetGatewayListForSelectedProduct', [...clientHead(), product, 'DC']);
-  if (!reply) return undefined;
-  const { Table1 = [] } = tablesOf<{ Table1: RouteRow[] }>(reply);
-  const rows = Table1.filter(({ sBankName }) => sBankName !== TEXTS.gateway);
-  return { rows, chosen: rows[0] };
-}
-
-async function askRoutes(product: number | string, bank: string) {
-  const reply = await askGateway('GetMappedBankListForSelectedBank', [...clientHead(), product, bank]);
-  if (!reply) return undefined;
-  const { Table1: rows = [] } = tablesOf<{ Table1: RouteRow[] }>(reply);
-  return { rows, chosen: rows[0] };
-}

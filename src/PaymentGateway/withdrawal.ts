@@ -7,66 +7,20 @@ import { askedOnce } from './askedOnce';
 import { ALLOCATION, askBalanceTable, type Mode, type ProductBalance, WITHDRAWAL } from './balances';
 import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
 import { ChoiceList } from './choiceList';
-import { askGateway, holderHead, moveMoney, tablesOf } from './gateway';
-import { askRequestsSince } from './withdrawalRequests';
+import { askGateway, holderHead, tablesOf } from './gateway';
+import {
+  askTargets,
+  KINDS,
+  type Move,
+  type MoveKind,
+  type Pot,
+  type PotTables,
+  potsIn,
+  submit,
+  withdraw,
+} from './moves';
 
-/** A product or a periodicity that holds money. The balance is the server's text. */
-export interface Pot {
-  Name: string;
-  Value: number | string;
-  Balance: string;
-}
-
-/** Where the answers keep each kind of move, and what the client reads. */
-const KINDS = {
-  product: {
-    sources: 'AllocateFundProductWiseFromList',
-    targets: 'AllocateFundProductWiseToList',
-    method: 'SubmitFundAllocationProductRequest',
-    noSource: 'Please select move from product',
-    noTarget: 'Please select move to product',
-    tooMuch: 'PG11',
-  },
-  periodicity: {
-    sources: 'AllocateFundPeriodicityWiseFromList',
-    targets: 'AllocateFundPeriodicityWiseToList',
-    method: 'SubmitFundAllocationPeriodicityRequest',
-    noSource: 'Please select move from periodicity',
-    noTarget: 'Please select move to periodicity',
-    tooMuch: 'PG13',
-  },
-  withdrawal: {
-    sources: 'WithdrawalFromProductWiseList',
-    targets: '',
-    method: 'SubmitFundWithdrawalRequest',
-    noSource: 'Please select withdraw from',
-    noTarget: '',
-    tooMuch: 'PG13',
-  },
-} as const;
-
-export type MoveKind = keyof typeof KINDS;
 export type MoveFaults = Partial<Record<'from' | 'to' | 'amount' | 'bank' | 'account', string>>;
-
-type PotTables = Record<string, Record<string, string | number | undefined>[] | undefined>;
-
-/** Without the first row, which stands there while nothing is chosen. */
-const potsIn = (tables: PotTables, name: string): Pot[] =>
-  (tables[name] ?? [])
-    .map((row) => ({
-      Name: String(row['sProductName'] ?? row['PeriodicityName']),
-      Value: row['nFromProductId'] ?? row['nToProductId'] ?? row['nPeriodicity'] ?? 0,
-      Balance: String(row['Balance']),
-    }))
-    .filter(({ Value }) => Number(Value) !== 0);
-
-/** As the client has read it, and as it goes out. */
-interface Move {
-  method: string;
-  fields: (string | number)[];
-  /** "₹500.00 from Trading to HDFC Bank •••• 5678" */
-  named: string;
-}
 
 const MOVE = 'money of the trading account';
 
@@ -302,31 +256,4 @@ export class fn_FundAllocationWithdrawalViewModel {
     this.restart();
     this.bindFromDropdownList();
   }
-}
-
-async function askTargets(kind: 'product' | 'periodicity', source: number | string) {
-  const fields = [...holderHead(), kind === 'product', source];
-  const reply = await askGateway('GetFundAllocationWithdrawalToComboItems', fields);
-  return reply && { rows: potsIn(tablesOf<PotTables>(reply), KINDS[kind].targets) };
-}
-
-const submit = ({ method, fields }: Move) => moveMoney(method, fields);
-
-/** Balances don't tell whether a request has been filed: the broker's list of requests does. */
-async function withdraw(move: Move): Promise<Ending> {
-  const [today, user] = [new Date(), Global.User];
-  const ending = await submit(move);
-  if (ending.end !== 'unknown') return ending;
-  // after the session nobody can ask for this client
-  const requests = user === Global.User ? await askRequestsSince(today) : undefined;
-  const filed = requests?.map((row) => escapeMarkup(row.filter(Boolean).join(' · '))).join('<br>');
-  const known = {
-    known: `Your requests of today:<br>${filed}`,
-    none: 'The broker has no request of today yet.',
-    unread: 'Look at your funds before you withdraw again.',
-  }[filed ? 'known' : requests ? 'none' : 'unread'];
-  return {
-    end: 'unknown',
-    text: `No answer came: it is not known whether your withdrawal of ${move.named} was filed. ${known}`,
-  };
 }

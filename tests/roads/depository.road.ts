@@ -132,7 +132,7 @@ test.each(VIEWS)('A short position becomes a delivery of own shares: %s', async 
 test.each([false, true])('The entry of the menu leads to the shares; dark: %s', async (dark) => {
   const page = await logIn('CDSL08', { path: '/', dark });
   await button(page, 'Menu').tap();
-  await page.getByRole('navigation').getByRole('button', { name: 'Authorise deliveries' }).tap();
+  await page.getByRole('navigation').getByRole('button', { name: 'eDIS authentication' }).tap();
   await button(page, 'Authenticate 5').waitFor();
   await page.getByLabel('Quantity of Omega Bank Ltd').fill('');
   await page.getByRole('checkbox', { name: 'Delta Company Ltd' }).tap();

@@ -69,7 +69,7 @@ test('The strip leads between the main screens and opens all others', async () =
     target.dispatchEvent(new TouchEvent('touchstart', { touches: touch(820) }));
     target.dispatchEvent(new TouchEvent('touchend', { changedTouches: touch(700) }));
   });
-  await all.getByText('Branches').tap();
+  await all.getByText('Branch locator').tap();
   await until(page, 'BranchLocator');
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 });
@@ -77,7 +77,7 @@ test('The strip leads between the main screens and opens all others', async () =
 test('Main screens without room at the bottom stand under "More"', async () => {
   const { menu } = road.broker.world;
   const more = menu.filter(({ name }) =>
-    ['Offers', 'Savings', 'Settings', 'Authorise deliveries'].includes(name),
+    ['Offers', 'Savings', 'Preferences', 'eDIS authentication'].includes(name),
   );
   more.forEach((entry, place) => {
     Object.assign(entry, { level: 0, sequence: 5 + place });
@@ -101,7 +101,7 @@ test('Main screens without room at the bottom stand under "More"', async () => {
     await picture(page, `strip-${width}`);
     await strip(page).getByText('More').tap();
     const all = page.getByRole('dialog', { name: 'All screens' });
-    await all.getByText('Settings').waitFor();
+    await all.getByText('Preferences').waitFor();
     if (width < 600) await picture(page, `strip-${width}-more`);
   }
   for (const entry of more) Object.assign(entry, { level: undefined, sequence: undefined });

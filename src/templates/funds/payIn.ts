@@ -112,18 +112,18 @@ const hold = (model: fn_ToBrokerAccountViewModel) => html`
 
 /** What the client's bank tells of his account, when it is asked. */
 function balance(model: fn_ToBrokerAccountViewModel): TemplateResult {
-  const { Balance } = model;
+  const { figures, note } = model.Balance;
   const shown: [string, string | undefined][] = model.FundsAvailableSecVisible
-    ? [['Funds available', Balance?.AvailableAmount]]
+    ? [['Funds available', figures?.AvailableAmount]]
     : [
-        ['Blocked', Balance?.BlockedAmount],
-        ['Available', Balance?.AvailableAmount],
+        ['Blocked', figures?.BlockedAmount],
+        ['Available', figures?.AvailableAmount],
       ];
-  if (model.LedgerBalanceSecVisible) shown.push(['Ledger balance', Balance?.LedgerBalance]);
-  if (model.ReleasableAmountSecVisible) shown.push(['Releasable', Balance?.ReleasableAmount]);
+  if (model.LedgerBalanceSecVisible) shown.push(['Ledger balance', figures?.LedgerBalance]);
+  if (model.ReleasableAmountSecVisible) shown.push(['Releasable', figures?.ReleasableAmount]);
   return html`<section class="card">
     ${facts(...shown.map(([label, amount]) => [label, amount ?? '–'] as const))}
-    <p class="told" role="status">${model.balanceNote}</p>
+    <p class="told" role="status">${note}</p>
     ${
       model.canCheckBalance
         ? html`<div class="actions"><button @click=${() => void model.GetBalanceDetails()}>Check balance</button></div>`

@@ -1,0 +1,88 @@
+import type { Ending } from '../Common/attempt';
+import { Global } from '../Common/Global';
+import { escapeMarkup } from '../Common/text';
+import { askGateway, holderHead, moveMoney, tablesOf } from './gateway';
+import { askRequestsSince } from './withdrawalRequests';
+
+/** A product or a periodicity that holds money. The balance is the server's text. */
+export interface Pot {
+  Name: string;
+  Value: number | string;
+  Balance: string;
+}
+
+/** Where the answers keep each kind of move, and what the client reads. */
+export const KINDS = {
+  product: {
+    sources: 'AllocateFundProductWiseFromList',
+    targets: 'AllocateFundProductWiseToList',
+    method: 'SubmitFundAllocationProductRequest',
+    noSource: 'Please select move from product',
+    noTarget: 'Please select move to product',
+    tooMuch: 'PG11',
+  },
+  periodicity: {
+    sources: 'AllocateFundPeriodicityWiseFromList',
+    targets: 'AllocateFundPeriodicityWiseToList',
+    method: 'SubmitFundAllocationPeriodicityRequest',
+    noSource: 'Please select move from periodicity',
+    noTarget: 'Please select move to periodicity',
+    tooMuch: 'PG13',
+  },
+  withdrawal: {
+    sources: 'WithdrawalFromProductWiseList',
+    targets: '',
+    method: 'SubmitFundWithdrawalRequest',
+    noSource: 'Please select withdraw from',
+    noTarget: '',
+    tooMuch: 'PG13',
+  },
+} as const;
+
+export type MoveKind = keyof typeof KINDS;
+export type PotTables = Record<string, Record<string, string | number | undefined>[] | undefined>;
+
+/** Without the first row, which stands there while nothing is chosen. */
+export const potsIn = (tables: PotTables, name: string): Pot[] =>
+  (tables[name] ?? [])
+    .map((row) => ({
+      Name: String(row['sProductName'] ?? row['PeriodicityName']),
+      Value: row['nFromProductId'] ?? row['nToProductId'] ?? row['nPeriodicity'] ?? 0,
+      Balance: String(row['Balance']),
+    }))
+    .filter(({ Value }) => Number(Value) !== 0);
+
+/** As the client has read it, and as it goes out. */
+export interface Move {
+  method: string;
+  fields: (string | number)[];
+  /** "₹500.00 from Trading to HDFC Bank •••• 5678" */
+  named: string;
+}
+
+export async function askTargets(kind: 'product' | 'periodicity', source: number | string) {
+  const fields = [...holderHead(), kind === 'product', source];
+  const reply = await askGateway('GetFundAllocationWithdrawalToComboItems', fields);
+  return reply && { rows: potsIn(tablesOf<PotTables>(reply), KINDS[kind].targets) };
+}
+
+export const submit = ({ method, fields }: Move) => moveMoney(method, fields);
+
+/** Balances don't tell whether a request has been filed: the broker's list of requests does. */
+export async function withdraw(move: Move): Promise<Ending> {
+  const [today, user] = [new Date(), Global.User];
+  const ending = await submit(move);
+  if (ending.end !== 'unknown') return ending;
+  // after the session nobody can ask for this client
+  const requests = user === Global.User ? await askRequestsSince(today) : undefined;
+  const filed = requests?.map((row) => escapeMarkup(row.filter(Boolean).join(' · '))).join('<br>');
+  const known = {
+    known: `Your requests of today:<br>${filed}`,
+    none: 'The broker has no request of today yet.',
+    unread: 'Look at your funds before you withdraw again.',
+  }[filed ? 'known' : requests ? 'none' : 'unread'];
+  return {
+    end: 'unknown',
+    text: `No answer came: it is not known whether your withdrawal of ${move.named} was filed. ${known}`,
+  };
+}
