@@ -35,13 +35,10 @@ export function readDate(text: string): Date | false {
 const monthNamed = (name: string | undefined) =>
   MONTHS.findIndex((known) => known.toUpperCase() === name?.toUpperCase());
 
-/**
- * "24-12-2026 03:27" as "24 Dec 2026 03:27", and so "24-DEC-2026" and "24 Dec,2026"; a text without such a day
- * stays as it came.
- */
+/** A day as servers write it, in words: "24-12-2026 03:27" as "24 Dec 2026 03:27". Any other text stays as it came. */
 export const dayInWords = (text: string): string =>
   text.replace(
-    /\b(\d\d?)[- ](\d\d?|[a-z]{3})[-,](\d{4})\b/i,
+    /\b(\d\d?)[- ](\d\d?|[a-z]{3})[-, ](\d{4})\b/i,
     (written, day: string, month: string, year: string) => {
       const name = MONTHS[Number.isNaN(Number(month)) ? monthNamed(month) : Number(month) - 1];
       return name ? `${day.padStart(2, '0')} ${name} ${year}` : written;

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html';
 import type { OrderRow } from '../Trading/books/orderRow';
 import { statusName, wordOfStatus } from '../Trading/books/orderStatus';
-import { orderInWords, tradedQuantity } from '../Trading/books/orderText';
+import { orderInWords, tradedQuantity } from '../Trading/books/orderWords';
 import { chip, type OrderState, orderState } from './orderState';
 import { stateNews } from './stateNews';
 

@@ -187,7 +187,7 @@ async function openOrder(recommendation: Recommendation): Promise<void> {
   // The message may have woken the application after days.
   const session = Global.User.QCToken === '' ? undefined : askForSession();
   const order = await guardedAsync('fnScripInfoCallback', SOURCE, undefined, async () => {
-    const { recommendedOrder } = await import('../Trading/recommendations/orderText');
+    const { recommendedOrder } = await import('../Trading/recommendations/recommendedOrder');
     return recommendedOrder(recommendation);
   });
   await session;

@@ -14,7 +14,7 @@ import { convertPosition } from './conversion';
 import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
 import { type OrderRow, readOrderRow } from './orderRow';
-import { quantityAndPrice } from './orderText';
+import { quantityAndPrice } from './orderWords';
 import { readTrade, tradesByOrder } from './tradeRow';
 
 const desk = openOrderDesk();

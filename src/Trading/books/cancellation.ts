@@ -12,7 +12,7 @@ import { isBuy } from './orderFields';
 import { isExitOf, type OrderRow } from './orderRow';
 import { wordOfStatus } from './orderStatus';
 import { ordersNow } from './ordersNow';
-import { askedAbout } from './orderText';
+import { askedAbout } from './orderWords';
 
 /** Runs after an order was sent, whatever became of it. */
 export type Sent = (ending: Ending) => void;

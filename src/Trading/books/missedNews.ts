@@ -7,7 +7,7 @@ import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
 import { afterGap } from '../helpers/tradeNews';
 import type { OrderRow } from './orderRow';
-import { atPrice } from './orderText';
+import { atPrice } from './orderWords';
 
 /**
  * What becomes of an order is told once, on the interactive connection. After a gap in that the book says what the

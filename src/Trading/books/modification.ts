@@ -7,7 +7,7 @@ import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText
 import { hasOwnExit } from '../positions/squareOff';
 import { isBuy } from './orderFields';
 import type { OrderRow } from './orderRow';
-import { isAtMarket } from './orderText';
+import { isAtMarket } from './orderWords';
 
 /** Opens order entry with an order as it stands. */
 export function modifyOrder(row: OrderRow): void {

@@ -5,7 +5,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { attemptOrder } from '../exchange/sendOrder';
 import { type Sent, withdraw, withdrawalDetails } from './cancellation';
 import { modificationText } from './modification';
-import { askedAbout } from './orderText';
+import { askedAbout } from './orderWords';
 import type { TillDateRow } from './tillDateRow';
 
 function isTraded({ ScriptName }: TillDateRow): boolean {

@@ -7,13 +7,6 @@ import { fn_CheckForNonMinusOne } from '../helpers/percentages';
 import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../helpers/securityInfo';
 import { GetExchangeName, GetExchangeNameDesc } from '../helpers/segments';
 import { createRules } from '../rules';
-import type {
-  AuctionSession,
-  ExchangeRules,
-  FieldSwitches,
-  ProtectionDetails,
-  ScripSelection,
-} from './ExchangeRules';
 import { type fn_Exchange, indexChoices, marketChoices, namedSegments } from './exchangeChoices';
 import { fillOrderRequest } from './fillOrderRequest';
 import * as information from './information';
@@ -21,6 +14,13 @@ import { lookUpInstruments, orderInstruments } from './instruments';
 import * as lots from './lots';
 import type { Entered, OrderDetails } from './orderDetails';
 import * as orderForm from './orderForm';
+import type {
+  AuctionSession,
+  ExchangeRules,
+  FieldSwitches,
+  ProtectionDetails,
+  ScripSelection,
+} from './rules';
 import * as scripLookup from './scripLookup';
 import { type fn_MktStatus, MarketStatusTable } from './statusTable';
 import {

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import type { FieldSwitch, FieldSwitches } from '../exchange/ExchangeRules';
+import type { FieldSwitch, FieldSwitches } from '../exchange/rules';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { exchanges } from './session';
 

@@ -1,7 +1,7 @@
 import { guardedAsync } from '../../Common/failures';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { hideBusy, whileBusy } from '../watchlist/busy';
-import { recommendedOrder } from './orderText';
+import { recommendedOrder } from './recommendedOrder';
 import type { Recommendation } from './terms';
 
 /** Opens order entry for what a list advises. Of two taps the last one counts, and none once the client has gone on. */

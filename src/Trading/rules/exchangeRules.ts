@@ -3,14 +3,14 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { sameId } from '../../Common/numbers';
+import type { Entered, OrderDetails } from '../exchange/orderDetails';
 import type {
   AuctionSession,
   ExchangeRules,
   FieldSwitches,
   ProtectionDetails,
   ScripSelection,
-} from '../exchange/ExchangeRules';
-import type { Entered, OrderDetails } from '../exchange/orderDetails';
+} from '../exchange/rules';
 import { GetMktStatusDesc } from '../exchange/statusTexts';
 import { GetMappedMarketSegmentId } from '../helpers/segments';
 import { checkScrip } from './contracts';

@@ -1,4 +1,4 @@
-import type { FieldSwitch } from '../exchange/ExchangeRules';
+import type { FieldSwitch } from '../exchange/rules';
 import type { ContractKinds } from './contracts';
 import type { OrderProfile } from './orderProfiles';
 import type { Protection } from './protection';

@@ -1,4 +1,4 @@
-import type { CreateRules } from '../exchange/ExchangeRules';
+import type { CreateRules } from '../exchange/rules';
 import { fn_AuctionRules, fn_ExchangeRules, fn_SpecialPreOpenRules } from './exchangeRules';
 import { EXCHANGES } from './exchanges';
 

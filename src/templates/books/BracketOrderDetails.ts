@@ -6,7 +6,7 @@ import { inWords, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts } from '../../framework';
 import type { OrderRow } from '../../Trading/books/orderRow';
-import { atPrice } from '../../Trading/books/orderText';
+import { atPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { known } from './orderRows';
 

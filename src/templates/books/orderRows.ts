@@ -10,7 +10,7 @@ import { endlessList, facts, placeholder, pullToRefresh } from '../../framework'
 import { isUnderWay } from '../../Trading/books/cancellation';
 import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRow';
 import { wordOfStatus } from '../../Trading/books/orderStatus';
-import { quantityAndPrice } from '../../Trading/books/orderText';
+import { quantityAndPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { hidingFilter } from './OrderFilter';
 import './orderRows.css';

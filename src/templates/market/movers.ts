@@ -107,7 +107,7 @@ export function emptyList(state: ListState, empty: string, retry?: () => void): 
 const dayOfMover = (row: fn_Mover) =>
   html`${dayFacts(row)}
   ${facts(
-    ['Prev. close', groupDigits(String(row.ClosePrice))],
+    ['Close', groupDigits(String(row.ClosePrice))],
     ['Volume', tradedVolume(row)],
     ...(row.Val === '' ? [] : [['Value', tradedValue(row)] as const]),
   )}`;

@@ -344,7 +344,7 @@ export function contractChoice(order: Order): TemplateResult {
     ${chooser('Series', 'SelSeries', order.ArrSeries, () => order.OnSelSeriesChanges())}
     ${chooser('Expiry', 'SelExpire', order.ArrExpire, () => order.OnExpireChange())}
     ${chooser('Strike price', 'SelStrikePrice', order.ArrStrikePrice, () => order.OnOptionChange())}
-    ${chooser('Option', 'SelOptionType', order.ArrOptionType, () => order.OnOptionChange())}
+    ${chooser('Option type', 'SelOptionType', order.ArrOptionType, () => order.OnOptionChange())}
   </section>`;
 }
 

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { dayInWords } from '../../Common/dates';
 import { facts, placeholder } from '../../framework';
 import { inLakhs } from '../../Trading/helpers/amounts';
 import { groupDigits } from '../../Trading/helpers/prices';
@@ -6,16 +7,12 @@ import type { fn_BestFiveModel } from '../../Trading/quote/model';
 
 type Shown = readonly (readonly [label: string, figure: unknown])[];
 
-const MONTH = /\b[A-Z]{3}(?= \d{4})/;
-
 /** Servers write "27 MAR 2026 00:00:00", and numbers without their groups. */
 function readable(figure: unknown): unknown {
   if (typeof figure === 'object') return figure;
   const text = String(figure);
   if (/^\d+(\.\d+)?$/.test(text)) return groupDigits(text);
-  return text
-    .replace(/ 00:00:00$/, '')
-    .replace(MONTH, (month) => month.charAt(0) + month.slice(1).toLowerCase());
+  return dayInWords(text.replace(/ 00:00:00$/, ''));
 }
 
 /** What says nothing of this scrip is left out. */

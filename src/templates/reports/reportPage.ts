@@ -1,6 +1,7 @@
 import { filterOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { REPORT_FILTER, type ReportScope } from '../../Controllers/reports/reportScreen';
+import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, records } from '../../directives/record';
 import {
   addIcons,
@@ -45,27 +46,23 @@ export function reportPage<Row extends object>(
   })}
     <ion-content>
       ${pullToRefresh(scope, report.refresh, 'report')} ${filter?.hides}
-      <div class="page">${top} ${rows()}</div>
+      <div class="page">
+        ${top}
+        ${pagedRows(scope, report.List, {
+          rows: () =>
+            report.shown.length > 0
+              ? records(
+                  report.shown,
+                  (each) => row(each, oneOpen(report, 'openRow', each)),
+                  sortHeads(report.sorting as never, heads as never, report.sort),
+                )
+              : html`<div class="card">${placeholder('empty', 'The filter hides all entries')}</div>`,
+          empty: report.List.page?.refusal || empty,
+          failed: 'This report could not be loaded',
+        })}
+      </div>
     </ion-content>
     ${filter?.drawer}`;
-
-  function rows(): TemplateResult {
-    const { List } = report;
-    if (List.rows.length > 0)
-      return report.shown.length > 0
-        ? records(
-            report.shown,
-            (each) => row(each, oneOpen(report, 'openRow', each)),
-            sortHeads(report.sorting as never, heads as never, report.sort),
-          )
-        : html`<div class="card">${placeholder('empty', 'The filter hides all entries')}</div>`;
-    if (List.state === 'loading') return html`<div class="card">${placeholder('loading')}</div>`;
-    if (List.state === 'empty')
-      return html`<div class="card">${placeholder('empty', List.page?.refusal || empty)}</div>`;
-    return html`<div class="card">
-      ${placeholder('failed', 'The back office gives no answer', { text: 'Try again', run: () => void List.more() })}
-    </div>`;
-  }
 }
 
 export interface ReportFilter<Kind extends string> {
