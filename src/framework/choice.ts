@@ -15,6 +15,17 @@ export interface ChoiceOptions<Value> {
   disabled?: boolean;
 }
 
+/** For a choice that does nothing else: `choice({ label, values, ...chosenIn(filter, 'status') })`. */
+export const chosenIn = <T extends object, Member extends keyof T>(
+  target: T,
+  member: Member,
+): Pick<ChoiceOptions<T[Member]>, 'choose'> & { chosen: T[Member] } => ({
+  chosen: target[member],
+  choose: (value) => {
+    target[member] = value;
+  },
+});
+
 /** Two to four values side by side. */
 export const choice = <Value>(options: ChoiceOptions<Value>): TemplateResult =>
   html`<div class="choice" role="group" aria-label=${options.label}>${buttons(options)}</div>`;

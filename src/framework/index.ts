@@ -71,7 +71,7 @@
  * No lit expressions as children of ion-input, ion-textarea, ion-searchbar or ion-select: those elements move
  * their children about. A plain <input> with `field` needs none of them.
  */
-export { type ChoiceOptions, choice, onOff, pills, type SwitchOptions } from './choice';
+export { type ChoiceOptions, choice, chosenIn, onOff, pills, type SwitchOptions } from './choice';
 export { type DropdownOptions, dropdown, type Entry } from './dropdown';
 export { checked, type EntryOptions, entry, named, type StepperOptions, stepper } from './entry';
 export { type FieldOptions, field } from './field';

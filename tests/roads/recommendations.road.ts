@@ -76,10 +76,10 @@ test('Of two taps the last one counts, and none after the client has left', asyn
   await page.evaluate(() => window.openScreen('Main.Notification'));
   await screen(page).getByRole('tab', { name: 'Recommendations' }).tap();
   await open(page, 'ABCIND');
-  road.broker.behave('LoadScripDetailsForApp', { delay: 600, times: 1 });
+  road.broker.behave('LoadScripDetailsForApp', { delay: 2000, times: 1 });
   await part(page).getByRole('button', { name: 'Buy', exact: true }).tap();
   await page.evaluate(() => window.openScreen('Main.WatchList'));
-  await page.waitForTimeout(900);
+  await page.waitForTimeout(2300);
   await page.locator('[data-screen="Main.WatchList"]').waitFor();
   expect(await page.locator('.loader').count()).toBe(0);
 });

@@ -1,3 +1,4 @@
+import { confirm } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_AlertModel, ScripAlert } from '../../Trading/alerts/alert';
@@ -31,7 +32,7 @@ export function AlertLogCtrl(scope: AlertLogScope): void {
     scope.refresh();
   };
   const ask = (question: string, alerts: readonly fn_AlertModel[]) =>
-    Global.Popup.showConfirm(Global.AppMsgBoxTitle, question, () => void run(alerts));
+    confirm(question, () => void run(alerts));
 
   scope.modify = modifyAlert;
   scope.remove = (alert) => ask(`Remove the alert on ${alert.Symbol}: ${alert.Condition}?`, [alert]);

@@ -7,6 +7,7 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { type OrderDetails, type OrderDetailValues, orderDetails } from '../exchange/orderDetails';
 import { attemptOrder, type OrderAttempt, placedOrder, sendOrder } from '../exchange/sendOrder';
 import { readSegmentList } from '../exchange/tradedSegments';
+import { ORDER_ERROR } from '../rules/refusals';
 import { type ExitPrices, exitPricesOf } from './exitPrices';
 import { isBuy } from './orderFields';
 import { isExitOf, type OrderRow } from './orderRow';
@@ -105,7 +106,7 @@ async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<E
 function isAllowed({ ScriptName }: OrderRow): boolean {
   const { MktSegId } = ScriptName.ScripDet;
   if (readSegmentList(Global.User.LoginAllowedVal).has(String(MktSegId))) return true;
-  Global.Popup.showAlert('Order Error!', 'You are currently not allowed to cancel order in this segment');
+  Global.Popup.showAlert(ORDER_ERROR, 'You are currently not allowed to cancel order in this segment');
   return false;
 }
 

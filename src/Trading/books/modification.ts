@@ -5,6 +5,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { readSegmentList } from '../exchange/tradedSegments';
 import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
 import { hasOwnExit } from '../positions/squareOff';
+import { ORDER_ERROR } from '../rules/refusals';
 import { isBuy } from './orderFields';
 import type { OrderRow } from './orderRow';
 import { isAtMarket } from './orderWords';
@@ -14,7 +15,7 @@ export function modifyOrder(row: OrderRow): void {
   const { MktSegId } = row.ScriptName.ScripDet;
   if (readSegmentList(Global.User.LoginAllowedVal).has(String(MktSegId)))
     return void ScenaGlobal.State.openWith('Main.OrderEntry', modificationText(row));
-  Global.Popup.showAlert('Order Error!', 'You are currently not allowed to modify order in this segment');
+  Global.Popup.showAlert(ORDER_ERROR, 'You are currently not allowed to modify order in this segment');
 }
 
 /** Books tell "RL MKT" and "SL MKT" by the price alone. */

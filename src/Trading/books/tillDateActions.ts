@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { attemptOrder } from '../exchange/sendOrder';
+import { ORDER_ERROR } from '../rules/refusals';
 import { type Sent, withdraw, withdrawalDetails } from './cancellation';
 import { modificationText } from './modification';
 import { askedAbout } from './orderWords';
@@ -11,7 +12,7 @@ import type { TillDateRow } from './tillDateRow';
 function isTraded({ ScriptName }: TillDateRow): boolean {
   const { MktSegId } = ScriptName.ScripDet;
   if (Global.ExchManager?.LoginAllowed.getItem(String(MktSegId)) !== Global.Constants.C_S_OFF) return true;
-  Global.Popup.showAlert('Order Error!', 'You are currently not allowed to place order in this segment');
+  Global.Popup.showAlert(ORDER_ERROR, 'You are currently not allowed to place order in this segment');
   return false;
 }
 

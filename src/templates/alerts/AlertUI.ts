@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AlertScope } from '../../Controllers/alerts/alertDialog';
 import { uppercased, validNumber } from '../../directives/inputFilters';
-import { checked, choice, dropdown, field, named, onOff } from '../../framework';
+import { checked, choice, chosenIn, dropdown, field, named, onOff } from '../../framework';
 import { WATCHED } from '../../Trading/alerts/alert';
 
 const SIGNS = [
@@ -29,10 +29,7 @@ export const AlertUI = ({ AlertModel: model, save, closeModal }: AlertScope): Te
     ${choice({
       label: 'Condition',
       values: SIGNS,
-      chosen: alert.SelSign,
-      choose: (sign) => {
-        alert.SelSign = sign;
-      },
+      ...chosenIn(alert, 'SelSign'),
     })}
     ${named(
       'Compared with',

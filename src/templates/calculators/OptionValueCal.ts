@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { OptionValueScope } from '../../Controllers/calculators/ctrl_OptionValueCal';
-import { checked, choice, entry, titleBar } from '../../framework';
+import { checked, choice, chosenIn, entry, titleBar } from '../../framework';
 import type { fn_OptionValueModel } from '../../Trading/calculators/optionValue';
 import { type NumberEntry, numberEntry } from './numberEntry';
 import './OptionValueCal.css';
@@ -42,10 +42,7 @@ const form = (model: fn_OptionValueModel) => html`
           choice({
             label: 'Market value of',
             values: ['Call', 'Put'] as const,
-            chosen: model.rdCallPut,
-            choose: (side) => {
-              model.rdCallPut = side;
-            },
+            ...chosenIn(model, 'rdCallPut'),
           }),
         )}
         ${entry(
@@ -53,10 +50,7 @@ const form = (model: fn_OptionValueModel) => html`
           choice({
             label: 'Method',
             values: METHODS,
-            chosen: model.rdCalcMethod,
-            choose: (method) => {
-              model.rdCalcMethod = method;
-            },
+            ...chosenIn(model, 'rdCalcMethod'),
           }),
         )}
         ${model.rdCalcMethod === 'CRRBM' ? numberEntry(model, STEPS) : ''}

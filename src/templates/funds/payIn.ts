@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { alert, confirm } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
-import { choice, dayField, entry, facts, field, markup } from '../../framework';
+import { choice, chosenIn, dayField, entry, facts, field, markup } from '../../framework';
 import {
   type BankingOption,
   type fn_ToBrokerAccountViewModel,
@@ -86,10 +86,7 @@ const hold = (model: fn_ToBrokerAccountViewModel) => html`
               { Name: 'Hold', Value: HOLD },
               { Name: 'Release', Value: RELEASE },
             ],
-            chosen: model.ModeOption,
-            choose: (mode) => {
-              model.ModeOption = mode as typeof HOLD;
-            },
+            ...chosenIn(model, 'ModeOption'),
             disabled: model.isModeFixed,
           }),
         )

@@ -12,6 +12,7 @@ import {
   addIcons,
   barButton,
   choice,
+  chosenIn,
   drawer,
   dropdown,
   facts,
@@ -127,10 +128,7 @@ const filter = (scope: SysOrderBookScope) => {
         ${choice({
           label: 'Date',
           values: DATES,
-          chosen: model.reqDateOrNextDate,
-          choose: (kind) => {
-            model.reqDateOrNextDate = kind;
-          },
+          ...chosenIn(model, 'reqDateOrNextDate'),
         })}
         ${period(model.period, { latest: new Date(new Date().getFullYear() + 10, 11, 31) })}`,
         { text: 'Reset', run: model.ClearAll },

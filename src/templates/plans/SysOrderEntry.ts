@@ -6,6 +6,7 @@ import {
   beginning,
   checked,
   choice,
+  chosenIn,
   dayField,
   dropdown,
   entry,
@@ -122,10 +123,7 @@ export const general = (form: Form): TemplateResult => {
         : choice({
             label: 'Plan',
             values: types.filter(({ isAllowed }) => isAllowed),
-            chosen: form.ToggleBuySellButton,
-            choose: (type) => {
-              form.ToggleBuySellButton = type;
-            },
+            ...chosenIn(form, 'ToggleBuySellButton'),
           })
     }
     ${faults.type ? html`<p class="wrong" role="alert">${faults.type}</p>` : nothing}
@@ -167,10 +165,7 @@ export const general = (form: Form): TemplateResult => {
             { Name: 'Quantity', Value: '1' },
             { Name: 'Value', Value: '2' },
           ],
-          chosen: form.SelInvestedBy,
-          choose: (by) => {
-            form.SelInvestedBy = by;
-          },
+          ...chosenIn(form, 'SelInvestedBy'),
         }),
       )}
       ${entry(

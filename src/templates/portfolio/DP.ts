@@ -11,6 +11,7 @@ import {
   addIcons,
   barButton,
   choice,
+  chosenIn,
   drawer,
   facts,
   filtered,
@@ -119,10 +120,7 @@ function filter({ DPTRModel: model, submit }: DPScope): TemplateResult {
           { Name: 'All', Value: false },
           { Name: 'Date', Value: true },
         ],
-        chosen: filter.isByDate,
-        choose: (isByDate) => {
-          filter.isByDate = isByDate;
-        },
+        ...chosenIn(filter, 'isByDate'),
       }),
     )}
     ${filter.isByDate ? period(filter) : ''}
@@ -131,10 +129,7 @@ function filter({ DPTRModel: model, submit }: DPScope): TemplateResult {
       choice({
         label: 'Status',
         values: [...STATUSES],
-        chosen: filter.status,
-        choose: (status) => {
-          filter.status = status;
-        },
+        ...chosenIn(filter, 'status'),
       }),
     )}
     ${named(
@@ -142,10 +137,7 @@ function filter({ DPTRModel: model, submit }: DPScope): TemplateResult {
       choice({
         label: 'Transaction type',
         values: [...TYPES],
-        chosen: filter.type,
-        choose: (type) => {
-          filter.type = type;
-        },
+        ...chosenIn(filter, 'type'),
       }),
     )}`,
     { text: 'Reset', run: () => model.ResetDrawerFields() },

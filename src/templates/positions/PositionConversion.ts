@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ConversionScope } from '../../Controllers/positions/netPositions';
 import { inWords, shownQuantity } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
-import { checked, choice, facts, field, named } from '../../framework';
+import { checked, choice, chosenIn, facts, field, named } from '../../framework';
 import { countsLots } from '../../Trading/exchange/lots';
 import { type fn_PosConvModel, QUANTITY_KINDS, type QuantityKind } from '../../Trading/positions/conversion';
 
@@ -31,10 +31,7 @@ export const PositionConversion = (scope: ConversionScope): TemplateResult => {
       choice({
         label: 'Convert to',
         values: model.ToProduct.map((Value) => ({ Name: inWords(Value.ProductTypeName), Value })),
-        chosen: model.SelToProd,
-        choose: (product) => {
-          model.SelToProd = product;
-        },
+        ...chosenIn(model, 'SelToProd'),
       }),
       { wrong: wrong('product') ?? wrong('exchange') },
     )}

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { CONTRACTS } from '../../Controllers/quote/ctrl_QuoteDetails';
 import { strikes } from '../../directives/contractChoice';
-import { choice, drawer, named, pills } from '../../framework';
+import { choice, chosenIn, drawer, named, pills } from '../../framework';
 import type { ContractKind } from '../../Trading/quote/derivativesPicker';
 import type { fn_BestFiveModel } from '../../Trading/quote/model';
 
@@ -53,10 +53,7 @@ const option = ({ Picker }: fn_BestFiveModel) =>
     choice({
       label: 'Option type',
       values: Picker.ArrOptionType,
-      chosen: Picker.SelOptType,
-      choose: (type) => {
-        Picker.SelOptType = type;
-      },
+      ...chosenIn(Picker, 'SelOptType'),
     }),
   )}
   ${strikes(Picker.ArrStrikePrice, Picker.SelStkPrice, (strike) => {

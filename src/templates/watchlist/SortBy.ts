@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { choice } from '../../framework';
+import { choice, chosenIn } from '../../framework';
 import type { SortColumn, SortOrder } from '../../Trading/watchlist/sorting';
 
 const COLUMNS: { Name: string; Value: SortColumn }[] = [
@@ -25,18 +25,12 @@ export const SortBy = (scope: SortScope): TemplateResult => html`<div class="she
   ${choice({
     label: 'Sort by',
     values: COLUMNS,
-    chosen: scope.SortColumnProperty,
-    choose: (column) => {
-      scope.SortColumnProperty = column;
-    },
+    ...chosenIn(scope, 'SortColumnProperty'),
   })}
   ${choice({
     label: 'Order',
     values: ORDERS,
-    chosen: scope.SortColumnOrder,
-    choose: (order) => {
-      scope.SortColumnOrder = order;
-    },
+    ...chosenIn(scope, 'SortColumnOrder'),
   })}
   <button class="main" @click=${scope.SortColumn}>Sort</button>
 </div>`;
