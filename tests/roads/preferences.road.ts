@@ -47,10 +47,14 @@ test('What a client prefers stands in his next order form, also after the next l
 
 test('A client changes his password and logs in with it; a lost answer tells which one to try', async () => {
   const account = road.broker.world.accounts[1]!;
-  const page = await road.logIn({ path: SCREENS }, account);
-  await open(page, 'Main.Preferences');
-  await page.getByRole('tab', { name: 'Change password' }).tap();
-  const fill = async (name: string, text: string) => page.getByLabel(name, { exact: true }).fill(text);
+  const openForm = async () => {
+    const page = await road.logIn({ path: SCREENS }, account);
+    await open(page, 'Main.Preferences');
+    await page.getByRole('tab', { name: 'Change password' }).tap();
+    const fill = (name: string, text: string) => page.getByLabel(name, { exact: true }).fill(text);
+    return [page, fill] as const;
+  };
+  const [page, fill] = await openForm();
   const fresh = 'Winter2026';
   const former = account.password;
   await fill('Old password', former);
@@ -65,14 +69,19 @@ test('A client changes his password and logs in with it; a lost answer tells whi
   await button(page, 'Change password').tap();
   await page.getByText('Password changed').waitFor();
   account.password = fresh;
-  await button(page, 'OK').tap();
-  await fill('Old password', fresh);
-  await fill('New password', former);
-  await fill('Confirm password', former);
-  road.broker.behave('Login', { answer: 'expired', times: 1 });
-  await button(page, 'Change password').tap();
+  const { world } = road.broker;
+  world.endSession([...world.sessions].find((session) => session.account === account)!, 7);
   await page.locator('[data-screen="Main.Login"]').waitFor();
-  await page.getByText('Your session had ended: your password was not changed.').waitFor();
+  expect(await page.getByText('Password changed').isVisible(), 'he may not have read it yet').toBe(true);
+
+  const [later, fillAgain] = await openForm();
+  await fillAgain('Old password', fresh);
+  await fillAgain('New password', former);
+  await fillAgain('Confirm password', former);
+  road.broker.behave('Login', { answer: 'expired', times: 1 });
+  await button(later, 'Change password').tap();
+  await later.locator('[data-screen="Main.Login"]').waitFor();
+  await later.getByText('Your session had ended: your password was not changed.').waitFor();
   await road.logIn({ path: SCREENS }, account);
   account.password = former;
 });

@@ -1,5 +1,6 @@
 import type { ScreenScope } from '../../framework/types';
 import { alert, tellUnknownSecret } from '../alerts';
+import { tellLasting } from '../attempt';
 import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -70,17 +71,17 @@ export class fn_ChangePasswordModel {
     this.context.refresh();
   }
 
-  /** Whatever the server decided, its message says it. */
+  /** Whatever the server decided, its message says it, also when the session ends over it. */
   private fn_ChangePasswordCompleated(reply: string): void {
     const fields = reply.split('|');
     if (fields.length < 3) {
-      if (reply) alert(reply);
+      if (reply) tellLasting(reply);
       else tellUnknownSecret('password', 'reply');
       return;
     }
     const message = fields[2]!.split('=')[1] ?? '';
     this.CancelChangePassword();
-    ScenaGlobal.Timeout(() => Global.Popup.showAlert('Password Change', message), 200);
+    ScenaGlobal.Timeout(() => tellLasting(message), 200);
   }
 
   private request(): string {
