@@ -10,6 +10,8 @@ type Listener = (scrip: Scrip, quote: Quote) => void;
 export class Market {
   private readonly quotes = new Map<Scrip, Quote>();
   private readonly startPrices = new Map<Scrip, number>();
+  /** By their tokens: what contracts are made of. */
+  private readonly spots = new Map<string, Scrip>();
   private readonly indices = new Map<Scrip, Index>();
   private readonly listeners: Listener[] = [];
 
@@ -21,6 +23,7 @@ export class Market {
 
   list(scrip: Scrip, rupees: number): void {
     this.startPrices.set(scrip, toTick(rupees * scrip.locator, scrip.tick));
+    if (!scrip.expiry) this.spots.set(scrip.token, scrip);
   }
 
   listIndex(index: Index, value: number): void {
@@ -75,11 +78,23 @@ export class Market {
         continue;
       }
       if (this.random() > 0.35) continue;
-      const pull = (quote.close - quote.last) / quote.close / 200;
+      const pull = this.pull(scrip, quote);
       const step = quote.last * (1 + (this.random() - 0.5) * 0.002 + pull);
       const price = Math.min(quote.upperCircuit, Math.max(quote.lowerCircuit, toTick(step, scrip.tick)));
       this.trade(scrip, price, scrip.lot * (1 + Math.floor(this.random() * 20)));
     }
+  }
+
+  spotOf(contract: Scrip): Scrip | undefined {
+    return contract.expiry ? this.spots.get(contract.assetToken) : undefined;
+  }
+
+  /** A future stays near its underlying, everything else near its last close. */
+  private pull(scrip: Scrip, { close, last }: Quote): number {
+    const spot = scrip.optionType ? undefined : this.spotOf(scrip);
+    if (!spot) return (close - last) / close / 200;
+    const underlying = this.quote(spot);
+    return ((close * underlying.last) / underlying.close - last) / last / 2;
   }
 
   private moveIndex(index: Index, quote: Quote): void {

@@ -145,16 +145,29 @@ const sectorNews = (world: World, sector: string) =>
     };
   });
 
-const flows = (date: string, sales: string, rest: (equity: number, debt: number) => Row) => (world: World) =>
-  Array.from({ length: 12 }, (_, place) => {
-    const [equity, debt] = [412.5 - place * 61, -88.25 + place * 20];
+type Flow = readonly [equity: number, debt: number];
+
+const FLOWS: readonly Flow[] = Array.from({ length: 12 }, (_, place) => [
+  412.5 - place * 61,
+  -88.25 + place * 20,
+]);
+
+/** What has come in until that day. */
+const sumUntil = (place: number, kind: 0 | 1): string =>
+  FLOWS.slice(place)
+    .reduce((sum, day) => sum + day[kind], 2400)
+    .toFixed(2);
+
+const flows = (date: string, sales: string, rest: (day: Flow, place: number) => Row) => (world: World) =>
+  FLOWS.map((day, place) => {
+    const [equity, debt] = day;
     return {
       [date]: dayFrom(world, -place),
       EquityGrossPurchase: (6100 + equity).toFixed(2),
       DebtGrossPurchase: (900 + debt).toFixed(2),
       [`EquityGross${sales}`]: '6100.00',
       [`DebtGross${sales}`]: '900.00',
-      ...rest(equity, debt),
+      ...rest(day, place),
     };
   });
 
@@ -215,10 +228,10 @@ export const eventAnswers: Answers = {
     ),
   'Bulk-Deals': deals(0) as Answers[string],
   'Block-Deals': deals(1) as Answers[string],
-  'Open-IPOs': issues('lname', 'Book building', 1, 1),
+  'Open-IPOs': issues('lname', 'Book building', -1, 1),
   'ForthComing-IPOs': issues('LNAME', 'Book building', 30, 3),
   'Closed-IPO': issues('Lname', 'Book building', -8, 23),
-  'Open-FPO': issues('lname', 'Fixed price', 2, 2),
+  'Open-FPO': issues('lname', 'Fixed price', -2, 1),
   'ForthComing-FPO': () => ({ companylist: { recordcount: '0' } }),
   'Closed-FPO': issues('Lname', 'Fixed price', -30, 10),
   'Sector-List': () =>
@@ -241,17 +254,17 @@ export const eventAnswers: Answers = {
   'FII-Investment': (world) =>
     list(
       'fiiinvestmentlist.fiiinvestment',
-      flows('FIIDate', 'Sales', (equity, debt) => ({
+      flows('FIIDate', 'Sales', ([equity, debt], place) => ({
         EquityNetInvestment: equity.toFixed(2),
         DebtNetInvestment: debt.toFixed(2),
-        EquityCumulativeNetInvestment: (equity * 11).toFixed(2),
-        DebtCumulativeNetInvestment: (debt * 11).toFixed(2),
+        EquityCumulativeNetInvestment: sumUntil(place, 0),
+        DebtCumulativeNetInvestment: sumUntil(place, 1),
       }))(world),
     ),
   'MF-Investment': (world) =>
     list(
       'mfinvestmentlist.mfinvestment',
-      flows('TransactionDate', 'Sale', (equity, debt) => ({
+      flows('TransactionDate', 'Sale', ([equity, debt]) => ({
         EquityNetPurchaseSales: equity.toFixed(2),
         DebtNetPurchaseSales: debt.toFixed(2),
       }))(world),

@@ -41,7 +41,7 @@ const notices = worldPart((world): Notice[] => {
       at: world.now() - DAY_MS,
       mode: 'A',
       title: 'Holiday',
-      text: 'The exchanges are closed on Thursday.',
+      text: 'The exchanges are closed on 26 January.',
       topic,
     },
   ];
