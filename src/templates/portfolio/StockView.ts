@@ -47,7 +47,7 @@ function combined(scope: StockViewScope): TemplateResult {
   const { RptSVModel: model } = scope;
   const totals = model.Totals;
   const earned = (label: string, sum: number, share: number) =>
-    [label, gain(sum, signedRupees(sum)), gain(share, `${signed(share)}%`)] as const;
+    [label, gain(sum, signedRupees(sum)), gain(share, `${signed(share)}% of value`)] as const;
   return html`${summary({
     label: 'Current value',
     figure: rupees(totals.CurrentValue),

@@ -53,8 +53,16 @@ export const GlobalReports = (scope: GlobalReportsScope): TemplateResult => {
       figure: report.isKnown ? rupees(totals.value) : '–',
       below: report.isKnown
         ? html`${pair(
-            ['Total gain', gain(totals.gain, signedRupees(totals.gain)), percent(totals.gainPercent)],
-            ['Today', gain(totals.today, signedRupees(totals.today)), percent(totals.todayPercent)],
+            [
+              'Total gain',
+              gain(totals.gain, signedRupees(totals.gain)),
+              `${percent(totals.gainPercent)} of value`,
+            ],
+            [
+              'Today',
+              gain(totals.today, signedRupees(totals.today)),
+              `${percent(totals.todayPercent)} of value`,
+            ],
           )}
           ${facts(['Gain below', gain(report.earned)])}`
         : pair(['Total gain', '–'], ['Today', '–']),

@@ -1,5 +1,6 @@
 import type { TemplateResult } from 'lit-html';
 import type { UltiDelScope } from '../../Controllers/reports/ctrl_UltiDel';
+import { shownPrice } from '../../directives/orderWords';
 import { record, titled } from '../../directives/record';
 import { facts } from '../../framework';
 import { FormatNumber, groupDigits } from '../../Trading/helpers/prices';
@@ -18,7 +19,7 @@ export const UltiDel = (scope: UltiDelScope): TemplateResult =>
     ],
     row: (row, opens) =>
       record({
-        name: titled(row.scripName, `${money(row.netStock)} at ${money(row.marketRate)}`),
+        name: titled(row.scripName, `${shownPrice(row.netStock)} at ${money(row.marketRate)}`),
         figure: money(row.marketValue),
         ...opens,
         // the back office delivers what the client receives
