@@ -3,6 +3,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService, type ServiceResponse } from '../Common/service';
 import { StoredList } from '../Common/storedList';
 import { tagValues } from '../Common/text';
+import { fn_User } from '../Common/User';
 
 /** One screen or menu entry, in the order in which the server writes its fields; all are texts. */
 const FIELDS = [
@@ -52,8 +53,9 @@ export const menuItemService = {
   },
 };
 
+/** For whoever uses the device next: nobody's, also where a client has logged in before a newer one is asked for. */
 async function fetchMenus() {
-  const { UserId, GroupId, QCToken, UserCode } = Global.User;
+  const { UserId, GroupId, QCToken, UserCode } = new fn_User();
   const request = tagValues([
     [67, UserId],
     [396, GroupId],

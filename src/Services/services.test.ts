@@ -6,6 +6,7 @@ import { FakeDevice } from '../device/fake';
 import type { OpenPopup } from '../framework/types';
 import { AdvertiseService } from './AdvertiseService';
 import { ConnectivityMonitor } from './ConnectivityMonitor';
+import { menuItemService } from './menuItemService';
 import { SocialSharingService } from './SocialSharingService';
 
 let phone: FakeDevice;
@@ -99,4 +100,26 @@ test('advertisements end with their share of the day', () => {
   expect(pages).toEqual(['Ad1.html', 'Second.html', 'Ad1.html']);
   expect(opened).toHaveBeenCalledTimes(3);
   vi.useRealTimers();
+});
+
+test('a newer menu is asked for as nobody, also when a client has logged in meanwhile', async () => {
+  const kept = new Map([
+    ['MENUINFO', '[{"sMenuName":"Main"}]'],
+    ['MENUINFOVER', '1'],
+  ]);
+  ScenaGlobal.LocalStorage = {
+    get: (key, fallback = '') => kept.get(key) ?? fallback,
+    getObject: (key, fallback) => (kept.has(key) ? JSON.parse(kept.get(key)!) : fallback),
+    set: (key, value) => void kept.set(key, value),
+    setObject: (key, value) => void kept.set(key, JSON.stringify(value)),
+    remove: (key) => void kept.delete(key),
+  };
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
+    if (address.endsWith('GetAppsMenu')) asked.push(JSON.parse(body).strRequest);
+    return Response.json({ ResponseStatus: true, ResponseDictionary: [{ Key: 'MENUINFO', Value: '2' }] });
+  });
+  await menuItemService.loadMenus();
+  Object.assign(Global.User, { UserId: 'ASHA01', GroupId: 'HO', QCToken: 'token', UserCode: '7' });
+  await vi.waitFor(() => expect(asked).toEqual(['67=|396=|4=|397=|5031=1|']));
 });
