@@ -133,6 +133,7 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
 
   private readonly stepped = (event: KeyboardEvent) => {
     stepAlong(event);
+    if (!event.defaultPrevented) return;
     const tab = document.activeElement!;
     this.slide(Array.from(tab.parentElement!.children).indexOf(tab));
   };

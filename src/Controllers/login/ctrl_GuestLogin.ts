@@ -52,10 +52,13 @@ export function GuestLoginCtrl(scope: GuestScope): void {
 
   let terms: ModalDialog | undefined;
   const load = async (method: Parameters<typeof legalText>[0]) => {
-    scope.loadLegalText = () => void load(method);
+    const again = () => void load(method);
+    scope.loadLegalText = again;
     scope.legalText = undefined;
     scope.refresh();
-    scope.legalText = await legalText(method);
+    const text = await legalText(method);
+    if (scope.loadLegalText !== again) return;
+    scope.legalText = text;
     scope.refresh();
   };
   scope.TermsAndCondition = () => {
