@@ -8,6 +8,7 @@ export interface Client {
   code: string;
   hasExpired: boolean;
   isLocked: boolean;
+  lastLogin?: number;
   notices: Notice[];
   depository: 'CDSL' | 'NSDL';
   /** Without it, the client himself lets his shares go, each day anew. */

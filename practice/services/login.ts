@@ -1,7 +1,7 @@
 import { type Client, clientOf, clients } from '../clients';
 import { writeFields } from '../fields';
 import { segmentList } from '../scrips';
-import { dayMonthYear } from '../time';
+import { clockTime, DAY_MS, dayMonthYear } from '../time';
 import {
   type Account,
   type Call,
@@ -42,7 +42,8 @@ function login(call: Call): Reply {
 }
 
 function sessionText({ world, host }: Call, client: Client, code: number): string {
-  const { account } = client;
+  const { account, lastLogin = world.now() - DAY_MS } = client;
+  client.lastLogin = world.now();
   const segments = segmentList.map(({ segment }) => segment);
   const interactive = world.interactivePort;
   const broadcast = world.broadcastPort;
@@ -66,7 +67,7 @@ function sessionText({ world, host }: Call, client: Client, code: number): strin
     5012: broadcast,
     5092: broadcast,
     5046: 'ON',
-    326: `${dayMonthYear(world.now())} 09:15`,
+    326: `${dayMonthYear(lastLogin)} ${clockTime(lastLogin).slice(0, 5)}`,
     424: '25029,25030',
     5020: '10.0.0.7',
     5030: client.vendor,
