@@ -194,6 +194,14 @@ test('A bracket order becomes a lasting position: he reads so once, and nothing 
   expect(order.cover?.status).toBe('CONVERTED');
 });
 
+test('An order that its exchange has frozen still says how much of it is pending', async () => {
+  const page = await logIn();
+  const order = await placeOrder(road.broker.world, share(), { 14: below(share()) });
+  order.status = 'FROZEN' as Order['status'];
+  await openBook(page);
+  await row(page, 'ABCIND').getByText(`Pending${order.quantity}`).waitFor({ timeout: 5000 });
+});
+
 test('A book that is lost is asked for again, and one that is half unreadable shows the rest', async () => {
   const page = await logIn();
   const { world } = road.broker;

@@ -67,7 +67,8 @@ export const orderRecord = (
     opened,
   });
 
-const isPending = ({ Status }: OrderRow) => wordOfStatus(Status) === 'Pending';
+/** Exchanges have states without a word of ours, like "FROZEN": such an order still stands. */
+const isPending = ({ Status }: OrderRow) => (wordOfStatus(Status) ?? 'Pending') === 'Pending';
 
 /** Without a word a stop loss looks like an order that the market has passed by. */
 function noteOf(row: OrderRow): string | undefined {
