@@ -1,5 +1,6 @@
 import type { ScreenScope } from '../../framework/types';
 import { alert, tellUnknownSecret } from '../alerts';
+import { tellLasting } from '../attempt';
 import { Global } from '../Global';
 import { callService } from '../service';
 import { BAR_REFUSED, secretField, tagValues } from '../text';
@@ -20,11 +21,17 @@ export class fn_ChangePTN {
   readonly captcha?: Captcha;
   /** The change is on its way. */
   isSending = false;
+  private isLeft = false;
 
   constructor(private readonly ScopeData: ScreenScope) {
     if (Global.dConfigMaster['CAPTCHA_ACTIVE_STATUS'] === 'ON')
       this.captcha = new Captcha(CAPTCHA_CHARACTERS, () => ScopeData.refresh());
     this.RefreshCaptcha();
+  }
+
+  /** What is told from now on has no form to stand on. */
+  leave(): void {
+    this.isLeft = true;
   }
 
   RefreshCaptcha(): void {
@@ -83,6 +90,7 @@ export class fn_ChangePTN {
     }
     const { ResponseStatus, ResponseString } = answer.reply;
     if (ResponseStatus) this.ClearFields();
-    this.ResponseMsg = ResponseString;
+    if (this.isLeft) tellLasting(ResponseString);
+    else this.ResponseMsg = ResponseString;
   }
 }

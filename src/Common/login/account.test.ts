@@ -220,6 +220,12 @@ test('A logged-in client changes his PTN with a captcha', async () => {
   await vi.waitFor(() => expect(model.ResponseMsg).toBe('Your PTN has been changed.'));
   expect([model.txtNewPTN, desk.alerts]).toEqual(['', []]);
   expect(desk.broker.received('GetChangePTNForTrevianApp')[0]!.fields['8001']).toBe('1::2**');
+  // whoever goes on reads it wherever he is
+  Object.assign(model, { txtPTN: '1/2=', txtNewPTN: '123456', txtConfirmPTN: '123456' });
+  model.captcha!.answer = 'k7m4px';
+  model.ValidateChangePtn();
+  model.leave();
+  await vi.waitFor(() => expect(desk.alerts).toEqual(['Your PTN has been changed.']));
 });
 
 test('A character that would end the field of a secret is refused with a word, before anything is sent', async () => {

@@ -50,6 +50,7 @@ export function PreferencesCtrl(scope: PreferencesScope): void {
     if (scope.tabs[index] === 'market') showMarketStatus(scope);
   };
   scope.on('ScreenBeforeLeave', () => {
+    scope.ChangePTNModel?.leave();
     if (Global.MarketStatus?.Scope === scope) Global.MarketStatus.Scope = null;
   });
 }
