@@ -1,6 +1,6 @@
 import * as defaults from './defaults';
 import { KeyPair } from './keys';
-import { Market } from './market';
+import { Market } from './prices';
 import { seededRandom } from './random';
 import { makeIndices, makeListings, segmentOfMapped } from './scrips';
 import { DAY_MS, nextMidnight } from './time';

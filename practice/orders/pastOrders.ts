@@ -1,4 +1,4 @@
-import { toTick } from '../market';
+import { toTick } from '../prices';
 import { DAY_MS } from '../time';
 import type { Books } from './books';
 import type { Order, Status } from './order';

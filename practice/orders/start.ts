@@ -1,4 +1,4 @@
-import { toTick } from '../market';
+import { toTick } from '../prices';
 import { seededRandom, seedOf } from '../random';
 import { DAY_MS, dayMonthYear, wallClock } from '../time';
 import type { Scrip, World } from '../types';

@@ -1,16 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
-import type { fn_ChangePasswordModel } from '../../Common/login/ChangePassword';
-import type { fn_ChangePTN } from '../../Common/login/ChangePTN';
-import { passwordRule } from '../../Common/login/passwordPolicy';
 import type { PreferencesScope, PreferencesTab } from '../../Controllers/preferences/ctrl_Preferences';
 import { validNumber } from '../../directives/inputFilters';
 import { inWords } from '../../directives/orderWords';
 import { onward } from '../../directives/record';
-import { submitted } from '../../directives/submitted';
 import { checked, dropdown, entry, field, onOff, slideBox, titleBar } from '../../framework';
 import type { fn_PushPreferences } from '../../Trading/preferences/pushTopics';
-import { captchaField } from '../login/captchaField';
+import { changePassword, changePTN } from './changePassword';
 import { markets } from './MarketStatus';
 
 const TABS: Record<PreferencesTab, [name: string, page: (scope: PreferencesScope) => unknown]> = {
@@ -158,42 +154,3 @@ const application = () =>
       ['Prices', connection(Global.brodcastSocketConnected)],
     ])}
   </div>`;
-
-const secret = <T extends object>(
-  model: T,
-  member: keyof T & string,
-  label: string,
-  isNew = false,
-) => html`<label
-  class="named"
->
-  ${label}
-  <input
-    class="input"
-    type="password"
-    autocomplete=${isNew ? 'new-password' : 'current-password'}
-    ${field(model, member)}
-  />
-</label>`;
-
-const changePassword = (model: fn_ChangePasswordModel) => {
-  const isRefusable = model.newPassword !== '' && !model.isNewPasswordGood;
-  return html`<form class="page" @submit=${submitted(() => model.ValidateChangePwdReq())}>
-    ${secret(model, 'oldPassword', 'Old password')} ${secret(model, 'newPassword', 'New password', true)}
-    <small class="muted">${passwordRule()}</small>
-    ${secret(model, 'confirmPassword', 'Confirm password', true)}
-    <button class="main" ?disabled=${model.isSending || isRefusable}>Change password</button>
-    <button type="button" class="quiet" @click=${() => model.CancelChangePassword()}>Clear</button>
-  </form>`;
-};
-
-const changePTN = (model: fn_ChangePTN) => html`<form
-  class="page"
-  @submit=${submitted(() => model.ValidateChangePtn())}
->
-  ${secret(model, 'txtPTN', 'Old PTN')} ${secret(model, 'txtNewPTN', 'New PTN', true)}
-  ${secret(model, 'txtConfirmPTN', 'Confirm PTN', true)} ${model.captcha ? captchaField(model.captcha) : nothing}
-  <p role="status">${model.ResponseMsg}</p>
-  <button class="main" ?disabled=${model.isSending}>Change PTN</button>
-  <button type="button" class="quiet" @click=${() => model.ClearFields()}>Clear</button>
-</form>`;

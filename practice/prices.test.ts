@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Market } from './market';
+import { Market } from './prices';
 import { seededRandom } from './random';
 import { makeIndices, makeListings } from './scrips';
 

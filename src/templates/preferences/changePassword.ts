@@ -1,0 +1,46 @@
+import { html, nothing } from 'lit-html';
+import type { fn_ChangePasswordModel } from '../../Common/login/ChangePassword';
+import type { fn_ChangePTN } from '../../Common/login/ChangePTN';
+import { passwordRule } from '../../Common/login/passwordPolicy';
+import { submitted } from '../../directives/submitted';
+import { field } from '../../framework';
+import { captchaField } from '../login/captchaField';
+
+const secret = <T extends object>(
+  model: T,
+  member: keyof T & string,
+  label: string,
+  isNew = false,
+) => html`<label
+  class="named"
+>
+  ${label}
+  <input
+    class="input"
+    type="password"
+    autocomplete=${isNew ? 'new-password' : 'current-password'}
+    ${field(model, member)}
+  />
+</label>`;
+
+export const changePassword = (model: fn_ChangePasswordModel) => {
+  const isRefusable = model.newPassword !== '' && !model.isNewPasswordGood;
+  return html`<form class="page" @submit=${submitted(() => model.ValidateChangePwdReq())}>
+    ${secret(model, 'oldPassword', 'Old password')} ${secret(model, 'newPassword', 'New password', true)}
+    <small class="muted">${passwordRule()}</small>
+    ${secret(model, 'confirmPassword', 'Confirm password', true)}
+    <button class="main" ?disabled=${model.isSending || isRefusable}>Change password</button>
+    <button type="button" class="quiet" @click=${() => model.CancelChangePassword()}>Clear</button>
+  </form>`;
+};
+
+export const changePTN = (model: fn_ChangePTN) => html`<form
+  class="page"
+  @submit=${submitted(() => model.ValidateChangePtn())}
+>
+  ${secret(model, 'txtPTN', 'Old PTN')} ${secret(model, 'txtNewPTN', 'New PTN', true)}
+  ${secret(model, 'txtConfirmPTN', 'Confirm PTN', true)} ${model.captcha ? captchaField(model.captcha) : nothing}
+  <p role="status">${model.ResponseMsg}</p>
+  <button class="main" ?disabled=${model.isSending}>Change PTN</button>
+  <button type="button" class="quiet" @click=${() => model.ClearFields()}>Clear</button>
+</form>`;
