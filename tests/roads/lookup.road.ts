@@ -162,5 +162,12 @@ test.each([false, true])(
     await page.getByLabel('Index Price').click();
     await page.keyboard.type('100');
     expect(await page.getByLabel('Index Price').inputValue()).toBe('100');
+    // also where a key has led there: what he taps later is a place in his own number
+    await button(page, 'Clear').click();
+    await page.getByLabel('Index Price').focus();
+    await page.keyboard.type('10');
+    await page.getByLabel('Index Price').click();
+    await page.keyboard.type('5');
+    expect(await page.getByLabel('Index Price').inputValue()).toHaveLength(3);
   },
 );
