@@ -32,7 +32,9 @@ function content(summary: Summary, reload?: () => unknown): unknown {
       <div class="card">${placeholder('failed', 'Your shares could not be loaded', again)}</div>`;
   }
   const { arryReqDataToDisplay: rows, intRadBtnCondition: view } = summary;
-  return html`${note} ${summary.limits ? limits(summary, summary.limits) : nothing}
+  return html`${note}
+    <p class="muted">Your depository hands over only what you have approved with it today.</p>
+    ${summary.limits ? limits(summary, summary.limits) : nothing}
     ${choice({
       label: 'Shown',
       values: [
