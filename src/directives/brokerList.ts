@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { barButton, placeholder, titleBar } from '../framework';
+import { barButton, placeholder, sentenceCase, titleBar } from '../framework';
 import type { ScreenScope } from '../framework/types';
 import type { BrokerList } from '../Services/brokerList';
 import './brokerList.css';
@@ -42,7 +42,7 @@ export const brokerList = <Row extends object>(
         (rows) =>
           html`${rows.map(
             (row) => html`<dl class="card broker-record">
-              ${labels.map(([member, label]) => html`<dt>${label}</dt><dd>${row[member]}</dd>`)}
+              ${labels.map(([member, label]) => html`<dt>${sentenceCase(label)}</dt><dd>${row[member]}</dd>`)}
             </dl>`,
           )}`,
       )}

@@ -100,6 +100,7 @@ export {
   usualPeriod,
 } from './period';
 export { chosen, scrollStopped } from './scrolling';
+export { sentenceCase } from './sentenceCase';
 export { type DrawerOptions, drawer, type SlideBoxOptions, slideBox } from './sliding';
 export { type SortHead, type Sorting, sortHeads } from './sortHeads';
 export { beginning, type OutcomeKind, type OutcomeOptions, outcome, steps } from './steps';

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { page, sideMenu } from './page';
 import { nodeOf } from './scope';
+import { sentenceCase } from './sentenceCase';
 import type { ScreenScope } from './types';
 
 export interface TitleBarOptions {
@@ -27,7 +28,7 @@ export function titleBar(title: unknown, options: TitleBarOptions = {}): Templat
   return html`<ion-header>
     <ion-toolbar>
       ${way ? html`<ion-buttons slot="start">${way}</ion-buttons>` : nothing}
-      <ion-title role=${title ? 'heading' : nothing} aria-level=${title ? 1 : nothing}><span class="bar-title">${title}</span></ion-title>
+      <ion-title role=${title ? 'heading' : nothing} aria-level=${title ? 1 : nothing}><span class="bar-title">${typeof title === 'string' ? sentenceCase(title) : title}</span></ion-title>
       <ion-buttons slot="end">${options.end ?? nothing}</ion-buttons>
     </ion-toolbar>
     ${options.below ?? nothing}

@@ -54,7 +54,7 @@ test('An alert is changed, one is removed, then several at once; what the server
   const page = await road.logIn({ path: '/tests/pages/screens.html', dark: true });
   await open(page, 'Main.Alerts');
   await rows(page).first().locator('.scrip-line').tap();
-  await button(page, 'Modify Alert').tap();
+  await button(page, 'Modify alert').tap();
   await popup(page).getByRole('textbox', { name: 'Value' }).fill('3210.555');
   await button(page, 'Update').tap();
   await popup(page).getByText('A price has at most 2 decimals here.').waitFor();
@@ -119,7 +119,7 @@ test('An alert that is reached while it is changed is not said to stay, and what
   }
   await open(page, 'Main.Alerts');
   await rows(page).first().locator('.scrip-line').tap();
-  await button(page, 'Modify Alert').tap();
+  await button(page, 'Modify alert').tap();
   await popup(page).getByRole('textbox', { name: 'Value' }).fill('9000');
   world.trade(share(), Math.round((world.quote(share()).last * 1.055) / share().tick) * share().tick, 10);
   await button(page, 'Update').tap();

@@ -139,7 +139,7 @@ test('A day of trading', async () => {
   await button(page, 'Transfer funds').tap();
   const form = page.locator('.screen:not([inert]) .slide:not([inert])');
   await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
-  await button(page, 'Withdraw Funds').tap();
+  await button(page, 'Withdraw funds').tap();
   await form.getByRole('button', { name: /^Withdraw from:/ }).tap();
   await page.getByRole('option', { name: 'Trading', exact: true }).tap();
   await form.getByRole('button', { name: /^Bank account: ./ }).waitFor();

@@ -117,7 +117,7 @@ test.each(VIEWS)('A short position becomes a delivery of own shares: %s', async 
   await screen.locator('.scrip').filter({ hasText: '15 · now' }).locator('.scrip-line').tap();
   await screen.getByRole('button', { name: 'Convert', exact: true }).tap();
   await page
-    .getByRole('dialog', { name: 'Position Conversion' })
+    .getByRole('dialog', { name: 'Position conversion' })
     .getByRole('button', { name: 'Convert', exact: true })
     .tap();
   const there = await authenticate(page);

@@ -21,7 +21,7 @@ const button = (place: Page | Locator, name: string | RegExp) =>
 test('This week’s dividends, and the board meetings of the days that a client chooses', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   const slide = await open(page, 'NewsEvents');
-  await tab(page, 'Corporate Actions');
+  await tab(page, 'Corporate actions');
   await arrived(slide);
   await button(slide, 'Week').tap();
   const dividends = slide.locator('.scrip', { hasText: 'Dividend Amount: ' });
@@ -30,7 +30,7 @@ test('This week’s dividends, and the board meetings of the days that a client 
   await slide.getByText('Paid on').waitFor();
   await road.checkAccess(page);
 
-  await tab(page, 'Board Meetings');
+  await tab(page, 'Board meetings');
   await arrived(slide);
   const meetings = slide.locator('.scrip');
   await expect.poll(() => meetings.count()).toBe(1);
@@ -69,9 +69,9 @@ test('Announcements follow each other whole, also when new ones come in, and say
 test('Fast changes of tab and sector never mix two lists', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   const slide = await open(page, 'NewsEvents');
-  await tab(page, 'Sector News');
-  await tab(page, 'Delisted Shares');
-  await tab(page, 'Sector News');
+  await tab(page, 'Sector news');
+  await tab(page, 'Delisted shares');
+  await tab(page, 'Sector news');
   await arrived(slide);
   await button(slide, /^Sector: /).tap();
   await page.getByRole('option', { name: 'Steel' }).tap();
@@ -94,7 +94,7 @@ test('Deals of one exchange, flows of investors, and what a closed issue was for
   await road.checkAccess(page);
 
   const investors = await open(page, 'FIIActivity');
-  await investors.getByText('Cumulative Net Investment').first().waitFor();
+  await investors.getByText('Cumulative net investment').first().waitFor();
   await tab(page, 'DII');
   await investors.getByRole('columnheader', { name: 'Net value' }).waitFor();
   await road.checkAccess(page);
@@ -102,7 +102,7 @@ test('Deals of one exchange, flows of investors, and what a closed issue was for
   const issues = await open(page, 'IPOWatch');
   await tab(page, 'Closed IPO');
   await arrived(issues);
-  await issues.getByRole('button', { name: 'Objective Details' }).first().tap();
+  await issues.getByRole('button', { name: 'Objective details' }).first().tap();
   await issues.getByText('To build a second plant').waitFor();
   await road.checkAccess(page);
 });

@@ -236,7 +236,7 @@ test('The session ends while the page of the bank is open: what became of the pa
 
 test('A part is withdrawn, then all the rest; without an answer the client reads what the broker has', async () => {
   const page = await openTransfer({}, 'Fund withdrawal');
-  await button(page, 'Withdraw Funds').tap();
+  await button(page, 'Withdraw funds').tap();
   const withdraw = async (amount: string) => {
     await pick(page, 'Withdraw from', 'Trading');
     await picked(page, 'Bank account', '•••• 5678');
@@ -273,7 +273,7 @@ test('A part is withdrawn, then all the rest; without an answer the client reads
 
 test('A withdrawal is told where the client looks by then: at the foot of a long form, or over the other tab', async () => {
   const page = await openTransfer({ width: 360, height: 560 }, 'Fund withdrawal');
-  await button(page, 'Withdraw Funds').tap();
+  await button(page, 'Withdraw funds').tap();
   const withdraw = async (amount: string, text: string) => {
     const answer = { ResponseStatus: true, ResponseString: text, ResponseCode: '' };
     road.broker.behave('SubmitFundWithdrawalRequest', { answer, delay: 1000, times: 1 });

@@ -86,7 +86,7 @@ test('Money comes in and goes out, and what became of it is heard', async () => 
   await press(page, 'New transfer');
 
   await press(page, 'To Morvane account', 'ArrowRight');
-  await press(page, 'Withdraw Funds');
+  await press(page, 'Withdraw funds');
   await press(page, /^Withdraw from/);
   await press(page, 'Trading');
   await page

@@ -86,7 +86,7 @@ describe('Second factor', () => {
     expect(await page.getByText(/New cipher in \d+ seconds/).isDisabled()).toBe(true);
     await road.picture(page, 'second-factor');
     expect(await page.locator('.menu-strip').count()).toBe(0);
-    await button(page, 'Back to Login').tap();
+    await button(page, 'Back to login').tap();
     await page.locator('.menu-strip').waitFor();
     await isFree(page);
   });
@@ -221,7 +221,7 @@ test('The login screen tells the hours of the exchanges and the broker’s membe
   road.broker.behave('GetMarketTimingsDetailsApps', { answer: 'error', times: 1 });
   await button(page, 'Exchange timings').tap();
   await button(page, 'Try again').tap();
-  await page.getByText('AMO Open').first().waitFor();
+  await page.getByText('AMO open').first().waitFor();
   await road.picture(page, 'exchange-timings');
   await button(page, 'Close').tap();
   await button(page, 'Memberships').tap();

@@ -151,23 +151,23 @@ test.each([false, true])(
 
     await button(page, 'Back').click();
     await open('Fair value of futures');
-    await page.getByLabel('Index Price').fill('10000');
-    await page.getByLabel('Interest Rate').fill('8');
+    await page.getByLabel('Index price').fill('10000');
+    await page.getByLabel('Interest rate').fill('8');
     await page.getByLabel('Dividend').fill('0');
-    await page.getByLabel('Contract Days').fill('30');
+    await page.getByLabel('Contract days').fill('30');
     await button(page, 'Submit').click();
     await page.getByText('10,065.7681').waitFor();
     await road.picture(page, `fair-value${dark ? '-dark' : ''}`);
     await button(page, 'Clear').click();
-    await page.getByLabel('Index Price').click();
+    await page.getByLabel('Index price').click();
     await page.keyboard.type('100');
-    expect(await page.getByLabel('Index Price').inputValue()).toBe('100');
+    expect(await page.getByLabel('Index price').inputValue()).toBe('100');
     // also where a key has led there: what he taps later is a place in his own number
     await button(page, 'Clear').click();
-    await page.getByLabel('Index Price').focus();
+    await page.getByLabel('Index price').focus();
     await page.keyboard.type('10');
-    await page.getByLabel('Index Price').click();
+    await page.getByLabel('Index price').click();
     await page.keyboard.type('5');
-    expect(await page.getByLabel('Index Price').inputValue()).toHaveLength(3);
+    expect(await page.getByLabel('Index price').inputValue()).toHaveLength(3);
   },
 );

@@ -150,7 +150,7 @@ test('An intraday position becomes a lasting one in part, on each exchange where
     const positions = await openPositions(page);
     await positions.locator('.scrip').filter({ hasText: row }).locator('.scrip-line').tap();
     await button(positions, 'Convert').tap();
-    const form = page.getByRole('dialog', { name: 'Position Conversion' });
+    const form = page.getByRole('dialog', { name: 'Position conversion' });
     await form.getByRole('textbox').fill(quantity);
     await road.picture(page, `positions-convert-${name}`);
     await button(form, 'Convert').tap();

@@ -245,7 +245,7 @@ test('The quick tour stands once before the market', async () => {
   const page = await road.open({ stored: { GuestRegister: '1' } });
   await until(page, 'QuickTour');
   expect(await strip(page).count()).toBe(0);
-  await button(page, 'Skip Intro').waitFor();
+  await button(page, 'Skip intro').waitFor();
   for (let slide = 1; slide <= 6; slide++) {
     await picture(page, `tour-${slide}`);
     await button(page, 'Next').tap();
@@ -256,9 +256,9 @@ test('The quick tour stands once before the market', async () => {
   }
   await picture(page, 'tour-7');
   await button(page, 'Back').tap();
-  await button(page, 'Skip Intro').waitFor();
+  await button(page, 'Skip intro').waitFor();
   await button(page, 'Next').tap();
-  await button(page, 'Got It').tap();
+  await button(page, 'Got it').tap();
   await until(page, 'Login');
 });
 

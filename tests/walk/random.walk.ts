@@ -105,7 +105,7 @@ const VIEWS: readonly View[] = [
 const CLIENTS = ['ASHA01', 'ASHA01', 'VIKRAM02', 'CDSL08', undefined];
 
 /** A screen that follows no scrip. */
-const RESTS_ON = 'About Us';
+const RESTS_ON = 'About us';
 
 /** Of a page at rest, with the screens that it keeps: about twice of what was ever seen. */
 const MOST = { nodes: 15_000, listeners: 800, megabytes: 25 };

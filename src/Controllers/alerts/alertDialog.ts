@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { sentenceCase } from '../../framework/sentenceCase';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_AlertModel } from '../../Trading/alerts/alert';
 import { fn_AlertUIModel } from '../../Trading/alerts/dialog';
@@ -25,7 +26,7 @@ function ShowPopUpForAlert(fill: (model: fn_AlertUIModel) => void): void {
   fill(AlertModel);
   const scope = ScenaGlobal.RootScope.child<AlertScope>({ AlertModel });
   const popup = Global.Popup.show({
-    title: AlertModel.isNewAlert ? 'Add Alert' : 'Modify Alert',
+    title: sentenceCase(AlertModel.isNewAlert ? 'Add Alert' : 'Modify Alert'),
     template: AlertUI,
     scope,
     closed: () => scope.end(),

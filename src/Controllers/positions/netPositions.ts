@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { sentenceCase } from '../../framework/sentenceCase';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_PosConvModel } from '../../Trading/positions/conversion';
 import { fn_NetPosModel } from '../../Trading/positions/netPositions';
@@ -35,7 +36,7 @@ export function netPositions(scope: NetPositionsScope) {
     if (!PosiConversion) return;
     const form = scope.child<ConversionScope>({ PosiConversion });
     const popup = Global.Popup.show({
-      title: 'Position Conversion',
+      title: sentenceCase('Position Conversion'),
       template: PositionConversion,
       scope: form,
       closed: () => form.end(),

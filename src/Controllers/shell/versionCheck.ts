@@ -1,6 +1,7 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
+import { sentenceCase } from '../../framework/sentenceCase';
 import type { OpenPopup, ScreenScope } from '../../framework/types';
 import { openStore } from './menuActions';
 
@@ -33,7 +34,7 @@ export function VersionNoCheck(scope: VersionScope): void {
   void import('../../templates/shell/VersionUpdate').then(
     ({ VersionUpdate: template }) => {
       const closed = ScenaGlobal.BackButton.register(PROMPT_BACK, () => {});
-      prompt = Global.Popup.show({ title: 'Version Update', template, scope, closed });
+      prompt = Global.Popup.show({ title: sentenceCase('Version Update'), template, scope, closed });
     },
     () => {},
   );

@@ -130,9 +130,7 @@ export class Scanner {
     void this.List.ask(this.source());
   }
 
-  readonly Refresh = (): Promise<void> => {
-    return this.List.renew();
-  };
+  readonly Refresh = (): Promise<void> => this.List.renew();
 
   /** No other row stays open. */
   toggle(shown: ScannedShare): void {

@@ -77,7 +77,5 @@ export class fn_NewsModel {
 
   readonly ChangeCategory = (): void => void this.List.ask(newsOf(this.selectedCategory));
 
-  readonly RefreshNews = (): Promise<void> => {
-    return this.List.renew();
-  };
+  readonly RefreshNews = (): Promise<void> => this.List.renew();
 }

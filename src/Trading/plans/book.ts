@@ -211,9 +211,7 @@ export class fn_SysOrderBookViewModel {
     return this.List.more();
   };
 
-  readonly renew = (): Promise<void> => {
-    return this.List.renew();
-  };
+  readonly renew = (): Promise<void> => this.List.renew();
 
   readonly ClearAll = (): void => {
     Object.assign(this, ALL, { reqDateOrNextDate: NEXT_DATE, period: thisMonth() });

@@ -92,9 +92,7 @@ export class fn_NotificationModel {
     );
   }
 
-  readonly GetNotification = (): Promise<void> => {
-    return this.Notifications.renew();
-  };
+  readonly GetNotification = (): Promise<void> => this.Notifications.renew();
 
   readonly GetRecommedation = async (): Promise<void> => {
     if (Global.User.QCToken === '') return;

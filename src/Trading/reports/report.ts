@@ -52,9 +52,7 @@ export abstract class BackOfficeReport<Row extends object> {
     return this.List.more();
   };
 
-  readonly refresh = (): Promise<void> => {
-    return this.List.renew();
-  };
+  readonly refresh = (): Promise<void> => this.List.renew();
 
   /** Until then, totals are those of another report or of none. */
   get isKnown(): boolean {

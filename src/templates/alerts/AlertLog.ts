@@ -17,6 +17,7 @@ import {
   listEnd,
   placeholder,
   pullToRefresh,
+  sentenceCase,
   slideBox,
   titleBar,
 } from '../../framework';
@@ -138,7 +139,7 @@ const pendingRecord = (each: AlertOfScrip, scope: AlertLogScope) => {
       ${
         alert.CanPerformAction
           ? html`<div class="actions">
-              <button type="button" ?disabled=${scope.isBusy} @click=${() => scope.modify(alert)}>Modify Alert</button>
+              <button type="button" ?disabled=${scope.isBusy} @click=${() => scope.modify(alert)}>${sentenceCase('Modify Alert')}</button>
               <button type="button" ?disabled=${scope.isBusy} @click=${() => scope.remove(alert)}>Remove</button>
             </div>`
           : nothing

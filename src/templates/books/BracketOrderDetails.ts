@@ -4,7 +4,7 @@ import type { RowScope } from '../../Controllers/books/orderTab';
 import { bookedState } from '../../directives/bookedState';
 import { inWords, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
-import { facts } from '../../framework';
+import { facts, sentenceCase } from '../../framework';
 import type { OrderRow } from '../../Trading/books/orderRow';
 import { atPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';
@@ -22,13 +22,13 @@ const leg = (row: OrderRow) => html`
     <span>${sideWord(row.Buy_Sell)} ${groupDigits(row.Qty)} ${atPrice(row)}</span>
   </div>
   ${facts(
-    ['Pending Qty', groupDigits(row.Pending_Qty)],
+    [sentenceCase('Pending Qty'), groupDigits(row.Pending_Qty)],
     ['Exc.Ord.No.', known(row.Exc_Ord_No)],
-    ['Bracket Order Status', inWords(row.bracketOrderStatus)],
-    ['Initiated From', known(row.Initiated_From)],
-    ['Modified From', known(row.Modified_From)],
+    [sentenceCase('Bracket Order Status'), inWords(row.bracketOrderStatus)],
+    [sentenceCase('Initiated From'), known(row.Initiated_From)],
+    [sentenceCase('Modified From'), known(row.Modified_From)],
     ...(enteredNumber(row.Trigger_Price) > 0
-      ? ([['Trigger Price', groupDigits(row.Trigger_Price)]] as const)
+      ? ([[sentenceCase('Trigger Price'), groupDigits(row.Trigger_Price)]] as const)
       : []),
   )}
   ${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing}

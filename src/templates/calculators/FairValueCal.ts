@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { FairValueScope } from '../../Controllers/calculators/ctrl_FairValueCal';
-import { checked, summary, titleBar } from '../../framework';
+import { checked, sentenceCase, summary, titleBar } from '../../framework';
 import type { fn_FairValueModel } from '../../Trading/calculators/fairValue';
 import { type NumberEntry, numberEntry } from './numberEntry';
 
@@ -16,7 +16,7 @@ export const FairValueCal = ({ FairValueData: model }: FairValueScope): Template
   ${titleBar('Fair value of futures')}
   <ion-content>
     <div class="page">
-      ${summary({ label: 'Fair Value', figure: model.FairValue || '–' })}
+      ${summary({ label: sentenceCase('Fair Value'), figure: model.FairValue || '–' })}
       <div class="card">${ENTRIES.map((entry) => numberEntry(model, entry))}</div>
     </div>
   </ion-content>

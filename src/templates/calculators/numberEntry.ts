@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { readNumber } from '../../Common/numbers';
 import { validNumber } from '../../directives/inputFilters';
 import { replaced } from '../../directives/replaced';
-import { entry, field } from '../../framework';
+import { entry, field, sentenceCase } from '../../framework';
 
 export interface NumberEntry<Form> {
   member: keyof Form & string;
@@ -15,9 +15,10 @@ export interface NumberEntry<Form> {
 /** A number of a calculator, with what is wrong about it. */
 export const numberEntry = <Form extends { wrong: { member: string; text: string } | undefined }>(
   form: Form,
-  { member, label, decimals, longest }: NumberEntry<Form>,
-): TemplateResult =>
-  entry(
+  { member, label: name, decimals, longest }: NumberEntry<Form>,
+): TemplateResult => {
+  const label = sentenceCase(name);
+  return entry(
     label,
     html`<input
       class="input number"
@@ -32,6 +33,7 @@ export const numberEntry = <Form extends { wrong: { member: string; text: string
     />`,
     { wrong: form.wrong?.member === member ? form.wrong.text : undefined },
   );
+};
 
 /** The client is mending it. */
 function forgive(form: { wrong: { member: string } | undefined }, member: string): void {

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { EventScope } from '../../Controllers/events/eventScreen';
+import { sentenceCase } from '../../framework';
 import type { AmountLine, Investment } from '../../Trading/events/investments';
 import { trendOf } from '../../Trading/helpers/amounts';
 import { FormatNumber } from '../../Trading/helpers/prices';
@@ -29,7 +30,7 @@ const cards = (rows: readonly Investment[]) => html`${unit}
   )}`;
 
 const line = ([label, ...values]: AmountLine) => html`<tr>
-  <th scope="row">${label}</th>
+  <th scope="row">${sentenceCase(label)}</th>
   ${values.map((value) => cell(value, label.includes('Net')))}
 </tr>`;
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { EventScope } from '../../Controllers/events/eventScreen';
 import { pagedRows } from '../../directives/pagedRows';
-import { choice, dropdown, narrowed, slideBox, titleBar } from '../../framework';
+import { choice, dropdown, narrowed, sentenceCase, slideBox, titleBar } from '../../framework';
 import { type EventList, NO_DATA } from '../../Trading/events/eventList';
 
 /** More than these don't stand side by side. */
@@ -21,7 +21,7 @@ export const eventPages = <Row>(
   ${titleBar(title, { start: 'menu' })}
   ${slideBox({
     handle,
-    tabs: scope.lists.map(({ table }) => table.tab),
+    tabs: scope.lists.map(({ table }) => sentenceCase(table.tab)),
     moved: scope.onSlideMove,
     pages: scope.lists.map(
       (list) => () =>

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { EventScope } from '../../Controllers/events/eventScreen';
 import { brokerPage } from '../../directives/brokerPage';
 import { record, titled } from '../../directives/record';
-import { facts } from '../../framework';
+import { facts, sentenceCase } from '../../framework';
 import type { EventList } from '../../Trading/events/eventList';
 import type { ShareIssue } from '../../Trading/events/issues';
 import { eventPages } from './eventPages';
@@ -19,10 +19,10 @@ export const issueWatch = (scope: EventScope<ShareIssue>, title: string): Templa
 const issue = (row: ShareIssue, list: EventList<ShareIssue>) => {
   const isOpen = list.openRow === row;
   return record({
-    name: titled(row.issuer, row.days && `Issue Date: ${row.days}`),
+    name: titled(row.issuer, row.days && `${sentenceCase('Issue Date')}: ${row.days}`),
     figure: row.price,
-    note: 'Offer Price',
-    below: html`${facts(...row.facts)}
+    note: sentenceCase('Offer Price'),
+    below: html`${facts(...row.facts.map(([label, value]) => [sentenceCase(label), value] as const))}
       ${
         row.objective === undefined
           ? nothing
@@ -32,7 +32,7 @@ const issue = (row: ShareIssue, list: EventList<ShareIssue>) => {
                 aria-expanded=${isOpen}
                 @click=${() => list.toggle(row)}
               >
-                Objective Details<ion-icon name=${isOpen ? 'chevron-up' : 'chevron-down'} aria-hidden="true"></ion-icon>
+                ${sentenceCase('Objective Details')}<ion-icon name=${isOpen ? 'chevron-up' : 'chevron-down'} aria-hidden="true"></ion-icon>
               </button>
               ${isOpen ? html`<div class="told">${brokerPage(row.objective || 'No Details Found')}</div>` : nothing}`
       }`,

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
 import { record, titled } from '../../directives/record';
-import { choice, placeholder } from '../../framework';
+import { choice, placeholder, sentenceCase } from '../../framework';
 import { ALLOCATION } from '../../PaymentGateway/balances';
 import { amountField, chosenFrom } from './transferForm';
 
@@ -18,7 +18,7 @@ export function withdrawal({ FAWModel: model }: TransferFundsScope): TemplateRes
       model.ModeOptions.length > 1
         ? choice({
             label: 'What to do',
-            values: model.ModeOptions,
+            values: model.ModeOptions.map(({ Name, Value }) => ({ Name: sentenceCase(Name), Value })),
             chosen: model.SelectedMode,
             choose: (mode) => model.SelectedModeBtnClicked(mode),
           })

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { settings } from '../../Common/settings';
 import type { GuestScope } from '../../Controllers/login/ctrl_GuestLogin';
 import { submitted } from '../../directives/submitted';
-import { addIcons, barButton, choice, dropdown, field, named, titleBar } from '../../framework';
+import { addIcons, barButton, choice, dropdown, field, named, sentenceCase, titleBar } from '../../framework';
 import './signIn.css';
 
 addIcons({ searchOutline });
@@ -82,11 +82,11 @@ export const CreateAccount = (scope: GuestScope) => {
         </label>
         <div class="tick">
           <label><input type="checkbox" aria-labelledby="account-terms" ${field(form, 'terms')} /></label>
-          <button type="button" class="quiet said" id="account-terms" @click=${scope.TermsAndCondition}>
-            I Agree to the terms & Conditions
+          <button type="button" class="quiet" id="account-terms" @click=${scope.TermsAndCondition}>
+            ${sentenceCase('I Agree to the terms & Conditions')}
           </button>
         </div>
-        <button class="main said" ?disabled=${model.isSending || !model.isAccountFormComplete}>Submit Form</button>
+        <button class="main" ?disabled=${model.isSending || !model.isAccountFormComplete}>${sentenceCase('Submit Form')}</button>
         ${
           settings.eKYCAddress
             ? html`<button type="button" class="quiet" @click=${scope.OpenEKYCSite}>Open it online yourself</button>`

@@ -5,7 +5,7 @@ import type { fn_SecondLevelAuthViewModel } from '../../Common/login/SecondLevel
 import type { LoginScope } from '../../Controllers/login/ctrl_Login';
 import { submitted } from '../../directives/submitted';
 import { takesFocus } from '../../directives/takesFocus';
-import { field, titleBar } from '../../framework';
+import { field, sentenceCase, titleBar } from '../../framework';
 import './signIn.css';
 
 export const Login = (scope: LoginScope) =>
@@ -45,8 +45,8 @@ const form = (scope: LoginScope, model: fn_LoginModel) => html`
         ${
           model.IsChangePwdMandatory
             ? nothing
-            : html`<button type="button" class="quiet said" @click=${() => model.toggleNewPassword()}>
-                ${model.ChangeText}
+            : html`<button type="button" class="quiet" @click=${() => model.toggleNewPassword()}>
+                ${sentenceCase(model.ChangeText)}
               </button>`
         }
         <button type="button" class="quiet" @click=${scope.PageNavtoGuestAcc}>Look around as a guest</button>
@@ -109,7 +109,7 @@ const secondFactor = (scope: LoginScope, model: fn_SecondLevelAuthViewModel) => 
           : nothing
       }
       ${model.ShowCipherDisclaimer ? html`<p>The terms and conditions of your broker apply to ciphers.</p>` : nothing}
-      <button type="button" class="quiet said" @click=${scope.backToLogin}>Back to Login</button>
+      <button type="button" class="quiet" @click=${scope.backToLogin}>${sentenceCase('Back to Login')}</button>
     </form>
   </ion-content>
 `;

@@ -1,7 +1,7 @@
 import { chevronForward, notifications } from 'ionicons/icons';
 import { html, svg, type TemplateResult } from 'lit-html';
 import { TOUR, type WalkThroughScope } from '../../Controllers/shell/ctrl_WalkThrough';
-import { addIcons, slideBox, swipe } from '../../framework';
+import { addIcons, sentenceCase, slideBox, swipe } from '../../framework';
 import './WalkThrough.css';
 
 addIcons({ chevronForward, notifications });
@@ -17,7 +17,7 @@ export const WalkThrough = (scope: WalkThroughScope) => html`
         <ion-icon name="chevron-back"></ion-icon>
       </button>
       <button class=${scope.slideIndex === scope.slideEnd ? 'main' : 'quiet'} @click=${scope.startApp}>
-        ${scope.btnTitle}
+        ${sentenceCase(scope.btnTitle)}
       </button>
       <button
         class="turn"
