@@ -71,7 +71,7 @@ test('Money comes in and goes out, and what became of it is heard', async () => 
   const page = await logIn({ dark: true });
   await press(page, 'Menu');
   await press(page, /^Funds/);
-  await press(page, 'Trading limits');
+  await press(page, 'Funds view');
   await at(page, 'FundsView');
   await press(page, 'Transfer funds');
   await at(page, 'TransferFunds');
@@ -150,7 +150,7 @@ test('A plan is saved and stopped, and both are heard', async () => {
   const page = await logIn();
   await press(page, 'Menu');
   await press(page, /^Trading/);
-  await press(page, 'Systematic investment');
+  await press(page, 'Systematic order entry');
   await at(page, 'SystematicOrderEntry');
   await type(page, 'Scrip', 'ABC');
   await page
@@ -164,7 +164,7 @@ test('A plan is saved and stopped, and both are heard', async () => {
   await press(page, 'Daily');
   await type(page, 'Installments', '10');
   await press(page, 'Submit');
-  await hears(page, /Review\nSystematic investment$/);
+  await hears(page, /Review\nSystematic order entry$/);
   await press(page, 'Confirm');
   await hears(page, /Plan saved/);
   await press(page, 'Go to your plans');
