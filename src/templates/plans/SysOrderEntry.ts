@@ -211,7 +211,7 @@ const links = (scope: SysOrderEntryScope) => {
   const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';
   const link = (text: string, run: () => void) =>
     html`<button type="button" class="quiet" @click=${run}>${text}</button>`;
-  return html`<div class="actions">
+  return html`<div class="actions bare">
     ${isOn('EQSIP_DISCLAIMERLINK') ? link('Disclaimer', scope.OpenDisclaimer) : nothing}
     ${isOn('EQSIP_FAQLINK') ? link('FAQ', scope.OpenEqSIPFAQ) : nothing}
   </div>`;
