@@ -55,14 +55,22 @@ function named(world: World, { symbol, detail }: ShownPrice): Scrip | undefined 
   return fits.length === 1 ? fits[0] : undefined;
 }
 
+const FIRST_MS = 5000;
 const PATIENCE_MS = 45_000;
 
 /** Lets every scrip in sight trade, and waits until its row says so. Gives how many have moved, and those that have not. */
 export async function findStillPrices(page: Page, world: World): Promise<{ moved: number; still: string[] }> {
   const wanted = new Map<Scrip, ShownPrice>();
-  for (const row of await page.evaluate(shownPrices)) {
-    const scrip = named(world, row);
-    if (scrip && row.price !== '–') wanted.set(scrip, row);
+  const first = Date.now() + FIRST_MS;
+  // a list that has just been opened has no prices yet
+  while (wanted.size === 0 && Date.now() < first) {
+    const rows = await page.evaluate(shownPrices);
+    if (rows.length === 0) break;
+    for (const row of rows) {
+      const scrip = named(world, row);
+      if (scrip && row.price !== '–') wanted.set(scrip, row);
+    }
+    if (wanted.size === 0) await page.waitForTimeout(100);
   }
   const all = wanted.size;
   for (const scrip of wanted.keys()) {

@@ -10,10 +10,11 @@ import type { Walked } from './walk.config';
 
 /**
  * Clients who tap, type, turn their phone and go back without a thought, while whatever can go wrong around them
- * does: `npm run walk`. STEPS says how far, WALKERS how many walk side by side; each client walks LIFE steps from a
- * seed of his own, and SEED repeats him.
+ * does: `npm run walk`. STEPS says how far, MINUTES how long at most, WALKERS how many walk side by side; each client
+ * walks LIFE steps from a seed of his own, and SEED repeats him.
  */
 const steps = Number(process.env['STEPS'] ?? 2000);
+const lastMoment = Date.now() + Number(process.env['MINUTES'] ?? 24 * 60) * 60_000;
 const LIFE = Number(process.env['LIFE'] ?? 1000);
 const [firstSeed, walkers] = [inject('firstSeed'), inject('walkers')];
 const road = openRoad({ pace: 2000 });
@@ -36,6 +37,8 @@ interface Place {
   isEmpty: boolean;
   /** It leads to another screen, from wherever he is. */
   isWay: boolean;
+  /** It opens what can be done with a scrip. */
+  isRow: boolean;
 }
 
 interface Sight {
@@ -68,16 +71,42 @@ function look(): Sight {
     const isField = element.matches('textarea, input') && type !== 'checkbox' && type !== 'radio';
     const row = isField && !name && element.closest('.entry, .named, label')?.textContent.trim();
     const isEmpty = isField && !(element as HTMLInputElement).value;
-    places.push({ name: row || name, x, y, isField, isEmpty, isWay: element.closest('nav') !== null });
+    places.push({
+      name: row || name,
+      x,
+      y,
+      isField,
+      isEmpty,
+      isWay: element.closest('nav') !== null,
+      isRow: element.matches('.scrip-tap'),
+    });
   }
   const titles = Array.from(document.querySelectorAll<HTMLElement>('.screen ion-title, .popup, h1'));
   const title = titles.filter((each) => each.checkVisibility()).at(-1);
   return { places, title: title?.textContent.replace(/\s+/g, ' ').trim().slice(0, 60) ?? '', isWaiting };
 }
 
+/** Three times as fast as a finger on glass, for which the browser draws several pictures. */
+function tapAt([clientX, clientY]: readonly [number, number]): void {
+  let element = document.elementFromPoint(clientX, clientY);
+  while (element?.shadowRoot?.elementFromPoint(clientX, clientY) !== element && element?.shadowRoot)
+    element = element.shadowRoot.elementFromPoint(clientX, clientY);
+  if (element instanceof HTMLElement && element.matches('input, textarea')) element.focus();
+  const tap = { clientX, clientY, detail: 1, bubbles: true, composed: true, cancelable: true, view: window };
+  element?.dispatchEvent(new MouseEvent('click', tap));
+}
+
+/** A finger finds what is there; the pictures that nobody sees cost more than all else. */
+function drawNothing(): void {
+  addEventListener('DOMContentLoaded', () => {
+    document.documentElement.style.opacity = '0';
+  });
+}
+
 /** What leads to an order or a payment: he is here to trade. */
 const LEADS_ON =
-  /^(buy|sell|confirm|submit|square off|yes|ok|set|go|convert|cancel order|change order|withdraw|modify|exit)\b/i;
+  /^(buy|sell|confirm|submit|square off|close|yes|ok|convert|cancel|change order|withdraw|modify|exit|save)\b/i;
+const BEGINS = /^(watch lists|markets|orders|portfolio|transfer funds|net position|buy|sell)/i;
 const AMOUNTS = /quantity|amount|qty/i;
 const SOUND = ['1', '2', '10', '25', '100', '500'];
 const TYPED = [
@@ -123,6 +152,7 @@ class Client {
   private readonly confirmations = new Confirmations(road.broker.world);
   private readonly account: Account | undefined;
   private readonly view = pick(VIEWS);
+  private readonly hasFinger = random() < 0.3;
   private context!: BrowserContext;
   private devtools!: CDPSession;
   private page!: Page;
@@ -147,7 +177,7 @@ class Client {
   async walk(length: number): Promise<void> {
     try {
       await this.arrive();
-      for (this.steps = 1; this.steps <= length; this.steps++) {
+      for (this.steps = 1; this.steps <= length && Date.now() < lastMoment; this.steps++) {
         walked.steps++;
         await this.step();
         this.check();
@@ -160,12 +190,19 @@ class Client {
       const told = `seed ${this.seed}, step ${this.steps}, ${who}\n${text}\n  ${this.trail.join('\n  ')}`;
       walked.faults.push(told);
       console.log(told);
-      await road.picture(this.page, `walk-${this.seed}`).catch(() => {});
+      await this.takePicture().catch(() => {});
     }
     await this.soothe();
     count('requests held against what was confirmed', this.confirmations.compared);
     await this.context?.close();
     road.takeErrors();
+  }
+
+  private async takePicture(): Promise<void> {
+    await this.page.evaluate(() => {
+      document.documentElement.style.opacity = '';
+    });
+    await road.picture(this.page, `walk-${this.seed}`);
   }
 
   private async arrive(): Promise<void> {
@@ -175,6 +212,7 @@ class Client {
     this.context = this.page.context();
     await this.confirmations.listen(this.context);
     this.context.on('page', (other) => void other.close().catch(() => {}));
+    await this.context.addInitScript(drawNothing);
     this.devtools = await this.context.newCDPSession(this.page);
     // most have no patience for movements, and get further
     if (random() < 0.8) await this.page.emulateMedia({ reducedMotion: 'reduce' });
@@ -227,36 +265,51 @@ class Client {
     const { places } = await this.sight();
     if (places.length === 0) return;
     const chance = random();
-    if (chance < 0.04) await this.goBack();
+    if (chance < 0.03) await this.goBack();
     else if (chance < 0.045) await this.turn();
     else if (chance < 0.065) await this.changeMood();
     else if (chance < 0.12) await this.scroll();
-    else if (chance < 0.5 && places.some(({ name }) => name.startsWith('User id'))) {
+    else if (chance < (this.account ? 0.85 : 0.3) && places.some(({ name }) => name.startsWith('User id'))) {
       this.note('log in');
       await this.logIn().catch(() => {});
     } else await this.touch(places);
   }
 
-  private async touch(places: readonly Place[]): Promise<void> {
-    const leading = places.filter(({ name }) => LEADS_ON.test(name));
-    const amounts = places.filter(({ name, isEmpty }) => isEmpty && AMOUNTS.test(name));
-    if (random() < 0.03) this.intent = 15;
-    const isMeant = this.intent-- > 0 || random() < 0.3;
-    const here = places.filter(({ isWay }) => !isWay);
-    const all = here.length > 0 && random() < 0.85 ? here : places;
-    const sensible = amounts.length > 0 ? amounts : leading;
+  /** Now and then he means to trade or to pay, and does for some steps what leads to it. */
+  private choose(places: readonly Place[]): Place {
+    if (this.intent < 0 && random() < 0.08) {
+      this.intent = 12;
+      const begins = places.filter(({ name }) => BEGINS.test(name));
+      if (begins.length > 0) return pick(begins);
+    }
+    const wanted = [
+      places.filter(({ name, isEmpty }) => isEmpty && AMOUNTS.test(name)),
+      places.filter(({ name }) => LEADS_ON.test(name)),
+      places.filter(({ isRow }) => isRow),
+    ].find((group) => group.length > 0);
     // what ends a form stands at its foot
-    const place =
-      !isMeant || sensible.length === 0 ? pick(all) : random() < 0.5 ? sensible.at(-1)! : pick(sensible);
+    if (this.intent-- > 0 && wanted)
+      return wanted[0]!.isRow || random() < 0.5 ? pick(wanted) : wanted.at(-1)!;
+    const here = places.filter(({ isWay }) => !isWay);
+    return pick(here.length > 0 && random() < 0.85 ? here : places);
+  }
+
+  private async touch(places: readonly Place[]): Promise<void> {
+    const place = this.choose(places);
     this.note(`${this.steps} ${this.title} > ${place.isField ? 'type into' : 'tap'} ${place.name}`);
-    await this.page.touchscreen.tap(place.x, place.y);
+    await this.tap(place);
     if (place.isField) {
       await this.page.keyboard.press('Control+A');
-      await this.page.keyboard.insertText(pick(isMeant ? SOUND : TYPED));
+      await this.page.keyboard.insertText(pick(this.intent > 0 ? SOUND : TYPED));
     } else if (random() < 0.03) {
       this.note('  and once more');
-      await this.page.touchscreen.tap(place.x, place.y);
+      await this.tap(place);
     }
+  }
+
+  private async tap({ x, y }: Place): Promise<void> {
+    if (this.hasFinger) await this.page.touchscreen.tap(x, y);
+    else await this.page.evaluate(tapAt, [x, y] as const);
   }
 
   private async goBack(): Promise<void> {
@@ -298,7 +351,7 @@ class Client {
 
   private async changeMood(): Promise<void> {
     await this.soothe();
-    if (random() < 0.4) return this.note('all is well again');
+    if (random() < 0.55) return this.note('all is well again');
     const mood = pick(MOODS);
     this.note(mood.name);
     this.mood = mood.name;
@@ -321,6 +374,7 @@ class Client {
     await this.soothe();
     const { moved, still } = await findStillPrices(this.page, road.broker.world);
     count('prices seen to move', moved);
+    this.note(`  ${moved} prices have moved`);
     if (still.length > 0) throw new Fault(`Prices stand still:\n${still.join('\n')}`);
   }
 
@@ -336,7 +390,7 @@ class Client {
         .find((place) => place !== undefined);
       if (way) {
         this.note(`  tap ${way.name}`);
-        await this.page.touchscreen.tap(way.x, way.y);
+        await this.tap(way);
       } else if (!places.some(({ name }) => name === 'Holdings and reports')) await this.goBack();
       await this.page.waitForTimeout(350);
       await this.chooseInMenu();
@@ -344,8 +398,9 @@ class Client {
     await this.checkFollowed();
     await this.checkSizes();
     const lists = (await this.sight()).places.find(({ name }) => name === 'Watch lists');
-    if (lists) await this.page.touchscreen.tap(lists.x, lists.y);
-    await this.page.waitForTimeout(500);
+    if (lists) await this.tap(lists);
+    const row = this.page.locator('.scrips .scrip').first();
+    await row.waitFor({ timeout: 5000 }).catch(() => {});
     await this.checkPrices();
   }
 
@@ -380,7 +435,6 @@ class Client {
     const sizes = { nodes, listeners: jsEventListeners, megabytes: usedSize / 2 ** 20 };
     this.note(JSON.stringify(sizes));
     count('looks at what grows');
-    if (process.env['SIZES']) console.log(this.seed, this.steps, JSON.stringify(sizes));
     const grown = Object.entries(sizes).filter(([name, size]) => size > MOST[name as keyof typeof sizes]);
     if (grown.length > 0) throw new Fault(`The page grows: ${JSON.stringify(sizes)}`);
   }
@@ -389,7 +443,7 @@ class Client {
 test(`${steps} steps`, async ({ task }) => {
   task.meta.walked = walked;
   const { broker } = road;
-  for (let seed = firstSeed; walked.steps < steps; seed += walkers) {
+  for (let seed = firstSeed; walked.steps < steps && Date.now() < lastMoment; seed += walkers) {
     state = seed;
     walked.seeds.push(seed);
     orders(broker.world).reset();
@@ -397,7 +451,10 @@ test(`${steps} steps`, async ({ task }) => {
     const start = Date.now();
     await new Client(seed).walk(Math.min(LIFE, steps - walked.steps));
     const perSecond = ((walked.steps - before) / (Date.now() - start)) * 1000;
-    console.log(`seed ${seed}: ${walked.steps - before} steps, ${perSecond.toFixed(1)} a second`);
+    console.log(
+      `seed ${seed}: ${walked.steps - before} steps, ${perSecond.toFixed(1)} a second`,
+      walked.seen,
+    );
     // clients who cannot even begin would try for ever
     if (walked.steps === before) break;
   }
