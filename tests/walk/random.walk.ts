@@ -399,7 +399,7 @@ class Client {
     await this.checkSizes();
     const lists = (await this.sight()).places.find(({ name }) => name === 'Watch lists');
     if (lists) await this.tap(lists);
-    const row = this.page.locator('.scrips .scrip').first();
+    const row = this.page.locator('.scrips .scrip:visible').first();
     await row.waitFor({ timeout: 5000 }).catch(() => {});
     await this.checkPrices();
   }
