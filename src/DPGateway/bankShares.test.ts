@@ -71,9 +71,10 @@ test('What a hold has brought is not shown for the account that the client has c
   const held = banks.SubmitHoldRequest();
   broker.behave('GetDPDetails', { answer: reply(theirs.replace('Alpha', 'Beta')) });
   await banks.DPIDSelectionChanged({ BeneficiaryId: 'B2', ClientBeneficiaryId: 'C2' });
+  banks.HoldingViewList.rows[0]!.Quantity = '2';
   await held;
   broker.behaveWell();
-  expect(banks.HoldingViewList.rows.map(({ ScripName }) => ScripName)).toEqual(['Beta']);
+  expect(banks.HoldingViewList.rows).toMatchObject([{ ScripName: 'Beta', Quantity: '2' }]);
 });
 
 test('A warning is read, and answered once', async () => {

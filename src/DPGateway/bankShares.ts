@@ -222,7 +222,8 @@ export class DepositoryBanks {
       if (isChosen()) this.news = news;
       return ended;
     });
-    if (!ending || ending.end === 'refused') return;
+    // of another account the balances are as they were, and the client may have entered something there
+    if (!ending || ending.end === 'refused' || !isChosen()) return;
     await this.HoldingViewList.renew();
   }
 }
