@@ -139,6 +139,10 @@ test('An alert is set, a watch list and a report are changed, and what opens giv
   await press(page, /^From/);
   await page.locator('.calendar-day-active').waitFor();
   await press(page, /^\w+, 1 April/, 'ArrowRight');
+  await page
+    .locator('.calendar-day:focus')
+    .and(page.getByRole('button', { name: /, 2 April/ }))
+    .waitFor();
   await page.keyboard.press('Enter');
   await press(page, 'Set');
   await press(page, 'Apply');
