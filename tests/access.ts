@@ -16,10 +16,18 @@ const STANDING = [...new Map(menu.map((entry) => [entry.controller, entry])).val
   .filter(({ shown, controller }) => shown !== false && controllers.includes(`/${fileOf(controller)}.ts`))
   .map(({ state }) => state.slice('Main.'.length));
 
+/** A few a test: none comes near its time limit on a busy machine. */
+const A_TEST = 4;
+const inParts = (all: readonly string[]) =>
+  all.flatMap((_, at) => {
+    const names = all.slice(at, at + A_TEST);
+    return at % A_TEST === 0 ? [{ names, title: names.join(', ') }] : [];
+  });
+
 /** In two halves, which are checked side by side. */
 const half = STANDING.indexOf('Notification');
-export const TRADING = STANDING.slice(0, half);
-export const RESEARCH = STANDING.slice(half);
+export const TRADING = inParts(STANDING.slice(0, half));
+export const RESEARCH = inParts(STANDING.slice(half));
 
 export const screen = (page: Page) => page.locator('.screen:not([inert], [hidden])');
 

@@ -35,7 +35,8 @@ export function findCutText(): string[] {
       right = Math.min(right, x + clientWidth);
       bottom = Math.min(bottom, y + clientHeight);
     }
-    if (across && (box.left < -SPARE_PX || box.right > innerWidth + SPARE_PX)) return 'beyond the screen';
+    if (across && (box.left < -SPARE_PX || box.right > document.documentElement.clientWidth + SPARE_PX))
+      return 'beyond the screen';
     if (down && (box.top < -SPARE_PX || box.bottom > innerHeight + SPARE_PX)) return 'below the screen';
     return new DOMRect(left, top, Math.max(0, right - left), Math.max(0, bottom - top));
   }
@@ -90,6 +91,7 @@ export function findCutText(): string[] {
       if (/auto|scroll/.test(overflowX) && scrollbarWidth !== 'none')
         faults.add(`${label(scroller)} scrolls sideways`);
     }
-  if (document.documentElement.scrollWidth > innerWidth) faults.add('The page scrolls sideways');
+  if (document.documentElement.scrollWidth > document.documentElement.clientWidth)
+    faults.add('The page scrolls sideways');
   return [...faults];
 }

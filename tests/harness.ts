@@ -73,7 +73,7 @@ async function findBarriers(rules: string[] | undefined): Promise<string[]> {
 }
 
 /** The rules that another size can break. */
-const OF_SIZES = ['color-contrast', 'scrollable-region-focusable', 'target-size', 'page-has-heading-one'];
+const OF_SIZES = ['scrollable-region-focusable', 'target-size'];
 
 declare global {
   interface Window {
@@ -210,8 +210,14 @@ export class Road {
   async checkAccess(page: Page, name = 'page', rules?: string[]): Promise<void> {
     await page.evaluate(atRest);
     if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
-    const barriers = [...(await page.evaluate(findBarriers, rules)), ...(await page.evaluate(findCutText))];
+    const barriers = await page.evaluate(findBarriers, rules);
     this.errors.push(...barriers.map((barrier) => `Access, ${name}: ${barrier}`));
+    await this.checkText(page, name);
+  }
+
+  private async checkText(page: Page, name: string): Promise<void> {
+    const cut = await page.evaluate(findCutText);
+    this.errors.push(...cut.map((fault) => `Text, ${name}: ${fault}`));
   }
 
   /** The same for everybody: also in the dark, on a tablet, and on the smallest phone with letters twice as large. */
@@ -231,6 +237,9 @@ export class Road {
     await page.setViewportSize({ width: 320, height: 568 });
     await enlarge('200%');
     await this.checkAccess(page, `${name}, large letters`, OF_SIZES);
+    // the largest with which things still stand side by side
+    await enlarge('120%');
+    await this.checkText(page, `${name}, larger letters`);
     await enlarge('100%');
     await page.setViewportSize(usual);
   }

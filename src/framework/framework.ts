@@ -100,7 +100,8 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     if (focused?.matches('input, textarea')) focused.scrollIntoView({ block: 'nearest' });
   });
   document.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && layers.takesBack) back.press();
+    const opened = layers.takesBack || document.querySelector('slide-drawer.open');
+    if (event.key === 'Escape' && opened) back.press();
   });
 
   return {

@@ -294,7 +294,6 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
         aria-label=${title ?? 'Menu'}
         tabindex="-1"
         ?inert=${!this.isOpen}
-        @keydown=${this.typed}
         ${side === 'left' || side === 'right' ? swipe(side, this.close) : nothing}
       >
         ${title ? html`<div class="drawer-title"><h2>${title}</h2><button class="close" aria-label="Close" @click=${this.close}><ion-icon name="close"></ion-icon></button></div>` : nothing}
@@ -315,10 +314,6 @@ class DrawerElement extends DrawnElement<DrawerOptions> implements Drawer {
       returnTo(before);
     };
   }
-
-  private readonly typed = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') this.close();
-  };
 
   private moved(open: boolean): void {
     this.options.moved?.(open);

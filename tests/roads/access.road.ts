@@ -26,60 +26,65 @@ test('A guest can read and use every screen', async () => {
   }
   await button(page, 'Menu').tap();
   await road.checkAccess(page, 'menu');
+  await page.setViewportSize({ width: 834, height: 1112 });
+  await road.checkAccess(page, 'menu of a tablet');
 });
 
-test('A client can read and use what leads to an order, and every question on the way', async () => {
-  const { world } = road.broker;
+const firstRow = (page: Page) => screen(page).locator('.scrip-tap:not([inert] *)').first();
+
+/** What opens over the screen, and goes with Escape. */
+async function look(page: Page, name: string, ...way: (string | RegExp)[]): Promise<void> {
+  for (const step of way) await button(page, step).tap();
+  await road.checkForAll(page, name);
+  await page.keyboard.press('Escape');
+}
+
+test('A client can read and use what opens over his books and reports', async () => {
   const page = await logInWithOrders(road);
-  const firstRow = () => screen(page).locator('.scrip-tap:not([inert] *)').first();
+  await look(page, 'all screens', 'More');
+  await open(page, 'MOrderBook');
+  await look(page, 'filter of orders', 'Filter');
+  await screen(page).locator('.scrip-tap', { hasText: 'ABCIND' }).last().tap();
+  await look(page, 'cancellation', 'Cancel');
+  await open(page, 'NetPosition');
+  await firstRow(page).tap();
+  await look(page, 'conversion', 'Convert');
+  await open(page, 'Ledger');
+  await look(page, 'filter of a report', 'Filter');
+  await look(page, 'calendar', 'Filter', /^From/);
+
+  await open(page, 'MarketMain');
+  await look(page, 'end of the session', 'Menu', 'Log out');
+});
+
+test('A client can read and use what leads to an order', async () => {
+  const page = await logInWithOrders(road);
   const check = (name: string) => road.checkForAll(page, name);
-  /** What opens over the screen, and goes with Escape. */
-  const look = async (name: string, ...way: (string | RegExp)[]) => {
-    for (const step of way) await button(page, step).tap();
-    await check(name);
-    await page.keyboard.press('Escape');
-  };
-  await look('all screens', 'More');
   await open(page, 'SymbolLookUp');
   await page.getByRole('searchbox').fill('ABC');
-  await firstRow().tap();
+  await firstRow(page).tap();
   await check('look-up');
 
-  await open(page, 'MOrderBook');
-  await look('filter of orders', 'Filter');
-  await screen(page).locator('.scrip-tap', { hasText: 'ABCIND' }).last().tap();
-  await look('cancellation', 'Cancel');
-  await open(page, 'NetPosition');
-  await firstRow().tap();
-  await look('conversion', 'Convert');
-  await open(page, 'Ledger');
-  await look('filter of a report', 'Filter');
-  await look('calendar', 'Filter', /^From/);
-
   await open(page, 'WatchList');
-  await look('order of a list', 'Sort');
-  await look('lists', 'All watch lists');
+  await look(page, 'order of a list', 'Sort');
+  await look(page, 'lists', 'All watch lists');
   await button(page, 'Edit').tap();
   await check('edited list');
   await button(page, 'Done').tap();
-  await firstRow().tap();
+  await firstRow(page).tap();
   await check('open row');
-  await look('alert', /alert/i);
+  await look(page, 'alert', /alert/i);
   await button(page, 'Quote').tap();
   await page.locator('[data-screen="Main.QuoteDetails"]').waitFor();
   await checkScreen(road, page, 'quote');
 
-  await open(page, 'OrderEntry', orderText(world, share()));
+  await open(page, 'OrderEntry', orderText(road.broker.world, share()));
   await check('order form');
   await screen(page).locator('.order-submit .main:enabled').tap();
   await check('confirmation');
   await page.getByRole('button', { name: 'Confirm buy' }).and(page.locator(':enabled')).tap();
   await page.locator('[data-screen="Main.OrderResult"]').waitFor();
   await check('result');
-  await open(page, 'MarketMain');
-  await button(page, 'Menu').tap();
-  await button(page, 'Log out').tap();
-  await check('end of the session');
 });
 
 /** The name of what has the focus, as it is read out. */

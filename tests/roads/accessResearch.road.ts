@@ -2,7 +2,8 @@ import { test } from 'vitest';
 import { checkScreens, RESEARCH } from '../access';
 import { openRoad } from '../harness';
 
+/** Research, news, tools, settings and help: everybody can read and use them. */
+
 const road = openRoad();
 
-test('A client can read and use every screen with research, news, tools, settings and help', () =>
-  checkScreens(road, RESEARCH));
+test.for(RESEARCH)('A client can read and use $title', ({ names }) => checkScreens(road, names));

@@ -21,3 +21,24 @@ test('A client logs in and is joined to both sockets', async () => {
   await road.broker.receivesMessage('255');
   await road.broker.receivesMessage('101');
 });
+
+test('Text that nobody can read to its end fails a road', async () => {
+  const page = await road.open({ width: 320 });
+  await page.setContent(`<meta name="viewport" content="width=device-width, initial-scale=1"><main style="width: 300px; font: 16px sans-serif">
+    <p style="width: 40px; overflow: hidden; white-space: nowrap">cut off</p>
+    <p style="height: 10px; overflow: hidden">too low</p>
+    <p style="margin-left: 280px; white-space: nowrap">beyond the edge</p>
+    <p style="height: 0; margin: 0">below</p><p style="margin: 0">above</p>
+    <p style="width: 40px; overflow: hidden; white-space: nowrap; text-overflow: ellipsis">meant to end early</p>
+    <p style="width: 40px; overflow: auto; scrollbar-width: none; white-space: nowrap">a strip to be swiped</p>
+  </main>`);
+  await road.checkAccess(page);
+  const told = road.takeErrors().filter((error) => error.startsWith('Text'));
+  expect(told.map((error) => error.replace('Text, page: ', ''))).toEqual([
+    '"cut off" in p is cut at the side by p',
+    '"too low" in p is cut in its height by p',
+    '"beyond the edge" in p is beyond the screen',
+    '"below" and "above" lie on each other',
+    'The page scrolls sideways',
+  ]);
+});
