@@ -227,6 +227,20 @@ test('Closing all repeats no pending order, and he reads which were refused and 
   expect([left(future), left(gold)]).toEqual([150, 2]);
 });
 
+test('Closing all buys no shares back that were sold from the holdings', async () => {
+  books().positions.all.length = 0;
+  const [future, sold] = [hold(FUTURE, 150), hold(SHARE, -20, 'D')];
+  const page = await road.logIn({ path: SCREENS });
+  const dialog = closeAll(page);
+  await button(dialog, 'Details').tap();
+  await dialog.getByText('Sold from your holdings, and not bought back').waitFor();
+  desk().treat({ fill: 'all' }, 2);
+  await button(dialog, 'YES').tap();
+  await expect.poll(() => books().positions.of(future, 'M').netQuantity).toBe(0);
+  expect(books().positions.of(sold, 'D').netQuantity).toBe(-20);
+  expect(desk().orders).toHaveLength(1);
+});
+
 test('When the answer to a closing order is lost, a second one closes nothing more', async () => {
   const future = hold(FUTURE, 150);
   const position = books().positions.of(future, 'M');

@@ -1,4 +1,6 @@
+import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
+import { segmentSet } from '../../Common/segments';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OrderRow } from '../books/orderRow';
 import { wordOfStatus } from '../books/orderStatus';
@@ -27,6 +29,12 @@ interface Closing extends NamedOrder {
 }
 
 const CLOSED = ['AMO', 'CLOSE'];
+
+const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH', 'DSE_CASH');
+
+/** Nobody delivers shares that he does not own: what stands below 0 was taken from his holdings, and stays sold. */
+const isSoldHolding = ({ Net_Qty, Product_Type, SegmentId }: fn_NetPosition): boolean =>
+  Net_Qty < 0 && Product_Type === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT && SHARES.has(SegmentId);
 
 /** One order at market for each position, checked before the client is asked and sent on his "Yes". */
 export class SquareOffAll {
@@ -97,6 +105,7 @@ async function closing(
   const pending = pendingOf(position, orders);
   const quantity = Net_Qty - Math.sign(Net_Qty) * pending;
   let refusal = ExchangeAllowed ? closingRefusal(position) : 'Square off not allowed';
+  if (isSoldHolding(position)) refusal ??= 'Sold from your holdings, and not bought back';
   if (quantity === 0) refusal ??= 'An order that closes it is pending';
   if (refusal === undefined) {
     order.PopulateOE(closingOrder(position, type, quantity), false);
