@@ -17,6 +17,7 @@ export interface TitleBarOptions {
 
 const backIcon = /android/i.test(globalThis.navigator?.userAgent ?? '') ? 'arrow-back' : 'chevron-back';
 
+/** A title that holds a name, of an index or of the client's own list, comes as a template and keeps its letters. */
 export function titleBar(title: unknown, options: TitleBarOptions = {}): TemplateResult {
   const { history } = page();
   const start = options.start ?? (history.hasBackLink ? 'back' : 'menu');

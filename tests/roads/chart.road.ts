@@ -162,14 +162,18 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
 test('An index, of which nothing is traded, has a chart with its live value and no orders', async () => {
   const page = await road.logIn();
   const markets = screen(page, 'MarketMain');
-  await markets.locator('.index-card').first().tap();
+  await markets.locator('.index-card', { hasText: 'Nifty 50' }).tap();
   const index = screen(page, 'Index');
+  await index.getByLabel('Index: Nifty 50').tap();
+  await page.getByRole('option', { name: 'Nifty Bank', exact: true }).tap();
+  await index.getByLabel('Index: Nifty Bank').waitFor();
   await expect.poll(() => index.locator('.index-value strong').innerText()).toMatch(/\d/);
   const value = await index.locator('.index-value strong').innerText();
   await button(index.locator('.index-header'), 'Chart').tap();
   const chart = screen(page, 'Chart');
   await expect.poll(() => tapped(chart, 331)).toMatch(/^10 Mar 2026 Close [\d,.]+ Vol 0$/);
   expect(await chart.locator('.charted-price strong').innerText()).toBe(value);
+  expect(await chart.locator('.bar-title').innerText()).toBe('Nifty Bank');
   expect(await button(chart, 'Buy').count()).toBe(0);
   await road.picture(page, 'chart-index');
 });

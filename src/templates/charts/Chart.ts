@@ -36,7 +36,7 @@ export const Chart = (scope: ChartScope): TemplateResult => {
     return html`${titleBar('Chart')}<ion-content>${placeholder('empty', 'Choose a scrip from a list')}</ion-content>`;
   const { isIndexChart, quoted, m_ScripObject: scrip } = model;
   return html`
-    ${titleBar(isIndexChart ? scrip.Symbol : scripDetail(scrip), {
+    ${titleBar(isIndexChart ? html`${scrip.Symbol}` : scripDetail(scrip), {
       end: html`<ion-button aria-label="Kind of chart: ${kind}" @click=${scope.openKinds}>
         <ion-icon slot="icon-only" name="stats-chart-outline"></ion-icon>
       </ion-button>`,

@@ -53,7 +53,7 @@ function listButtons(scope: WatchListScope): TemplateResult {
 function editBar(scope: WatchListScope): TemplateResult {
   const { Editing } = scope.MarketModel;
   const leave = () => Editing.checkChanges();
-  return titleBar(`Edit ${Editing.List?.ProfileName ?? 'watch list'}`, {
+  return titleBar(html`Edit ${Editing.List?.ProfileName ?? 'watch list'}`, {
     start: 'back',
     back: leave,
     end: html`<button class="quiet" @click=${leave}>Done</button>`,
