@@ -301,6 +301,8 @@ class Client {
     if (place.isField) {
       await this.page.keyboard.press('Control+A');
       await this.page.keyboard.insertText(pick(this.intent > 0 ? SOUND : TYPED));
+      // no finger finds the next button before the page shows what was typed
+      await this.page.evaluate(() => new Promise(requestAnimationFrame));
     } else if (random() < 0.03) {
       this.note('  and once more');
       await this.tap(place);
