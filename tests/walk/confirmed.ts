@@ -159,7 +159,8 @@ export class Confirmations {
     await context.exposeBinding('consented', (_, consent: Omit<Consent, 'at' | 'used'>) => {
       const at = Date.now();
       const last = this.consents.at(-1);
-      const isDoubleTap = last?.place === consent.place && at - last.at < DOUBLE_TAP_MS;
+      const isSame = last?.place === consent.place && last.question === consent.question;
+      const isDoubleTap = isSame && at - last.at < DOUBLE_TAP_MS;
       if (!isDoubleTap) this.consents.push({ ...consent, at, used: 0 });
     });
     await context.addInitScript(noteConsents);
