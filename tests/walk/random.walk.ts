@@ -302,7 +302,10 @@ class Client {
       await this.page.keyboard.press('Control+A');
       await this.page.keyboard.insertText(pick(this.intent > 0 ? SOUND : TYPED));
       // no finger finds the next button before the page shows what was typed
-      await this.page.evaluate(() => new Promise(requestAnimationFrame));
+      // a page behind another one draws nothing
+      await this.page.evaluate(
+        () => new Promise((drawn) => void [requestAnimationFrame(drawn), setTimeout(drawn, 300)]),
+      );
     } else if (random() < 0.03) {
       this.note('  and once more');
       await this.tap(place);
