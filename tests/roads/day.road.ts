@@ -107,7 +107,7 @@ test('A day of trading', async () => {
   const held = () => position().reduce((sum, { netQuantity }) => sum + netQuantity, 0);
   await expect.poll(held).toBe(option.lot * 2);
 
-  // half of the option is closed, then all that is left
+  // half of the option is closed
   await openPosition(page, 'NIFTY');
   await button(page, 'Square off').tap();
   await quantity(page).fill(String(option.lot));
@@ -115,6 +115,20 @@ test('A day of trading', async () => {
   await submit(page);
   await confirm(page);
   await expect.poll(held).toBe(option.lot);
+
+  // what is left goes over into the other product
+  const [{ product: before } = { product: '' }] = position().filter(({ netQuantity }) => netQuantity !== 0);
+  await openPosition(page, 'NIFTY');
+  await button(page, 'Convert').tap();
+  const conversion = page.getByRole('dialog', { name: 'Position conversion' });
+  await conversion.getByRole('textbox').fill(String(option.lot));
+  await conversion.getByRole('button', { name: 'Convert', exact: true }).tap();
+  await page.getByText('Position Converted').waitFor();
+  await button(page, 'OK').tap();
+  const [left] = position().filter(({ netQuantity }) => netQuantity !== 0);
+  expect([left?.netQuantity, left?.product === before]).toEqual([option.lot, false]);
+
+  // and is closed with everything else
   void page.evaluate(() => window.closeAll('ALL'));
   await page.getByRole('alertdialog', { name: 'Are you sure you want to close all' }).waitFor();
   await road.picture(page, 'day-close-all');
