@@ -53,6 +53,13 @@ async function atRest(): Promise<void> {
   await pause(50);
   const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
   await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), pause(1000)]);
+  // pages side by side scroll to their place
+  const places = () =>
+    Array.from(document.querySelectorAll('.slides'), ({ scrollLeft }) => scrollLeft).join();
+  for (let [before, frames] = ['', 0]; before !== places() && frames < 20; frames++) {
+    before = places();
+    await pause(50);
+  }
 }
 
 /** One line for each rule that the page breaks, with the first places and what is wrong there. */

@@ -59,7 +59,8 @@ test('A client changes his password and logs in with it; a lost answer tells whi
   const former = account.password;
   await fill('Old password', former);
   await fill('New password', 'lettersonly');
-  expect(await button(page, 'Change password').isDisabled(), 'the login would refuse it').toBe(true);
+  // the login would refuse it
+  await expect.poll(() => button(page, 'Change password').isDisabled()).toBe(true);
   await fill('New password', fresh);
   await fill('Confirm password', fresh);
   road.broker.behave('Login', { answer: 'error', times: 1 });
