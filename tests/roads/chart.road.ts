@@ -172,8 +172,8 @@ test('An index, of which nothing is traded, has a chart with its live value and 
   await button(index.locator('.index-header'), 'Chart').tap();
   const chart = screen(page, 'Chart');
   await expect.poll(() => tapped(chart, 331)).toMatch(/^10 Mar 2026 Close [\d,.]+ Vol 0$/);
-  expect(await chart.locator('.charted-price strong').innerText()).toBe(value);
-  expect(await chart.locator('.bar-title').innerText()).toBe('Nifty Bank');
+  await expect.poll(() => chart.locator('.charted-price strong').innerText()).toBe(value);
+  await expect.poll(() => chart.locator('.bar-title').innerText()).toBe('Nifty Bank');
   expect(await button(chart, 'Buy').count()).toBe(0);
   await road.picture(page, 'chart-index');
 });

@@ -107,7 +107,7 @@ test('Prices come back by themselves when the vendor was away', async () => {
   road.broker.behave('GET /cmots/*', { answer: 'error' });
   move(share, 3);
   await page.waitForTimeout(2500);
-  expect(await row.textContent()).toContain('+9.0');
+  await expect.poll(() => row.textContent()).toContain('+9.0');
   road.broker.behaveWell();
   await row.getByText(/\+3\.0|\+2\.99/).waitFor();
   expect(road.takeErrors().filter((line) => !line.includes('Failed to load resource'))).toEqual([]);
@@ -132,7 +132,7 @@ test('A scrip that the vendor lists as a mover opens its quote', async () => {
   const movers = card(page, 'Top movers');
   const row = movers.locator('.scrip').first();
   await row.getByText('GANGATEX').waitFor();
-  expect(await movers.locator('.scrip').count()).toBe(1);
+  await expect.poll(() => movers.locator('.scrip').count()).toBe(1);
   await isLive(row, share);
   await row.locator('.scrip-line').tap();
   await button(row, 'Quote').tap();

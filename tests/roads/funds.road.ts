@@ -39,7 +39,7 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
   books().post('Payment from HDFC Bank', 500_00);
   await button(page, 'Reload').tap();
   await view.locator('.summary').getByText('₹1,00,500.00').waitFor();
-  expect(await view.locator('.scrip').first().innerText()).toContain('1,00,500.00');
+  await expect.poll(() => view.locator('.scrip').first().innerText()).toContain('1,00,500.00');
 });
 
 const PAY = 'GET /pages/PaymentGateway/ProcessSendData.aspx';
@@ -328,7 +328,7 @@ test('Who comes from his portfolio to add money sees that alone, and who comes t
     await open(page, 'Main.MyPortfolio');
     await screen(page, 'MyPortfolio').getByRole('button', { name: press!, exact: true }).tap();
     await screen(page, 'TransferFunds').getByRole('tab', { name: tab! }).waitFor();
-    expect(await screen(page, 'TransferFunds').getByRole('tab').allTextContents()).toEqual([tab]);
+    await expect.poll(() => screen(page, 'TransferFunds').getByRole('tab').allTextContents()).toEqual([tab]);
   }
   await screen(page, 'TransferFunds').getByText('Withdraw from').waitFor();
 });

@@ -85,7 +85,7 @@ test('A road that breaks off leaves the form as it was', async () => {
   const page = await road.open();
   await askForCode(page);
   await page.getByText('No answer from the server. Try again.').waitFor();
-  expect(await page.getByLabel('Mobile number').inputValue()).toBe('9812345678');
+  await expect.poll(() => page.getByLabel('Mobile number').inputValue()).toBe('9812345678');
 
   await askForCode(page);
   await road.broker.receives('OTPValidate');
@@ -158,10 +158,10 @@ test('A trading account is asked for with a complete form only', async () => {
   await page.getByLabel('E-mail').fill('asha@example.com');
   await page.getByLabel('Mobile number').fill('9812345678');
   await page.getByLabel('I agree to the terms & conditions').check();
-  expect(await button(page, 'Submit form').isDisabled()).toBe(true);
+  await expect.poll(() => button(page, 'Submit form').isDisabled()).toBe(true);
   await page.getByText('Six digits').waitFor();
   await page.getByLabel('PIN code').fill('560001');
-  expect(await page.getByLabel('User name').inputValue()).toBe('ASHA RAO');
+  await expect.poll(() => page.getByLabel('User name').inputValue()).toBe('ASHA RAO');
   await road.picture(page, 'open-account');
   await button(page, 'I agree to the terms & conditions').tap();
   await page.getByText('Prices are delayed for guests.').waitFor();

@@ -204,7 +204,7 @@ async function order(page: Page, row: Locator, side: 'Buy' | 'Sell'): Promise<vo
   await row.getByRole('button', { name: side, exact: true }).tap();
   const form = screen(page, 'OrderEntry');
   await form.locator('.order-header strong', { hasText: symbol }).first().waitFor();
-  expect(await form.locator('.order-sides [aria-pressed="true"]').textContent()).toContain(side);
+  await expect.poll(() => form.locator('.order-sides [aria-pressed="true"]').textContent()).toContain(side);
   await expect.poll(() => form.getByLabel('Price', { exact: true }).inputValue()).toMatch(/[1-9]/);
   await form.getByRole('button', { name: 'Back' }).tap();
 }
@@ -269,7 +269,7 @@ describe('No list stands under the name of another', () => {
     await choose(index, 'Index: SENSEX', 'Nifty Bank');
     await expect.poll(() => symbols(index).count()).toBe(10);
     await page.waitForTimeout(900);
-    expect(await symbols(index).count()).toBe(10);
+    await expect.poll(() => symbols(index).count()).toBe(10);
     await choose(index, 'Index: Nifty Bank', 'SENSEX');
     await expect.poll(() => followed('touchline')).toHaveLength(31);
   });

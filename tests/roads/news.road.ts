@@ -92,7 +92,7 @@ test('What the broker writes about the markets, page by page', async () => {
   await screen.getByRole('button', { name: 'Previous' }).tap();
   await screen.getByRole('button', { name: 'Try again' }).tap();
   await screen.getByText('(8)').waitFor();
-  expect(await screen.getByRole('button', { name: 'Previous' }).isDisabled()).toBe(true);
+  await expect.poll(() => screen.getByRole('button', { name: 'Previous' }).isDisabled()).toBe(true);
   expect(road.broker.received('GetNewsDetailsForApps').map(({ text }) => text)).toEqual(
     [1, 2, 1, 1].map((number) => `1=QY|2=CLOBEL|3=${number}`),
   );

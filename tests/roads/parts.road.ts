@@ -21,7 +21,7 @@ test.each([
   await button('Buy').first().tap();
   await picture('filter');
   await button('Show 4').tap();
-  expect(await page.locator('.filtered').innerText()).toContain('Only buy orders are shown');
+  await expect.poll(() => page.locator('.filtered').innerText()).toContain('Only buy orders are shown');
   await page.evaluate(() => window.show('Form'));
   await button('Save the plan').tap();
   await page.getByText('Between 6 and 60').waitFor();

@@ -103,7 +103,7 @@ test('A topic that is switched off is left after the server has agreed; one that
   await research.tap();
   await page.getByText('Topics Updated Successfully!').waitFor();
   await expect.poll(left).toBe(before + 1);
-  expect(await research.isChecked()).toBe(false);
+  await expect.poll(() => research.isChecked()).toBe(false);
 });
 
 test('The nearest branch stands first and is called; without a map the list says it all', async () => {

@@ -221,7 +221,9 @@ test('Android shows no buttons in a message: the opened one has them', async () 
     { data },
   );
   await page.getByText('above 2,450').waitFor();
-  expect(await page.locator('.popup button').allInnerTexts()).toEqual(['Ok', 'Go to Notification.']);
+  await expect
+    .poll(() => page.locator('.popup button').allInnerTexts())
+    .toEqual(['Ok', 'Go to Notification.']);
   await road.broker.receives('LogError');
   expect(road.takeErrors()).toEqual([expect.stringContaining('A recommendation holds')]);
 

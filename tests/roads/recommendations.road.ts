@@ -127,7 +127,7 @@ test('Notifications are shared, and none of their markup acts', async () => {
   await part(page).getByRole('button', { name: 'Try again' }).tap();
   await row(page, 'General · 10 Mar 2026 09:05').waitFor();
   expect(await part(page).locator('img, input, form').count()).toBe(0);
-  expect(await page.getByRole('tab').allInnerTexts()).toEqual(['All', 'My']);
+  await expect.poll(() => page.getByRole('tab').allInnerTexts()).toEqual(['All', 'My']);
   await open(page, 'Offer');
   await road.picture(page, 'notifications');
   await part(page).getByRole('button', { name: 'Share' }).tap();

@@ -66,7 +66,7 @@ test('Changed fast, only the list that is chosen last is shown, and it is there 
     .filter({ hasText: /BSE.*Vol /s })
     .first()
     .waitFor();
-  expect(await button(page, 'Unusual volume').getAttribute('aria-pressed')).toBe('true');
+  await expect.poll(() => button(page, 'Unusual volume').getAttribute('aria-pressed')).toBe('true');
 
   road.broker.behave('GET /cmots/*', { answer: 'error', times: 1 });
   await button(page, 'Up for 3 days').tap();

@@ -5,12 +5,14 @@ const road = openRoad();
 
 test.each([false, true])('Shared widgets, dark %s', async (dark) => {
   const page = await road.open({ path: '/tests/pages/widgets.html', dark });
-  expect(await page.locator('.scrip-name').allInnerTexts()).toEqual([
-    'ABCIND EQ\nNSE Equity',
-    'PRISMGLAS\nBSE Equity',
-    "NIFTY\nFO 26 MAR'26 24800 CE",
-    "GOLD\nMCX 26 MAR'26 FUT\nGold 1 kg",
-  ]);
+  await expect
+    .poll(() => page.locator('.scrip-name').allInnerTexts())
+    .toEqual([
+      'ABCIND EQ\nNSE Equity',
+      'PRISMGLAS\nBSE Equity',
+      "NIFTY\nFO 26 MAR'26 24800 CE",
+      "GOLD\nMCX 26 MAR'26 FUT\nGold 1 kg",
+    ]);
   const typed = async (label: string, text: string) => {
     await page.getByLabel(label).pressSequentially(text);
     return page.getByLabel(label).inputValue();
@@ -20,7 +22,7 @@ test.each([false, true])('Shared widgets, dark %s', async (dark) => {
   expect(await typed('Symbol', 'abc')).toBe('ABC');
   for (const key of ['Home', 'ArrowRight']) await page.getByLabel('Code').press(key);
   await page.keyboard.type(',5');
-  expect(await page.getByLabel('Code').inputValue()).toBe('451');
+  await expect.poll(() => page.getByLabel('Code').inputValue()).toBe('451');
   await road.picture(page, `widgets${dark ? '-dark' : ''}`);
   await road.checkAccess(page);
 });
