@@ -11,6 +11,9 @@ export default defineConfig({
     testTimeout: 240_000,
     expect: { poll: { timeout: 30_000 } },
     hookTimeout: 240_000,
-    maxWorkers: '50%',
+    // a road waits more than it works
+    maxWorkers: '150%',
+    // each file has a broker and pages of its own
+    isolate: false,
   },
 });

@@ -6,7 +6,9 @@ export const NO_CHROMIUM =
   'No Chromium was found. Install Chromium or Google Chrome (on Debian and Ubuntu: apt-get install chromium), ' +
   'or name one with the setting CHROMIUM=/path/to/chromium.';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome'];
+/** Without windows it does the same in less time. */
+const HEADLESS = 'chromium-headless-shell';
+const NAMES = [HEADLESS, 'chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome'];
 const MAC = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
 
 /** The CHROMIUM setting, or the first of the known names on PATH. */
@@ -25,11 +27,15 @@ export function installChromium() {
   const apt = aptCommand();
   if (apt) {
     console.log('Installing Chromium ...');
-    for (const args of [['update'], ['install', '-y', '--no-install-recommends', 'chromium']])
+    const run = (...args) =>
       spawnSync(apt[0], [...apt.slice(1), ...args], {
         stdio: ['ignore', 'ignore', 'inherit'],
         env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
       });
+    run('update');
+    // not every release has the smaller one
+    for (const name of [HEADLESS, 'chromium'])
+      if (!findChromium()) run('install', '-y', '--no-install-recommends', name);
   }
   return findChromium();
 }
