@@ -1,6 +1,13 @@
 import { mkdirSync } from 'node:fs';
 import axe from 'axe-core';
-import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core';
+import {
+  type Browser,
+  type BrowserContext,
+  chromium,
+  type Locator,
+  type Page,
+  type Request,
+} from 'playwright-core';
 import { afterAll, afterEach, beforeAll, inject, type TestContext } from 'vitest';
 import { type PracticeBroker, startBroker } from '../practice/broker';
 import type { Account, BrokerOptions } from '../practice/types';
@@ -143,6 +150,8 @@ export class Road {
   private browser!: Browser;
   private readonly contexts = new Set<BrowserContext>();
   private errors: string[] = [];
+  /** Requests without an answer yet. */
+  private readonly underWay = new Set<Request>();
 
   constructor(private readonly options: BrokerOptions) {}
 
@@ -176,6 +185,9 @@ export class Road {
     await context.addInitScript(noteTaps);
     const page = await context.newPage();
     tapLikeFingers(page);
+    page.on('request', (request) => this.underWay.add(request));
+    const ended = (request: Request) => this.underWay.delete(request);
+    page.on('requestfinished', ended).on('requestfailed', ended);
     page.on('pageerror', (error) =>
       this.errors.push(`Page error: ${error.stack || `${error.name} ${error.message}`}`),
     );
@@ -215,11 +227,18 @@ export class Road {
 
   /** Whatever keeps a client from reading or using the page, open dialogs included, fails the test. */
   async checkAccess(page: Page, name = 'page', rules?: string[]): Promise<void> {
+    await this.untilAnswered();
     await page.evaluate(atRest);
     if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
     const barriers = await page.evaluate(findBarriers, rules);
     this.errors.push(...barriers.map((barrier) => `Access, ${name}: ${barrier}`));
     await this.checkText(page, name);
+  }
+
+  /** What comes a moment after the screen belongs to it. */
+  private async untilAnswered(): Promise<void> {
+    const patience = Date.now() + 1000;
+    while (this.underWay.size > 0 && Date.now() < patience) await new Promise((next) => setTimeout(next, 20));
   }
 
   private async checkText(page: Page, name: string): Promise<void> {
@@ -289,6 +308,7 @@ export class Road {
     }
     await Promise.all([...this.contexts].map((context) => context.close()));
     this.contexts.clear();
+    this.underWay.clear();
     const unanswered = [...new Set(this.broker.unanswered.splice(0))];
     if (unanswered.length > 0) console.warn(`The practice broker has no answer to ${unanswered.join(', ')}`);
     this.broker.behaveWell();

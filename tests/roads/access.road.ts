@@ -54,6 +54,8 @@ test('A client can read and use what opens over his books and reports', async ()
   await look(page, 'calendar', 'Filter', /^From/);
 
   await open(page, 'MarketMain');
+  await screen(page).locator('.info-cards').getByRole('listitem').first().waitFor();
+  await road.checkForAll(page, 'markets, with news for the client');
   await look(page, 'end of the session', 'Menu', 'Log out');
 });
 

@@ -47,10 +47,10 @@ function cards({ MarketModel }: MarketMainScope): unknown {
   const { InfoData, isLoading } = MarketModel.Cards;
   if (InfoData.length === 0)
     return isLoading ? html`<div class="info-cards"><div class="card"></div></div>` : nothing;
-  return html`<div class="info-cards" role="list">
+  return html`<div class="info-cards" role="list" tabindex="0">
     ${InfoData.map(
       ({ title, data }) =>
-        html`<article class="card" role="listitem"><small class="muted">${title}</small><p>${markup(data)}</p></article>`,
+        html`<div class="card" role="listitem"><small class="muted">${title}</small><p>${markup(data)}</p></div>`,
     )}
   </div>`;
 }
