@@ -15,6 +15,8 @@ type Figures = Partial<Record<'side' | 'quantity' | 'price' | 'trigger' | 'amoun
 
 /** Which tap lets which request go, and what both say. */
 interface Rule {
+  /** Of what moves, in the summary of a walk. */
+  name: string;
   matches(call: ReceivedCall): boolean;
   button: RegExp;
   question?: RegExp;
@@ -74,21 +76,30 @@ const amountIn = (pattern: RegExp) => (question: string) => ({ amount: found(que
 const bankPage = 'GET /pages/PaymentGateway/ProcessSendData.aspx';
 
 const RULES: Rule[] = [
-  { matches: isOrder('1'), button: /^Confirm (buy|sell)$/, asked: orderAsked, sent: orderSent },
   {
+    name: 'orders',
+    matches: isOrder('1'),
+    button: /^Confirm (buy|sell)$/,
+    asked: orderAsked,
+    sent: orderSent,
+  },
+  {
+    name: 'orders',
     matches: isOrder('1'),
     button: /^Yes$/,
     question: /Do you want to place the order/,
     most: (question) => found(question, /Submit (\d+) orders?/) ?? 1,
   },
   {
+    name: 'closings',
     matches: (call) => isOrder('1')(call) || isOrder('3')(call),
     button: /^YES$/,
     question: /close all \d+ trades/,
     most: (question) => 2 * (found(question, /close all (\d+) trades/) ?? 1),
   },
-  { matches: isOrder('2'), button: /^Confirm change$/, asked: orderAsked, sent: orderSent },
+  { name: 'changes', matches: isOrder('2'), button: /^Confirm change$/, asked: orderAsked, sent: orderSent },
   {
+    name: 'cancellations',
     matches: isOrder('3'),
     button: /^Yes$/,
     question: /Do you want to (Cancel|Exit|Withdraw) the order/,
@@ -96,11 +107,13 @@ const RULES: Rule[] = [
     sent: (call) => ({ side: orderSent(call).side, quantity: Number(call.fields['12']) }),
   },
   {
+    name: 'conversions',
     matches: ({ method, fields }) => method === 'ProcessCommRequest' && fields['64'] === '250',
     button: /^Convert$/,
     most: (question) => (/NSE \d+ BSE \d+|BSE \d+ NSE \d+/.test(question) ? 2 : 1),
   },
   {
+    name: 'conversions',
     matches: ({ method, fields }) => method === 'ProcessCommRequest' && fields['64'] === '250',
     button: /^Yes$/,
     question: /Convert Position option/,
@@ -108,6 +121,7 @@ const RULES: Rule[] = [
     sent: ({ fields }) => ({ quantity: Number(fields['12']) }),
   },
   {
+    name: 'withdrawals',
     matches: isCall('SubmitFundWithdrawalRequest'),
     button: /^Yes$/,
     question: /Withdraw ₹/,
@@ -115,6 +129,7 @@ const RULES: Rule[] = [
     sent: part(11),
   },
   {
+    name: 'moves between products',
     matches: isCall('SubmitFundAllocationProductRequest', 'SubmitFundAllocationPeriodicityRequest'),
     button: /^Submit$/,
     question: /Move from/,
@@ -122,11 +137,13 @@ const RULES: Rule[] = [
     sent: part(12),
   },
   {
+    name: 'cancelled withdrawals',
     matches: isCall('SubmitFundWithdrawalCancellationRequest'),
     button: /^Yes$/,
     question: /cancel the withdrawal request/,
   },
   {
+    name: 'direct debits',
     matches: isCall('TBABOBTransaction'),
     button: /^Yes$/,
     question: /(Pay|Release) ₹/,
@@ -134,21 +151,26 @@ const RULES: Rule[] = [
     sent: part(8),
   },
   {
+    name: 'payments',
     matches: isCall(bankPage),
     button: /^(Submit|Yes)$/,
     question: /Total amount ₹|Pay ₹/,
     asked: amountIn(/(?:Pay|Total amount) ₹([\d,.]+)/),
     sent: ({ fields }) => ({ amount: Number(fields['Amount']) }),
   },
-  { matches: isCall('SaveEQSIPOrderDetails'), button: /^(Confirm|Yes)$/ },
-  { matches: isCall('ModifyOrderStatus'), button: /^(Start|Stop)/ },
-  { matches: isCall('ProcessDPHoldRequest', 'ProcessDPReleaseRequest'), button: /^(Hold|Release|Submit)/ },
+  { name: 'plans', matches: isCall('SaveEQSIPOrderDetails'), button: /^(Confirm|Yes)$/ },
+  { name: 'plans started or stopped', matches: isCall('ModifyOrderStatus'), button: /^(Start|Stop)/ },
+  {
+    name: 'holds and releases',
+    matches: isCall('ProcessDPHoldRequest', 'ProcessDPReleaseRequest'),
+    button: /^(Hold|Release|Submit)/,
+  },
 ];
 
 /** Holds what leaves the device against what the client has confirmed: each consent serves once. */
 export class Confirmations {
-  /** Requests that were compared. */
-  compared = 0;
+  /** Requests that were compared, by what they move. */
+  readonly compared = new Map<string, number>();
   private consents: Consent[] = [];
   private early: ReceivedCall[] = [];
   private readonly seen = new Set<string>();
@@ -197,7 +219,7 @@ export class Confirmations {
           continue;
         }
         consent.used++;
-        this.compared++;
+        this.compared.set(rule.name, (this.compared.get(rule.name) ?? 0) + 1);
         return [];
       }
     // the news of a tap may come after the request that it sent

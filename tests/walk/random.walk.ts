@@ -3,6 +3,7 @@ import { expect, inject, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import type { Account } from '../../practice/types';
 import { openRoad, type View } from '../harness';
+import { placeOrder } from '../orders';
 import { Confirmations } from './confirmed';
 import { MOODS } from './moods';
 import { findStillPrices, followedScrips } from './prices';
@@ -39,6 +40,9 @@ interface Place {
   isWay: boolean;
   /** It opens what can be done with a scrip. */
   isRow: boolean;
+  /** It opens a list to choose from, or stands in it. */
+  isList: boolean;
+  isOption: boolean;
 }
 
 interface Sight {
@@ -79,6 +83,8 @@ function look(): Sight {
       isEmpty,
       isWay: element.closest('nav') !== null,
       isRow: element.matches('.scrip-tap'),
+      isList: element.ariaHasPopup === 'listbox',
+      isOption: element.role === 'option' && element.ariaSelected !== 'true',
     });
   }
   const titles = Array.from(document.querySelectorAll<HTMLElement>('.screen ion-title, .popup, h1'));
@@ -107,6 +113,17 @@ function drawNothing(): void {
 const LEADS_ON =
   /^(buy|sell|confirm|submit|square off|close|yes|ok|convert|cancel|change order|withdraw|modify|exit|save)\b/i;
 const BEGINS = /^(watch lists|markets|orders|portfolio|transfer funds|net position|buy|sell)/i;
+/** What he comes for now and then, by its way through the menu. */
+const ERRANDS: readonly (readonly [group: string, entry: string])[] = [
+  ['Funds', 'Transfer funds'],
+  ['Funds', 'Transfer funds'],
+  ['Trading', 'Net position'],
+  ['Trading', 'Net position'],
+  ['Trading', 'Systematic order entry'],
+  ['Trading', 'Systematic order book'],
+  ['Trading', 'GTD order book'],
+  ['Holdings and reports', 'Holdings'],
+];
 const AMOUNTS = /quantity|amount|qty/i;
 const SOUND = ['1', '2', '10', '25', '100', '500'];
 const TYPED = [
@@ -193,7 +210,7 @@ class Client {
       await this.takePicture().catch(() => {});
     }
     await this.soothe();
-    count('requests held against what was confirmed', this.confirmations.compared);
+    for (const [name, compared] of this.confirmations.compared) count(`${name} as confirmed`, compared);
     await this.context?.close();
     road.takeErrors();
   }
@@ -223,6 +240,16 @@ class Client {
     if ((this.view.width ?? 0) < 768) await page.getByRole('button', { name: 'Menu', exact: true }).click();
     await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).click();
     await this.logIn(30_000);
+    await this.trade();
+  }
+
+  /** He has traded this morning: there is something to convert, to close and to cancel. */
+  private async trade(): Promise<void> {
+    const { world } = road.broker;
+    await expect.poll(() => [...world.sessions].length).toBeGreaterThan(0);
+    const shares = world.scrips.filter(({ segment }) => segment === 1);
+    for (const share of [shares[0]!, shares[1]!, pick(shares)]) await placeOrder(world, share);
+    await placeOrder(world, shares[2]!, { 14: '100' });
   }
 
   private async logIn(timeout = 1000): Promise<void> {
@@ -269,6 +296,7 @@ class Client {
     else if (chance < 0.045) await this.turn();
     else if (chance < 0.065) await this.changeMood();
     else if (chance < 0.12) await this.scroll();
+    else if (chance < 0.14 && this.account && this.intent < 0) await this.begin(pick(ERRANDS));
     else if (chance < (this.account ? 0.85 : 0.3) && places.some(({ name }) => name.startsWith('User id'))) {
       this.note('log in');
       await this.logIn().catch(() => {});
@@ -282,8 +310,11 @@ class Client {
       const begins = places.filter(({ name }) => BEGINS.test(name));
       if (begins.length > 0) return pick(begins);
     }
+    const lists = places.filter(({ isList }) => isList);
     const wanted = [
+      places.filter(({ isOption }) => isOption),
       places.filter(({ name, isEmpty }) => isEmpty && AMOUNTS.test(name)),
+      random() < 0.4 ? lists : [],
       places.filter(({ name }) => LEADS_ON.test(name)),
       places.filter(({ isRow }) => isRow),
     ].find((group) => group.length > 0);
@@ -398,7 +429,7 @@ class Client {
         await this.tap(way);
       } else if (!places.some(({ name }) => name === 'Holdings and reports')) await this.goBack();
       await this.page.waitForTimeout(350);
-      await this.chooseInMenu();
+      await this.openAboutUs();
     }
     await this.checkFollowed();
     await this.checkSizes();
@@ -409,13 +440,27 @@ class Client {
     await this.checkPrices();
   }
 
-  private async chooseInMenu(): Promise<void> {
+  private async begin([group, entry]: readonly [string, string]): Promise<void> {
+    this.note(`has come for "${entry}"`);
+    const { places } = await this.sight();
+    const menu = places.find(({ name }) => name === 'Menu');
+    if (menu) await this.tap(menu);
+    await this.page.waitForTimeout(350);
+    await this.chooseInMenu(group, entry);
+    this.intent = 25;
+  }
+
+  private async chooseInMenu(group: string, entry: string): Promise<void> {
     const menu = this.page.locator('.side-menu').last();
     const choose = (name: string) => menu.getByRole('button', { name, exact: true }).tap({ timeout: 1500 });
     if (!(await menu.isVisible())) return;
-    if (!(await menu.getByRole('button', { name: 'About us' }).isVisible()))
-      await choose('Help').catch(() => {});
-    await choose('About us').catch(() => {});
+    if (!(await menu.getByRole('button', { name: entry, exact: true }).isVisible()))
+      await choose(group).catch(() => {});
+    await choose(entry).catch(() => {});
+  }
+
+  private async openAboutUs(): Promise<void> {
+    await this.chooseInMenu('Help', RESTS_ON);
     for (let tries = 0; tries < 20 && this.title !== RESTS_ON; tries++) {
       await this.page.waitForTimeout(100);
       await this.sight();
