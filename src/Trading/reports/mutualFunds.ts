@@ -79,6 +79,12 @@ export interface FundSummary {
   XIRR: string;
 }
 
+type Access = readonly [passkey: string, bid: string, cid: string];
+type Entry =
+  | { state: 'in'; access: Access; refusal?: undefined }
+  | { state: 'refused' | 'failed'; refusal: string; access?: undefined };
+
+const refused = (refusal: string): Entry => ({ state: 'refused', refusal });
 const isGood = ({ Status }: PartnerReply) => String(Status) === 'True';
 
 /** What a client has in mutual funds, as the broker's partner keeps it. */
@@ -87,7 +93,7 @@ export class fn_MutualFundReports {
   report: FundReportName = 'summary';
   summary: FundSummary | undefined;
   /** Whether the partner has let the client in; "failed" without an answer. */
-  state: 'loading' | 'in' | 'refused' | 'failed' = 'loading';
+  state: Entry['state'] | 'loading' = 'loading';
   /** Why there is nothing to see. */
   refusal = '';
   /** The row that is open. */
@@ -95,7 +101,8 @@ export class fn_MutualFundReports {
 
   private readonly bid = Global.MF_BID ?? '';
   private readonly user = Global.User;
-  private access: readonly [passkey: string, bid: string, cid: string] | undefined;
+  private access: Access | undefined;
+  private question = { refusal: '' };
 
   constructor(private readonly scope: ScreenScope) {
     this.List = new PagedList(this.source(), () => scope.refresh());
@@ -105,42 +112,42 @@ export class fn_MutualFundReports {
     return FUND_REPORTS[this.report]?.title ?? 'MF Portfolio Summary';
   }
 
+  /** Why the report that is open was refused. */
+  get reportRefusal(): string {
+    return this.question.refusal;
+  }
+
   readonly logIn = async (): Promise<void> => {
     this.state = 'loading';
     this.scope.refresh();
-    this.state = await this.enter();
+    const { state, refusal = '' } = await this.enter();
+    this.state = state;
+    this.refusal = refusal;
     // the report that is open was asked for with the passkey of before
-    if (this.state === 'in' && this.report !== 'summary') void this.List.ask(this.source());
+    if (state === 'in' && this.report !== 'summary') void this.List.ask(this.source());
     this.scope.refresh();
   };
 
-  private async enter(): Promise<'in' | 'refused' | 'failed'> {
-    this.refusal = '';
-    if (this.bid === '') return this.refuse('bid cannot be blank');
+  private async enter(): Promise<Entry> {
+    if (this.bid === '') return refused('bid cannot be blank');
     try {
       const key = await MFInvestwellservice.getGeneratedPasskey(this.bid);
-      if (!isGood(key)) return this.refuse('MF login authentication unsuccessful');
+      if (!isGood(key)) return refused('MF login authentication unsuccessful');
       const passkey = textOf(key['Passkey']);
       const investor = await MFInvestwellservice.getLoginAuthentication(passkey, this.bid, this.user.UserId);
-      if (!isGood(investor)) return this.refuse(textOf(investor['ServiceMSG']));
+      if (!isGood(investor)) return refused(textOf(investor['ServiceMSG']));
       const cid = textOf(investor['CID']);
-      if (cid === '') return this.refuse('CID received is blank');
+      if (cid === '') return refused('CID received is blank');
       this.access = [passkey, this.bid, cid];
-      return await this.loadSummary();
+      return await this.loadSummary(this.access);
     } catch (error) {
-      this.refuse((error as Error).message);
-      return 'failed';
+      return { state: 'failed', refusal: (error as Error).message };
     }
   }
 
-  private refuse(text: string): 'refused' {
-    this.refusal = text;
-    return 'refused';
-  }
-
-  private async loadSummary(): Promise<'in' | 'refused'> {
-    const reply = await MFInvestwellservice.getSnapshot(...this.access!);
-    if (!isGood(reply)) return this.refuse(textOf(reply['ServiceMSG']));
+  private async loadSummary(access: Access): Promise<Entry> {
+    const reply = await MFInvestwellservice.getSnapshot(...access);
+    if (!isGood(reply)) return refused(textOf(reply['ServiceMSG']));
     const last = ((reply['DBSnapshotDetail'] ?? []) as FundRecord[]).at(-1);
     if (last)
       this.summary = {
@@ -149,7 +156,7 @@ export class fn_MutualFundReports {
         Present_Value: moneyOf(last['CurrentValue']),
         XIRR: textOf(last['CAGR']),
       };
-    return 'in';
+    return { state: 'in', access };
   }
 
   /** Another report, or the same anew. */
@@ -163,20 +170,25 @@ export class fn_MutualFundReports {
 
   private source() {
     const report: FundReport | undefined = FUND_REPORTS[this.report];
+    // a late refusal is told to nobody who has opened another report meanwhile
+    const question = { refusal: '' };
+    this.question = question;
+    const refuse = (text = '') => {
+      question.refusal = text;
+      return undefined;
+    };
     return {
       name: this.report,
       load: async () => {
         if (!report) return { records: [], isLast: true };
-        if (!this.access && (await this.enter()) !== 'in') return undefined;
-        this.refusal = '';
-        const reply = await report.ask(...this.access!);
-        if (!isGood(reply)) {
-          // he may have been let in too long ago: another try begins there
-          this.access = undefined;
-          this.refuse(textOf(reply['ServiceMSG']));
-          return undefined;
-        }
-        return { records: (reply[report.rows] ?? []) as FundRecord[], isLast: true };
+        refuse();
+        const { access, refusal } = this.access ? { access: this.access } : await this.enter();
+        if (!access) return refuse(refusal);
+        const reply = await report.ask(...access);
+        if (isGood(reply)) return { records: (reply[report.rows] ?? []) as FundRecord[], isLast: true };
+        // he may have been let in too long ago: another try begins there
+        if (this.access === access) this.access = undefined;
+        return refuse(textOf(reply['ServiceMSG']));
       },
       read: (record: FundRecord) => report!.read(record),
     };

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
 import { fn_LedgerReport } from './ledger';
+import { fn_MutualFundReports } from './mutualFunds';
 import { figure, financialYear, readDay } from './values';
 
 test.each([
@@ -44,4 +46,28 @@ test('The newest entry of a ledger stands first, also within a day; one without 
   ledger.sorting.rises = true;
   ledger.sort();
   expect(vouchers()).toEqual(['BL1', 'BL2', 'PY3', 'JV1']);
+});
+
+test('Words that refuse one fund report late stand at no other one', async () => {
+  const answers = new Map<string, (status: number, content?: object) => void>();
+  vi.spyOn(device, 'askJson').mockImplementation(async (address) => {
+    const method = address.split('.svc/')[1]!.split('/')[0]!;
+    const isReport = ['MFTransactionV2', 'PAllocationV2'].includes(method);
+    if (!isReport) return { status: 200, content: { Status: 'True', Passkey: 'key', CID: 'C1' } };
+    return new Promise((resolve) => {
+      answers.set(method, (status, content) => resolve({ status, content }));
+    });
+  });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  Object.assign(Global, { MF_BID: 'B1', MFBOReportsURL: 'https://funds.test/', dConfigMaster: {} });
+  const funds = new fn_MutualFundReports({ refresh: () => {} } as ScreenScope);
+  await funds.logIn();
+  funds.show('return');
+  funds.show('asset');
+  answers.get('PAllocationV2')!(500);
+  await vi.waitFor(() => expect(funds.List.state).toBe('failed'));
+  answers.get('MFTransactionV2')!(200, { Status: 'False', ServiceMSG: 'No scheme has a return yet' });
+  await new Promise((done) => setTimeout(done));
+  expect([funds.reportRefusal, funds.refusal]).toEqual(['', '']);
+  expect(takeFailures()).toHaveLength(1);
 });

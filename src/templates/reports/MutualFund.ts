@@ -73,5 +73,5 @@ const rows = (scope: MutualFundScope, model: fn_MutualFundReports) =>
           }),
         ),
       empty: 'Nothing here yet',
-      failed: model.refusal || 'This report could not be loaded',
+      failed: model.reportRefusal || 'This report could not be loaded',
     })}`;
