@@ -9,6 +9,8 @@ import { tokenLength } from './SecondLevelAuth';
 
 const CAPTCHA_CHARACTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ23456789'].join(',');
 const LONGEST_CODE = 30;
+/** So long a client takes to see that there is an answer, and to read it. */
+const READING_MS = 5000;
 
 /** Lets a logged-in client choose another PTN, the code that he types after his password. */
 export class fn_ChangePTN {
@@ -22,6 +24,8 @@ export class fn_ChangePTN {
   /** The change is on its way. */
   isSending = false;
   private isLeft = false;
+  private answeredAt = 0;
+  private readonly client = Global.User;
 
   constructor(private readonly ScopeData: ScreenScope) {
     if (Global.dConfigMaster['CAPTCHA_ACTIVE_STATUS'] === 'ON')
@@ -29,9 +33,11 @@ export class fn_ChangePTN {
     this.RefreshCaptcha();
   }
 
-  /** What is told from now on has no form to stand on. */
+  /** What is told from now on has no form to stand on, nor has what the end of the session takes away unread. */
   leave(): void {
     this.isLeft = true;
+    const isUnread = Date.now() - this.answeredAt < READING_MS;
+    if (isUnread && this.ResponseMsg && this.client !== Global.User) tellLasting(this.ResponseMsg);
   }
 
   RefreshCaptcha(): void {
@@ -91,6 +97,9 @@ export class fn_ChangePTN {
     const { ResponseStatus, ResponseString } = answer.reply;
     if (ResponseStatus) this.ClearFields();
     if (this.isLeft) tellLasting(ResponseString);
-    else this.ResponseMsg = ResponseString;
+    else {
+      this.ResponseMsg = ResponseString;
+      this.answeredAt = Date.now();
+    }
   }
 }

@@ -16,6 +16,7 @@ import { fn_FillUser, readLoginReply } from './fillUser';
 import { openDesk } from './fixture';
 import { fn_LoginModel } from './LoginModel';
 import { fn_SetGTDConfigDetails, fn_UpdateProductType, forgetLoginTerms } from './loginTerms';
+import { resetSession } from './resetSession';
 import { fn_SecondLevelAuthViewModel } from './SecondLevelAuth';
 import { fn_GetProfileListCompleted } from './sessionStart';
 
@@ -225,7 +226,18 @@ test('A logged-in client changes his PTN with a captcha', async () => {
   model.captcha!.answer = 'k7m4px';
   model.ValidateChangePtn();
   model.leave();
-  await vi.waitFor(() => expect(desk.alerts).toEqual(['Your PTN has been changed.']));
+  await vi.waitFor(() => expect(desk.alerts.splice(0)).toEqual(['Your PTN has been changed.']));
+  // and whoever is logged off just when it has come
+  const late = new fn_ChangePTN(ScenaGlobal.RootScope);
+  await vi.waitFor(() => expect(late.captcha!.picture).not.toBe(''));
+  desk.broker.behave('ValidateCaptcha', { answer: reply('') });
+  Object.assign(late, { txtPTN: '123456', txtNewPTN: '654321', txtConfirmPTN: '654321' });
+  late.captcha!.answer = 'k7m4px';
+  late.ValidateChangePtn();
+  await vi.waitFor(() => expect(late.ResponseMsg).toBe('Your PTN has been changed.'));
+  resetSession(false);
+  late.leave();
+  expect(desk.alerts).toEqual(['Your PTN has been changed.']);
 });
 
 test('A character that would end the field of a secret is refused with a word, before anything is sent', async () => {
