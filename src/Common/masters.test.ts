@@ -1,21 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { StorageService } from '../framework/types';
+import { storeIn } from './fixture';
 import { Global } from './Global';
 import { LoadApplicationConfiguration, LoadMessageMaster } from './masters';
-import { ScenaGlobal } from './ScenaGlobal';
 
 const kept = new Map<string, string>();
 let replies: Record<string, object>;
 
 beforeEach(() => {
   kept.clear();
-  ScenaGlobal.LocalStorage = {
-    get: (key, fallback = '') => kept.get(key) ?? fallback,
-    getObject: (key, fallback) => (kept.has(key) ? JSON.parse(kept.get(key)!) : fallback),
-    set: (key, value) => void kept.set(key, value),
-    setObject: (key, value) => void kept.set(key, JSON.stringify(value)),
-    remove: (key) => void kept.delete(key),
-  } satisfies StorageService;
+  storeIn(kept);
   replies = {
     GetModuleVersionInfoForApps: {
       ResponseStatus: true,

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { storeIn } from '../Common/fixture';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { useDevice } from '../device';
@@ -72,7 +73,7 @@ test('what is shared says where the application can be found, on phones', async 
 
 test('advertisements end with their share of the day', () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 10, 23, 50) });
-  const kept: Record<string, unknown> = {};
+  storeIn(new Map());
   const opened = vi.fn();
   const pages: string[] = [];
   Object.assign(Global.dConfigMaster, {
@@ -84,12 +85,6 @@ test('advertisements end with their share of the day', () => {
     RootScope: {},
     ModalDialog: { create: () => ({ show: opened }) },
     Timeout: setTimeout,
-    LocalStorage: {
-      getObject: (key: string, fallback: unknown) => kept[key] ?? fallback,
-      setObject: (key: string, value: unknown) => {
-        kept[key] = value;
-      },
-    },
   });
   const service = new AdvertiseService(() => '' as never);
   vi.spyOn(service, 'getAdvertise').mockImplementation((page) => void pages.push(page));
@@ -107,13 +102,7 @@ test('a newer menu is asked for as nobody, also when a client has logged in mean
     ['MENUINFO', '[{"sMenuName":"Main"}]'],
     ['MENUINFOVER', '1'],
   ]);
-  ScenaGlobal.LocalStorage = {
-    get: (key, fallback = '') => kept.get(key) ?? fallback,
-    getObject: (key, fallback) => (kept.has(key) ? JSON.parse(kept.get(key)!) : fallback),
-    set: (key, value) => void kept.set(key, value),
-    setObject: (key, value) => void kept.set(key, JSON.stringify(value)),
-    remove: (key) => void kept.delete(key),
-  };
+  storeIn(kept);
   const asked: string[] = [];
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
     if (address.endsWith('GetAppsMenu')) asked.push(JSON.parse(body).strRequest);

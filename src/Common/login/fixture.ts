@@ -4,6 +4,7 @@ import { useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
 import { createRootScope } from '../../framework/scope';
 import type { GoOptions, ModalDialog, PopupService, StateParams } from '../../framework/types';
+import { storeIn } from '../fixture';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { settings } from '../settings';
@@ -92,6 +93,7 @@ function seat(desk: Desk): void {
   } as unknown as PopupService;
   Global.ToastMessage = { showToastMessage: show };
 
+  storeIn(desk.stored);
   const load = (isLoading: boolean) => () => {
     desk.isLoading = isLoading;
   };
@@ -118,12 +120,6 @@ function seat(desk: Desk): void {
       onChanged: () => () => {},
     },
     scenaHistory: { clearHistory() {}, clearCache() {}, nextViewOptions() {} },
-    LocalStorage: {
-      get: (key: string, fallback = '') => desk.stored.get(key) ?? fallback,
-      set: (key: string, value: string) => void desk.stored.set(key, value),
-      getObject: (key: string, fallback: unknown) => JSON.parse(desk.stored.get(key) ?? 'null') ?? fallback,
-      setObject: (key: string, value: unknown) => void desk.stored.set(key, JSON.stringify(value)),
-    },
     Timeout: (task: () => void, ms = 0) => {
       const timer = setTimeout(task, ms);
       return { cancel: () => clearTimeout(timer) };
