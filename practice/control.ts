@@ -1,4 +1,6 @@
 import type { PracticeBroker } from './broker';
+import { segmentIds } from './scrips';
+import { setMarketState } from './services/market';
 
 /**
  * The broker's test bench over HTTP, for whoever has no hold of the broker itself: a browser, curl, a phone.
@@ -7,6 +9,7 @@ import type { PracticeBroker } from './broker';
  *     POST /practice/sockets  {"channel": "interactive", "silent": true, "framing": "cut"} or {..., "cut": true}
  *     POST /practice/push     {"text": "64=109|451=7", "channel": "all", "userId": "ASHA01"}
  *     POST /practice/time     {"now": "2026-03-10T10:00:00+05:30"}
+ *     POST /practice/market   {"state": "2", "segment": 1}: 2 after-market orders only, 1 open; no segment, all
  *     POST /practice/reset    takes every behaviour back
  *     GET  /practice/received?method=Login
  */
@@ -32,6 +35,10 @@ export function control(broker: PracticeBroker, verb: string, url: URL, body: st
       break;
     case 'POST time':
       broker.setTime(given.now);
+      break;
+    case 'POST market':
+      for (const segment of given.segment ? [Number(given.segment)] : segmentIds)
+        setMarketState(broker.world, segment, given.state);
       break;
     case 'POST reset':
       broker.behaveWell();

@@ -208,7 +208,8 @@ test('An order is changed and cancelled by its numbers', async () => {
 });
 
 test('An after-market order waits for its market', async () => {
-  setMarketState(broker.world, 1, '2');
+  const close = { method: 'POST', body: JSON.stringify({ state: '2', segment: 1 }) };
+  await fetch(`${broker.address}/practice/market`, close);
   const order = await pending({ 368: 'AD' });
   expect(order).toMatchObject({ status: 'AMO SUBMITTED', exchangeNumber: '' });
   move(last);
