@@ -32,14 +32,19 @@ async function fillGeneral(page: Page, amount: string) {
   await page.getByRole('textbox', { name: /Quantity|Value/ }).fill(amount);
 }
 
-/** A day of next month, which the calendar shows after one step. */
+/** A day of next month, at which the calendar opens or gets after one step. */
 async function startNextMonth(page: Page, day: number) {
   await button(page, /^Start date: /).tap();
   const calendar = page.locator('ion-datetime');
-  await calendar.locator('.calendar-next-prev ion-button').last().tap();
-  await page.waitForTimeout(600);
   const next = new Date();
   next.setMonth(next.getMonth() + 1, 1);
+  const shown = calendar.locator('.calendar-month-year');
+  const month = next.toLocaleString('en-IN', { month: 'long', year: 'numeric' });
+  if (!(await shown.innerText()).includes(month)) {
+    await calendar.locator('.calendar-next-prev ion-button').last().tap();
+    await shown.getByText(month).waitFor();
+    await page.waitForTimeout(600);
+  }
   await calendar.locator(`.calendar-day[data-day="${day}"][data-month="${next.getMonth() + 1}"]`).tap();
   await button(page, 'Set').tap();
 }

@@ -402,7 +402,10 @@ class Client {
     // the first is that of the empty page before the application
     const errors = road
       .takeErrors()
-      .filter((error) => !/SecurityError|net::ERR_|WebSocket connection|EDIS Req|Failed to fetch dynamically/.test(error));
+      .filter(
+        (error) =>
+          !/SecurityError|net::ERR_|WebSocket connection|EDIS Req|Failed to fetch dynamically/.test(error),
+      );
     if (errors.length > 0) throw new Fault(errors.join('\n'));
   }
 
