@@ -133,6 +133,10 @@ test('A position on two exchanges is closed on both, at an own price on one of t
     ['BSE', 'S', 40],
   ]);
   expect(desk().orders[1]!.price / 100).toBe(Number(own));
+
+  // the way back does not lead to orders that have gone out
+  await page.goBack();
+  await screen(page, 'MarketMain').waitFor();
 });
 
 const conversions = () =>

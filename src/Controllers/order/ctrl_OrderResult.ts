@@ -13,6 +13,9 @@ export interface OrderResultScope extends ScreenScope {
 
 const MARKET = 'Main.MarketMain';
 
+/** Screens that the client has done with: the first would send the same orders once more. */
+const DONE_WITH = ['Main.BulkOrderEntry', 'Main.Login'];
+
 export function OrderResultCtrl(scope: OrderResultScope): void {
   const openInstead = (screen: string) => {
     ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
@@ -30,7 +33,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
   scope.on('ScreenChangeStart', (move) => {
     // a new order, of a message that was tapped, is no way back
     const isOver =
-      (move.to === 'Main.OrderEntry' && !orderWaits()) || (move.back && move.to === 'Main.Login');
+      (move.to === 'Main.OrderEntry' && !orderWaits()) || (move.back && DONE_WITH.includes(move.to));
     if (!isOver) return;
     move.cancel();
     openInstead(MARKET);
