@@ -161,6 +161,32 @@ test('The back key leads back, and from the first screen out of the application'
   await expect.poll(() => page.evaluate(() => window.phone.calls.at(-1)?.[1])).toBe('exitApp');
 });
 
+test('The way back leads to the index that was shown, and to an order as it was left', async () => {
+  const page = await road.logIn({ ...PHONE, width: 834, height: 1112 });
+  const menu = page.getByRole('navigation');
+  const back = () => page.evaluate(() => window.phone.tell('App', 'backButton', {}));
+  const screen = (name: string) => page.locator(`[data-screen="Main.${name}"] .screen:not([inert])`);
+  const market = screen('MarketMain');
+  await market.getByRole('tab', { name: 'Market' }).tap();
+  await market.getByRole('button', { name: /^Nifty IT/ }).tap();
+  await screen('Index').getByText('NOVASOFT').waitFor();
+  await menu.getByRole('button', { name: 'Watch lists' }).tap();
+  const row = screen('WatchList').locator('.scrip', { hasText: 'XYZPOWER' });
+  await row.locator('.scrip-line').tap();
+  await row.getByRole('button', { name: 'Buy' }).tap();
+  const order = screen('OrderEntry');
+  await order.getByLabel('Quantity', { exact: true }).fill('7');
+  await menu.getByRole('button', { name: 'Portfolio' }).tap();
+  await until(page, 'MyPortfolio');
+
+  await back();
+  await order.getByRole('button', { name: 'Buy 7 XYZPOWER' }).waitFor();
+  await back();
+  await until(page, 'WatchList');
+  await back();
+  await screen('Index').getByRole('button', { name: 'Nifty IT' }).waitFor();
+});
+
 test('In a browser, too, the way back leads to the screen before, and ends no session', async () => {
   const page = await road.logIn();
   await strip(page).getByText('Watch lists').tap();

@@ -1,7 +1,7 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
-import { screenParameter } from '../../Services/screenParameter';
+import { keepParameter, screenParameter } from '../../Services/screenParameter';
 import { type Movement, tr_IndexViewDetailsModel } from '../../Trading/market/indexDetails';
 import type { IndexSelection } from '../../Trading/market/indexRow';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';
@@ -23,7 +23,7 @@ export interface IndexScope extends ScreenScope, SortScope {
 }
 
 export function IndexCtrl(scope: IndexScope): void {
-  const { Handles, LastVisitedMenuData } = ScenaGlobal;
+  const { Handles } = ScenaGlobal;
   const model = new tr_IndexViewDetailsModel(scope);
   const toTop = () => Handles.scroll(ROWS)?.toTop();
   const resetSort = () => {
@@ -67,6 +67,6 @@ export function IndexCtrl(scope: IndexScope): void {
   scope.on('ScreenBeforeLeave', () => {
     model.Deactivate();
     // The way back leads to the index that the client has changed to.
-    if (model.Selection) LastVisitedMenuData.setItem(SCREEN, model.Selection);
+    if (model.Selection) keepParameter(SCREEN, model.Selection);
   });
 }

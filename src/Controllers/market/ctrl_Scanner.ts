@@ -1,8 +1,7 @@
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
-import { screenParameter } from '../../Services/screenParameter';
+import { keepParameter, screenParameter } from '../../Services/screenParameter';
 import { openWithScrip } from '../../Trading/helpers/openWithScrip';
 import { awaitRecord } from '../../Trading/helpers/vendorScrip';
 import { type ScannedShare, Scanner, type ScanSelection } from '../../Trading/market/scanners';
@@ -33,6 +32,6 @@ export function ScannerCtrl(scope: ScannerScope): void {
   scope.on('ScreenEnter', () => void model.Refresh());
   scope.on('ScreenBeforeLeave', () => {
     const { scan, segment } = model;
-    ScenaGlobal.LastVisitedMenuData.setItem(SCREEN, { scan, segment } satisfies ScanSelection);
+    keepParameter(SCREEN, { scan, segment } satisfies ScanSelection);
   });
 }

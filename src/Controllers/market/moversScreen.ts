@@ -1,7 +1,7 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
-import { screenParameter } from '../../Services/screenParameter';
+import { keepParameter, screenParameter } from '../../Services/screenParameter';
 import { openWithScrip } from '../../Trading/helpers/openWithScrip';
 import type { fn_MASModel } from '../../Trading/market/mostActive';
 import type { fn_Mover, TopListSelection } from '../../Trading/market/movers';
@@ -24,7 +24,7 @@ export function showMovers(
   screen: string,
   make: (selection: TopListSelection) => MoversModel,
 ): void {
-  const { Handles, LastVisitedMenuData } = ScenaGlobal;
+  const { Handles } = ScenaGlobal;
   const selection = screenParameter(screen) as TopListSelection | null;
   const model = make(selection?.RequestType ? selection : FIRST_LIST);
   scope.MoversModel = model;
@@ -37,7 +37,7 @@ export function showMovers(
   };
   scope.on('ScreenEnter', () => model.Activate());
   scope.on('ScreenBeforeLeave', () => {
-    LastVisitedMenuData.setItem(screen, model.Selection);
+    keepParameter(screen, model.Selection);
     model.DestroyView();
   });
 }

@@ -1,8 +1,9 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { ModalDialog, Timer } from '../../framework/types';
-import { fn_OrderEntryViewModel, leaveEntry, resumeEntry } from '../../Trading/order';
+import { fn_OrderEntryViewModel, type LeftEntry, leaveEntry, resumeEntry } from '../../Trading/order';
 import { OrderConfirmation } from '../../templates/order/OrderConfirmation';
 import { showsSummary } from './deliverySummary';
 
@@ -21,6 +22,19 @@ export interface OrderEntryScope extends DeliveryScope {
 
 const READABLE_AFTER_MS = 400;
 const ASKED_EVERY_MS = 2000;
+
+interface LeftForm {
+  /** What the screen was opened with. */
+  opener: unknown;
+  entry: LeftEntry;
+}
+
+/** By visit: the way back leads to the form as the client has left it. */
+const leftForms = new WeakMap<object, LeftForm>();
+let lastLeft: LeftForm | undefined;
+atSessionEnd(() => {
+  lastLeft = undefined;
+});
 
 export function OrderEntryCtrl(scope: OrderEntryScope): void {
   const back = () => ScenaGlobal.scenaHistory.back() || void ScenaGlobal.State.go('Main.MarketMain');
@@ -59,16 +73,19 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     else back();
   };
 
+  let visit: object;
+  let opener: unknown;
   scope.on('ScreenEnter', ({ from, to }) => {
-    const { LastVisitedMenuData: kept, SharedObject } = ScenaGlobal;
+    const { SharedObject, State } = ScenaGlobal;
+    visit = State.current;
     // a session that is renewed beneath the form builds it anew, as does an order of a message that was tapped
-    const isNew = SharedObject !== null;
-    const order = SharedObject ?? (from === to ? kept.getItem(to) : null);
-    kept.setItem(to, order);
+    const isRenewed = from === to && SharedObject === null;
+    const before = leftForms.get(visit) ?? (isRenewed ? lastLeft : undefined);
+    opener = before ? before.opener : SharedObject;
     scope.modal = ScenaGlobal.ModalDialog.create({ template: OrderConfirmation, scope });
     scope.OrderModel = new fn_OrderEntryViewModel(scope);
-    scope.OrderModel.PopulateOE(order, false);
-    if (from === to && !isNew) resumeEntry(scope.OrderModel);
+    scope.OrderModel.PopulateOE(opener, false);
+    if (before) resumeEntry(scope.OrderModel, before.entry);
     ScenaGlobal.SharedObject = null;
     const { OrderModel } = scope;
     const ask = () => {
@@ -80,7 +97,8 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     scope.afterDraw(() => void scope.after(0, ask));
   });
   scope.on('ScreenBeforeLeave', ({ from, to }) => {
-    if (from === to) leaveEntry(scope.OrderModel, scope.modal.isShown);
+    lastLeft = { opener, entry: leaveEntry(scope.OrderModel, from === to && scope.modal.isShown) };
+    leftForms.set(visit, lastLeft);
     scope.modal.remove();
     scope.OrderModel.DestroyView();
   });

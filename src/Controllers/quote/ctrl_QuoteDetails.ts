@@ -1,7 +1,7 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScreenScope } from '../../framework/types';
-import { screenParameter } from '../../Services/screenParameter';
+import { keepParameter, screenParameter } from '../../Services/screenParameter';
 import { fn_BasicChartModel } from '../../Trading/charts/basicChart';
 import { INTRADAY } from '../../Trading/charts/chartData';
 import { IsAdvancedChartAllowed } from '../../Trading/helpers/chart';
@@ -32,8 +32,7 @@ export interface QuoteScope extends ScreenScope {
 
 export function QuoteDetailsCtrl(scope: QuoteScope): void {
   const keep = () => {
-    if (scope.QuoteDetailsModel)
-      ScenaGlobal.LastVisitedMenuData.setItem(SCREEN, scope.QuoteDetailsModel.opener);
+    if (scope.QuoteDetailsModel) keepParameter(SCREEN, scope.QuoteDetailsModel.opener);
   };
   scope.QuoteDetailsModel = scope.QuoteChart = undefined;
   const openChart = () => {

@@ -4,5 +4,5 @@ export type { PriceField } from './formEvents';
 export { fn_OrderEntryViewModel } from './model';
 export { OrderNews } from './news';
 export type { NoteOf } from './notes';
-export { leaveEntry, resumeEntry } from './renewal';
+export { type LeftEntry, leaveEntry, resumeEntry } from './renewal';
 export type { Passed } from './sending';

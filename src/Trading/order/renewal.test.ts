@@ -11,12 +11,12 @@ const orders = openOrderDesk();
 
 /** The session is renewed beneath the form, which its screen then builds anew from the same text. */
 function renew(form: fn_OrderEntryViewModel, text: string | null): fn_OrderEntryViewModel {
-  leaveEntry(form, false);
+  const entry = leaveEntry(form, false);
   form.DestroyView();
   fn_InitializeExchManager();
   const next = orders.blank();
   next.PopulateOE(text, false);
-  resumeEntry(next);
+  resumeEntry(next, entry);
   next.FollowContract();
   return next;
 }
@@ -126,10 +126,10 @@ test('Another order, or another client, gets nothing of it', async () => {
   const scrip = orders.scrip(SHARE);
   const form = await orders.open(scrip);
   form.SelQty = '7';
-  leaveEntry(form, false);
+  const entry = leaveEntry(form, false);
   Global.User.UserId = 'BINA02';
   const next = orders.blank();
   next.PopulateOE(orders.textOf(scrip), false);
-  resumeEntry(next);
+  resumeEntry(next, entry);
   expect([next.SelQty, next.renewalNote]).toEqual(['1', '']);
 });

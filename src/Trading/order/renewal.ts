@@ -3,8 +3,8 @@ import type { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
 /**
- * When a session is renewed beneath the form, its screen is built anew, with a model of the new session. What the
- * client has entered goes over, as far as the new session offers it.
+ * When a session is renewed beneath the form, its screen is built anew, with a model of the new session; also when
+ * the client comes back to the form from elsewhere. What he has entered goes over, as far as the session offers it.
  */
 
 type Member = keyof OrderFields;
@@ -61,18 +61,20 @@ const ON_ITS_WAY = 'Your order is on its way. See the order book before you send
 const NOT_OFFERED =
   'Your session was renewed, and something that you had chosen is no longer offered. Check the order.';
 
-let left: { client: string; order: Order; note: string } | undefined;
-
-/** Runs before the form ends. */
-export function leaveEntry(order: Order, wasAsked: boolean): void {
-  const note = order.isOrderSend ? ON_ITS_WAY : wasAsked ? ASK_AGAIN : '';
-  left = { client: Global.User.UserId, order, note };
+export interface LeftEntry {
+  client: string;
+  order: Order;
+  note: string;
 }
 
-/** Once, for the form that takes the place of the one that was left. */
-export function resumeEntry(order: Order): void {
-  const entry = left;
-  left = undefined;
+/** Runs before the form ends. */
+export function leaveEntry(order: Order, wasAsked: boolean): LeftEntry {
+  const note = order.isOrderSend ? ON_ITS_WAY : wasAsked ? ASK_AGAIN : '';
+  return { client: Global.User.UserId, order, note };
+}
+
+/** For the form that takes the place of the one that was left. */
+export function resumeEntry(order: Order, entry: LeftEntry | undefined): void {
   if (entry?.client !== Global.User.UserId || !order.isSegmentAllowed) return;
   const { order: before, note } = entry;
   order.renewalNote = note;
