@@ -78,6 +78,10 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   await page.getByText('Plan saved').waitFor();
   const second = saved()[1]!.fields;
   expect(second).toMatchObject({ ...first, 21005: '7500', 21018: 'P1001' });
+
+  // from the menu the book shows again what is due
+  await open(page, 'Main.SystematicOrderBook');
+  await page.getByText('No plans in this period').waitFor();
 });
 
 test('A daily plan by quantity buys as the days pass, is stopped and started again', async () => {

@@ -2,7 +2,6 @@ import { tellNoAnswer } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
-import { screenParameter } from '../../Services/screenParameter';
 import {
   fn_SysOrderBookViewModel,
   type Installment,
@@ -10,7 +9,7 @@ import {
   type SystematicPlan,
 } from '../../Trading/plans/book';
 import { SysDetOrderBook } from '../../templates/plans/SysDetOrderBook';
-import { MODIFICATION, NEW_ONES, PLAN_BOOK } from './ctrl_SysOrderEntry';
+import { MODIFICATION, PLAN_BOOK } from './ctrl_SysOrderEntry';
 
 export interface SysOrderBookScope extends ScreenScope {
   SysOBDisplayName: string;
@@ -50,10 +49,10 @@ export function SysOrderBookCtrl(scope: SysOrderBookScope): void {
     };
     dialog.show();
   };
-  scope.on('ScreenBeforeEnter', () => {
+  scope.on('ScreenBeforeEnter', ({ params }) => {
     scope.SysOBDisplayName = Global.SysOrderBook || 'Systematic Order Book';
     scope.SysOBData = new fn_SysOrderBookViewModel(scope);
-    if (screenParameter(PLAN_BOOK) === NEW_ONES) scope.SysOBData.reqDateOrNextDate = REQUEST_DATE;
+    if (params['byRequest']) scope.SysOBData.reqDateOrNextDate = REQUEST_DATE;
     void scope.SysOBData.FillDetails();
   });
 }

@@ -20,13 +20,12 @@ export interface SysOrderEntryScope extends ScreenScope {
 
 export const MODIFICATION = 'Main.SysOBModification';
 export const PLAN_BOOK = 'Main.SystematicOrderBook';
-/** What was saved just now is looked for by its request: its first installment may be months away. */
-export const NEW_ONES = 'requested';
 
 /** A new plan, or with a plan's id another form of that one. */
 export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
   const { State, ModalDialog, MarketDataService } = ScenaGlobal;
-  scope.ordStatus = () => void State.openWith(PLAN_BOOK, NEW_ONES);
+  // what was saved just now may have its first installment months away
+  scope.ordStatus = () => void State.go(PLAN_BOOK, { byRequest: true });
   scope.OpenEqSIPFAQ = () => void device.pages.openOutside(`${Global.VirtualDirectory}Files/EQSIP_FAQ.pdf`);
   scope.loadDisclaimer = () => {
     const show = (text: string | undefined) => {
