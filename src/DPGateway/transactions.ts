@@ -77,6 +77,11 @@ export class fn_TransactionReportViewModel {
     Object.assign(this.filter, ALL, { from: new Date(), to: new Date() });
   }
 
+  /** The client has closed the drawer. */
+  dropUnapplied(): void {
+    Object.assign(this.filter, this.asked);
+  }
+
   getTxnReport(): void {
     this.asked = { ...this.filter };
     void this.List.ask(this.source);

@@ -56,7 +56,8 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
   await button(page, 'JV').tap();
   await road.picture(page, 'reports-filter');
   expect(await period.innerText()).toBe(before);
-  await button(page, 'JV').tap();
+  await button(page, 'Close').tap();
+  await button(page, 'Change').tap();
   await button(page, 'Transfers').tap();
   await button(page, 'Apply').tap();
   await expect

@@ -21,8 +21,8 @@ export function DPCtrl(scope: DPScope): void {
   scope.openLookUp = () => void ScenaGlobal.State.go('Main.SymbolLookUp');
   scope.openFilter = () => drawer()?.open();
   scope.submit = () => {
-    drawer()?.close();
     scope.DPTRModel.getTxnReport();
+    drawer()?.close();
   };
   scope.slideIndex = 0;
   scope.DPTRModel = new fn_TransactionReportViewModel(scope);

@@ -211,6 +211,11 @@ export class fn_SysOrderBookViewModel {
     return this.List.more();
   };
 
+  /** The client has closed the filter: it opens again with what is shown. */
+  dropUnapplied(): void {
+    Object.assign(this, this.searched, { period: { ...this.searched.period } });
+  }
+
   readonly renew = (): Promise<void> => this.List.renew();
 
   readonly ClearAll = (): void => {

@@ -121,6 +121,7 @@ const filter = (scope: SysOrderBookScope) => {
     handle: PLAN_FILTER,
     side: 'bottom',
     title: 'Filter plans',
+    moved: (isOpen) => isOpen || model.dropUnapplied(),
     content: () =>
       sheet(
         html`${list('Asset', 'SelectedAsset', model.AssetArr)} ${list('Status', 'SelectedStatus', model.StatusArr)}
@@ -135,8 +136,8 @@ const filter = (scope: SysOrderBookScope) => {
         {
           text: 'Apply',
           run: () => {
-            scope.closeFilter();
             void model.DisplayOrderBook();
+            scope.closeFilter();
           },
         },
       ),

@@ -39,7 +39,13 @@ export const DP = (scope: DPScope): TemplateResult => html`
     moved: scope.onSlideMove,
     pages: [() => holdingView(scope), () => transactions(scope)],
   })}
-  ${drawer({ handle: FILTER, side: 'bottom', title: 'Filter transactions', content: () => filter(scope) })}
+  ${drawer({
+    handle: FILTER,
+    side: 'bottom',
+    title: 'Filter transactions',
+    moved: (isOpen) => isOpen || scope.DPTRModel.dropUnapplied(),
+    content: () => filter(scope),
+  })}
 `;
 
 function holdingView(scope: DPScope): TemplateResult {

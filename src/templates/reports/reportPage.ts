@@ -72,6 +72,13 @@ export interface ReportFilter<Kind extends string> {
   fetch(): Promise<void>;
 }
 
+/** A filter that was closed is none: another report asks for what is shown. */
+function dropUnapplied<Kind extends string>({ kinds, period, asked }: ReportFilter<Kind>): void {
+  Object.assign(period, { from: asked.from, to: asked.to });
+  kinds.clear();
+  for (const kind of asked.kinds) kinds.add(kind);
+}
+
 /** "All history" ends the others; any of the others ends it. */
 export function reportFilter<Kind extends string>(
   scope: ReportScope<ReportFilter<Kind>>,
@@ -97,6 +104,7 @@ export function reportFilter<Kind extends string>(
       handle: REPORT_FILTER,
       side: 'bottom',
       title: 'Filter',
+      moved: (isOpen) => isOpen || dropUnapplied(report),
       content: () =>
         sheet(
           html`${period(report.period, dates)}
