@@ -3,6 +3,7 @@ import { leadToScreen, nameOf } from './focus';
 import { History, type Visit, visit } from './history';
 import { passOverDoubleTap } from './layers';
 import { isStill } from './motion';
+import { leadBack, type Place, placeOn } from './place';
 import { nodeOf, type ScopeNode } from './scope';
 import { scrollByKey } from './scrolling';
 import type {
@@ -96,8 +97,10 @@ export class Navigation implements StateService {
   private readonly frames = new Map<ScreenState, Screen>();
   /** Least recently shown first. */
   private readonly kept = new Map<string, Screen>();
+  private readonly places = new WeakMap<Visit, Place>();
   private readonly listeners = new Set<(state: ScreenState) => void>();
   private shown: Screen | undefined;
+  private visit: Visit | undefined;
   /** A later wish ends an earlier one that has not been carried out. */
   private wishes = 0;
   private loading = 0;
@@ -197,7 +200,7 @@ export class Navigation implements StateService {
     if (!code || wish !== this.wishes) return false;
     this.during(() => {
       this.history.path = path();
-      this.change(state, to.key, code, move, how);
+      this.change(state, to, code, move, how);
     });
     for (const listener of this.listeners) attempt(this.settings.failed, 'onChanged', () => listener(state));
     this.lead(move);
@@ -225,10 +228,13 @@ export class Navigation implements StateService {
     }
   }
 
-  private change(state: ScreenState, key: string, code: Code, move: Move, how: How): void {
+  private change(state: ScreenState, to: Visit, code: Code, move: Move, how: How): void {
     const { drawing, root, ground, failed } = this.settings;
+    const { key } = to;
     const left = this.shown;
     left?.tell('ScreenBeforeLeave', move);
+    if (left) this.places.set(this.visit!, placeOn(left.element));
+    this.visit = to;
 
     let known = this.kept.get(key);
     if (known && how.reload) {
@@ -265,6 +271,8 @@ export class Navigation implements StateService {
       else this.unload(left, move);
       this.replace(left, screen, how);
     }
+    const place = this.places.get(to);
+    if (how.back && !known && place) leadBack(screen.element, place);
     for (const old of this.kept.values()) {
       if (this.kept.size <= MOST_KEPT) break;
       this.drop(old, move);

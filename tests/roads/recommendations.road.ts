@@ -84,6 +84,27 @@ test('Of two taps the last one counts, and none after the client has left', asyn
   expect(await page.locator('.loader').count()).toBe(0);
 });
 
+test('Whoever comes back stands where he was: on his tab, and as far down his list', async () => {
+  const page = await openRecommendations();
+  await open(page, 'ABCIND');
+  await part(page).getByRole('button', { name: 'Buy', exact: true }).tap();
+  await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+  await screen(page).getByRole('button', { name: 'Back' }).tap();
+  await row(page, 'ABCIND').waitFor();
+  expect(await screen(page).getByRole('tab', { selected: true }).innerText()).toBe('Recommendations');
+
+  await page.evaluate(() => window.openScreen('Main.Index'));
+  const [symbol = ''] = (await screen(page).locator('.scrip').nth(12).innerText()).split(/\s/);
+  const member = screen(page).locator('.scrip', { hasText: symbol });
+  await member.locator('.scrip-tap').tap();
+  await member.getByRole('button', { name: 'Quote' }).tap();
+  await page.locator('[data-screen="Main.QuoteDetails"]').waitFor();
+  await screen(page).getByRole('button', { name: 'Back' }).tap();
+  const top = () => member.evaluate((element) => element.getBoundingClientRect().top);
+  await expect.poll(top).toBeLessThan(page.viewportSize()!.height);
+  expect(await top()).toBeGreaterThan(0);
+});
+
 test('A quote tells what is advised of its scrip, and the order has the stop loss and the target', async () => {
   // a broker may have the application keep this screen
   road.broker.world.menu.find(({ state }) => state === 'Main.QuoteDetails')!.cached = true;
