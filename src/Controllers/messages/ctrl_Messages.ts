@@ -25,6 +25,11 @@ export function MessagesCtrl(scope: MessagesScope): void {
     },
     () => scope.BrokerMessages.DisplayMessage(),
   ];
-  scope.onSlideMove = (index) => void show[index]?.();
-  scope.on('ScreenEnter', () => scope.onSlideMove(0));
+  /** The strip keeps its tab from visit to visit. */
+  let shown = 0;
+  scope.onSlideMove = (index) => {
+    shown = index;
+    void show[index]?.();
+  };
+  scope.on('ScreenEnter', () => scope.onSlideMove(shown));
 }
