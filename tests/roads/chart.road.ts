@@ -62,10 +62,12 @@ test('The chart of a row opens at a year with the live price of the row, goes to
     '1300',
   ]);
 
+  await button(chart, '5Y').tap();
   await button(chart, 'Buy').tap();
   await screen(page, 'OrderEntry').locator('.order-header', { hasText: 'ABCIND' }).waitFor();
   await button(screen(page, 'OrderEntry'), 'Back').tap();
   await chart.locator('ion-title', { hasText: 'ABCIND' }).waitFor();
+  await expect.poll(() => tapped(chart, 1)).toMatch(/^\d\d Mar 2021 Close/);
   await button(chart, 'Back').tap();
   await row.waitFor();
 });
@@ -157,6 +159,9 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   );
   await button(screen(page, 'OrderEntry'), 'Back').tap();
   await full.locator('ion-title', { hasText: 'ABCIND' }).waitFor();
+  await expect.poll(shown).toMatch(/ to 09 Mar 2026$/);
+  await button(full, 'Studies').tap();
+  await expect(page.getByLabel('Moving averages').isChecked()).resolves.toBe(true);
 });
 
 test('An index, of which nothing is traded, has a chart with its live value and no orders', async () => {

@@ -1,6 +1,7 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
+import { visitChoices } from '../../Services/visitChoices';
 import { fn_BasicChartModel } from '../../Trading/charts/basicChart';
 import { HISTORIC } from '../../Trading/charts/chartData';
 import { type ListedScrip, openWithScrip } from '../../Trading/helpers/openWithScrip';
@@ -23,7 +24,6 @@ export interface ChartScope extends ScreenScope {
 
 export function ChartCtrl(scope: ChartScope): void {
   scope.ChartModel = undefined;
-  scope.UserSelectedChartType = 'Line';
   const kinds = ScenaGlobal.Popover.create({ template: ChartKinds, scope });
   scope.openKinds = (event) => kinds.show(event);
   scope.OnChartTypeSelectionChange = (kind) => {
@@ -34,11 +34,19 @@ export function ChartCtrl(scope: ChartScope): void {
     if (scope.ChartModel) void openWithScrip(side, scope.ChartModel.quoted);
   };
 
+  let choices: { type: ChartKind; bars: number; records: number };
   scope.on('ScreenEnter', () => {
+    choices = visitChoices({ type: 'Line', bars: HISTORIC, records: YEAR });
+    scope.UserSelectedChartType = choices.type;
     const scrip = screenParameter(SCREEN) as ListedScrip | null;
     if (!scrip?.ScripDet) return;
     scope.ChartModel = new fn_BasicChartModel(scope, scrip);
-    scope.ChartModel.UserChartClick(HISTORIC, YEAR);
+    scope.ChartModel.UserChartClick(choices.bars, choices.records);
   });
-  scope.on('ScreenBeforeLeave', () => scope.ChartModel?.DestroyView());
+  scope.on('ScreenBeforeLeave', () => {
+    const { ChartModel: model, UserSelectedChartType: type } = scope;
+    if (!model) return;
+    Object.assign(choices, { type, bars: model.chartdatatype, records: model.HistoricDataCount });
+    model.DestroyView();
+  });
 }

@@ -1,11 +1,12 @@
-import type { Chart } from 'klinecharts';
+import type { Chart, Overlay } from 'klinecharts';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
+import { visitChoices } from '../../Services/visitChoices';
 import { fn_AdvanceChartModel } from '../../Trading/charts/advancedChart';
-import { fn_TVChartJSAPI } from '../../Trading/charts/datafeed';
+import { fn_TVChartJSAPI, type Resolution } from '../../Trading/charts/datafeed';
 import { FeedChart } from '../../Trading/charts/fullChart';
 import type { fn_Scrip } from '../../Trading/helpers/scrip';
 
@@ -22,6 +23,12 @@ export const STUDIES = [
   { name: 'RSI', label: 'Relative strength', isOver: false },
   { name: 'KDJ', label: 'Stochastic', isOver: false },
 ] as const;
+
+interface Choices {
+  resolution: Resolution;
+  studies: TVChartScope['studies'];
+  drawings: Pick<Overlay, 'name' | 'points'>[];
+}
 
 export const DRAWINGS = [
   { name: 'segment', label: 'Line' },
@@ -68,8 +75,11 @@ export function TVChartCtrl(scope: TVChartScope): void {
     else device.display.lockLandscape();
   };
   scope.rotateChart = () => turn(scope.orientation === 'P' ? 'L' : 'P');
+  let choices: Choices;
   scope.widgetOpened = (widget) => {
     scope.widget = widget;
+    for (const study of STUDIES) if (scope.studies[study.name]) scope.changeStudy(study);
+    widget.createOverlay(choices.drawings);
   };
   scope.widgetFailed = (error) =>
     Global.Popup.showAlert(
@@ -91,15 +101,25 @@ export function TVChartCtrl(scope: TVChartScope): void {
   scope.on('ScreenEnter', () => {
     shell.viewMenu = false;
     turn('P');
+    choices = visitChoices({ resolution: '1', studies: {}, drawings: [] });
+    scope.studies = choices.studies;
     const scrip = screenParameter(SCREEN) as fn_Scrip | null;
     if (!scrip?.ScripDet) return;
     scope.TVChartModel = new fn_AdvanceChartModel(scrip);
     scope.objTVChartJSAPI = new fn_TVChartJSAPI(scrip, shell);
-    scope.chart = new FeedChart(scope, scope.objTVChartJSAPI, '1');
+    scope.chart = new FeedChart(scope, scope.objTVChartJSAPI, choices.resolution);
   });
   scope.on('ScreenBeforeLeave', () => {
     shell.viewMenu = true;
+    choices.resolution = scope.chart?.resolution ?? choices.resolution;
+    choices.drawings = finishedDrawings(scope.widget);
     scope.objTVChartJSAPI?.DestroyView();
     turn('P');
   });
 }
+
+/** One that still waits for a tap has a step to go. */
+const finishedDrawings = (widget?: Chart): Choices['drawings'] =>
+  (widget?.getOverlays() ?? [])
+    .filter(({ currentStep }) => currentStep < 0)
+    .map(({ name, points }) => ({ name, points }));
