@@ -14,8 +14,8 @@ export interface NextOptions {
   disableAnimate?: boolean;
 }
 
-export function visit(name: string, params: StateParams = {}, hidesBack = false): Visit {
-  return { name, params, key: `${name} ${JSON.stringify(params)}`, hidesBack };
+export function visit(name: string, params: StateParams = {}): Visit {
+  return { name, params, key: `${name} ${JSON.stringify(params)}`, hidesBack: false };
 }
 
 /** The way back: every visited screen up to the current one. */

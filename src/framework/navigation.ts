@@ -146,17 +146,25 @@ export class Navigation implements StateService {
   }
 
   go(name: string, params?: StateParams, options: GoOptions = {}): Promise<boolean> {
-    const all = { ...options, ...this.history.takeNext() };
-    const to = visit(name, params, all.disableBack);
-    return this.move(to, () => this.history.with(to, all), {
-      animate: options.animate !== false && !all.disableAnimate,
-      reload: options.reload,
-    });
+    const to = visit(name, params);
+    const { current } = this.history;
+    // built anew, for a new session perhaps, it is still the same visit
+    return this.open(options.reload && current?.key === to.key ? current : to, options);
   }
 
   openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean> {
     this.settings.handOver(name, parameter);
-    return this.go(name, undefined, { reload: visit(name).key === this.shown?.key, ...options });
+    const to = visit(name);
+    return this.open(to, { reload: to.key === this.shown?.key, ...options });
+  }
+
+  private open(visited: Visit, options: GoOptions): Promise<boolean> {
+    const all = { ...options, ...this.history.takeNext() };
+    const to = all.disableBack ? { ...visited, hidesBack: true } : visited;
+    return this.move(to, () => this.history.with(to, all), {
+      animate: options.animate !== false && !all.disableAnimate,
+      reload: options.reload,
+    });
   }
 
   /** An element that a template gave a handle: in the current screen first, then in the frame around it. */
@@ -272,7 +280,7 @@ export class Navigation implements StateService {
       this.replace(left, screen, how);
     }
     const place = this.places.get(to);
-    if (how.back && !known && place) leadBack(screen.element, place);
+    if (!known && place) leadBack(screen.element, place);
     for (const old of this.kept.values()) {
       if (this.kept.size <= MOST_KEPT) break;
       this.drop(old, move);
