@@ -171,3 +171,14 @@ test('A screen whose code cannot be loaded is reported, and tried again', async 
 });
 
 const settled = () => new Promise((done) => setTimeout(done));
+
+test('A screen that is built anew is still the same visit, unless it is opened with something else', async () => {
+  register('A');
+  await go('A');
+  const visited = navigation.current;
+  await navigation.go('A', {}, { ...still, reload: true });
+  expect(navigation.current).toBe(visited);
+  await navigation.openWith('A', 'another scrip', still);
+  expect(navigation.current).not.toBe(visited);
+  expect(built).toEqual(['A', 'A', 'A']);
+});

@@ -1,4 +1,5 @@
 import type { ScreenScope } from '../../framework/types';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_FairValueModel } from '../../Trading/calculators/fairValue';
 
 export interface FairValueScope extends ScreenScope {
@@ -7,6 +8,6 @@ export interface FairValueScope extends ScreenScope {
 
 export function FairValueCalCtrl(scope: FairValueScope): void {
   scope.on('ScreenBeforeEnter', () => {
-    scope.FairValueData = new fn_FairValueModel();
+    scope.FairValueData = forThisVisit(new fn_FairValueModel());
   });
 }

@@ -1,4 +1,5 @@
 import type { ScreenScope } from '../../framework/types';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_OptionValueModel } from '../../Trading/calculators/optionValue';
 
 export interface OptionValueScope extends ScreenScope {
@@ -7,6 +8,6 @@ export interface OptionValueScope extends ScreenScope {
 
 export function OptionValueCalCtrl(scope: OptionValueScope): void {
   scope.on('ScreenBeforeEnter', () => {
-    scope.OptionValueData = new fn_OptionValueModel();
+    scope.OptionValueData = forThisVisit(new fn_OptionValueModel());
   });
 }

@@ -1,7 +1,7 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
-import { visitChoices } from '../../Services/visitChoices';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_BasicChartModel } from '../../Trading/charts/basicChart';
 import { HISTORIC } from '../../Trading/charts/chartData';
 import { type ListedScrip, openWithScrip } from '../../Trading/helpers/openWithScrip';
@@ -36,7 +36,7 @@ export function ChartCtrl(scope: ChartScope): void {
 
   let choices: { type: ChartKind; bars: number; records: number };
   scope.on('ScreenEnter', () => {
-    choices = visitChoices({ type: 'Line', bars: HISTORIC, records: YEAR });
+    choices = forThisVisit({ type: 'Line', bars: HISTORIC, records: YEAR });
     scope.UserSelectedChartType = choices.type;
     const scrip = screenParameter(SCREEN) as ListedScrip | null;
     if (!scrip?.ScripDet) return;

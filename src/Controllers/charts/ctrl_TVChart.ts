@@ -4,7 +4,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
-import { visitChoices } from '../../Services/visitChoices';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_AdvanceChartModel } from '../../Trading/charts/advancedChart';
 import { fn_TVChartJSAPI, type Resolution } from '../../Trading/charts/datafeed';
 import { FeedChart } from '../../Trading/charts/fullChart';
@@ -101,7 +101,7 @@ export function TVChartCtrl(scope: TVChartScope): void {
   scope.on('ScreenEnter', () => {
     shell.viewMenu = false;
     turn('P');
-    choices = visitChoices({ resolution: '1', studies: {}, drawings: [] });
+    choices = forThisVisit({ resolution: '1', studies: {}, drawings: [] });
     scope.studies = choices.studies;
     const scrip = screenParameter(SCREEN) as fn_Scrip | null;
     if (!scrip?.ScripDet) return;
