@@ -40,7 +40,8 @@ const swipe = (page: Page, by: 1 | -1, times = 1) =>
 
 async function openQuote(symbol: string, view: View = {}): Promise<Page> {
   const { world } = road.broker;
-  const scrips = world.scrips.filter(({ segment }) => segment === 1).slice(0, 25);
+  const shares = world.scrips.filter(({ segment }) => segment === 1).slice(0, 25);
+  const scrips = [...shares, world.scrips.find(({ instrument }) => instrument === 'FUTIDX')!];
   watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips }]);
   const page = await road.logIn(view);
   await screen(page, 'MarketMain').waitFor();
@@ -190,6 +191,12 @@ test('Sections tell of the company that is shown, and say when they know nothing
   });
   await swipe(page, 1);
   await section.getByText('nothing is known').waitFor();
+
+  // an index has no such section: its last one takes the place
+  await open('Mutual fund');
+  await swipe(page, 1, 25);
+  await title(page, 'NIFTY').waitFor();
+  await section.getByText(/news/i).waitFor();
 });
 
 test('While the price stream stands still, a quote shows what its list knew, and it is live again after it', async () => {

@@ -50,10 +50,13 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
   scope.OnScripChanged = () => {
     keep();
     openChart();
-    const slides = ScenaGlobal.Handles.slides(SECTIONS);
-    slides?.update();
-    scope.GetDetailsForSelectedSlide(slides?.index ?? 0);
     scope.refresh();
+    // only when its sections are drawn does it show which of them the client sees: it may have fewer
+    scope.afterDraw(() => {
+      const slides = ScenaGlobal.Handles.slides(SECTIONS);
+      slides?.update();
+      scope.GetDetailsForSelectedSlide(slides?.index ?? 0);
+    });
   };
   scope.GetDetailsForSelectedSlide = (slide) => {
     const model = scope.QuoteDetailsModel;
