@@ -130,7 +130,8 @@ function received({ title = '', message, callbackData }: PushMessage): void {
   if (isClient)
     buttons.push({
       text: 'Go to Notification.',
-      action: () => void ScenaGlobal.State.go('Main.Notification'),
+      // anew, also where the client reads the older ones
+      action: () => void ScenaGlobal.State.openWith('Main.Notification', null),
     });
   if (order)
     buttons.push({

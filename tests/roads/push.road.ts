@@ -238,4 +238,19 @@ test('Android shows no buttons in a message: the opened one has them', async () 
   await page.getByRole('button', { name: 'Sell', exact: true }).last().waitFor();
   await page.waitForTimeout(300);
   await road.picture(page, 'push-message');
+
+  const lead = page.getByRole('button', { name: 'Go to Notification.' });
+  await lead.tap();
+  await shown(page, 'Notification');
+  await road.broker.receives('GetNotification');
+  // another one comes while he reads
+  road.broker.forget();
+  await page.evaluate(
+    (notification) => {
+      window.phone.tell('PushNotifications', 'pushNotificationReceived', notification);
+    },
+    { data },
+  );
+  await lead.tap();
+  await road.broker.receives('GetNotification');
 });
