@@ -53,6 +53,11 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
     return !this.isComplete && this.state !== 'failed';
   }
 
+  /** The rows could not be renewed. */
+  get isAged(): boolean {
+    return this.state === 'failed' && this.isExpired;
+  }
+
   /** Asks for the first, the next or a lost page, and for all of them again after `expire`. */
   more(): Promise<void> {
     if (this.running) return this.running;

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { ListPage, PagedList } from '../Common/pagedList';
-import { endlessList, placeholder } from '../framework';
+import { endlessList, listAged, placeholder } from '../framework';
 import type { ScreenScope } from '../framework/types';
 
 export interface PagedRowsOptions<Row> {
@@ -23,7 +23,11 @@ export function pagedRows<Row, Page extends ListPage>(
   const more = () => list.more();
   if (list.rows.length > 0)
     return html`${rows(list.rows)}
-      ${endlessList(scope, { more: () => list.hasMore, next: more, lost: () => list.state === 'failed' })}`;
+      ${
+        list.isAged
+          ? listAged(() => void more())
+          : endlessList(scope, { more: () => list.hasMore, next: more, lost: () => list.state === 'failed' })
+      }`;
   if (list.state === 'empty') return html`<div class="card">${placeholder('empty', empty)}</div>`;
   if (list.state === 'failed')
     return html`<div class="card">

@@ -24,3 +24,10 @@ export const sheet = (content: unknown, reset: Press, apply: Press): TemplateRes
 /** Under the rows that are there, when the next ones could not be loaded. */
 export const listEnd = (text: unknown, { text: button, run }: Press): TemplateResult =>
   html`<p class="list-end" role="status"><span>${text}</span><button type="button" class="quiet" @click=${run}>${button}</button></p>`;
+
+/** Rows that could not be renewed may say what is no longer true: this stays in sight over the last ones. */
+export const listAged = (run: () => void): TemplateResult =>
+  html`<p class="list-end aged" role="status">
+    <span>These are not the latest: no answer came</span>
+    <button type="button" class="quiet" @click=${run}>Try again</button>
+  </p>`;

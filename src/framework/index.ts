@@ -75,7 +75,7 @@ export { type ChoiceOptions, choice, chosenIn, onOff, pills, type SwitchOptions 
 export { type DropdownOptions, dropdown, type Entry } from './dropdown';
 export { checked, type EntryOptions, entry, named, type StepperOptions, stepper } from './entry';
 export { type FieldOptions, field } from './field';
-export { filtered, listEnd, type Press, sheet } from './filter';
+export { filtered, listAged, listEnd, type Press, sheet } from './filter';
 export { inView, swipe } from './gestures';
 export { addIcons } from './icon';
 export { type EndlessOptions, endlessList, pullToRefresh } from './lists';

@@ -225,6 +225,25 @@ test('A book that is lost is asked for again, and one that is half unreadable sh
   expect(road.takeErrors()).toEqual([expect.stringContaining('1 of 2 records')]);
 });
 
+test('While the book cannot be renewed, he reads over all his orders that they may be others by now', async () => {
+  const page = await logIn();
+  const { world } = road.broker;
+  for (let order = 0; order < 14; order++) await placeOrder(world, share(), { 14: below(share()) });
+  await page.evaluate(() => window.openScreen('Main.MOrderBook'));
+  await row(page, 'Pending').nth(9).waitFor();
+  road.broker.behave('GetOrderBookCalyrApp', { answer: 'error' });
+  world.trade(share(), Number(below(share())), 1000);
+  const told = page.getByText('These are not the latest: no answer came');
+  await told.waitFor();
+  const { bottom } = await told.evaluate((element) => element.getBoundingClientRect());
+  expect(bottom).toBeLessThan(page.viewportSize()!.height);
+  await road.checkForAll(page, 'aged orders');
+  road.broker.behaveWell();
+  await button(page, 'Try again').tap();
+  await row(page, 'Executed').first().waitFor();
+  expect(await told.count()).toBe(0);
+});
+
 test.each([
   ['Order book', 'Executed'],
   ['Trade book', '10'],

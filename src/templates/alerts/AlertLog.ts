@@ -14,7 +14,7 @@ import {
   addIcons,
   barButton,
   facts,
-  listEnd,
+  listAged,
   placeholder,
   pullToRefresh,
   sentenceCase,
@@ -51,8 +51,7 @@ const foot = (scope: AlertLogScope, chosen: ReadonlySet<number>) => html`<ion-fo
 const retry = { text: 'Try again', run: () => void Alerts.load() };
 
 /** One may have been reached since the list came. */
-const aged = (state: Loaded) =>
-  state === 'failed' ? listEnd('These are not the latest: no answer came', retry) : nothing;
+const aged = (state: Loaded) => (state === 'failed' ? listAged(retry.run) : nothing);
 
 function none(state: Loaded, empty: string): TemplateResult {
   return html`<div class="card">
