@@ -225,6 +225,23 @@ test('A book that is lost is asked for again, and one that is half unreadable sh
   expect(road.takeErrors()).toEqual([expect.stringContaining('1 of 2 records')]);
 });
 
+test('Whoever comes back from an order that he did not change finds the orders that he had filtered', async () => {
+  const page = await logIn();
+  for (const scrip of [share(), share('OMEGABNK')])
+    await placeOrder(road.broker.world, scrip, { 14: below(scrip) });
+  await page.evaluate(() => window.openScreen('Main.MOrderBook'));
+  await row(page, 'ABCIND').waitFor();
+  await button(page, 'Filter').tap();
+  await page.getByRole('textbox', { name: 'Symbol' }).fill('OMEGA');
+  await button(page, 'Show 1 of 2').tap();
+  await row(page, 'OMEGABNK').locator('.scrip-line').tap();
+  await button(page, 'Modify').tap();
+  await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+  await button(page, 'Back').tap();
+  await row(page, 'OMEGABNK').waitFor();
+  expect(await row(page, 'ABCIND').count()).toBe(0);
+});
+
 test('While the book cannot be renewed, he reads over all his orders that they may be others by now', async () => {
   const page = await logIn();
   const { world } = road.broker;

@@ -1,6 +1,8 @@
 import type { Ending } from '../../Common/attempt';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { forThisVisit } from '../../Services/thisVisit';
+import { OrderChoices } from '../../Trading/books/orderFilter';
 import { modifyTillDateOrder, withdrawOrder } from '../../Trading/books/tillDateActions';
 import { fn_GTDOrderBookViewModel } from '../../Trading/books/tillDateBook';
 import type { TillDateRow } from '../../Trading/books/tillDateRow';
@@ -35,7 +37,7 @@ export function GTDOrderBookCtrl(scope: GTDOrderBookScope): void {
   scope.toggleGTDFilter = () => Handles.drawer(TILL_DATE_FILTER)?.toggle();
 
   scope.on('ScreenBeforeEnter', () => {
-    scope.GTDOrderBook = new fn_GTDOrderBookViewModel(scope);
+    scope.GTDOrderBook = new fn_GTDOrderBookViewModel(scope, forThisVisit(new OrderChoices()));
     void scope.GTDOrderBook.GetGTDOrderBook();
   });
   scope.on('ScreenBeforeLeave', () => scope.GTDOrderBook.DestroyView());

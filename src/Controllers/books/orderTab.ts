@@ -1,11 +1,13 @@
 import type { Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import type { ScreenScope, Template } from '../../framework/types';
+import { forThisVisit } from '../../Services/thisVisit';
 import { loadActivity, type OrderStep } from '../../Trading/books/activity';
 import { cancelOrder, exitOrder } from '../../Trading/books/cancellation';
 import { convertPosition } from '../../Trading/books/conversion';
 import { modifyOrder } from '../../Trading/books/modification';
 import { fn_OrderBookViewModel } from '../../Trading/books/orderBook';
+import { OrderChoices } from '../../Trading/books/orderFilter';
 import type { OrderRow } from '../../Trading/books/orderRow';
 import { BracketOrderDetails } from '../../templates/books/BracketOrderDetails';
 import { OrderActivity } from '../../templates/books/OrderActivity';
@@ -27,7 +29,7 @@ export interface OrderTabScope extends OrderActions {
 export const ORDER_FILTER = 'OBDrawer';
 
 export function orderTab(scope: ScreenScope & OrderTabScope): BookTab {
-  const model = new fn_OrderBookViewModel(scope);
+  const model = new fn_OrderBookViewModel(scope, forThisVisit(new OrderChoices()));
   scope.OrderBookData = model;
 
   /** Without an answer the book is the only one who knows. */

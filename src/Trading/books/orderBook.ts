@@ -21,7 +21,6 @@ const BURST_MS = 400;
 /** The client's orders of the day, as he narrows them. */
 export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   readonly List: PagedList<OrderRow>;
-  readonly Filter = new OrderChoices();
   OrdList: readonly OrderRow[] = [];
   /** The order whose details are open, by its number. */
   openOrder: string | undefined;
@@ -35,7 +34,10 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   private readonly token: string | undefined;
   private readonly endGaps: () => void;
 
-  constructor(ScreenScope: ScreenScope) {
+  constructor(
+    ScreenScope: ScreenScope,
+    readonly Filter = new OrderChoices(),
+  ) {
     super(ScreenScope);
     this.List = new PagedList({ name: 'GetOrderBookCalyrApp', load: loadOrders, read: readOrderRow }, () =>
       this.take(),

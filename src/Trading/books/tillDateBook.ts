@@ -21,7 +21,6 @@ interface Choice {
 /** The client's orders that live for days, as he narrows them. */
 export class fn_GTDOrderBookViewModel {
   readonly List: PagedList<TillDateRow>;
-  readonly Filter = new OrderChoices();
   FrontData: readonly TillDateRow[] = [];
   /** The order whose details are open, by its number. */
   openOrder: string | undefined;
@@ -29,7 +28,10 @@ export class fn_GTDOrderBookViewModel {
   private readonly token: string | undefined;
   private readonly endGaps: () => void;
 
-  constructor(readonly ScreenScope: ScreenScope) {
+  constructor(
+    readonly ScreenScope: ScreenScope,
+    readonly Filter = new OrderChoices(),
+  ) {
     this.List = new PagedList(
       {
         name: 'GetGTDBookCalyrApp',
