@@ -23,7 +23,22 @@ const contentSecurityPolicy: Plugin = {
   },
 };
 
-const FIRST_SCREEN = /\/(ctrl_App|shell\/Menu|ctrl_MarketMain|market\/MarketMain)\.ts$/;
+/** The screens of a capability come together: a client who opens one opens the next. */
+const capabilityOf = (file: string) =>
+  /\/src\/(?:Controllers|templates|Trading)\/(\w+)\//.exec(file)?.[1] ?? null;
+
+/**
+ * What comes in one file, because a phone pays for each request: what everybody opens first, what a guest's prices
+ * and a login need, what trades. Each brings what it needs, unless one above it has it already.
+ */
+const TOGETHER: Record<string, RegExp> = {
+  start: /\/(src\/app|ctrl_App|shell\/Menu|ctrl_MarketMain|market\/MarketMain)\.ts$/,
+  guests: /\/(market\/(guestPrices|vendorLists)|content\/(cmots|quotes))\.ts$/,
+  login: /\/(ctrl_Login|login\/Login)\.ts$/,
+  trading:
+    /\/(tradingStart|DPGateway\/accounts|alerts\/store|scripCache|addendumNotices|ctrl_OrderEntry|order\/OrderEntry)\.ts$/,
+  map: /\/leaflet\//,
+};
 
 export default defineConfig({
   base: './',
@@ -35,8 +50,14 @@ export default defineConfig({
     // the table of screens names every screen, also the few that the start holds already
     rolldownOptions: {
       checks: { ineffectiveDynamicImport: false },
-      // what every client opens first comes in one file: a phone pays for each request
-      output: { codeSplitting: { groups: [{ name: 'market', test: FIRST_SCREEN }] } },
+      output: {
+        codeSplitting: {
+          groups: [
+            ...Object.entries(TOGETHER).map(([name, test], at) => ({ name, test, priority: 10 - at })),
+            { name: capabilityOf },
+          ],
+        },
+      },
     },
   },
   test: {

@@ -204,9 +204,9 @@ test('A screen that cannot be loaded is tried again, and one that takes long is 
   await until(page, 'MarketMain');
   const open = async () => {
     await strip(page).getByText('More').tap();
-    await page.getByRole('dialog', { name: 'All screens' }).getByText('Exchange timings').tap();
+    await page.getByRole('dialog', { name: 'All screens' }).getByText('Fair value of futures').tap();
   };
-  const code = /\/ExchangeTime.*\.js/;
+  const code = /\/calculators.*\.js/;
   await page.route(code, (route) => route.abort());
   await open();
   await page.getByText('This screen could not be loaded. Try again.').waitFor();
@@ -226,7 +226,7 @@ test('A screen that cannot be loaded is tried again, and one that takes long is 
   const isBusy = () => page.locator('.ground').getAttribute('aria-busy');
   await expect.poll(isBusy).toBe('true');
   answer();
-  await until(page, 'ExchangeTime');
+  await until(page, 'FairValueCal');
   await expect.poll(isBusy).toBe('false');
 });
 
