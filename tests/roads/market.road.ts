@@ -147,12 +147,14 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await index.getByRole('button', { name: /Up$/ }).tap();
   await expect.poll(async () => (await names(index))[0]).toBe('OMEGABNK');
 
+  const order = await names(index);
   await symbols(index).first().tap();
   await index.getByRole('button', { name: 'Quote' }).tap();
   await screen(page, 'QuoteDetails').waitFor();
   await expect.poll(() => [...followed('lastPrice'), ...followed('touchline')]).toEqual([]);
   await screen(page, 'QuoteDetails').getByRole('button', { name: 'Back' }).tap();
   await index.getByLabel('Index: Nifty Bank').waitFor();
+  expect(await names(index)).toEqual(order);
   await expect.poll(() => followed('touchline')).toHaveLength(11);
   await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
   move('OMEGABNK', 7);

@@ -2,6 +2,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
 import { keepParameter, screenParameter } from '../../Services/screenParameter';
+import { forThisVisit } from '../../Services/thisVisit';
 import { type Movement, tr_IndexViewDetailsModel } from '../../Trading/market/indexDetails';
 import type { IndexSelection } from '../../Trading/market/indexRow';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';
@@ -60,11 +61,15 @@ export function IndexCtrl(scope: IndexScope): void {
     toTop();
   };
 
+  let left: { rows: readonly fn_MWData[] };
   scope.on('ScreenEnter', () => {
     const selection = screenParameter(SCREEN) as IndexSelection | null;
     void model.Activate(selection?.IndexName ? selection : undefined);
+    left = forThisVisit({ rows: [] });
+    model.restoreOrder(left.rows);
   });
   scope.on('ScreenBeforeLeave', () => {
+    left.rows = model.IndicesList;
     model.Deactivate();
     // The way back leads to the index that the client has changed to.
     if (model.Selection) keepParameter(SCREEN, model.Selection);

@@ -145,6 +145,12 @@ export class tr_IndexViewDetailsModel {
     );
   }
 
+  /** As the client has left them; other members stand in their usual order. */
+  restoreOrder(rows: readonly fn_MWData[]): void {
+    const shown = new Set(this.IndicesList);
+    if (rows.length === shown.size && rows.every((row) => shown.has(row))) this.reorder(rows);
+  }
+
   private reorder(rows: readonly fn_MWData[]): void {
     this.inView.move(this.IndicesList, rows);
     this.members.show(rows);
