@@ -265,6 +265,15 @@ test('Whoever closes the page about savings goes on to the fund partner', async 
   await button(page, 'Close').last().tap();
   await (await partner).getByText('asha01@example.com').waitFor();
   await expect.poll(() => page.locator('.loader, .modal').count()).toBe(0);
+
+  // it does not stand over the login when the session ends
+  await strip(page).getByText('More').tap();
+  await page.getByRole('dialog', { name: 'All screens' }).getByText('Savings').tap();
+  await page.getByRole('heading', { name: 'Let idle money work' }).waitFor();
+  const { world } = road.broker;
+  world.endSession([...world.sessions].at(-1)!, 7);
+  await until(page, 'Login');
+  expect(await page.locator('.modal').count()).toBe(0);
 });
 
 test('The quick tour stands once before the market', async () => {

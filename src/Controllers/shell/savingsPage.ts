@@ -25,11 +25,18 @@ export function openBigSaving(shell: ScreenScope): void {
     scope,
     hardwareBackCloses: false,
   });
-  scope.closeBigSaving = () => {
-    void openRelienceMFReport();
+  const close = () => {
     page.remove();
     scope.end();
   };
+  scope.closeBigSaving = () => {
+    void openRelienceMFReport();
+    close();
+  };
+  // it would cover the login, or an order of a message that was tapped
+  scope.on('ScreenChangeStart', ({ from, to }) => {
+    if (from !== to) close();
+  });
   scope.load = () => void getBigSavingData(scope);
   scope.load();
   page.show();
