@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import type { Layers } from './layers';
+import { page } from './page';
 import { POPUP_BACK } from './popups';
 import type { DatePickerOptions } from './types';
 
@@ -33,6 +34,7 @@ function open(layers: Layers, options: DatePickerOptions): Element {
   layer.className = 'layer shade';
   let day = dayText(shown);
   const close = (chosen?: Date) => {
+    endMoves();
     lower();
     callback(chosen);
   };
@@ -59,5 +61,6 @@ function open(layers: Layers, options: DatePickerOptions): Element {
     layer,
   );
   const lower = layers.raise(layer, POPUP_BACK, () => close());
+  const endMoves = page().onChanged(() => close());
   return layer.querySelector('ion-datetime')!;
 }
