@@ -56,7 +56,11 @@ async function buildPages(site: string) {
       outDir: site,
       emptyOutDir: false,
       reportCompressedSize: false,
-      rolldownOptions: { input: pages.map((name) => `${folder}/${name}`) },
+      rolldownOptions: {
+        input: pages.map((name) => `${folder}/${name}`),
+        // a file that holds the start of the application as well would start it on each of them
+        output: { codeSplitting: true },
+      },
     },
   });
 }
