@@ -54,6 +54,8 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   await fillGeneral(page, '5,000');
   await button(page, 'Value').tap();
   await button(page, 'Next').tap();
+  await page.goBack();
+  await button(page, 'Next').tap();
   await choose(page, 'Frequency', 'Monthly');
   await choose(page, 'Days', 'Specific date');
   await choose(page, 'Date', '5');

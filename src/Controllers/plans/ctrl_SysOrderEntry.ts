@@ -5,6 +5,7 @@ import type { ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
 import { fn_EQSipOrderEntryViewModel } from '../../Trading/plans/form';
 import { EQSIP_Disclaimer } from '../../templates/plans/EQSIP_Disclaimer';
+import { goBack } from '../shell/ctrl_App';
 
 export interface SysOrderEntryScope extends ScreenScope {
   EQSipOrderModel: fn_EQSipOrderEntryViewModel;
@@ -20,6 +21,9 @@ export interface SysOrderEntryScope extends ScreenScope {
 
 export const MODIFICATION = 'Main.SysOBModification';
 export const PLAN_BOOK = 'Main.SystematicOrderBook';
+
+/** Before the shell's own way back. */
+const FORM_BACK = 102;
 
 /** A new plan, or with a plan's id another form of that one. */
 export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
@@ -53,5 +57,17 @@ export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
     scope.EQSipOrderModel = new fn_EQSipOrderEntryViewModel(scope, id);
     void scope.EQSipOrderModel.Init();
   });
-  scope.on('ScreenBeforeLeave', () => scope.EQSipOrderModel.DestroyView());
+  // what has been entered is not lost with the back key
+  let endBack = () => {};
+  scope.on('ScreenEnter', () => {
+    endBack = ScenaGlobal.BackButton.register(FORM_BACK, () => {
+      if (!scope.EQSipOrderModel.hasStepBefore) return goBack();
+      scope.EQSipOrderModel.Back();
+      scope.refresh();
+    });
+  });
+  scope.on('ScreenBeforeLeave', () => {
+    endBack();
+    scope.EQSipOrderModel.DestroyView();
+  });
 }

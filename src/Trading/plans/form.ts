@@ -206,6 +206,10 @@ export class fn_EQSipOrderEntryViewModel {
     if (this.isFaultless) this.step = 'frequency';
   };
 
+  get hasStepBefore(): boolean {
+    return this.step === 'frequency' || this.step === 'review';
+  }
+
   readonly Back = (): void => {
     if (this.isSaving) return;
     this.faults = {};
