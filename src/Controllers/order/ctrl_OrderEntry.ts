@@ -1,8 +1,8 @@
-import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { ModalDialog, Timer } from '../../framework/types';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_OrderEntryViewModel, type LeftEntry, leaveEntry, resumeEntry } from '../../Trading/order';
 import { OrderConfirmation } from '../../templates/order/OrderConfirmation';
 import { showsSummary } from './deliverySummary';
@@ -22,19 +22,6 @@ export interface OrderEntryScope extends DeliveryScope {
 
 const READABLE_AFTER_MS = 400;
 const ASKED_EVERY_MS = 2000;
-
-interface LeftForm {
-  /** What the screen was opened with. */
-  opener: unknown;
-  entry: LeftEntry;
-}
-
-/** By visit: the way back leads to the form as the client has left it. */
-const leftForms = new WeakMap<object, LeftForm>();
-let lastLeft: LeftForm | undefined;
-atSessionEnd(() => {
-  lastLeft = undefined;
-});
 
 export function OrderEntryCtrl(scope: OrderEntryScope): void {
   const back = () => ScenaGlobal.scenaHistory.back() || void ScenaGlobal.State.go('Main.MarketMain');
@@ -73,19 +60,18 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     else back();
   };
 
-  let visit: object;
-  let opener: unknown;
+  /** The way back, and a renewed session, lead to the form as the client has left it. */
+  let left: { opener?: unknown; entry?: LeftEntry };
   scope.on('ScreenEnter', ({ from, to }) => {
-    const { SharedObject, State } = ScenaGlobal;
-    visit = State.current;
-    // a session that is renewed beneath the form builds it anew, as does an order of a message that was tapped
-    const isRenewed = from === to && SharedObject === null;
-    const before = leftForms.get(visit) ?? (isRenewed ? lastLeft : undefined);
-    opener = before ? before.opener : SharedObject;
+    const { SharedObject } = ScenaGlobal;
+    left = forThisVisit({});
+    // an order of a message that was tapped takes the place of the one that is shown
+    const isNew = !left.entry || (from === to && SharedObject !== null);
+    if (isNew) Object.assign(left, { opener: SharedObject, entry: undefined });
     scope.modal = ScenaGlobal.ModalDialog.create({ template: OrderConfirmation, scope });
     scope.OrderModel = new fn_OrderEntryViewModel(scope);
-    scope.OrderModel.PopulateOE(opener, false);
-    if (before) resumeEntry(scope.OrderModel, before.entry);
+    scope.OrderModel.PopulateOE(left.opener, false);
+    if (left.entry) resumeEntry(scope.OrderModel, left.entry);
     ScenaGlobal.SharedObject = null;
     const { OrderModel } = scope;
     const ask = () => {
@@ -97,8 +83,7 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     scope.afterDraw(() => void scope.after(0, ask));
   });
   scope.on('ScreenBeforeLeave', ({ from, to }) => {
-    lastLeft = { opener, entry: leaveEntry(scope.OrderModel, from === to && scope.modal.isShown) };
-    leftForms.set(visit, lastLeft);
+    left.entry = leaveEntry(scope.OrderModel, from === to && scope.modal.isShown);
     scope.modal.remove();
     scope.OrderModel.DestroyView();
   });

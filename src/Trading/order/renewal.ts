@@ -74,8 +74,8 @@ export function leaveEntry(order: Order, wasAsked: boolean): LeftEntry {
 }
 
 /** For the form that takes the place of the one that was left. */
-export function resumeEntry(order: Order, entry: LeftEntry | undefined): void {
-  if (entry?.client !== Global.User.UserId || !order.isSegmentAllowed) return;
+export function resumeEntry(order: Order, entry: LeftEntry): void {
+  if (entry.client !== Global.User.UserId || !order.isSegmentAllowed) return;
   const { order: before, note } = entry;
   order.renewalNote = note;
   if (order.isManual && !chooseContract(order, before)) {
