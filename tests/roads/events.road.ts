@@ -40,6 +40,15 @@ test('This week’s dividends, and the board meetings of the days that a client 
   await page.getByRole('button', { name: 'Set' }).tap();
   await button(slide, 'Go').tap();
   await expect.poll(() => meetings.count()).toBeGreaterThan(5);
+
+  // an open calendar goes with its screen
+  await button(slide, /^From: /).tap();
+  const calendar = page.locator('ion-datetime');
+  await calendar.waitFor();
+  const { world } = road.broker;
+  world.endSession([...world.sessions].at(-1)!, 7);
+  await page.locator('[data-screen="Main.Login"]').waitFor();
+  await expect.poll(() => calendar.count()).toBe(0);
 });
 
 test('Announcements follow each other whole, also when new ones come in, and say when they could not be had', async () => {

@@ -354,7 +354,7 @@ test('Fields and choices write first and then tell; pages report each move once'
   expect(await changes()).toEqual(['quantity 25', 'product BRACKET', 'page 1', 'page 2', 'page 0']);
 });
 
-test('The calendar hands back a day after Set, nothing when it is closed, and goes with its screen', async () => {
+test('The calendar hands back a day after Set and nothing when it is closed', async () => {
   const pick = (button: string) => async () => {
     await page.evaluate(() => {
       window.answers = [];
@@ -371,12 +371,6 @@ test('The calendar hands back a day after Set, nothing when it is closed, and go
   };
   expect(await pick('Set')()).toEqual(['Thu Mar 12 2026']);
   expect(await pick('Close')()).toEqual(['nothing']);
-
-  // it belongs to the screen that has asked
-  await page.evaluate(() => window.demo.DatePicker({ callback: () => {} }));
-  await page.locator('ion-datetime.datetime-ready').waitFor();
-  await go('Main.Form');
-  expect(await page.locator('.calendar').count()).toBe(0);
 });
 
 async function drag(page: Page, from: Point, to: Point): Promise<void> {
