@@ -214,9 +214,7 @@ export class Road {
   async logIn(view: View = {}, account: Account = this.broker.world.accounts[0]!): Promise<Page> {
     const stored = { GuestRegister: '1', Walkthrough: '1', ...view.stored };
     const page = await this.open({ ...view, stored });
-    // on a tablet the menu stands open
-    if ((view.width ?? 0) < 768) await page.getByRole('button', { name: 'Menu', exact: true }).click();
-    await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).click();
+    await page.locator('.invitation').getByRole('button', { name: 'Log in' }).click();
     const form = page.locator('form', { has: page.getByLabel('User id') });
     await form.getByLabel('User id').fill(account.userId);
     await form.getByLabel('Password', { exact: true }).fill(account.password);
