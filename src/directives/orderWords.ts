@@ -74,12 +74,6 @@ export const sideOf = (order: Sided): 'Buy' | 'Sell' => {
 
 export const sideWord = (side: string | undefined): 'Buy' | 'Sell' => (side === 'SELL' ? 'Sell' : 'Buy');
 
-/** "250", or "2 lots" where quantities count lots. */
-export function shownQuantity(quantity: unknown, isInLots: boolean): string {
-  const amount = shownPrice(quantity);
-  return isInLots ? `${amount} ${amount === '1' ? 'lot' : 'lots'}` : amount;
-}
-
 /** "1,20,000.50" */
 export const shownPrice = (price: unknown): string => groupDigits(String(price ?? ''));
 

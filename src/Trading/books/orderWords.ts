@@ -1,5 +1,6 @@
 import { enteredNumber, numberOr } from '../../Common/numbers';
 import { escapeMarkup } from '../../Common/text';
+import { countsLots, shownQuantity } from '../exchange/lots';
 import { groupDigits } from '../helpers/prices';
 import type { OrderRow } from './orderRow';
 
@@ -23,11 +24,13 @@ export const tradedQuantity = ({
 }: OrderRow & { QtyCancelled?: string }): number =>
   enteredNumber(Qty) - enteredNumber(Pending_Qty) - numberOr(QtyCancelled, 0);
 
+const isInLots = ({ ScriptName }: OrderRow): boolean => countsLots(ScriptName.ScripDet.MktSegId);
+
 /** "100 at 2,950.00", or "75 of 150 at 26,300.00" when so much of it has traded. */
 export function quantityAndPrice(row: OrderRow): string {
   const traded = tradedQuantity(row);
   const isPart = traded > 0 && traded < enteredNumber(row.Qty);
-  return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${groupDigits(row.Qty)} ${atPrice(row)}`;
+  return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${shownQuantity(row.Qty, isInLots(row))} ${atPrice(row)}`;
 }
 
 /** "Buy 100 ABCIND at 2,950.00" */
@@ -35,7 +38,7 @@ export function orderInWords(row: OrderRow): string {
   const { DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType } = row.ScriptName;
   const contract = [DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType].filter(Boolean);
   const side = row.Buy_Sell === 'BUY' ? 'Buy' : 'Sell';
-  return `${side} ${groupDigits(row.Qty)} ${contract.join(' ')} ${atPrice(row)}`;
+  return `${side} ${shownQuantity(row.Qty, isInLots(row))} ${contract.join(' ')} ${atPrice(row)}`;
 }
 
 /** A question of the application, with the order that it is about. */

@@ -1,5 +1,6 @@
 import { sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
+import { groupDigits } from '../helpers/prices';
 import { GetMktSegmentsHavingLots } from '../helpers/segments';
 import type { Entered } from './orderDetails';
 import { TRADED_SEGMENTS } from './tradedSegments';
@@ -11,6 +12,12 @@ export const LOT_SEGMENTS: readonly number[] = GetMktSegmentsHavingLots()
 
 export function countsLots(segmentId: Entered): boolean {
   return LOT_SEGMENTS.some((id) => sameId(id, segmentId));
+}
+
+/** "250", or "2 lots" where quantities count lots. */
+export function shownQuantity(quantity: unknown, isInLots: boolean): string {
+  const amount = groupDigits(String(quantity ?? ''));
+  return isInLots ? `${amount} ${amount === '1' ? 'lot' : 'lots'}` : amount;
 }
 
 export function GetQtyLotCaption(segmentId?: Entered): 'Lot' | 'Qty' {

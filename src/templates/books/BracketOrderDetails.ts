@@ -6,7 +6,7 @@ import { inWords, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts, sentenceCase } from '../../framework';
 import type { OrderRow } from '../../Trading/books/orderRow';
-import { atPrice } from '../../Trading/books/orderWords';
+import { quantityAndPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { known } from './orderRows';
 
@@ -19,7 +19,7 @@ export const BracketOrderDetails = ({ row }: RowScope): TemplateResult => html`
 const leg = (row: OrderRow) => html`
   <div class="plain">
     <strong>${row.LegIndicatorText}</strong>${bookedState(row)}
-    <span>${sideWord(row.Buy_Sell)} ${groupDigits(row.Qty)} ${atPrice(row)}</span>
+    <span>${sideWord(row.Buy_Sell)} ${quantityAndPrice(row)}</span>
   </div>
   ${facts(
     [sentenceCase('Pending Qty'), groupDigits(row.Pending_Qty)],

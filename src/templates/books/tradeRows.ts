@@ -7,6 +7,7 @@ import { scripDetail } from '../../directives/scripDetail';
 import { endlessList, facts, pullToRefresh } from '../../framework';
 import type { ScreenScope } from '../../framework/types';
 import type { TradeGroup, TradeRow } from '../../Trading/books/tradeRow';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { known } from './orderRows';
 
@@ -30,11 +31,14 @@ export function trades(scope: ScreenScope & TradeTabScope, mark?: Drawn): Templa
     </div>`;
 }
 
+const traded = ({ Qty, ScriptName }: TradeRow) =>
+  shownQuantity(Qty, countsLots(ScriptName.ScripDet.MktSegId));
+
 const tradeRecord = (group: TradeGroup, holder: { openOrder: string | undefined }, mark?: Drawn) =>
   record({
     ...(mark ? {} : { side: sideWord(group.Buy_Sell) }),
     name: html`${mark?.(group)}${scripDetail(group.ScriptName, { note: productNote(group) })}`,
-    figure: groupDigits(group.Qty),
+    figure: traded(group),
     note: `at ${groupDigits(group.Price)}`,
     ...oneOpen(holder, 'openOrder', group.Exc_Ord_No),
     opened: () => html`
@@ -43,7 +47,7 @@ const tradeRecord = (group: TradeGroup, holder: { openOrder: string | undefined 
     `,
   });
 
-const single = ({ Qty, Price, Time, Trade_No }: TradeRow) => html`<div class="plain">
-  <span>${groupDigits(Qty)} at ${groupDigits(Price)}</span><span class="number">${Time}</span>
-  <small>Trade no. ${Trade_No}</small>
+const single = (trade: TradeRow) => html`<div class="plain">
+  <span>${traded(trade)} at ${groupDigits(trade.Price)}</span><span class="number">${trade.Time}</span>
+  <small>Trade no. ${trade.Trade_No}</small>
 </div>`;

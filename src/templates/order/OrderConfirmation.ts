@@ -3,17 +3,10 @@ import { Constants } from '../../Common/constants';
 import { formatDate } from '../../Common/dates';
 import { enteredNumber, fixed } from '../../Common/numbers';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
-import {
-  changesStopLoss,
-  inWords,
-  isNone,
-  shownPrice,
-  shownQuantity,
-  sideOf,
-} from '../../directives/orderWords';
+import { changesStopLoss, inWords, isNone, shownPrice, sideOf } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { barButton, titleBar } from '../../framework';
-import { countsLots } from '../../Trading/exchange/lots';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import type { OrderDetailValues } from '../../Trading/exchange/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/exchange/orderForm';
 import { contractOf } from '../../Trading/order';

@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Constants } from '../../Common/constants';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
-import { isNone, shownPrice, shownQuantity, sideOf, sideWord } from '../../directives/orderWords';
+import { isNone, shownPrice, sideOf, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { placeholder, titleBar } from '../../framework';
+import { shownQuantity } from '../../Trading/exchange/lots';
 import { withSign } from '../../Trading/helpers/amounts';
 import { type fn_OrderEntryViewModel, NOT_ALLOWED } from '../../Trading/order';
 import { contractChoice, orderFields } from './orderForm';

@@ -4,7 +4,6 @@ import { type DPScope, FILTER } from '../../Controllers/portfolio/ctrl_DP';
 import { type DepositoryTransaction, STATUSES, TYPES } from '../../DPGateway/transactions';
 import { gain } from '../../directives/gain';
 import { chip } from '../../directives/orderState';
-import { shownQuantity } from '../../directives/orderWords';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import {
@@ -25,6 +24,7 @@ import {
   summary,
   titleBar,
 } from '../../framework';
+import { shownQuantity } from '../../Trading/exchange/lots';
 import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
 import { holdings } from './holdings';
 

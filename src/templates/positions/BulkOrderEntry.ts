@@ -1,10 +1,10 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { BulkOrderScope } from '../../Controllers/positions/ctrl_BulkOrderEntry';
-import { isNone, shownPrice, shownQuantity, sideWord } from '../../directives/orderWords';
+import { isNone, shownPrice, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { ticked } from '../../directives/ticked';
 import { placeholder, titleBar } from '../../framework';
-import { countsLots } from '../../Trading/exchange/lots';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import { withSign } from '../../Trading/helpers/amounts';
 import type { fn_BulkOrder } from '../../Trading/positions/bulkOrders';
 

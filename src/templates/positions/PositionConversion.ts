@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ConversionScope } from '../../Controllers/positions/netPositions';
-import { inWords, shownQuantity } from '../../directives/orderWords';
+import { inWords } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { checked, choice, chosenIn, facts, field, named } from '../../framework';
-import { countsLots } from '../../Trading/exchange/lots';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import { type fn_PosConvModel, QUANTITY_KINDS, type QuantityKind } from '../../Trading/positions/conversion';
 
 const KINDS: Record<QuantityKind, string> = {

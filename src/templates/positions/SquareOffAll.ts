@@ -1,10 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { notJudged, type SquareOffAllScope } from '../../Controllers/positions/squareOffAll';
 import { gain } from '../../directives/gain';
-import { shownQuantity } from '../../directives/orderWords';
 import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
-import { countsLots } from '../../Trading/exchange/lots';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import { signedRupees } from '../../Trading/helpers/amounts';
 
 /** What is closed, in one sum or one by one, and what is not. */
