@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
-import type { Fields } from '../../../practice/types';
+import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
@@ -228,22 +228,30 @@ test.each<[string, Record<number, string>, Record<number, string>, object]>([
   });
 });
 
-test.each([
-  ['at market', 2],
-  ['at market once it is triggered', 4],
-])('An order %s stays so when its quantity changes', async (_kind, type) => {
+test.each<[string, Partial<Scrip>, Fields, RegExp]>([
+  ['at market', { segment: 1 }, { 72: '2' }, /^10 at market$/],
+  ['at market once it is triggered', { segment: 1 }, { 72: '4' }, /^10 above [\d,.]+$/],
+  ['with protection', { segment: 3 }, { 72: '2', 486: '150' }, /^10 at market$/],
+  ['with protection, in lots', { segment: 25 }, { 72: '2', 486: '150' }, /^10 lots at market$/],
+])('An order %s stays so when its quantity changes', async (_kind, wanted, terms, words) => {
+  const scrip = desk.scrip(wanted);
   desk.books.treat({ fill: 0 });
-  const order = await place({ 72: String(type), 14: near(1.03), 15: type === 4 ? near(1.03) : '' });
+  const { last } = desk.broker.world.quote(scrip);
+  const order = await placeOrder(desk.broker.world, scrip, {
+    ...terms,
+    15: terms['72'] === '4' ? String(last) : '',
+  });
+  const { type, protection } = order;
   const form = desk.blank();
   const row = await bookedRow(order);
-  expect(quantityAndPrice(row)).toMatch(type === 4 ? /^10 above [\d,.]+$/ : /^10 at market$/);
+  expect(quantityAndPrice(row)).toMatch(words);
   form.PopulateOE(modificationText(row));
   await expect.poll(() => form.MPLTP).toBeGreaterThan(0);
   form.AddSubQty('SelQty', 1);
   form.SubmitOrder();
   form.ConfirmOrder();
   await expect.poll(() => order.quantity).toBe(11);
-  expect(order.type).toBe(type);
+  expect(order).toMatchObject({ type, protection });
 });
 
 test('One leg of a bracket order is changed, and the others stay', async () => {

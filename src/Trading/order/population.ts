@@ -148,9 +148,9 @@ function takePendingOrder(order: Order, text: OrderText): void {
   order.hasOrderType = exchanges().OrderTypeEnableDisable(order.SelOrderTypes, order.MarketSegmentId);
   order.fn_DisableFieldsForModify();
   if (order.hasDay) order.FillGTDDays();
+  takeProtection(order, text);
   if (order.isFrom(Constants.C_V_GTDORDERBOOK_PAGENO)) return;
   order.SelCOL = text.COL === 'ON';
-  takeProtection(order, text);
   if (order.isOn(Constants.C_V_OFS_IPO_BONDS)) takeBid(order, text);
   if (order.isMarginPlus) takeCoverLeg(order, text);
   if (order.isBracket) takeBracketLegs(order, text);
@@ -162,9 +162,7 @@ function takePendingOrder(order: Order, text: OrderText): void {
 
 function takeProtection(order: Order, text: OrderText): void {
   const protection = numberOr(text.ProtPerc, 0);
-  const c = Constants;
-  if (protection > 0 && order.isOn(c.C_V_MCX_DERIVATIVES, c.C_V_MSX_CASH, c.C_V_MSX_FAO))
-    order.SelProdPer = protection / 100;
+  if (protection > 0) order.SelProdPer = protection / 100;
 }
 
 function takeBid(order: Order, text: OrderText): void {
