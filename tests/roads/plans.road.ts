@@ -56,6 +56,10 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   await button(page, 'Next').tap();
   await page.goBack();
   await button(page, 'Next').tap();
+  // nor by a look at something else
+  await open(page, 'Main.FundsView');
+  await expect.poll(() => page.locator('.screen:visible').count()).toBe(1);
+  await page.goBack();
   await choose(page, 'Frequency', 'Monthly');
   await choose(page, 'Days', 'Specific date');
   await choose(page, 'Date', '5');

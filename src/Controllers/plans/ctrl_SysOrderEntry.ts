@@ -3,6 +3,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_EQSipOrderEntryViewModel } from '../../Trading/plans/form';
 import { EQSIP_Disclaimer } from '../../templates/plans/EQSIP_Disclaimer';
 import { goBack } from '../shell/ctrl_App';
@@ -54,8 +55,11 @@ export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
     scope.title = isModification
       ? 'Systematic Order Modification'
       : Global.SysOrderEntry || 'Systematic Order Entry';
-    scope.EQSipOrderModel = new fn_EQSipOrderEntryViewModel(scope, id);
-    void scope.EQSipOrderModel.Init();
+    const visit = forThisVisit<{ form?: fn_EQSipOrderEntryViewModel }>({});
+    const isBack = visit.form !== undefined;
+    scope.EQSipOrderModel = visit.form ??= new fn_EQSipOrderEntryViewModel(scope, id);
+    if (isBack) scope.EQSipOrderModel.Resume(scope);
+    else void scope.EQSipOrderModel.Init();
   });
   // what has been entered is not lost with the back key
   let endBack = () => {};

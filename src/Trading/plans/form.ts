@@ -86,11 +86,11 @@ export class fn_EQSipOrderEntryViewModel {
   private isLeft = false;
 
   constructor(
-    private readonly scope: ScreenScope,
+    private scope: ScreenScope,
     /** The plan that is changed; empty for a new one. */
     readonly SIPId = '',
   ) {
-    this.SymbolLookUp = new ScripSearch(() => scope.refresh());
+    this.SymbolLookUp = new ScripSearch(() => this.scope.refresh());
   }
 
   get isModification(): boolean {
@@ -314,6 +314,14 @@ export class fn_EQSipOrderEntryViewModel {
   /** What was sent goes on, and is told wherever the client is. */
   DestroyView(): void {
     this.isLeft = true;
+  }
+
+  /** The client has come back to it, on a screen that was built anew. */
+  Resume(scope: ScreenScope): void {
+    this.scope = scope;
+    this.isLeft = false;
+    // the one before may have been refused meanwhile
+    if (this.step === 'review' && !this.isSaving) this.attempt = this.newAttempt();
   }
 
   readonly ClearAll = (): void => {
