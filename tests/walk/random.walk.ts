@@ -43,6 +43,7 @@ interface Place {
   /** It opens a list to choose from, or stands in it. */
   isList: boolean;
   isOption: boolean;
+  isLink: boolean;
 }
 
 interface Sight {
@@ -84,6 +85,7 @@ function look(): Sight {
       isWay: element.closest('nav') !== null,
       isRow: element.matches('.scrip-tap'),
       isList: element.ariaHasPopup === 'listbox',
+      isLink: element.localName === 'a',
       isOption: element.role === 'option' && element.ariaSelected !== 'true',
     });
   }
@@ -343,8 +345,9 @@ class Client {
     }
   }
 
-  private async tap({ x, y }: Place): Promise<void> {
-    if (this.hasFinger) await this.page.touchscreen.tap(x, y);
+  private async tap({ x, y, isLink }: Place): Promise<void> {
+    // a link follows a tap by script also where no finger would reach it
+    if (this.hasFinger || isLink) await this.page.touchscreen.tap(x, y);
     else await this.page.evaluate(tapAt, [x, y] as const);
   }
 
