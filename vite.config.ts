@@ -47,6 +47,8 @@ export default defineConfig({
   build: {
     target: 'es2022',
     assetsInlineLimit: 0,
+    // how much comes before the first screen is a benchmark
+    chunkSizeWarningLimit: 600,
     // the table of screens names every screen, also the few that the start holds already
     rolldownOptions: {
       checks: { ineffectiveDynamicImport: false },
@@ -54,7 +56,7 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             ...Object.entries(TOGETHER).map(([name, test], at) => ({ name, test, priority: 10 - at })),
-            { name: capabilityOf },
+            { name: capabilityOf, debugName: 'capability' },
           ],
         },
       },
