@@ -56,10 +56,12 @@ async function ask(method: string, request: string): Promise<string> {
   return result.outcome === 'reply' && result.reply.ResponseStatus ? (result.reply.ResponseString ?? '') : '';
 }
 
+const inRupees = (amount: string) => `₹${amount}`.replace('₹-', '-₹');
+
 async function fetchFunds(): Promise<InfoCard[]> {
   return ((await askFundsSummary()) ?? []).map(({ period, amount }) => ({
     title: 'FUNDS INFO',
-    data: `You currently have ₹${escapeMarkup(amount)} (<b>${escapeMarkup(period)}</b>) in your account.`,
+    data: `You currently have ${inRupees(escapeMarkup(amount))} (<b>${escapeMarkup(period)}</b>) in your account.`,
   }));
 }
 
