@@ -88,13 +88,17 @@ test('What the broker writes about the markets, page by page', async () => {
   road.broker.behave('GetNewsDetailsForApps', { answer: reply(page2), times: 1 });
   await screen.getByRole('button', { name: 'Next' }).tap();
   await screen.getByText('R&D pays').waitFor();
+  await page.getByRole('navigation', { name: 'Main screens' }).getByText('Watch lists').tap();
+  await page.locator('[data-screen="Main.WatchList"]').waitFor();
+  await page.goBack();
+  await screen.getByText('(9)').waitFor();
   road.broker.behave('GetNewsDetailsForApps', { answer: 'error', times: 1 });
   await screen.getByRole('button', { name: 'Previous' }).tap();
   await screen.getByRole('button', { name: 'Try again' }).tap();
   await screen.getByText('(8)').waitFor();
   await expect.poll(() => screen.getByRole('button', { name: 'Previous' }).isDisabled()).toBe(true);
   expect(road.broker.received('GetNewsDetailsForApps').map(({ text }) => text)).toEqual(
-    [1, 2, 1, 1].map((number) => `1=QY|2=CLOBEL|3=${number}`),
+    [1, 2, 2, 1, 1].map((number) => `1=QY|2=CLOBEL|3=${number}`),
   );
 });
 

@@ -1,4 +1,5 @@
 import type { ScreenScope } from '../../framework/types';
+import { forThisVisit } from '../../Services/thisVisit';
 import { Commentary, type CommentaryRow } from '../../Trading/news/commentary';
 
 export interface NewsScope extends ScreenScope {
@@ -9,6 +10,14 @@ export interface NewsScope extends ScreenScope {
 /** The name of the screen says which kind of news it shows. */
 export function NewsCtrl(scope: NewsScope): void {
   scope.Commentary = new Commentary(scope);
-  scope.on('ScreenBeforeEnter', ({ to }) => scope.Commentary.open(to));
-  scope.on('ScreenBeforeLeave', () => scope.Commentary.List.forget());
+  let left: { page: number };
+  scope.on('ScreenBeforeEnter', ({ to }) => {
+    left = forThisVisit({ page: 1 });
+    scope.Commentary.NewsUrlPageCount = left.page;
+    scope.Commentary.open(to);
+  });
+  scope.on('ScreenBeforeLeave', () => {
+    left.page = scope.Commentary.NewsUrlPageCount;
+    scope.Commentary.List.forget();
+  });
 }
