@@ -228,25 +228,39 @@ test.each<[string, Record<number, string>, Record<number, string>, object]>([
   });
 });
 
-test.each<[string, Partial<Scrip>, Fields, RegExp]>([
-  ['at market', { segment: 1 }, { 72: '2' }, /^10 at market$/],
-  ['at market once it is triggered', { segment: 1 }, { 72: '4' }, /^10 above [\d,.]+$/],
-  ['with protection', { segment: 3 }, { 72: '2', 486: '150' }, /^10 at market$/],
-  ['with protection, in lots', { segment: 25 }, { 72: '2', 486: '150' }, /^10 lots at market$/],
+/** Prices of its other legs. */
+const legsAround = (price: number): Fields => {
+  const at = (factor: number) => String(Math.round((price * factor) / 100) * 100);
+  return { 368: 'B', 498: '3', 491: at(0.94), 492: at(0.955), 493: at(1.02) };
+};
+
+test.each<[string, Partial<Scrip>, (last: number) => Fields, RegExp]>([
+  ['at market', { segment: 1 }, () => ({ 72: '2' }), /^10 at market$/],
+  [
+    'at market once it is triggered',
+    { segment: 1 },
+    (last) => ({ 72: '4', 15: String(last) }),
+    /^10 above [\d,.]+$/,
+  ],
+  ['with protection', { segment: 3 }, () => ({ 72: '2', 486: '150' }), /^10 at market$/],
+  ['with protection, in lots', { segment: 25 }, () => ({ 72: '2', 486: '150' }), /^10 lots at market$/],
+  [
+    'at market with other legs',
+    { segment: 3 },
+    (last) => ({ 72: '2', 486: '150', 14: String(last + 1000), ...legsAround(last) }),
+    /^10 at market$/,
+  ],
 ])('An order %s stays so when its quantity changes', async (_kind, wanted, terms, words) => {
   const scrip = desk.scrip(wanted);
   desk.books.treat({ fill: 0 });
-  const { last } = desk.broker.world.quote(scrip);
-  const order = await placeOrder(desk.broker.world, scrip, {
-    ...terms,
-    15: terms['72'] === '4' ? String(last) : '',
-  });
+  const order = await placeOrder(desk.broker.world, scrip, terms(desk.broker.world.quote(scrip).last));
   const { type, protection } = order;
   const form = desk.blank();
   const row = await bookedRow(order);
   expect(quantityAndPrice(row)).toMatch(words);
   form.PopulateOE(modificationText(row));
-  await expect.poll(() => form.MPLTP).toBeGreaterThan(0);
+  await expect.poll(() => form.MPLTP > 0 && form.canBeSubmitted).toBe(true);
+  expect(form.SelOrderTypeMod).toMatch(/^(MARKET|SL MKT)$/);
   form.AddSubQty('SelQty', 1);
   form.SubmitOrder();
   form.ConfirmOrder();

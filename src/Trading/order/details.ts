@@ -133,7 +133,7 @@ export function GetBOModifyTerms(order: Order): number {
   const wasTrailing = enteredNumber(before.SLJumpPrice) > 0;
   const isTrailing = order.SelTrailingSL;
   const changes = [
-    differs(before.price, order.SelPrice),
+    !isAtMarket(order.SelOrderTypeMod) && differs(before.price, order.SelPrice),
     differs(before.quantity, order.SelQty),
     stopPrice !== enteredNumber(order.SelMPPrice) || differs(before.SLTriggerPrice, order.SelMPTriggerPrice),
     differs(before.SLJumpPrice, isTrailing ? order.SelSLJumpPrice : undefined) ||
