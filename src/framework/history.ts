@@ -5,7 +5,7 @@ export interface Visit {
   readonly name: string;
   readonly params: StateParams;
   readonly key: string;
-  readonly hidesBack: boolean;
+  hidesBack: boolean;
 }
 
 export interface NextOptions {
@@ -71,12 +71,15 @@ export class History implements HistoryService {
     return next;
   }
 
-  /** The path after a move to `to`. */
+  /** The path after a move to `to`, which keeps the bar of what it comes back to or takes the place of. */
   with(to: Visit, options: GoOptions & NextOptions): readonly Visit[] {
     if (options.historyRoot) return [to];
-    const rest = options.replace || this.current?.key === to.key ? this.path.slice(0, -1) : this.path;
+    const replaced = options.replace || this.current?.key === to.key ? this.current : undefined;
+    const rest = replaced ? this.path.slice(0, -1) : this.path;
     // Opening the screen just behind is a way back, or the path would grow with every to and fro.
     const behind = [rest.length - 1, rest.length - 2].find((position) => rest[position]?.key === to.key);
+    const before = behind === undefined ? replaced : rest[behind];
+    to.hidesBack ||= before?.hidesBack ?? false;
     return [...rest.slice(0, behind), to];
   }
 }

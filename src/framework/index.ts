@@ -29,8 +29,9 @@
  * Helpers, each with its example:
  *
  * titleBar       titleBar('Order', { back: scope.goBack })
- *                  a back arrow where there is a way back, else the menu button; `start: 'menu'` for a screen of
- *                  the side menu, `start: 'none'` in a dialog, with `end: barButton('Close', 'close', close)`
+ *                  a back arrow on what another screen has opened, the menu button on what the menu has opened and
+ *                  on the first screen: nothing has to be said for that. `start: 'menu'` where a client begins,
+ *                  `start: 'none'` in a dialog, with `end: barButton('Close', 'close', close)`
  * slideBox       slideBox({ handle: 'tabSlideHandle', tabs: ['Orders', 'Trades'], moved: scope.onSlideMove,
  *                  pages: [() => orders(scope), () => trades(scope)] })
  *                  takes the place of ion-content; each page scrolls for itself and is drawn when it comes near

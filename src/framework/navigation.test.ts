@@ -138,6 +138,14 @@ test('The way back', async () => {
   await navigation.go('Funds', {}, { ...still, replace: true });
   expect(path()).toEqual(['Market', 'Funds']);
 
+  // What the menu has opened keeps its menu button, whichever way the client comes back to it.
+  history.nextViewOptions({ disableBack: true });
+  await go('Entry');
+  for (const again of [() => go('Entry'), () => go('Login').then(() => go('Entry'))]) {
+    await again();
+    expect([path(), history.hasBackLink]).toEqual([['Market', 'Funds', 'Entry'], false]);
+  }
+
   history.nextViewOptions({ historyRoot: true });
   await go('Entry');
   expect(path()).toEqual(['Entry']);
@@ -172,10 +180,12 @@ test('A screen whose code cannot be loaded is reported, and tried again', async 
 
 const settled = () => new Promise((done) => setTimeout(done));
 
-test('A screen that is built anew is still the same visit, unless it is opened with something else', async () => {
+test('A screen that is asked for again or built anew is still the same visit, unless it is opened with something else', async () => {
   register('A');
   await go('A');
   const visited = navigation.current;
+  await go('A');
+  expect(navigation.current).toBe(visited);
   await navigation.go('A', {}, { ...still, reload: true });
   expect(navigation.current).toBe(visited);
   await navigation.openWith('A', 'another scrip', still);

@@ -148,8 +148,8 @@ export class Navigation implements StateService {
   go(name: string, params?: StateParams, options: GoOptions = {}): Promise<boolean> {
     const to = visit(name, params);
     const { current } = this.history;
-    // built anew, for a new session perhaps, it is still the same visit
-    return this.open(options.reload && current?.key === to.key ? current : to, options);
+    // asked for again, or built anew for a new session, it is still the same visit
+    return this.open(current?.key === to.key ? current : to, options);
   }
 
   openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean> {
@@ -158,9 +158,9 @@ export class Navigation implements StateService {
     return this.open(to, { reload: to.key === this.shown?.key, ...options });
   }
 
-  private open(visited: Visit, options: GoOptions): Promise<boolean> {
+  private open(to: Visit, options: GoOptions): Promise<boolean> {
     const all = { ...options, ...this.history.takeNext() };
-    const to = all.disableBack ? { ...visited, hidesBack: true } : visited;
+    if (all.disableBack) to.hidesBack = true;
     return this.move(to, () => this.history.with(to, all), {
       animate: options.animate !== false && !all.disableAnimate,
       reload: options.reload,

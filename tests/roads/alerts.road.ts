@@ -135,6 +135,7 @@ test('Of alerts and messages nothing is left for the client who logs in next', a
   road.broker.behave('GetAlertDataForApp', { delay: 2000, times: 1 });
   await open(page, 'Main.Alerts');
   await road.broker.receives('GetAlertDataForApp');
+  await open(page, 'Main.MarketMain');
   await page.locator('.screen:not([inert])').getByRole('button', { name: 'Menu' }).tap();
   await button(page, 'Log out').tap();
   await button(page, 'Yes').tap();

@@ -149,7 +149,6 @@ test.each([false, true])(
     await button(page, 'Change the values').click();
     expect(await page.getByLabel('Spot price').inputValue()).toBe('110');
 
-    await button(page, 'Back').click();
     await open('Fair value of futures');
     await page.getByLabel('Index price').fill('10000');
     await page.getByLabel('Interest rate').fill('8');

@@ -237,7 +237,7 @@ test('Whoever comes back from an order that he did not change finds the orders t
   await row(page, 'OMEGABNK').locator('.scrip-line').tap();
   await button(page, 'Modify').tap();
   await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
-  await button(page, 'Back').tap();
+  await page.locator('.screen:not([inert])').getByRole('button', { name: 'Back' }).tap();
   await row(page, 'OMEGABNK').waitFor();
   expect(await row(page, 'ABCIND').count()).toBe(0);
 });

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterEach, describe, expect, test } from 'vitest';
 import { openRoad, type View } from '../harness';
 
@@ -11,7 +11,8 @@ afterEach(() => {
   for (const session of [...world.sessions]) world.endSession(session);
 });
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const shown = (page: Page) => page.locator('.screen:not([inert])');
+const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
 const strip = (page: Page) => page.getByRole('navigation', { name: 'Main screens' });
 
 async function until(page: Page, screen: string): Promise<void> {
@@ -52,6 +53,24 @@ test('A guest who wants a screen for clients gets it after his login', async () 
   await picture(page, 'tablet-upright');
 });
 
+test('What the menu opens past a login has its button, and what that screen opens leads back', async () => {
+  const page = await road.open({ stored: KNOWN });
+  await until(page, 'MarketMain');
+  await strip(page).getByText('Portfolio').tap();
+  await until(page, 'Login');
+  const form = page.locator('form');
+  await form.getByLabel('User id').fill('ASHA01');
+  await form.getByLabel('Password', { exact: true }).fill('practice1');
+  await form.getByRole('button', { name: 'Log in' }).tap();
+  await until(page, 'MyPortfolio');
+  await button(shown(page), 'Menu').waitFor();
+  await button(shown(page), 'Funds view').tap();
+  await until(page, 'FundsView');
+  await button(shown(page), 'Back').tap();
+  await until(page, 'MyPortfolio');
+  await button(shown(page), 'Menu').waitFor();
+});
+
 test('The strip leads between the main screens and opens all others', async () => {
   const page = await road.open({ stored: KNOWN });
   await until(page, 'MarketMain');
@@ -63,6 +82,8 @@ test('The strip leads between the main screens and opens all others', async () =
   await all.getByText('Exchange timings').tap();
   await until(page, 'ExchangeTime');
   await all.waitFor({ state: 'hidden' });
+  // what the menu has opened leads on to the menu
+  await button(shown(page), 'Menu').waitFor();
 
   await strip(page).evaluate((target) => {
     const touch = (clientY: number) => [new Touch({ identifier: 1, target, clientX: 200, clientY })];
@@ -142,7 +163,7 @@ test('A menu offers what the device can do, and its screen about the network say
   await page.getByText('There is no connection to the internet').waitFor();
   await page.context().setOffline(false);
   await page.getByText('You are connected to the internet').waitFor();
-  await button(page, 'Back').tap();
+  await strip(page).getByText('Markets').tap();
   await until(page, 'MarketMain');
   network.shown = false;
 });

@@ -58,7 +58,7 @@ test('An order till date is seen over two days, changed, and what is left of it 
   await expect
     .poll(() => screen(page, 'Main.GTDSummary').locator('.number strong').allTextContents())
     .toEqual(['0 traded', '40 traded']);
-  await button(page, 'Back').tap();
+  await screen(page, 'Main.GTDSummary').getByRole('button', { name: 'Back' }).tap();
 
   await row(page).locator('.scrip-line').tap();
   await button(page, 'Modify').tap();

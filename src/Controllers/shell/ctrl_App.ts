@@ -162,14 +162,20 @@ function navigation(scope: ShellScope): void {
     closeMenus();
     const act = actions[menu.sMenuName];
     if (act) return act();
+    // Where the menu has led, also past a login, it leads on: a back arrow stands on what a screen has opened.
+    const keepMenu = () => ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
     const isPromotion = menu.sMenuName === 'Main.BigSavings';
     if (!scope.IsLoggedIn && (isPromotion || menu.nAppMode === NEEDS_LOGIN)) {
       // the promotion is no screen to come back to
       if (!isPromotion) ScenaGlobal.RedirectState = menu.sMenuName;
+      keepMenu();
       scope.ShowPopUp();
     } else if (isPromotion)
       import('./savingsPage').then(({ openBigSaving }) => openBigSaving(scope), tellNoAnswer);
-    else if (menu.nMenuId !== '-1') open(menu.sMenuName);
+    else if (menu.nMenuId !== '-1') {
+      keepMenu();
+      open(menu.sMenuName);
+    }
   };
   scope.NavigateDrawerMenu = (item) => scope.NavigateToMenu('menu' in item ? item.menu : item);
 

@@ -24,8 +24,6 @@ export interface WatchListScope extends ScreenScope {
   MarketModel: fn_MarketWatchModel;
   /** The market at a glance, above the list; clients only. */
   IndicesObj: fn_DefaultIndicesModel;
-  /** Another screen has asked for a list: the way back leads there. */
-  isOpenedFromScreen: boolean;
   isEditing: boolean;
   moved(slide: number): void;
   /** Moves and deletes the scrips of the list that is shown. */
@@ -53,7 +51,6 @@ export function WatchListCtrl(scope: WatchListScope): void {
   indices.FromMktWatch = true;
   scope.MarketModel = model;
   scope.IndicesObj = indices;
-  scope.isOpenedFromScreen = false;
   scope.isEditing = false;
 
   scope.moved = (slide) => {
@@ -91,10 +88,9 @@ export function WatchListCtrl(scope: WatchListScope): void {
   sorting(scope, model);
 
   let endBack = () => {};
-  scope.on('ScreenEnter', (move) => {
+  scope.on('ScreenEnter', () => {
     ScenaGlobal.LastVisitedMenuData.clear();
     const wanted = takeWantedList();
-    if (!move.back) scope.isOpenedFromScreen = wanted !== undefined;
     endBack = ScenaGlobal.BackButton.register(SCREEN_BACK, () => {
       if (scope.isEditing) model.Editing.checkChanges();
       else if (model.shouldShowReorder) model.showReorder();

@@ -28,7 +28,6 @@ addIcons({ createOutline });
 
 export const AlertLog = (scope: AlertLogScope): TemplateResult => html`
   ${titleBar('Price alerts', {
-    start: 'menu',
     end: barButton(scope.chosen ? 'Done' : 'Remove several', 'create-outline', scope.chooseSeveral),
   })}
   ${slideBox({

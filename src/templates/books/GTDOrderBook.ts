@@ -17,7 +17,6 @@ addIcons({ filterOutline });
 export function GTDOrderBook(scope: GTDOrderBookScope): TemplateResult {
   const model = scope.GTDOrderBook;
   return html`${titleBar('GTD Order Book', {
-    start: 'menu',
     end: barButton('Filter', 'filter-outline', scope.toggleGTDFilter),
   })}
     <ion-content>

@@ -25,7 +25,6 @@ const PAGES: readonly BookPage[] = [
 
 export const OrderBook = (scope: OrderBookScope): TemplateResult => html`
   ${titleBar('Orders', {
-    start: 'menu',
     end: scope.hasFilter() ? barButton('Filter', 'filter-outline', scope.toggleFilter) : nothing,
   })}
   ${slideBox({

@@ -18,7 +18,7 @@ export const eventPages = <Row>(
   scope: EventScope<Row>,
   { title, handle, rows }: EventPagesOptions<Row>,
 ): TemplateResult => html`
-  ${titleBar(title, { start: 'menu' })}
+  ${titleBar(title)}
   ${slideBox({
     handle,
     tabs: scope.lists.map(({ table }) => sentenceCase(table.tab)),

@@ -6,7 +6,7 @@ import { scripRows } from '../../directives/scripRow';
 import { choice, pills, placeholder, pullToRefresh, titleBar } from '../../framework';
 
 export const Scanner = (scope: ScannerScope): TemplateResult => html`
-  ${titleBar('Scanners', { start: 'menu' })}
+  ${titleBar('Scanners')}
   <ion-content>
     ${Global.CMOTApiBaseURL ? lists(scope) : placeholder('empty', 'Scanners are not available')}
   </ion-content>

@@ -9,7 +9,7 @@ import { type MessageList, type MessageRow, noMessages } from '../../Trading/mes
 import './Messages.css';
 
 export const Messages = (scope: MessagesScope): TemplateResult => html`
-  ${titleBar('Messages', { start: 'menu' })}
+  ${titleBar('Messages')}
   ${slideBox({
     handle: 'messages',
     tabs: ['Order messages', 'Exchange messages', 'Broker messages'],

@@ -8,7 +8,7 @@ import './News.css';
 
 export const News = (scope: NewsScope): TemplateResult => {
   const { HeaderName, List, IsLoadLessEnable, GetMoreNews, GetLessNews } = scope.Commentary;
-  return html`${titleBar(HeaderName, { start: 'menu' })}
+  return html`${titleBar(HeaderName)}
     <ion-content>
       <div class="page">
         ${pagedRows(scope, List, {

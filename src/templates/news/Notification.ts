@@ -13,7 +13,7 @@ const FOR_ALL = 'A';
 
 export const Notification = (scope: NotificationScope): TemplateResult => {
   const isClient = Global.User.QCToken !== '';
-  return html`${titleBar('Notifications', { start: 'menu' })}
+  return html`${titleBar('Notifications')}
     ${slideBox({
       handle: 'notifications',
       tabs: ['All', 'My', ...(isClient ? ['Recommendations'] : [])],

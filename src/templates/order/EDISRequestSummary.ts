@@ -15,7 +15,7 @@ const TITLE = 'eDIS Authentication';
 export const EDISRequestSummary = (scope: SummaryScope): TemplateResult => {
   const { objCDSL: summary, boolIsOpenInModal: isDialog, RefreshEDISRptData: reload } = scope;
   const close = barButton('Close', 'close', () => summary.CancelRequest());
-  return html`${isDialog ? titleBar(TITLE, { start: 'none', end: close }) : titleBar(TITLE, { start: 'menu' })}
+  return html`${titleBar(TITLE, isDialog ? { start: 'none', end: close } : {})}
     <ion-content>
       ${reload ? pullToRefresh(scope, reload) : nothing}
       <div class="page">${content(summary, reload)}</div>

@@ -33,7 +33,6 @@ export const SysOrderBook = (scope: SysOrderBookScope): TemplateResult => {
   const { SysOBData: model, SysOBDisplayName } = scope;
   const { from, to } = model.searched.period;
   return html`${titleBar(SysOBDisplayName, {
-    start: 'menu',
     end: barButton('Filter', 'filter-outline', scope.toggleFilter),
   })}
     <ion-content>

@@ -35,7 +35,7 @@ const BUYS = '1';
 export const SysOrderEntry = (scope: SysOrderEntryScope): TemplateResult => {
   const { EQSipOrderModel: form, title } = scope;
   const now = STEPS.indexOf(form.step === 'unknown' ? 'done' : form.step);
-  return html`${titleBar(title, { start: 'menu', below: steps(NAMES, now) })} ${planForm(scope, {
+  return html`${titleBar(title, { below: steps(NAMES, now) })} ${planForm(scope, {
     general: () => html`${general(form)} ${links(scope)}`,
     frequency: () => frequency(form),
   })}`;

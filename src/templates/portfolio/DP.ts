@@ -31,7 +31,7 @@ import { holdings } from './holdings';
 addIcons({ searchOutline });
 
 export const DP = (scope: DPScope): TemplateResult => html`
-  ${titleBar('DP Gateway', { start: 'menu', end: barButton('Search', 'search-outline', scope.openLookUp) })}
+  ${titleBar('DP Gateway', { end: barButton('Search', 'search-outline', scope.openLookUp) })}
   ${slideBox({
     handle: 'DPSlides',
     tabs: ['Holding view', 'Transaction report'],

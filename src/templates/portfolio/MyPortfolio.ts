@@ -14,7 +14,6 @@ addIcons({ refreshOutline, searchOutline });
 
 export const MyPortfolio = (scope: MyPortfolioScope): TemplateResult => html`
   ${titleBar('Portfolio', {
-    start: 'menu',
     end: html`${barButton('Reload', 'refresh-outline', () => void scope.ReloadPortFolio())}
       ${barButton('Search', 'search-outline', scope.openLookUp)}`,
   })}

@@ -19,7 +19,7 @@ const VIEWS: readonly { tab: string; rows: (scope: StockViewScope) => TemplateRe
 ];
 
 export const StockView = (scope: StockViewScope): TemplateResult => html`
-  ${titleBar('Holdings', { start: 'menu' })}
+  ${titleBar('Holdings')}
   ${slideBox({
     handle: 'StockViewSlides',
     tabs: VIEWS.map(({ tab }) => tab),

@@ -4,6 +4,6 @@ import { awaitedPage } from '../../directives/brokerPage';
 import { titleBar } from '../../framework';
 
 export const AboutUs = (scope: AboutScope): TemplateResult => html`
-  ${titleBar('About Us', { start: 'menu' })}
+  ${titleBar('About Us')}
   <ion-content><div class="page">${awaitedPage(scope.AboutDetails, scope.load)}</div></ion-content>
 `;

@@ -12,7 +12,7 @@ import { branchMap } from './branchMap';
 addIcons({ callOutline });
 
 export const BranchLoc = (scope: BranchLocScope): TemplateResult => html`
-  ${titleBar('Branch Locator', { start: 'menu' })}
+  ${titleBar('Branch Locator')}
   <ion-content>
     <div class="page">
       ${listed(

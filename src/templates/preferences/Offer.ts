@@ -8,7 +8,7 @@ import './Offer.css';
 const NONE = 'No offers at the moment';
 
 export const Offer = (scope: OfferScope): TemplateResult => html`
-  ${titleBar('Offers', { start: 'menu' })}
+  ${titleBar('Offers')}
   <ion-content>
     <div class="page">
       ${listed(scope, scope.Offers, NONE, (offers) => {

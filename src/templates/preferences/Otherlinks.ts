@@ -6,7 +6,7 @@ import { titleBar } from '../../framework';
 
 /** Pages of others, each in a window of its own. */
 export const Otherlinks = (scope: OtherlinksScope): TemplateResult => html`
-  ${titleBar('Exchange links', { start: 'menu' })}
+  ${titleBar('Exchange links')}
   <ion-content>
     <div class="page">
       ${listed(

@@ -19,7 +19,7 @@ const TABS: Record<PreferencesTab, [name: string, page: (scope: PreferencesScope
 };
 
 export const Preferences = (scope: PreferencesScope): TemplateResult => html`
-  ${titleBar('Preferences', { start: 'menu' })}
+  ${titleBar('Preferences')}
   ${slideBox({
     handle: 'scrollTabPref',
     tabs: scope.tabs.map((tab) => TABS[tab][0]),

@@ -4,7 +4,7 @@ import { onward } from '../../directives/record';
 import { placeholder, titleBar } from '../../framework';
 
 export const SSO = (scope: SSOScope): TemplateResult => html`
-  ${titleBar('Partner sites', { start: 'menu' })}
+  ${titleBar('Partner sites')}
   <ion-content>
     <div class="page">
       <section class="card">

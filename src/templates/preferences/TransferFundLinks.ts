@@ -4,7 +4,7 @@ import { onward } from '../../directives/record';
 import { sentenceCase, titleBar } from '../../framework';
 
 export const TransferFundLinks = (scope: TransferFundLinksScope): TemplateResult => html`
-  ${titleBar('Reports', { start: 'menu' })}
+  ${titleBar('Reports')}
   <ion-content>
     <div class="page">
       <section class="card">

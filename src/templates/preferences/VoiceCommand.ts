@@ -7,7 +7,7 @@ import './VoiceCommand.css';
 addIcons({ micOutline });
 
 export const VoiceCommand = (scope: VoiceCommandScope): TemplateResult => html`
-  ${titleBar('Voice Command', { start: 'menu' })}
+  ${titleBar('Voice Command')}
   <ion-content>
     <div class="page voice">
       <button

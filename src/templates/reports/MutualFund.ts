@@ -17,7 +17,7 @@ const REPORTS: { Name: string; Value: FundReportName }[] = [
 
 export const MutualFund = (scope: MutualFundScope): TemplateResult => {
   const model = scope.mfReportsModel;
-  return html`${titleBar('Mutual funds', { start: 'menu' })}
+  return html`${titleBar('Mutual funds')}
     <ion-content>
       ${pullToRefresh(scope, model.logIn, 'funds')}
       <div class="page">${model.state === 'in' ? content(scope, model) : waiting(model)}</div>

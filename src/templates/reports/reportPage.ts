@@ -41,7 +41,6 @@ export function reportPage<Row extends object>(
 ): TemplateResult {
   const { report } = scope;
   return html`${titleBar(title, {
-    start: 'menu',
     end: filter ? barButton('Filter', 'filter-outline', scope.toggleFilter) : nothing,
   })}
     <ion-content>

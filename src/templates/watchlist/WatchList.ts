@@ -35,8 +35,7 @@ export const WatchList = (scope: WatchListScope): TemplateResult => html`
   ${drawer({ handle: LISTS_DRAWER, side: 'left', title: 'Watch lists', content: () => Mw_Profile(scope) })}
 `;
 
-const listBar = (scope: WatchListScope) =>
-  titleBar('Watch list', { start: scope.isOpenedFromScreen ? 'back' : 'menu', end: listButtons(scope) });
+const listBar = (scope: WatchListScope) => titleBar('Watch list', { end: listButtons(scope) });
 
 function listButtons(scope: WatchListScope): TemplateResult {
   const { MWScripList, shouldShowReorder } = scope.MarketModel;
