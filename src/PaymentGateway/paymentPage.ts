@@ -4,12 +4,12 @@ import { productKind } from './banks';
 import { customerOf } from './paymentChecks';
 import type { Payment, Road } from './payments';
 import type { Route } from './routes';
-import { type fn_ToBrokerAccountViewModel, RELEASE } from './toBrokerAccount';
+import type { fn_ToBrokerAccountViewModel } from './toBrokerAccount';
 
 /** What the client has read, and what goes out for it. The form has no faults. */
 export function paymentOf(form: fn_ToBrokerAccountViewModel): Payment {
   const route = form.route!;
-  const isRelease = form.ModeSecVisible && !form.isModeFixed && form.ModeOption === RELEASE;
+  const { isRelease } = form;
   const isCharged = form.setting('addsCharge') === 'ON';
   const paise = form.amount! + (isCharged && form.AmountSecVisible ? form.charge : 0);
   const { sProductId } = form.PGProductList.chosen!;

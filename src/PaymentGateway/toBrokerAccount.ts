@@ -269,6 +269,11 @@ export class fn_ToBrokerAccountViewModel {
     return onlyHolds(this.netBank);
   }
 
+  /** What a bank has held before is let go again. */
+  get isRelease(): boolean {
+    return this.ModeSecVisible && !this.isModeFixed && this.ModeOption === RELEASE;
+  }
+
   get ExpiryDateSecVisible(): boolean {
     return this.netBank?.toUpperCase().trim() === 'INGHOLD' && this.ModeOption === HOLD;
   }

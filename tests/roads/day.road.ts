@@ -158,7 +158,7 @@ test('A day of trading', async () => {
   await page.getByRole('option', { name: 'Trading', exact: true }).tap();
   await form.getByRole('button', { name: /^Bank account: ./ }).waitFor();
   await form.getByLabel('Amount in rupees').fill('50,000.25');
-  await button(page, 'Submit').tap();
+  await button(page, 'Withdraw money').tap();
   await button(page, 'Yes').tap();
   await page.getByText('Your withdrawal of Rs. 50,000.25 is on its way').waitFor();
 

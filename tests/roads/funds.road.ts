@@ -45,7 +45,7 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
 const PAY = 'GET /pages/PaymentGateway/ProcessSendData.aspx';
 const PAID = 'POST /pages/PaymentGateway/ProcessSendData.aspx';
 const form = (page: Page) => page.locator('.slide:not([inert])');
-const submit = (page: Page) => button(page, 'Submit').tap();
+const submit = (page: Page) => button(page, /^(Add|Withdraw|Move) money$/).tap();
 const outcome = (page: Page) => page.locator('.modal');
 
 async function pick(page: Page, list: string, name: string) {
@@ -202,7 +202,7 @@ test('Five taps on a frozen phone pay once, and an answer that is lost is not kn
       );
       for (let tap = 0; tap < 5; tap++) button!.click();
     }, name);
-  await taps('Submit');
+  await taps('Add money');
   await page.getByText('Pay ₹250.00 from Bank of Baroda •••• 2345?').waitFor();
   await taps('Yes');
   await outcome(page).getByText('No answer from the bank. Check your funds before you pay again.').waitFor();

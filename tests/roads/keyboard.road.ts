@@ -76,10 +76,10 @@ test('Money comes in and goes out, and what became of it is heard', async () => 
   await press(page, 'Transfer funds');
   await at(page, 'TransferFunds');
   await page.getByRole('button', { name: 'Bank account: •••• 5678' }).and(page.locator(':enabled')).waitFor();
-  await press(page, 'Submit');
+  await press(page, 'Add money');
   await hears(page, /Amount in rupees$/);
   await page.keyboard.type('500');
-  const [bank] = await Promise.all([page.context().waitForEvent('page'), press(page, 'Submit')]);
+  const [bank] = await Promise.all([page.context().waitForEvent('page'), press(page, 'Add money')]);
   await bank.getByRole('button', { name: 'Pay', exact: true }).waitFor();
   await press(bank, 'Pay');
   await hears(page, /Transaction status|Your bank has answered/);
@@ -95,7 +95,7 @@ test('Money comes in and goes out, and what became of it is heard', async () => 
     .last()
     .waitFor();
   await type(page, 'Amount in rupees', '100');
-  await press(page, 'Submit');
+  await press(page, 'Withdraw money');
   await press(page, 'Yes');
   await hears(page, /Your withdrawal of Rs. 100.00 is on its way/);
   expect(orders(world).books(world.accounts[0]!).withdrawals).toHaveLength(1);

@@ -131,7 +131,7 @@ const RULES: Rule[] = [
   {
     name: 'moves between products',
     matches: isCall('SubmitFundAllocationProductRequest', 'SubmitFundAllocationPeriodicityRequest'),
-    button: /^Submit$/,
+    button: /^Move money$/,
     question: /Move from/,
     asked: amountIn(/Amount in rupees=([\d,.]+)/),
     sent: part(12),
@@ -153,7 +153,7 @@ const RULES: Rule[] = [
   {
     name: 'payments',
     matches: isCall(bankPage),
-    button: /^(Submit|Yes)$/,
+    button: /^((Add|Hold|Release) money|Yes)$/,
     question: /Total amount ₹|Pay ₹/,
     asked: amountIn(/(?:Pay|Total amount) ₹([\d,.]+)/),
     sent: ({ fields }) => ({ amount: Number(fields['Amount']) }),

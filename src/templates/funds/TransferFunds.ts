@@ -2,7 +2,9 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
 import { checked, markup, placeholder, slideBox, titleBar } from '../../framework';
+import { ALLOCATION } from '../../PaymentGateway/balances';
 import { isPaying } from '../../PaymentGateway/payments';
+import type { fn_ToBrokerAccountViewModel } from '../../PaymentGateway/toBrokerAccount';
 import { rupees } from '../../Trading/helpers/amounts';
 import { payIn } from './payIn';
 import { withdrawal } from './withdrawal';
@@ -48,9 +50,14 @@ function payFoot({ TBAModel: model }: TransferFundsScope): TemplateResult {
   return html`<div class="order-submit">
     ${figure('Total amount', model.AmountEntered ? model.total : 0)}
     <button class="main" ?disabled=${isBusy} @click=${checked(() => model.SubmitClick())}>
-      ${isBusy ? 'Waiting for your bank' : 'Submit'}
+      ${isBusy ? 'Waiting for your bank' : payWords(model)}
     </button>
   </div>`;
+}
+
+function payWords({ isRelease, AmountSecVisible }: fn_ToBrokerAccountViewModel): string {
+  if (isRelease) return 'Release money';
+  return AmountSecVisible ? 'Add money' : 'Hold money';
 }
 
 /** What became of a move stands at the foot: the form is empty again, and its head may be out of sight. */
@@ -58,6 +65,8 @@ function moveFoot({ FAWModel: model }: TransferFundsScope): TemplateResult {
   return html`<p class="moved" role="status">${markup(model.ResponseMessage)}</p>
   <div class="order-submit">
     ${figure('Balance', model.balance)}
-    <button class="main" ?disabled=${model.isUnderWay} @click=${checked(() => model.SubmitClick())}>Submit</button>
+    <button class="main" ?disabled=${model.isUnderWay} @click=${checked(() => model.SubmitClick())}>
+      ${model.SelectedMode === ALLOCATION ? 'Move money' : 'Withdraw money'}
+    </button>
   </div>`;
 }
