@@ -66,6 +66,28 @@ test('An order is placed and another one cancelled, and what became of them is h
   await hears(page, /^Buy 100 ABCIND at [\d,.]+: Cancelled$/m);
 });
 
+test('A part of a position is converted, and what became of it is heard', async () => {
+  const { world } = road.broker;
+  const future = findScrip(world, { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' });
+  const { positions } = orders(world).books(world.accounts[0]!);
+  positions.of(future, 'M').book('B', 150, world.quote(future).last);
+  const page = await logIn();
+  await press(page, 'Menu');
+  await press(page, /^Trading/);
+  await press(page, 'Net position');
+  await at(page, 'NetPosition');
+  await press(page, /^NIFTY .*FUT/);
+  await press(page, 'Convert');
+  await hears(page, /Position conversion$/m);
+  await type(page, 'Quantity', '200');
+  await press(page, 'Convert');
+  await hears(page, /^Value greater than original quantity \/ Lot$/m);
+  await type(page, 'Quantity', '75');
+  await press(page, 'Convert');
+  await hears(page, /Position Converted: .*NIFTY.* = 75 converted to/);
+  expect(positions.of(future, 'D').netQuantity).toBe(75);
+});
+
 test('Money comes in and goes out, and what became of it is heard', async () => {
   const { world } = road.broker;
   const page = await logIn({ dark: true });
