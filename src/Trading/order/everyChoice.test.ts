@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Order } from '../../../practice/orders/order';
+import type { Order, Treatment } from '../../../practice/orders/order';
 import type { Scrip } from '../../../practice/types';
+import { modificationText } from '../books/modification';
+import { ordersNow } from '../books/ordersNow';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 import { needsPrice } from './orderTypes';
@@ -89,18 +91,25 @@ function difference(form: fn_OrderEntryViewModel, { scrip, side, type, quantity,
   return String(shown) === String(sent) ? '' : `shown ${shown}, sent ${sent}`;
 }
 
-/** Why it did not go through: the words of the form, or of the broker; empty when he has taken it. */
-async function send(form: fn_OrderEntryViewModel): Promise<string> {
-  const count = orders.books.orders.length;
-  orders.books.treat({ isInstant: true });
+/** The words with which the form refuses it; empty when it has gone out. */
+async function submit(form: fn_OrderEntryViewModel, treatment?: Treatment): Promise<string> {
   form.SubmitOrder();
+  if (form.isChecked) orders.books.treat({ isInstant: true, ...treatment });
   if (form.ConfirmOrder()) {
     await expect.poll(() => form.isUnderWay, { interval: 1 }).toBe(false);
-    const order = orders.books.orders[count]!;
-    return order.reason || difference(form, order);
+    return '';
   }
   await expect.poll(() => orders.desk.alerts, { interval: 1 }).toHaveLength(1);
   return orders.desk.alerts.pop()!;
+}
+
+/** Why it did not go through: the words of the form, or of the broker; empty when he has taken it. */
+async function send(form: fn_OrderEntryViewModel, treatment?: Treatment): Promise<string> {
+  const count = orders.books.orders.length;
+  const refusal = await submit(form, treatment);
+  if (refusal) return refusal;
+  const order = orders.books.orders[count]!;
+  return order.reason || difference(form, order);
 }
 
 test('Whatever the form offers on any segment, the broker takes it or the client reads why not', async () => {
@@ -123,4 +132,51 @@ test('Whatever the form offers on any segment, the broker takes it or the client
   }
   expect(unexpected).toEqual([]);
   expect(taken).toBeGreaterThan(400);
+});
+
+/** What the broker has of an order besides its quantity. */
+function termsOf({ side, product, type, price, trigger, validity, days, protection, cover }: Order): string {
+  const legs = cover && [cover.type, cover.price, cover.trigger, cover.profitPrice];
+  return JSON.stringify({ side, product, type, price, trigger, validity, days, protection, legs });
+}
+
+/** What became of it when the client changed its quantity, found in his book; empty when nothing else did. */
+async function changeQuantity(order: Order): Promise<string> {
+  const [before, quantity] = [termsOf(order), order.quantity];
+  const row = (await ordersNow())!.find(({ orderGatewayID }) => orderGatewayID === order.gatewayNumber)!;
+  const form = orders.blank();
+  form.PopulateOE(modificationText(row));
+  await expect.poll(() => form.MPLTP > 0 && form.canBeSubmitted, { interval: 1 }).toBe(true);
+  form.AddSubQty('SelQty', 1);
+  const refusal = await submit(form);
+  form.DestroyView();
+  if (refusal) return refusal;
+  if (order.quantity === quantity) return `unchanged, ${order.status}`;
+  return termsOf(order) === before ? '' : `${before} became ${termsOf(order)}`;
+}
+
+test('Of an order on any segment, a change of its quantity changes nothing else', async () => {
+  const unexpected: string[] = [];
+  let changed = 0;
+  const scrips = new Map(kinds().map((scrip) => [scrip.segment, scrip]));
+  for (const scrip of scrips.values()) {
+    const blank = orders.blank();
+    blank.PopulateOE(orders.textOf(scrip), false);
+    for (const choice of choicesOf(blank).filter(({ validity }) => validity === blank.ArrValidity[0])) {
+      const form = await orders.open(scrip);
+      // the first leg of a margin-plus order is never pending
+      if ((await choose(form, choice)) && !form.isMarginPlus) {
+        enterPrices(form);
+        if (form.hasProdPer) form.SelProdPer = '1.5';
+        const isTaken = (await send(form, { fill: 0 })) === '';
+        const problem = isTaken && (await changeQuantity(orders.books.orders.at(-1)!));
+        if (problem)
+          unexpected.push(`${scrip.segment} ${scrip.symbol}, ${Object.values(choice)}: ${problem}`);
+        else if (isTaken) changed++;
+      }
+      form.DestroyView();
+    }
+  }
+  expect(unexpected).toEqual([]);
+  expect(changed).toBeGreaterThan(100);
 });
