@@ -320,8 +320,13 @@ export class fn_EQSipOrderEntryViewModel {
   Resume(scope: ScreenScope): void {
     this.scope = scope;
     this.isLeft = false;
-    // the one before may have been refused meanwhile
-    if (this.step === 'review' && !this.isSaving) this.attempt = this.newAttempt();
+    // the one before may have been refused meanwhile, and the price is of another time
+    const renew = () => {
+      if (this.step === 'review' && !this.isSaving) this.attempt = this.newAttempt();
+    };
+    renew();
+    if (this.SelScrip)
+      void this.askPrice(this.SelScrip).then(() => this.attempt?.terms.price === this.LTP || renew());
   }
 
   readonly ClearAll = (): void => {
