@@ -104,6 +104,8 @@ export class ContractTerms {
   IsComputeMPRange = false;
   IsComputeMPOptionParams = false;
 
+  /** The price is the client's own, not what the market had when he looked. */
+  isPriceEntered = false;
   /** The next quote fills the price. */
   IsPopulatePrice = false;
   BuyPrice = 0;

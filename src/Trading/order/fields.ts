@@ -21,6 +21,13 @@ import {
   offeredOrderTypes,
 } from './orderTypes';
 
+export interface SentOrder {
+  /** None while it is on its way. */
+  end?: Ending['end'];
+  /** The client has read so over a form that began anew. */
+  isTold?: true;
+}
+
 /** The state of one order. Handlers of the form, quotes and replies change it; the form shows it. */
 export class OrderFields extends ContractFields {
   /** Number of the page that opened the form; "MANUAL" where the client chooses the contract here. */
@@ -104,6 +111,10 @@ export class OrderFields extends ContractFields {
   /** An answer is still to come: of the order itself, or of what it needs before. */
   isUnderWay = false;
   isOrderSend = false;
+  /** What became of the order that this form has sent. */
+  sent: SentOrder | undefined;
+  /** The same of the form that was here before it. */
+  sentBefore: SentOrder | undefined;
   /** The checked order as it will leave. */
   attempt: OrderAttempt | undefined;
   ending: Promise<Ending | undefined> | undefined;

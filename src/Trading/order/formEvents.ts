@@ -18,6 +18,7 @@ export function OnOperationChange(this: Order, side: string): void {
   this.proposed = { trigger: this.SelMPTriggerPrice, profit: this.SelProfitOrderPrice };
   this.fn_CheckForMarginPlus();
   if (!this.changesOrder) {
+    this.isPriceEntered = false;
     this.takeBestPrice();
     this.FormatPriceFields();
   }
@@ -101,6 +102,7 @@ export function AddSubPrice(this: Order, field: PriceField, direction: 1 | -1): 
 
 /** The market does not write over what the client has entered. */
 export function OnPriceChange(this: Order): void {
+  this.isPriceEntered = true;
   this.IsPopulatePrice = false;
 }
 

@@ -133,3 +133,43 @@ test('Another order, or another client, gets nothing of it', async () => {
   resumeEntry(next, entry);
   expect([next.SelQty, next.renewalNote]).toEqual(['1', '']);
 });
+
+describe('Whoever comes back to a form', () => {
+  const last = (form: fn_OrderEntryViewModel) => expect.poll(() => form.MPLTP, { interval: 2 });
+
+  test.each([false, true])('finds the price of now there, or his own: %s', async (isOwn) => {
+    const { world } = orders.broker;
+    const scrip = orders.scrip(SHARE);
+    const text = orders.textOf(scrip);
+    const form = await orders.open(scrip);
+    if (isOwn) {
+      form.SelPrice = '2400.00';
+      form.OnPriceChange();
+    }
+    const before = form.SelPrice;
+    world.trade(scrip, world.quote(scrip).last + 200 * scrip.tick, 1);
+    const next = renew(form, text);
+    expect(next.SelPrice).toBe(isOwn ? before : '');
+    await last(next).toBe(world.quote(scrip).last / scrip.locator);
+    expect(Number(next.SelPrice) - Number(before)).toBeCloseTo(
+      isOwn ? 0 : (200 * scrip.tick) / scrip.locator,
+    );
+  });
+
+  test('does not find an order that was sent ready to be sent again, however often he comes', async () => {
+    const text = orders.textOf(orders.scrip(SHARE));
+    const form = await orders.open(orders.scrip(SHARE));
+    Object.assign(form, { SelQty: '25', isQtyEntered: true });
+    form.SubmitOrder();
+    form.ConfirmOrder();
+    const early = renew(form, text);
+    const again = renew(early, text);
+    expect([again.SelQty, again.renewalNote]).toEqual(['25', expect.stringContaining('on its way')]);
+    await form.ending;
+    const late = renew(again, text);
+    await last(late).toBeGreaterThan(0);
+    expect([late.SelQty, late.renewalNote]).toEqual(['1', expect.stringContaining('was sent')]);
+    late.SelQty = '7';
+    expect(renew(late, text)).toMatchObject({ SelQty: '7', renewalNote: late.renewalNote });
+  });
+});

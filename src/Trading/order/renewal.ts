@@ -31,12 +31,9 @@ const CONTRACT = [
   'Scrip',
 ] as const satisfies readonly Member[];
 
-const AMOUNTS = [
-  'SelQty',
-  'isQtyEntered',
-  'limitPrice',
-  'IsPopulatePrice',
-] as const satisfies readonly Member[];
+const QUANTITY = ['SelQty', 'isQtyEntered'] as const satisfies readonly Member[];
+
+const PRICE = ['limitPrice', 'isPriceEntered', 'IsPopulatePrice'] as const satisfies readonly Member[];
 
 const TERMS = [
   'SelDiscQty',
@@ -57,34 +54,50 @@ const TERMS = [
 ] as const satisfies readonly Member[];
 
 const ASK_AGAIN = 'Your session was renewed. Nothing was sent: check the order, and confirm it again.';
-const ON_ITS_WAY = 'Your order is on its way. See the order book before you send another.';
+/** What the client reads over a form that has sent an order, until he sends another. */
+const SENT = {
+  underWay: 'Your order is on its way. See the order book before you send another.',
+  done: 'Your order was sent. See the order book before you send another.',
+  unknown: 'It is not known whether your order was sent. See the order book before you send it again.',
+  refused: '',
+};
 const NOT_OFFERED =
   'Your session was renewed, and something that you had chosen is no longer offered. Check the order.';
 
 export interface LeftEntry {
   client: string;
   order: Order;
-  note: string;
+  wasAsked: boolean;
 }
 
 /** Runs before the form ends. */
 export function leaveEntry(order: Order, wasAsked: boolean): LeftEntry {
-  const note = order.isOrderSend ? ON_ITS_WAY : wasAsked ? ASK_AGAIN : '';
-  return { client: Global.User.UserId, order, note };
+  return { client: Global.User.UserId, order, wasAsked };
 }
 
 /** For the form that takes the place of the one that was left. */
 export function resumeEntry(order: Order, entry: LeftEntry): void {
   if (entry.client !== Global.User.UserId || !order.isSegmentAllowed) return;
-  const { order: before, note } = entry;
-  order.renewalNote = note;
+  const { order: before, wasAsked } = entry;
+  const sent = before.sent ?? before.sentBefore;
+  order.sentBefore = sent;
+  const sentNote = sent && SENT[sent.end ?? 'underWay'];
+  order.renewalNote = wasAsked && (!sentNote || sent.isTold) ? ASK_AGAIN : (sentNote ?? '');
+  // one tap must not buy the same once more; a change that is sent twice is still the same change
+  if (sent?.end === 'done' && !sent.isTold && !order.changesOrder) {
+    order.sentBefore = { ...sent, isTold: true };
+    awaitPrice(order);
+    return;
+  }
   if (order.isManual && !chooseContract(order, before)) {
     order.renewalNote = NOT_OFFERED;
     return;
   }
   if (order.hasBuySell) order.OnOperationChange(before.SelOperation);
   const isOffered = chooseTerms(order, before);
-  copy(order, before, AMOUNTS);
+  copy(order, before, QUANTITY);
+  if (before.isPriceEntered || order.changesOrder) copy(order, before, PRICE);
+  else awaitPrice(order);
   if (isOffered) copy(order, before, TERMS);
   else order.renewalNote = NOT_OFFERED;
   // the client's prices are newer than those of the recommendation
@@ -93,6 +106,13 @@ export function resumeEntry(order: Order, entry: LeftEntry): void {
 
 function copy(order: Order, before: Order, members: readonly Member[]): void {
   for (const member of members) Object.assign(order, { [member]: before[member] });
+}
+
+/** What the market had when the form was opened is no price of today. */
+function awaitPrice(order: Order): void {
+  if (order.isManual) order.IsPopulatePrice = true;
+  if (order.IsPopulatePrice) order.limitPrice = '';
+  order.LTP = '';
 }
 
 function chooseContract(order: Order, before: Order): boolean {

@@ -107,6 +107,7 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   }
   this.squareOffAll = squareOffAll;
   this.isOrderSend = true;
+  this.sent = {};
   this.isUnderWay = true;
   recordAuthorisation(this);
   this.ending = send(this, attempt);
@@ -134,13 +135,14 @@ function sessionOf(status: string): string {
 async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
   const news = new OrderNews(attempt.terms);
   news.follow();
-  const { closes } = order;
+  const { closes, sent } = order;
   const ending = await attempt.send(async (request) => {
     const text = closes && (await closesTooMuch(closes, request.Qty));
     return text ? { end: 'refused', text } : deliver(request, news);
   });
   if (!ending && !order.squareOffAll) alert('An earlier request for this order is still on its way.');
   order.isOrderSend = false;
+  if (ending) sent!.end = ending.end;
   const isUnknown = ending?.end === 'unknown' && !order.squareOffAll;
   if (isUnknown) news.hearLate((text) => attempt.tellLate(`There is an answer now. ${text}`));
   // who has left the form may be sending another order: neither his screen nor his loader is ours
