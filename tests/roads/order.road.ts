@@ -62,8 +62,12 @@ const KINDS: Record<string, Partial<Scrip>> = {
 
 /** The client's way from the form to the result; the practice broker's order when the exchange has it. */
 async function place(page: Page) {
-  const orders = books().orders.length;
   await page.locator('.order-submit .main').tap();
+  return confirm(page);
+}
+
+async function confirm(page: Page) {
+  const orders = books().orders.length;
   await button(page, 'Confirm buy').tap();
   await page.locator('[data-screen="Main.OrderResult"]').waitFor();
   await expect.poll(() => books().orders[orders]?.exchangeNumber).toMatch(/\d/);
@@ -120,8 +124,21 @@ describe('A hand-filled order', () => {
     await page.getByLabel('Symbol').fill(symbol.toLowerCase());
     await page.keyboard.press('Enter');
     await expect.poll(() => page.getByLabel('Price', { exact: true }).inputValue()).toMatch(/[1-9]/);
-    await place(page);
+    await page.locator('.order-submit .main').tap();
+    const said = (label: string) => page.locator('.plain').filter({ hasText: label }).locator('strong');
+    const terms = `${await said('Quantity').innerText()} at ${await said('Price').innerText()}`;
+    const order = await confirm(page);
     expect(sent().map((call) => call.fields)).toMatchObject([{ 31: symbol, 72: '1', ...message }]);
+    expect(terms.replaceAll(',', '')).toMatch(
+      new RegExp(`^${order.quantity}( lots?)? at ${rupees(order.scrip, order.price)}$`),
+    );
+    await button(page, 'Order book').tap();
+    await page
+      .locator('.scrip')
+      .filter({ hasText: symbol })
+      .getByText(terms, { exact: true })
+      .first()
+      .waitFor();
   });
 });
 
