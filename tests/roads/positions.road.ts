@@ -116,6 +116,14 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   const bulk = screen(page, 'BulkOrderEntry');
   await bulk.getByText(/Sell 60 at/).waitFor();
   await road.picture(page, 'positions-bulk');
+  // the way back shows the price of now
+  await page.evaluate(() => window.openScreen('Main.FundsView'));
+  const { world } = road.broker;
+  const share = scripOf(SHARE);
+  world.trade(share, world.quote(share).last + 200 * share.tick, 1);
+  await button(screen(page, 'FundsView'), 'Back').tap();
+  const now = (world.quote(share).last / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });
+  await bulk.getByText(`Sell 60 at ${now}`).waitFor({ timeout: 5000 });
   await button(bulk, 'Edit the order on BSE').tap();
   const price = page.getByLabel('Price', { exact: true });
   const own = String(Math.round(Number(await price.inputValue())) - 5);

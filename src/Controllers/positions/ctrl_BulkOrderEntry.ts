@@ -1,6 +1,7 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ModalDialog, ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
+import { forThisVisit } from '../../Services/thisVisit';
 import { type fn_BulkOrder, fn_BulkOrderEntryModel } from '../../Trading/positions/bulkOrders';
 import type { BulkOrders } from '../../Trading/positions/squareOff';
 import { BulkOrderEntryModify } from '../../templates/positions/BulkOrderEntryModify';
@@ -32,7 +33,9 @@ export function BulkOrderEntryCtrl(scope: BulkOrderScope): void {
   scope.on('ScreenBeforeEnter', ({ to }) => {
     const bulk = screenParameter(to) as BulkOrders | undefined;
     ScenaGlobal.SharedObject = null;
-    scope.objBOEModel = new fn_BulkOrderEntryModel(scope, bulk);
+    const visit = forThisVisit({ wasHere: false });
+    scope.objBOEModel = new fn_BulkOrderEntryModel(scope, bulk, visit.wasHere);
+    visit.wasHere = true;
     dialog = ScenaGlobal.ModalDialog.create({ template: BulkOrderEntryModify, scope });
   });
   scope.on('ScreenBeforeLeave', () => {

@@ -3,7 +3,7 @@ import type { Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { Figure, fn_OnlineResponse } from '../../communicator/records';
+import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { fn_OrderEntryViewModel, OrderNews } from '../order';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -34,10 +34,19 @@ export class fn_BulkOrder extends fn_MWData {
 
   constructor(
     readonly position: fn_NetPosition,
-    private readonly startPrice: Figure,
+    private startPrice: Figure,
+    /** The price is of another time: the first quote brings that of now. */
+    private isStale: boolean,
   ) {
     super(position.ScripDetail);
     this.LTP = startPrice;
+  }
+
+  override take(quote: fn_MultiTouchLineResponse): void {
+    super.take(quote);
+    if (!this.isStale || !(Number(quote.LTP) > 0)) return;
+    this.isStale = false;
+    this.startPrice = quote.LTP;
   }
 
   get BuySell(): 'BUY' | 'SELL' {
@@ -91,11 +100,12 @@ export class fn_BulkOrderEntryModel {
   constructor(
     private readonly scope: ScreenScope,
     bulk: Partial<BulkOrders> | undefined,
+    isBack = false,
   ) {
     const { CombinedData = [], PositionType = 0, SelectedRowLTP = '', Position } = bulk ?? {};
     this.rows = new PriceRows<fn_BulkOrder>(scope, undefined, undefined, () => []);
     const positions = CombinedData.flatMap(readable).filter(({ AllowedNetQty }) => AllowedNetQty !== 0);
-    this.rows.show(positions.map((position) => new fn_BulkOrder(position, SelectedRowLTP)));
+    this.rows.show(positions.map((position) => new fn_BulkOrder(position, SelectedRowLTP, isBack)));
     this.rows.start();
     this.parts = together(
       async () => Position && (await readParts(Position, PositionType))?.flatMap(readable),
