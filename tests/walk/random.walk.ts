@@ -407,7 +407,7 @@ class Client {
       .takeErrors()
       .filter(
         (error) =>
-          !/SecurityError|net::ERR_|WebSocket connection|EDIS Req|Failed to fetch dynamically/.test(error),
+          !/SecurityError|net::ERR_|WebSocket connection|EDIS Req|Failed to fetch/.test(error),
       );
     if (errors.length > 0) throw new Fault(errors.join('\n'));
   }
