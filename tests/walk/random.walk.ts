@@ -406,8 +406,7 @@ class Client {
     const errors = road
       .takeErrors()
       .filter(
-        (error) =>
-          !/SecurityError|net::ERR_|WebSocket connection|EDIS Req|Failed to fetch/.test(error),
+        (error) => !/SecurityError|net::ERR_|WebSocket connection|EDIS Req|Failed to fetch/.test(error),
       );
     if (errors.length > 0) throw new Fault(errors.join('\n'));
   }
