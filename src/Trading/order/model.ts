@@ -15,6 +15,7 @@ import * as prices from './livePrices';
 import { lacksMarketPrice } from './marketPrice';
 import { type NoteOf, noteText } from './notes';
 import * as population from './population';
+import { leftNote } from './renewal';
 import * as secondLeg from './secondLeg';
 import * as sending from './sending';
 import { SOURCE } from './session';
@@ -160,6 +161,10 @@ export class fn_OrderEntryViewModel extends OrderFields {
   /** Nobody knows at what price the checked order may trade. */
   get isUnpriced(): boolean {
     return lacksMarketPrice(this.dcOrderDetails.items);
+  }
+
+  get leftNote(): string {
+    return leftNote(this);
   }
 
   ShowNote(subject: NoteOf): void {

@@ -164,12 +164,13 @@ describe('Whoever comes back to a form', () => {
     form.ConfirmOrder();
     const early = renew(form, text);
     const again = renew(early, text);
-    expect([again.SelQty, again.renewalNote]).toEqual(['25', expect.stringContaining('on its way')]);
+    expect([again.SelQty, again.leftNote]).toEqual(['25', expect.stringContaining('on its way')]);
     await form.ending;
+    expect(again.leftNote).toContain('was sent');
     const late = renew(again, text);
     await last(late).toBeGreaterThan(0);
-    expect([late.SelQty, late.renewalNote]).toEqual(['1', expect.stringContaining('was sent')]);
+    expect([late.SelQty, late.leftNote]).toEqual(['1', expect.stringContaining('was sent')]);
     late.SelQty = '7';
-    expect(renew(late, text)).toMatchObject({ SelQty: '7', renewalNote: late.renewalNote });
+    expect(renew(late, text)).toMatchObject({ SelQty: '7', leftNote: late.leftNote });
   });
 });

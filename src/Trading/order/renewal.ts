@@ -64,6 +64,12 @@ const SENT = {
 const NOT_OFFERED =
   'Your session was renewed, and something that you had chosen is no longer offered. Check the order.';
 
+/** What stands over the form. An answer that comes while the client reads changes it. */
+export function leftNote({ sentBefore: sent, renewalNote }: Order): string {
+  const isRead = sent?.isTold && renewalNote !== '';
+  return (sent && !isRead && SENT[sent.end ?? 'underWay']) || renewalNote;
+}
+
 export interface LeftEntry {
   client: string;
   order: Order;
@@ -81,8 +87,7 @@ export function resumeEntry(order: Order, entry: LeftEntry): void {
   const { order: before, wasAsked } = entry;
   const sent = before.sent ?? before.sentBefore;
   order.sentBefore = sent;
-  const sentNote = sent && SENT[sent.end ?? 'underWay'];
-  order.renewalNote = wasAsked && (!sentNote || sent.isTold) ? ASK_AGAIN : (sentNote ?? '');
+  order.renewalNote = wasAsked ? ASK_AGAIN : '';
   // one tap must not buy the same once more; a change that is sent twice is still the same change
   if (sent?.end === 'done' && !sent.isTold && !order.changesOrder) {
     order.sentBefore = { ...sent, isTold: true };

@@ -21,7 +21,7 @@ export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
   return html`${bar}
     <ion-content>
       <div class="page">
-        ${order.renewalNote ? html`<p class="told" role="alert">${order.renewalNote}</p>` : nothing}
+        ${order.leftNote ? html`<p class="told" role="alert">${order.leftNote}</p>` : nothing}
         ${order.isManual ? contractChoice(order) : nothing}
         ${isKnown ? html`${market(order)} ${orderFields(order)}` : nothing}
       </div>
