@@ -156,9 +156,12 @@ describe('Whoever comes back to a form', () => {
     );
   });
 
-  test('does not find an order that was sent ready to be sent again, however often he comes', async () => {
-    const text = orders.textOf(orders.scrip(SHARE));
-    const form = await orders.open(orders.scrip(SHARE));
+  test.each<[string, Partial<OrderEntryValues>]>([
+    ['of a watch list', {}],
+    ['that sells a holding', { BuySell: 'SELL', Qty: 25, ProductType: 'MARGIN', PageSource: 6 }],
+  ])('does not find an order %s ready to be sent again, however often he comes', async (_, opener) => {
+    const text = orders.textOf(orders.scrip(SHARE), opener);
+    const form = await orders.open(orders.scrip(SHARE), opener);
     Object.assign(form, { SelQty: '25', isQtyEntered: true });
     form.SubmitOrder();
     form.ConfirmOrder();

@@ -1,6 +1,7 @@
 import { Global } from '../../Common/Global';
 import type { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { exchanges } from './session';
 
 /**
  * When a session is renewed beneath the form, its screen is built anew, with a model of the new session; also when
@@ -91,6 +92,9 @@ export function resumeEntry(order: Order, entry: LeftEntry): void {
   // one tap must not buy the same once more; a change that is sent twice is still the same change
   if (sent?.end === 'done' && !sent.isTold && !order.changesOrder) {
     order.sentBefore = { ...sent, isTold: true };
+    // the form was opened with all that he had then
+    if (order.closesPosition)
+      order.SelQty = exchanges().FillQuantity(order.MarketSegmentId, order.SelMarketLot);
     awaitPrice(order);
     return;
   }
