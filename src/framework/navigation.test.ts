@@ -192,3 +192,12 @@ test('A screen that is asked for again or built anew is still the same visit, un
   expect(navigation.current).not.toBe(visited);
   expect(built).toEqual(['A', 'A', 'A']);
 });
+
+test('A screen that is built anew does not lie behind itself, also where what it shows has grown', async () => {
+  register('Result');
+  const params = { news: ['pending'] };
+  await go('Result', params);
+  params.news.push('traded');
+  await navigation.go('Result', navigation.current.params, { ...still, reload: true });
+  expect([built, path()]).toEqual([['Result', 'Result'], ['Result']]);
+});

@@ -149,7 +149,8 @@ export class Navigation implements StateService {
     const to = visit(name, params);
     const { current } = this.history;
     // asked for again, or built anew for a new session, it is still the same visit
-    return this.open(current?.key === to.key ? current : to, options);
+    const isSame = current?.key === to.key || (current?.name === name && current.params === params);
+    return this.open(isSame ? current! : to, options);
   }
 
   openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean> {
