@@ -156,6 +156,17 @@ describe('Whoever comes back to a form', () => {
     );
   });
 
+  test('finds no stop loss there that was only the price of the market', async () => {
+    const form = await orders.open(orders.scrip(SHARE));
+    choose(form, { product: 'MARGINPLUS' });
+    expect(Number(form.SelMPPrice)).toBeGreaterThan(0);
+    form.SelMPTriggerPrice = '2400.00';
+    const next = renew(form, orders.textOf(orders.scrip(SHARE)));
+    await expect.poll(() => next.isLegOffered, { interval: 2 }).toBe(true);
+    expect([next.SelMPPrice, next.SelMPTriggerPrice, next.SubmitOrder()]).toEqual(['', '2400.00', false]);
+    expect(orders.desk.alerts).toHaveLength(1);
+  });
+
   test.each<[string, Partial<OrderEntryValues>]>([
     ['of a watch list', {}],
     ['that sells a holding', { BuySell: 'SELL', Qty: 25, ProductType: 'MARGIN', PageSource: 6 }],

@@ -109,6 +109,7 @@ export function resumeEntry(order: Order, entry: LeftEntry): void {
   else awaitPrice(order);
   if (isOffered) copy(order, before, TERMS);
   else order.renewalNote = NOT_OFFERED;
+  if (order.isMarginPlus && !order.changesOrder && hasStartPrice(before)) order.SelMPPrice = '';
   // the client's prices are newer than those of the recommendation
   order.OEJSONData.recommended = undefined;
 }
@@ -123,6 +124,10 @@ function awaitPrice(order: Order): void {
   if (order.IsPopulatePrice) order.limitPrice = '';
   order.LTP = '';
 }
+
+/** The stop loss of a margin-plus order begins at the price that the market had. */
+const hasStartPrice = ({ isPriceEntered, SelMPPrice, firstLegPrice }: Order): boolean =>
+  !isPriceEntered && SelMPPrice !== '' && SelMPPrice === firstLegPrice;
 
 function chooseContract(order: Order, before: Order): boolean {
   if (!order.ArrExchange.includes(before.SelExchange)) return false;
