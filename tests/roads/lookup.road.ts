@@ -129,6 +129,7 @@ test.each([false, true])(
       if (!(await button(page, name).isVisible())) await button(page, 'Tools').click();
       await button(page, name).click();
     };
+    const entry = (label: string) => page.locator('.screen:not([inert])').getByLabel(label);
     await open('Option value');
     await button(page, 'Calculate').click();
     await page.getByText('Please Enter Valid Spot Price').waitFor();
@@ -141,32 +142,32 @@ test.each([false, true])(
       'Dividend yield',
       'Days until',
     ];
-    for (const [place, label] of labels.entries()) await page.getByLabel(label).fill(values[place]!);
+    for (const [place, label] of labels.entries()) await entry(label).fill(values[place]!);
     await road.picture(page, `option-value-form${dark ? '-dark' : ''}`);
     await button(page, 'Calculate').click();
     await page.getByText('13.1838').waitFor();
     await road.picture(page, `option-value${dark ? '-dark' : ''}`);
     await button(page, 'Change the values').click();
-    expect(await page.getByLabel('Spot price').inputValue()).toBe('110');
+    expect(await entry('Spot price').inputValue()).toBe('110');
 
     await open('Fair value of futures');
-    await page.getByLabel('Index price').fill('10000');
-    await page.getByLabel('Interest rate').fill('8');
-    await page.getByLabel('Dividend').fill('0');
-    await page.getByLabel('Contract days').fill('30');
+    await entry('Index price').fill('10000');
+    await entry('Interest rate').fill('8');
+    await entry('Dividend').fill('0');
+    await entry('Contract days').fill('30');
     await button(page, 'Submit').click();
     await page.getByText('10,065.7681').waitFor();
     await road.picture(page, `fair-value${dark ? '-dark' : ''}`);
     await button(page, 'Clear').click();
-    await page.getByLabel('Index price').click();
+    await entry('Index price').click();
     await page.keyboard.type('100');
-    expect(await page.getByLabel('Index price').inputValue()).toBe('100');
+    expect(await entry('Index price').inputValue()).toBe('100');
     // also where a key has led there: what he taps later is a place in his own number
     await button(page, 'Clear').click();
-    await page.getByLabel('Index price').focus();
+    await entry('Index price').focus();
     await page.keyboard.type('10');
-    await page.getByLabel('Index price').click();
+    await entry('Index price').click();
     await page.keyboard.type('5');
-    expect(await page.getByLabel('Index price').inputValue()).toHaveLength(3);
+    expect(await entry('Index price').inputValue()).toHaveLength(3);
   },
 );
