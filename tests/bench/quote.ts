@@ -26,6 +26,8 @@ test('The quote', async (context) => {
   const devtools = await page.context().newCDPSession(page);
   const times: number[] = [];
   for (let run = 0; run <= RUNS; run++) {
+    // what the client comes back to closes the row a moment later
+    await page.waitForTimeout(400);
     if (!(await button.isVisible())) await row.locator('.scrip-line').tap();
     await button.waitFor();
     await page.waitForTimeout(400);
