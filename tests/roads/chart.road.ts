@@ -82,13 +82,15 @@ test('The chart of a quote opens at today, follows the scrip that is shown, and 
   await expect.poll(() => tapped(quote, 1)).toMatch(/^1\d Mar 2025 Close/);
   // the answer for the first exchange comes after the client has gone on to the other one
   road.broker.behave('GetChartDataApps', { delay: 700, times: 1 });
-  await button(quote, 'Max').tap();
   road.broker.forget();
+  await button(quote, 'Max').tap();
+  await road.broker.receives('GetChartDataApps');
   await button(quote, 'BSE').tap();
   await expect.poll(() => tapped(quote, 1)).toMatch(/^10 Mar 2026 09:1\d LTP/);
   await page.waitForTimeout(900);
   expect(await tapped(quote, 1)).toMatch(/^10 Mar 2026/);
   expect(road.broker.received('GetChartDataApps').map(({ fields }) => [fields['1'], fields['22']])).toEqual([
+    ['1', '2'],
     ['8', '1'],
   ]);
   await button(quote, 'All ranges').tap();
