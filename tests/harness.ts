@@ -122,8 +122,9 @@ async function untilTapped(element: Element): Promise<void> {
     });
   };
   const patience = performance.now() + 1000;
-  while (performance.now() < patience && (isMoving() || element.closest('[inert]')))
-    await new Promise(requestAnimationFrame);
+  // a page behind another one draws nothing
+  const nextFrame = () => new Promise((drawn) => void [requestAnimationFrame(drawn), setTimeout(drawn, 100)]);
+  while (performance.now() < patience && (isMoving() || element.closest('[inert]'))) await nextFrame();
   if (!window.lastTap) return;
   const { x, y, at } = window.lastTap;
   const { left, right, top, bottom } = element.getBoundingClientRect();
@@ -156,10 +157,11 @@ export class Road {
   constructor(private readonly options: BrokerOptions) {}
 
   async start(): Promise<void> {
-    const site = inject('site');
+    const [site, browsers] = [inject('site'), inject('browsers')];
+    const worker = Number(process.env['VITEST_POOL_ID'] ?? 1);
     [this.broker, this.browser] = await Promise.all([
       startBroker({ site, keyFolder, ...this.options }),
-      chromium.connect(inject('browser')),
+      chromium.connect(browsers[(worker - 1) % browsers.length]!),
     ]);
   }
 

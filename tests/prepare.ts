@@ -10,38 +10,47 @@ import { root } from '../tools/install.mjs';
 declare module 'vitest' {
   interface ProvidedContext {
     site: string;
-    browser: string;
+    /** One for each worker: a single one would draw for all of them. */
+    browsers: string[];
   }
 }
 
 /** Parts of the browser's own window: drawing them costs more than the application does. */
 const UNSEEN_PARTS = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'SpareRendererForSitePerProcess'];
 
-/** Once for all roads and benchmarks: the built application, the pages of `tests/pages`, one Chromium. */
+/** Once for all roads and benchmarks: the built application, the pages of `tests/pages`, Chromium. */
 export default async function prepare(project: TestProject) {
   const executablePath = findChromium();
   if (!executablePath) throw new Error(NO_CHROMIUM);
   const site = `${runFolder()}/site`;
-  const starting = chromium.launchServer({
-    executablePath,
-    args: [
-      '--no-sandbox',
-      '--force-color-profile=srgb',
-      '--font-render-hinting=none',
-      `--disable-features=${[...UNSEEN_PARTS, 'PaintHolding'].join()}`,
-    ],
-  });
+  const args = [
+    '--no-sandbox',
+    '--force-color-profile=srgb',
+    '--font-render-hinting=none',
+    `--disable-features=${[...UNSEEN_PARTS, 'PaintHolding'].join()}`,
+  ];
+  const starting = Promise.all(
+    Array.from({ length: Number(project.config.maxWorkers) || 1 }, () =>
+      chromium.launchServer({ executablePath, args }),
+    ),
+  );
+  const close = async () => {
+    for (const browser of await starting) await browser.close();
+  };
   try {
     await buildSite(site, KeyPair.open(keyFolder).xml);
     await buildPages(site);
   } catch (error) {
-    await (await starting).close();
+    await close();
     throw error;
   }
-  const browser = await starting;
+  const browsers = await starting;
   project.provide('site', site);
-  project.provide('browser', browser.wsEndpoint());
-  return () => browser.close();
+  project.provide(
+    'browsers',
+    browsers.map((browser) => browser.wsEndpoint()),
+  );
+  return close;
 }
 
 /** Small pages that show one part of the application by itself. */
