@@ -217,12 +217,17 @@ export class Road {
     const stored = { GuestRegister: '1', Walkthrough: '1', ...view.stored };
     const page = await this.open({ ...view, stored });
     await page.locator('.invitation').getByRole('button', { name: 'Log in' }).click();
+    await this.enterLogin(page, account);
+    return page;
+  }
+
+  /** On the login screen, however the client has come there. */
+  async enterLogin(page: Page, account: Account = this.broker.world.accounts[0]!): Promise<void> {
     const form = page.locator('form', { has: page.getByLabel('User id') });
     await form.getByLabel('User id').fill(account.userId);
     await form.getByLabel('Password', { exact: true }).fill(account.password);
     await form.getByRole('button', { name: 'Log in' }).click();
     await form.waitFor({ state: 'detached' });
-    return page;
   }
 
   /** Whatever keeps a client from reading or using the page, open dialogs included, fails the test. */

@@ -43,10 +43,7 @@ test('A guest who wants a screen for clients gets it after his login', async () 
   await menu.getByRole('button', { name: 'Trading' }).tap();
   await menu.getByRole('button', { name: 'Trade book' }).tap();
   await until(page, 'Login');
-  const form = page.locator('form');
-  await form.getByLabel('User id').fill('ASHA01');
-  await form.getByLabel('Password', { exact: true }).fill('practice1');
-  await form.getByRole('button', { name: 'Log in' }).tap();
+  await road.enterLogin(page);
   await until(page, 'TradeBook');
   await menu.getByText('Asha Rao').waitFor();
   expect(await menu.locator('.here').innerText()).toBe('Trading');
@@ -58,10 +55,7 @@ test('What the menu opens past a login has its button, and what that screen open
   await until(page, 'MarketMain');
   await strip(page).getByText('Portfolio').tap();
   await until(page, 'Login');
-  const form = page.locator('form');
-  await form.getByLabel('User id').fill('ASHA01');
-  await form.getByLabel('Password', { exact: true }).fill('practice1');
-  await form.getByRole('button', { name: 'Log in' }).tap();
+  await road.enterLogin(page);
   await until(page, 'MyPortfolio');
   await button(shown(page), 'Menu').waitFor();
   await button(shown(page), 'Funds view').tap();
