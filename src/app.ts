@@ -160,13 +160,19 @@ async function openFirstScreen(): Promise<void> {
     isKnownHere || insist('device check', checkDevice),
   ]);
   applyConfiguration();
-  CreateStates();
   appNotification.initialize();
-  await insist('first screen', () => (check ? CheckUDID(check) : checkForAutoLogin()));
+  let hasFailed = false;
+  await insist('first screen', async () => {
+    if (hasFailed) await menuItemService.renewMenus();
+    hasFailed = true;
+    CreateStates();
+    return check ? CheckUDID(check) : checkForAutoLogin();
+  });
   if (!isKnownHere) return;
   await facts;
   const reply = await menuItemService.getUdId();
   if (reply) CheckUDIDForRegisteredUser(reply);
 }
 
-start().catch((error) => logFailure('start', 'app', error));
+// Without its style sheet nobody could use it: the page says so, and offers to try again.
+if (!document.documentElement.matches('.lost')) start().catch((error) => logFailure('start', 'app', error));

@@ -35,7 +35,7 @@ test('messages without their display flags let the start go on, but are not kept
     ResponseDictList: [[{ Key: 'A', Value: 'a' }]],
   };
   expect(await LoadMessageMaster()).toBe(true);
-  expect([Global.dMsgMaster, kept.get('MSGINFOVER')]).toEqual([{}, '']);
+  expect([Global.dMsgMaster, kept.get('MSGINFO')]).toEqual([{}, undefined]);
   replies['LoadMessageMasterForApps'] = { ResponseStatus: true, ResponseString: 'A=first|B=second$A=True' };
   expect(await LoadMessageMaster()).toBe(true);
   expect(Global.dMsgMaster).toEqual({ A: 'first', B: 'second' });

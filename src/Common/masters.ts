@@ -3,22 +3,30 @@ import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
 import { callService, type KeyValue, type ServiceResponse } from './service';
 import { settings } from './settings';
-import { fill, StoredList } from './storedList';
+import { fill, isMaster, StoredList } from './storedList';
 
-const configuration = new StoredList<KeyValue>('APPINFO', async () => {
-  const reply = await ask('LoadApplicationConfigurationForApps');
-  const entries = reply?.ResponseDictionary;
-  if (!reply) return undefined;
-  const list = await withoutSecrets(entries ?? readEntries(reply.ResponseString));
-  return { list, kept: entries ? list : [] };
-});
+const configuration = new StoredList<KeyValue>(
+  'APPINFO',
+  async () => {
+    const reply = await ask('LoadApplicationConfigurationForApps');
+    if (!reply) return undefined;
+    const isText = !Array.isArray(reply.ResponseDictionary);
+    const entries = isText ? readEntries(reply.ResponseString) : reply.ResponseDictionary!;
+    // words in the place of the settings are no answer
+    if (entries.length > 0 && !isMaster(entries)) return undefined;
+    const list = await withoutSecrets(entries);
+    return { list, kept: isText ? [] : list };
+  },
+  isMaster,
+);
 
 /** Entries of the configuration that the device keeps where nobody reads them. */
 const SECRETS = ['MFINVESTWELL_MEMBER_PASSWORD'];
 
 async function withoutSecrets(entries: readonly KeyValue[]): Promise<KeyValue[]> {
-  for (const { Key, Value } of entries) if (SECRETS.includes(Key)) await device.secrets.set(Key, Value);
-  return entries.filter(({ Key }) => !SECRETS.includes(Key));
+  const known = entries.filter((entry) => entry);
+  for (const { Key, Value } of known) if (SECRETS.includes(Key)) await device.secrets.set(Key, Value);
+  return known.filter(({ Key }) => !SECRETS.includes(Key));
 }
 
 /** Where the device has lost it, the server is asked again. */
@@ -29,14 +37,18 @@ export async function secretSetting(name: string): Promise<string> {
   return (await device.secrets.get(name)) ?? '';
 }
 
-const messages = new StoredList<KeyValue[]>('MSGINFO', async () => {
-  const reply = await ask('LoadMessageMasterForApps');
-  if (!reply) return undefined;
-  const lists = reply.ResponseDictList ?? (reply.ResponseString ?? '').split('$').map(readEntries);
+const messages = new StoredList<KeyValue[]>(
+  'MSGINFO',
+  async () => {
+    const reply = await ask('LoadMessageMasterForApps');
+    if (!reply) return undefined;
+    const lists = reply.ResponseDictList;
+    if (Array.isArray(lists)) return { list: lists };
+    return { list: (reply.ResponseString ?? '').split('$').map(readEntries), kept: [] };
+  },
   // texts without their display flags are no master
-  const usable = Array.isArray(lists[0]) && Array.isArray(lists[1]);
-  return { list: usable ? lists : [], kept: reply.ResponseDictList ?? [], usable };
-});
+  ([texts, flags]) => isMaster(texts) && Array.isArray(flags),
+);
 
 /** Manager versions whose funds view shows deposits and collaterals apart. */
 const DETAILED_MANAGERS = ['10.0.0.4', '10.0.0.5'];

@@ -4,8 +4,11 @@ import { callService, type KeyValue } from './service';
 
 /** The first screen comes before all that only the next start needs. */
 const COMPARED_AFTER_MS = 500;
+/** Versions only label what the device keeps: a list is not held up for them. */
+const VERSIONS_AWAITED_MS = 3000;
 
 let versions: Promise<void> | undefined;
+let awaited: Promise<unknown> | undefined;
 /** When the server told its date: not always at the start. */
 export let dateToldAt = new Date();
 
@@ -14,7 +17,8 @@ export let dateToldAt = new Date();
  * then fails and tries again asks for them again.
  */
 export function loadModuleVersions(): Promise<void> {
-  versions ??= callService(Global.URL_TESSVALWCF, 'GetModuleVersionInfoForApps').then((result) => {
+  if (versions) return versions;
+  versions = callService(Global.URL_TESSVALWCF, 'GetModuleVersionInfoForApps').then((result) => {
     if (result.outcome !== 'reply') versions = undefined;
     else if (result.reply.ResponseStatus === true) {
       fill(Global.ModuleVersion, result.reply.ResponseDictionary);
@@ -22,40 +26,46 @@ export function loadModuleVersions(): Promise<void> {
       dateToldAt = new Date();
     }
   });
+  awaited = Promise.race([versions, new Promise((end) => setTimeout(end, VERSIONS_AWAITED_MS))]);
   return versions;
 }
 
-export function fill(
-  master: Record<string, string | undefined>,
-  entries: readonly KeyValue[] | null | undefined,
-): void {
-  for (const entry of entries ?? []) if (entry) master[entry.Key] = entry.Value;
+export function fill(master: Record<string, string | undefined>, entries: unknown): void {
+  if (Array.isArray(entries)) for (const entry of entries) if (entry) master[entry.Key] = entry.Value;
 }
+
+/** Whether a server's answer, or what the device has kept, is a master that says anything. */
+export const isMaster = (entries: unknown): entries is KeyValue[] =>
+  Array.isArray(entries) && entries.some((entry) => typeof entry?.Key === 'string' && entry.Value);
 
 const isRecord = (entry: unknown): boolean => typeof entry === 'object' && entry !== null;
 
-/** What the server sent. What is kept otherwise, or is not `usable`, is fetched again at the next start. */
+/** What the server sent. What is `kept` otherwise is fetched again at the next start. */
 interface Fetched<T> {
   list: readonly T[];
   kept?: readonly T[];
-  usable?: boolean;
 }
 
 /**
  * A list of the server that the device keeps together with the server's version of it. What the device has serves
- * at once: the start waits for no comparison, and a newer list holds from the next one.
+ * at once: the start waits for no comparison, and a newer list holds from the next one. Only a list that `serves`,
+ * with all that the application needs of it, takes the place of the one before.
  */
 export class StoredList<T> {
   constructor(
     private readonly key: string,
     private readonly fetch: () => Promise<Fetched<T> | undefined>,
+    private readonly serves: (list: readonly T[]) => boolean,
     private readonly module = key,
   ) {}
 
-  /** Nothing when the device has none, and the server gives none. */
+  /** Nothing when the device has none, and the server gives none; empty when the server says that it has none. */
   async load(): Promise<readonly T[] | undefined> {
     const kept = ScenaGlobal.LocalStorage.get(this.versionKey) === '' ? undefined : this.last;
-    if (!kept) return this.renew();
+    if (!kept) {
+      const newest = await this.renew();
+      return newest?.length ? newest : (this.last ?? newest);
+    }
     setTimeout(() => void this.compare(), COMPARED_AFTER_MS);
     return kept;
   }
@@ -63,7 +73,7 @@ export class StoredList<T> {
   /** The kept list, however old. */
   get last(): T[] | undefined {
     const list = ScenaGlobal.LocalStorage.getObject<unknown>(this.key, null);
-    return Array.isArray(list) && list.length > 0 && list.every(isRecord) ? list : undefined;
+    return Array.isArray(list) && list.every(isRecord) && this.serves(list) ? list : undefined;
   }
 
   private async compare(): Promise<void> {
@@ -72,21 +82,25 @@ export class StoredList<T> {
     if (newest && newest !== ScenaGlobal.LocalStorage.get(this.versionKey)) await this.renew();
   }
 
-  /** As the server has it now. */
+  /** As the server has it now; empty when what it gives does not serve. */
   async renew(): Promise<readonly T[] | undefined> {
-    await loadModuleVersions();
+    void loadModuleVersions();
+    await awaited;
+    // a version that comes later may be that of a newer list
+    const version = Global.ModuleVersion[this.module];
     const fetched = await this.fetch();
-    if (fetched) this.keep(fetched);
-    return fetched?.list;
+    if (!fetched || !this.serves(fetched.list)) return fetched && [];
+    this.keep(fetched, version);
+    return fetched.list;
   }
 
-  private keep({ list, kept = list, usable = true }: Fetched<T>): void {
+  private keep({ list, kept = list }: Fetched<T>, version = ''): void {
     const { LocalStorage } = ScenaGlobal;
     // A full storage must not leave an older list under the new version.
     LocalStorage.remove(this.versionKey);
     LocalStorage.remove(this.key);
     LocalStorage.setObject(this.key, kept);
-    LocalStorage.set(this.versionKey, (usable && Global.ModuleVersion[this.module]) || '');
+    LocalStorage.set(this.versionKey, version);
   }
 
   private get versionKey(): string {

@@ -20,7 +20,9 @@ declare module '../Common/ScenaGlobal' {
 }
 
 const REFRESH_MODE = 1;
-const stored = new StoredList<PreLoginExchange>('EXCHINFO', fetchExchanges, 'EXCINFO');
+const isUsable = (list: readonly PreLoginExchange[]): boolean =>
+  list.length > 0 && list.every(({ MappedMarketSegmentId }) => MappedMarketSegmentId > 0);
+const stored = new StoredList<PreLoginExchange>('EXCHINFO', fetchExchanges, isUsable, 'EXCINFO');
 let exchanges: readonly PreLoginExchange[] = [];
 let guestSegments = 0;
 
@@ -32,9 +34,9 @@ export const marketItemservice = {
   async Init(): Promise<boolean> {
     Global.User.LoginMode = REFRESH_MODE;
     const known = await stored.load();
-    exchanges = known ?? stored.last ?? [];
+    exchanges = known ?? [];
     guestSegments = segmentsOf(exchanges);
-    return known !== undefined || exchanges.length > 0;
+    return known !== undefined;
   },
 
   getExchanges(): readonly PreLoginExchange[] {
@@ -65,7 +67,7 @@ async function fetchExchanges() {
   if (result.outcome !== 'reply') return undefined;
   const list = (result.reply.ResponseString ?? '').split('|').flatMap((record) => {
     const [ExchName = '', ExchangeDesc = '', mapped = '', InstrName = ''] = record.split('$');
-    if (!/^\d+$/.test(mapped)) return [];
+    if (!/^\d*[1-9]\d*$/.test(mapped)) return [];
     const MappedMarketSegmentId = Number(mapped);
     const MarketSegmentId = ConvertFromMappedSegmentIdToNormal(MappedMarketSegmentId);
     return [{ ExchName, ExchangeDesc, InstrName, MarketSegmentId, MappedMarketSegmentId }];

@@ -26,7 +26,12 @@ const FIELDS = [
 
 export type MenuRecord = Record<(typeof FIELDS)[number], string>;
 
-const stored = new StoredList<MenuRecord>('MENUINFO', fetchMenus);
+/** The frame of the screens and the first of them: without these a menu opens nothing. */
+const NEEDED = ['Main', 'Main.MarketMain'];
+
+const stored = new StoredList<MenuRecord>('MENUINFO', fetchMenus, (menu) =>
+  NEEDED.every((name) => menu.some(({ sMenuName }) => sMenuName === name)),
+);
 let menus: readonly MenuRecord[] = [];
 
 /** The server's list of screens and the device's registration. */
@@ -37,8 +42,14 @@ export const menuItemService = {
 
   /** False when there is no list at all: an older one is better than no screens. */
   async loadMenus(): Promise<boolean> {
-    menus = (await stored.load()) ?? stored.last ?? [];
+    menus = (await stored.load()) ?? [];
     return menus.length > 0;
+  },
+
+  /** For when the menu that the device has kept leads nowhere. */
+  async renewMenus(): Promise<void> {
+    const newest = await stored.renew();
+    if (newest?.length) menus = newest;
   },
 
   /** The list of the last start, to get a screen's code ready before the server has answered. */
@@ -72,5 +83,5 @@ async function fetchMenus() {
       return Object.fromEntries(FIELDS.map((field, position) => [field, values[position]])) as MenuRecord;
     })
     .filter((record) => record.sMenuName);
-  return list.length > 0 ? { list } : undefined;
+  return { list };
 }

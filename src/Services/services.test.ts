@@ -99,7 +99,7 @@ test('advertisements end with their share of the day', () => {
 
 test('a newer menu is asked for as nobody, also when a client has logged in meanwhile', async () => {
   const kept = new Map([
-    ['MENUINFO', '[{"sMenuName":"Main"}]'],
+    ['MENUINFO', '[{"sMenuName":"Main"},{"sMenuName":"Main.MarketMain"}]'],
     ['MENUINFOVER', '1'],
   ]);
   storeIn(kept);

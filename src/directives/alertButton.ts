@@ -1,7 +1,7 @@
 import { notificationsOutline } from 'ionicons/icons';
 import { html, type TemplateResult } from 'lit-html';
-import { logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { addIcons } from '../framework';
 import type { fn_Scrip } from '../Trading/helpers/scrip';
 
@@ -14,15 +14,14 @@ export const alertButton = (scrip: () => fn_Scrip): TemplateResult =>
   </button>`;
 
 export async function openAlert(scrip: fn_Scrip): Promise<void> {
-  try {
+  const form = await ScenaGlobal.State.loadHere(async () => {
     const [{ setAlert }, { awaitRecord }] = await Promise.all([
       import('../Controllers/alerts/alertDialog'),
       import('../Trading/helpers/vendorScrip'),
     ]);
     // a guest is asked to log in, whatever the scrip
     const known = Global.User.QCToken === '' ? scrip : await awaitRecord(scrip);
-    if (known) setAlert(known);
-  } catch (error) {
-    logFailure('ShowPopUpForAlert', 'AlertButton', error);
-  }
+    return known && (() => setAlert(known));
+  });
+  form?.();
 }

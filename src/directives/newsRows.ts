@@ -1,5 +1,5 @@
 import type { TemplateResult } from 'lit-html';
-import { logFailure } from '../Common/failures';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { NewsItem } from '../Trading/news/newsItem';
 import { record, records, titled } from './record';
 
@@ -8,10 +8,6 @@ export const newsRows = (items: readonly NewsItem[]): TemplateResult =>
   records(items, (item) => record({ name: titled(item.headline, item.time), tap: () => void open(item) }));
 
 async function open(item: NewsItem): Promise<void> {
-  try {
-    const { ShowNews } = await import('../Controllers/news/newsDetails');
-    ShowNews(item);
-  } catch (error) {
-    logFailure('ShowNews', 'NewsRows', error);
-  }
+  const details = await ScenaGlobal.State.loadHere(() => import('../Controllers/news/newsDetails'));
+  details?.ShowNews(item);
 }

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import type { Layers } from './layers';
 import { page } from './page';
 import { POPUP_BACK } from './popups';
-import type { DatePickerOptions } from './types';
+import type { DatePickerOptions, StateService } from './types';
 
 const pad = (value: number) => String(value).padStart(2, '0');
 const dayText = (date: Date) => `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
@@ -14,16 +14,12 @@ function dayOf(text: string): Date {
 }
 
 /** Opens a calendar; it hands back a day after "Set" and nothing when it is closed otherwise. */
-export function datePicker(layers: Layers, failed: (operation: string, error: unknown) => void) {
-  return (options: DatePickerOptions): void => {
+export function datePicker(layers: Layers, state: StateService) {
+  return async (options: DatePickerOptions): Promise<void> => {
     // The calendar is the largest part of the framework and seldom needed.
-    import('./calendar').then(
-      ({ complete }) => complete(open(layers, options)),
-      (error) => {
-        failed('open calendar', error);
-        options.callback();
-      },
-    );
+    const calendar = await state.loadHere(() => import('./calendar'));
+    if (calendar) calendar.complete(open(layers, options));
+    else options.callback();
   };
 }
 

@@ -1,4 +1,4 @@
-import { render } from 'lit-html';
+import { type RootPart, render } from 'lit-html';
 import type { ScreenScope, Template } from './types';
 
 export type Failed = (operation: string, error: unknown) => void;
@@ -77,6 +77,7 @@ export class Drawing {
 export class View implements Drawable {
   drawn = false;
   private broken = '';
+  private part: RootPart | undefined;
 
   constructor(
     readonly element: HTMLElement,
@@ -88,12 +89,19 @@ export class View implements Drawable {
   draw(): void {
     this.drawn = true;
     try {
-      render(this.template(this.scope as never), this.element);
+      this.part = render(this.template(this.scope as never), this.element);
       this.broken = '';
     } catch (error) {
       // The same failure comes back with every frame: one line is enough.
       if (this.broken !== String(error)) this.failed('draw', error);
       this.broken = String(error);
     }
+  }
+
+  /** For good. What its parts hold elsewhere ends only when they are told. */
+  remove(): void {
+    this.element.remove();
+    this.part?.setConnected(false);
+    this.part = undefined;
   }
 }

@@ -6,6 +6,7 @@ import { followFocus } from './focus';
 import { defineElements } from './ionic';
 import { Layers, passOverMoved } from './layers';
 import { type AutoLoginMark, ShowLoading } from './loader';
+import { LostCode, type NewStart } from './lostCode';
 import { modalDialogs } from './modals';
 import { Navigation } from './navigation';
 import { usePage } from './page';
@@ -29,7 +30,10 @@ export interface FrameworkSettings {
   /** Leaves a parameter for the screen that `openWith` opens. */
   handOver: (name: string, parameter: unknown) => void;
   nativeAlert?: PopupSettings['nativeAlert'];
+  newStart?: NewStart;
 }
+
+const NO_NEW_START: NewStart = { isPossible: () => false, warning: () => '' };
 
 export type Framework = ReturnType<typeof createFramework>;
 
@@ -56,7 +60,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   const layers = new Layers(ground, over, back);
   const Progress = new ShowLoading(place('busy'), settings.autoLogin, back);
   const toasts = new ToastMessage(place('toasts'));
-  const notLoaded = () => toasts.showToastMessage('This screen could not be loaded. Try again.');
+  const notLoaded = (what: string) => void lostCode.tell(what);
   const State = new Navigation({ ...settings, ground, root, drawing, notLoaded });
   back.register(HISTORY_BACK, () => void State.history.back());
   const Popup = new PopupWindow({
@@ -69,6 +73,8 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     nativeAlert: settings.nativeAlert,
   });
 
+  const lostCode = new LostCode(Popup, RootScope, toasts, settings.newStart ?? NO_NEW_START);
+
   const find = (handle: string): unknown =>
     State.find(handle) ?? over.querySelector(`[data-handle="${CSS.escape(handle)}"]`) ?? undefined;
   const Handles: HandleService = {
@@ -80,7 +86,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     },
   };
 
-  const DatePicker = datePicker(layers, failed);
+  const DatePicker = datePicker(layers, State);
   usePage({
     back,
     layers,

@@ -29,6 +29,7 @@ export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): 
       const remove = () => {
         removed = true;
         hide();
+        view.remove();
         disown();
       };
       const disown = nodeOf(scope).owned(remove);

@@ -1,5 +1,5 @@
 import { attempt, type Drawable, type Drawing, type Failed, View } from './drawing';
-import { leadToScreen, nameOf } from './focus';
+import { focused, leadToScreen, nameOf } from './focus';
 import { History, type Visit, visit } from './history';
 import { passOverDoubleTap } from './layers';
 import { isStill } from './motion';
@@ -81,8 +81,8 @@ export interface NavigationSettings {
   find: (state: ScreenState) => ScreenParts | undefined;
   /** Leaves a parameter for the next screen. */
   handOver: (name: string, parameter: unknown) => void;
-  /** Tells the client that a screen could not be loaded. */
-  notLoaded: () => void;
+  /** Tells the client that something could not be loaded. */
+  notLoaded: (what: string) => void;
 }
 
 /** Moves from screen to screen, and keeps the views that want to be kept. */
@@ -104,6 +104,8 @@ export class Navigation implements StateService {
   /** A later wish ends an earlier one that has not been carried out. */
   private wishes = 0;
   private loading = 0;
+  /** The last one that waits for its code on the shown screen. */
+  private tap: object | undefined;
   /** Handlers of a move are running: what they ask for comes after it. */
   private moving = false;
 
@@ -138,6 +140,36 @@ export class Navigation implements StateService {
     if (this.states.has(state.name)) return false;
     this.states.set(state.name, state);
     return true;
+  }
+
+  forgetScreens(): void {
+    if (this.shown) return;
+    for (const frame of this.frames.values()) {
+      this.settings.drawing.hide(frame.view);
+      frame.node.end();
+      frame.view.remove();
+    }
+    for (const known of [this.frames, this.states, this.code]) known.clear();
+  }
+
+  async loadHere<T>(load: () => Promise<T>): Promise<T | undefined> {
+    const tap = {};
+    const over = focused()?.closest<HTMLElement>('.layer, .drawer-panel:not([inert])');
+    this.await(tap);
+    try {
+      const code = await load();
+      const isClosed = over && (over.inert || !over.isConnected);
+      return tap === this.tap && !isClosed ? code : undefined;
+    } catch (error) {
+      return this.lose('load', 'This', error);
+    } finally {
+      if (tap === this.tap) this.await(undefined);
+    }
+  }
+
+  private lose(operation: string, what: string, error: unknown): undefined {
+    this.settings.failed(operation, error);
+    this.settings.notLoaded(what);
   }
 
   onChanged(handler: (state: ScreenState) => void): () => void {
@@ -194,6 +226,7 @@ export class Navigation implements StateService {
     const state = this.states.get(to.name);
     if (!state || state.abstract) return false;
     const wish = ++this.wishes;
+    this.await(undefined);
     if (this.moving) await Promise.resolve();
     if (wish !== this.wishes) return false;
     if (to.key === this.shown?.key && !how.reload) {
@@ -222,10 +255,15 @@ export class Navigation implements StateService {
     if (from) void leadToScreen(element);
   }
 
-  /** The client sees that a screen is on its way when its code takes long. */
-  private countLoading(more: 1 | -1): void {
+  private await(tap: object | undefined): void {
+    this.tap = tap;
+    this.countLoading(0);
+  }
+
+  /** The client sees that something is on its way when its code takes long. */
+  private countLoading(more: 1 | 0 | -1): void {
     this.loading += more;
-    this.settings.ground.ariaBusy = String(this.loading > 0);
+    this.settings.ground.ariaBusy = String(this.loading > 0 || this.tap !== undefined);
   }
 
   private during(task: () => void): void {
@@ -241,9 +279,11 @@ export class Navigation implements StateService {
     const { drawing, root, ground, failed } = this.settings;
     const { key } = to;
     const left = this.shown;
-    left?.tell('ScreenBeforeLeave', move);
+    // some screens go back to their beginning when they are left
     if (left) this.places.set(this.visit!, placeOn(left.element));
+    left?.tell('ScreenBeforeLeave', move);
     this.visit = to;
+    this.await(undefined);
 
     let known = this.kept.get(key);
     if (known && how.reload) {
@@ -281,7 +321,7 @@ export class Navigation implements StateService {
       this.replace(left, screen, how);
     }
     const place = this.places.get(to);
-    if (!known && place) leadBack(screen.element, place);
+    if (place) leadBack(screen.element, place);
     for (const old of this.kept.values()) {
       if (this.kept.size <= MOST_KEPT) break;
       this.drop(old, move);
@@ -299,7 +339,7 @@ export class Navigation implements StateService {
     const { style } = screen.element;
     const away = () => {
       style.zIndex = '';
-      if (left.node.ended) left.element.remove();
+      if (left.node.ended) left.view.remove();
       else if (this.shown !== left) left.element.hidden = true;
     };
     left.element.inert = true;
@@ -327,7 +367,7 @@ export class Navigation implements StateService {
   private drop(screen: Screen, move: Move): void {
     this.kept.delete(screen.key);
     this.unload(screen, move);
-    screen.element.remove();
+    screen.view.remove();
   }
 
   private clearCache(): void {
@@ -349,9 +389,7 @@ export class Navigation implements StateService {
       if (frame && frameCode && !this.frames.has(frame)) this.buildFrame(frame, frameCode);
       return code;
     } catch (error) {
-      this.settings.failed(`open ${state.name}`, error);
-      this.settings.notLoaded();
-      return undefined;
+      return this.lose(`open ${state.name}`, 'This screen', error);
     }
   }
 

@@ -153,6 +153,7 @@ export class PopupWindow implements PopupService {
         disown();
         over.delete(popup.close);
         drawing.hide(view);
+        view.remove();
         settle();
         options.closed?.();
       },

@@ -107,6 +107,13 @@ export interface StateService {
   has(name: string): boolean;
   /** Accepts a screen before its frame; false for a second state of one name. */
   register(state: ScreenState): boolean;
+  /** What was registered, while no screen is open yet. */
+  forgetScreens(): void;
+  /**
+   * Code for what a tap opens over the shown screen; the client sees that it comes. Nothing when he has gone on or
+   * tapped again meanwhile, or when it could not be loaded, which he reads.
+   */
+  loadHere<T>(load: () => Promise<T>): Promise<T | undefined>;
   /** Runs after each completed move. */
   onChanged(handler: (state: ScreenState) => void): () => void;
 }

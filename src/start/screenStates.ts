@@ -26,8 +26,9 @@ const FIXED_STATES: ScreenState[] = [
 /** They are built anew for each visit: what a client typed there must not stay behind in the page. */
 const TAKES_SECRETS = ['LoginCtrl', 'ForgetPasswordCtrl'];
 
-/** Makes the server's menu into screens. A record that cannot be one costs only itself. */
+/** Makes the server's menu into screens, in place of an earlier one's. A record that cannot be one costs only itself. */
 export function CreateStates(): void {
+  ScenaGlobal.State.forgetScreens();
   for (const state of [...menuItemService.getMenus().map(stateOf), ...FIXED_STATES]) {
     if (!ScenaGlobal.State.register(state)) logFailure('CreateStates', 'app', `Second screen ${state.name}`);
   }

@@ -140,6 +140,54 @@ test('Caches that cannot be read, or hold something else, are fetched anew', asy
   }
 });
 
+test('A kept menu that leads nowhere is fetched again where the client tries again', async () => {
+  const menu = (controller: string) =>
+    JSON.stringify([
+      { sMenuName: 'Main', nAbstract: '1', nCacheView: '1', sTemplateURL: 'Menu', sController: 'AppCtrl' },
+      { sMenuName: 'Main.MarketMain', sTemplateURL: 'MarketMain', sController: controller },
+    ]);
+  const page = await road.open({
+    stored: { GuestRegister: '1', Walkthrough: '1', MENUINFO: menu('HomeCtrl'), MENUINFOVER: 'old' },
+  });
+  await page.getByText('Still missing: first screen.').waitFor();
+  await button(page, 'Retry').click();
+  await usable(page, 'MarketMain');
+  await page.getByRole('navigation').getByRole('button', { name: 'Watch lists' }).tap();
+  await usable(page, 'WatchList');
+});
+
+test('One word in the place of the menu costs one more try, and no later start', async () => {
+  road.broker.behave('GetAppsMenu', { answer: reply('The menu is not available now'), times: 1 });
+  const page = await road.open();
+  await page.getByText('Still missing: menu.').waitFor();
+  await button(page, 'Retry').click();
+  await usable(page, 'GuestAccount');
+});
+
+test('Lists wait three seconds for versions that do not come, and are asked for again at the next start', async () => {
+  road.broker.behave('GetModuleVersionInfoForApps', { answer: 'none' });
+  const page = await road.open();
+  await usable(page, 'GuestAccount');
+  road.broker.behaveWell();
+  road.broker.forget();
+  await page.reload();
+  await usable(page, 'GuestAccount');
+  expect(asked()).toEqual(expect.arrayContaining(MASTERS));
+  expect(await stored(page, 'MENUINFOVER')).toMatch(/./);
+});
+
+test('A lost style sheet leaves the client with words and a button, and no bare page', async () => {
+  const context = (await road.open()).context();
+  const page = await context.newPage();
+  await page.route(/assets\/start.*\.css/, (route) => route.abort());
+  await page.goto('/');
+  await page.getByText('The application could not be loaded.').waitFor();
+  await picture(page, 'start-bare');
+  await page.unroute(/assets\/start.*\.css/);
+  await button(page, 'Try again').click();
+  await usable(page, 'GuestAccount');
+});
+
 test('A full storage only costs the caches', async () => {
   const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
   await usable(page, 'MarketMain');

@@ -1,4 +1,3 @@
-import { tellNoAnswer } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { Logout, leaveApplication } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -171,7 +170,7 @@ function navigation(scope: ShellScope): void {
       keepMenu();
       scope.ShowPopUp();
     } else if (isPromotion)
-      import('./savingsPage').then(({ openBigSaving }) => openBigSaving(scope), tellNoAnswer);
+      void State.loadHere(() => import('./savingsPage')).then((page) => page?.openBigSaving(scope));
     else if (menu.nMenuId !== '-1') {
       keepMenu();
       open(menu.sMenuName);

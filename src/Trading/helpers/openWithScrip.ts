@@ -55,8 +55,10 @@ export async function openWithScrip(
 
 /** The broker knows more of a scrip that a content vendor has listed. */
 async function openNamed(action: ScripAction, row: PricedScrip): Promise<boolean> {
-  const { awaitRecord } = await import('./vendorScrip');
-  const ScripDetail = await awaitRecord(row.ScripDetail);
+  const ScripDetail = await ScenaGlobal.State.loadHere(async () => {
+    const { awaitRecord } = await import('./vendorScrip');
+    return awaitRecord(row.ScripDetail);
+  });
   return ScripDetail ? openWithScrip(action, { ...row, ScripDetail }) : false;
 }
 

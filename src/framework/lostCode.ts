@@ -1,0 +1,47 @@
+import { html } from 'lit-html';
+import type { PopupService, ScreenScope, ToastService } from './types';
+
+/** What a new start of the application means to the client at the moment. */
+export interface NewStart {
+  /** Not while something is under way whose end he has to hear. */
+  isPossible(): boolean;
+  warning(): string;
+}
+
+/** Where the application came from. Without an answer a new start would end on a page of the browser's own. */
+const isReachable = (): Promise<boolean> =>
+  fetch(document.baseURI, { cache: 'no-store' }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+
+/**
+ * Tells of code that could not be loaded. A network comes back; the files of a version that is gone never do, and
+ * browsers remember some that were lost. So whoever meets it again is asked whether to load the application anew.
+ */
+export class LostCode {
+  private isAgain = false;
+
+  constructor(
+    private readonly Popup: Pick<PopupService, 'show'>,
+    private readonly scope: ScreenScope,
+    private readonly toasts: ToastService,
+    private readonly newStart: NewStart,
+  ) {}
+
+  readonly tell = async (what: string): Promise<void> => {
+    const mayHelp = this.isAgain && (await isReachable());
+    this.isAgain = true;
+    if (!mayHelp || !this.newStart.isPossible()) {
+      this.toasts.showToastMessage(`${what} could not be loaded. Try again.`);
+      return;
+    }
+    this.Popup.show({
+      title: 'Load the application anew?',
+      template: () => html`${what} could not be loaded. ${this.newStart.warning()}`,
+      scope: this.scope,
+      buttons: [{ text: 'Not now' }, { text: 'Load anew', action: () => location.reload() }],
+      cssClass: 'message',
+    });
+  };
+}
