@@ -61,7 +61,7 @@ export function trail(cover: Cover, { last }: Quote): boolean {
   return true;
 }
 
-/** What of a new leg differs from its main leg. The price is that of an exit: the worst it may trade at. */
+/** What of a new leg differs from its main leg. The price is that with which an exit was sent. */
 export function legOf(cover: Cover, leg: number, quantity: number, price: number): Partial<Order> {
   const terms = {
     [Leg.stopLoss]: { type: cover.type, price: cover.price, trigger: cover.trigger },

@@ -67,7 +67,8 @@ export class Exchange {
       if (!hasReached(order, quote.last)) return;
       this.listener.triggered(order);
     }
-    const rows = (order.side === 'B' ? quote.asks : quote.bids).filter(({ price }) => accepts(order, price));
+    const offers = order.side === 'B' ? quote.asks : quote.bids;
+    const rows = offers.filter(({ price }) => accepts(order, price, offers[0]!.price));
     const offered = rows.reduce((sum, row) => sum + quantityOf(order, row), 0);
     if (order.validity !== FILL_OR_KILL || offered >= pendingQuantity(order))
       for (const row of rows) this.trade(order, quantityOf(order, row), row.price);
@@ -102,11 +103,12 @@ export class Exchange {
 
 const isAtMarket = ({ type }: Order) => type === OrderType.market || type === OrderType.stopMarket;
 
-/** A market order may carry the worst price that its protection allows. */
-function accepts({ type, side, price }: Order, offered: number): boolean {
+/** An order at market has no limit, whatever price it carries: its protection says how far from the best it goes. */
+function accepts(order: Order, offered: number, best = offered): boolean {
   if (offered <= 0) return false;
-  if (type === OrderType.stopMarket || (type === OrderType.market && price === 0)) return true;
-  return side === 'B' ? offered <= price : offered >= price;
+  const { side, protection, price } = order;
+  if (!isAtMarket(order)) return side === 'B' ? offered <= price : offered >= price;
+  return protection <= 0 || Math.abs(offered - best) <= (best * protection) / 10_000;
 }
 
 const hasReached = ({ side, trigger }: Order, last: number) =>

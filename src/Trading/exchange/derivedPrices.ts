@@ -4,8 +4,9 @@ import type { Entered } from './orderDetails';
 
 /**
  * Exchanges take no order without a price. One at market goes out at a price that is worse than the market by
- * the protection percentage, so that it trades at once but never at any price. Ticks count in units of
- * 1 / locator. Where quotes are missing there is nothing to derive from: the price is then 0.
+ * the protection percentage, so that it trades at once but never at any price. Some exchanges go by the type of the
+ * order alone, others hold it to this price: it has to be that of the moment in which the order leaves. Ticks count
+ * in units of 1 / locator. Where quotes are missing there is nothing to derive from: the price is then 0.
  */
 export interface PriceGrid {
   priceTick: Entered;
@@ -47,13 +48,13 @@ export function DerivePriceforMarketOrder(
 /** The main leg of a bracket stays at least one tick away from the leg that takes its profit. */
 export function DerivePriceforBracketMarketOrder(
   side: string,
-  last: Entered,
+  offered: Entered,
   profitPrice: Entered,
   protection: Entered,
   grid: PriceGrid,
   day: DayRange,
 ): number {
-  const price = protectedPrice(side, enteredNumber(last), protection);
+  const price = protectedPrice(side, enteredNumber(offered), protection);
   const profit = enteredNumber(profitPrice);
   const tick = tickOf(grid);
   const held = side === 'BUY' ? Math.min(price, profit - tick) : Math.max(price, profit + tick);

@@ -231,9 +231,9 @@ describe('the order request', () => {
       },
     ],
     [
-      'its modification takes the other end of the range',
+      'its stop loss, moved to the market, keeps the end of the range at which it sells',
       [marginPlus, BOOK_ROW, { SelPrice: 0, ModifyFlag: true, CancelFlag: undefined, MPActualHighPr: 110 }],
-      { Price: 110 },
+      { Price: 99.5 },
     ],
     ['a bid without a price', [bid], { Price: '0', SelMargin: '' }],
     [

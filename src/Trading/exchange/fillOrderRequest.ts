@@ -42,6 +42,17 @@ export function fillOrderRequest(order: OrderDetails, marketStatus: string): fn_
   return request;
 }
 
+/** The same order at the prices of another moment: nothing that the client has confirmed changes. */
+export function orderAtPricesOf(
+  details: OrderDetails,
+  order: Readonly<fn_OrderEntryRequest>,
+): fn_OrderEntryRequest {
+  const request = { ...order };
+  if (request.ProductType === MARGIN_PLUS) request.MPFirstLegPrice = firstLegPrice(request, details.items);
+  else request.Price = priceAtMarket(request, details.items);
+  return request;
+}
+
 function fillScrip(request: fn_OrderEntryRequest, details: Details): void {
   const { SelOperation: side, MarketSegmentId: segment } = details;
   if (side !== 'BUY' && side !== 'SELL') throw new Error(`No side of an order: ${side}`);
@@ -132,8 +143,9 @@ function fillMarginPlus(request: fn_OrderEntryRequest, details: Details): void {
   const atMarket = enteredNumber(request.Price) === 0;
   request.MPMFFlag = atMarket ? '1' : '0';
   if (atMarket) {
-    const takesLow = (request.OrderSide === 'BUY') !== request.ModifyFlag;
-    request.Price = (takesLow ? details.MPActualLowPr : details.MPActualHighPr) ?? '';
+    // also of a change the side is that of the first leg: the worst price for the one that closes it
+    const isBuy = request.OrderSide === 'BUY';
+    request.Price = (isBuy ? details.MPActualLowPr : details.MPActualHighPr) ?? '';
   }
   request.MPFirstLegPrice = firstLegPrice(request, details);
 }
@@ -200,9 +212,10 @@ function fillBid(request: fn_OrderEntryRequest, details: Details): void {
 function priceAtMarket(request: fn_OrderEntryRequest, details: Details): string | number {
   if (request.ProductType !== BRACKET)
     return marketPrice(request, details, request.OrderSide, Number(request.OrderType));
+  const offered = request.OrderSide === 'BUY' ? details.SellPrice : details.BuyPrice;
   return DerivePriceforBracketMarketOrder(
     request.OrderSide,
-    details.MPLTP,
+    enteredNumber(offered) > 0 ? offered : details.MPLTP,
     request.ProfitOrderPrice,
     request.ProtPerc,
     gridOf(request),

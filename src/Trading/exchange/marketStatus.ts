@@ -66,7 +66,8 @@ export class fn_MarketStatusModel {
   }
 }
 
-function isStreamed(): boolean {
+/** Whether the servers tell by themselves what changes. */
+export function isStreamed(): boolean {
   const { User, interactiveSocketConnected, brodcastSocketConnected } = Global;
   if (User.LoginMode === Global.Constants.C_S_REFRESH_MODE || !User.StreamingAllowed) return false;
   return interactiveSocketConnected && (User.MULTIQC !== 'ON' || brodcastSocketConnected);

@@ -110,6 +110,8 @@ export class ContractTerms {
   IsPopulatePrice = false;
   BuyPrice = 0;
   SellPrice = 0;
+  /** When these came, on the clock of `performance.now()`. */
+  quotedAt = Number.NEGATIVE_INFINITY;
   BuyQty = 0;
   SellQty = 0;
   LTPVal = '';

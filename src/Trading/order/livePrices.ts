@@ -86,12 +86,13 @@ function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {
   order.SellPrice = numberOr(quote.SellPrice, 0);
   order.BuyQty = numberOr(quote.BuyQty, 0);
   order.SellQty = numberOr(quote.SellQty, 0);
+  order.quotedAt = performance.now();
   if (quote.DPR) {
     const [low, high] = quote.DPR.split('-');
     order.MPLowPr = numberOr(low, 0);
     order.MPHighPr = numberOr(high, 0);
   }
-  if (order.IsPopulatePrice && order.isLimitOrder && !order.changesOrder) {
+  if (order.IsPopulatePrice && !order.changesOrder) {
     order.IsPopulatePrice = false;
     order.takeBestPrice();
     // what the client is typing stays as it is

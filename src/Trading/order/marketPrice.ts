@@ -2,10 +2,13 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
 import { callService } from '../../Common/service';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { ProcessMultiTouchLineResponse } from '../../communicator/quotes';
 import { SUBSCRIBE } from '../../communicator/requests';
 import { fn_WCFParser } from '../../communicator/requestTexts';
-import type { OrderDetailValues } from '../exchange/orderDetails';
+import { orderAtPricesOf } from '../exchange/fillOrderRequest';
+import { isStreamed } from '../exchange/marketStatus';
+import { type OrderDetailValues, orderDetails } from '../exchange/orderDetails';
 import { isSpread } from '../exchange/orderForm';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { needsPrice } from './orderTypes';
@@ -19,12 +22,15 @@ type Priced = Pick<
 
 const QUOTED = ['BuyPrice', 'SellPrice', 'MPLTP', 'MPClosePrice'] as const;
 
-/** Whether an order at market has nothing to go by. Spreads and bids go without a price. */
-export function lacksMarketPrice(order: Priced): boolean {
+/** Spreads and bids go without a price. */
+function followsMarket(order: Priced): boolean {
   const isAtMarket = order.SelOrderTypes === 'RL' && enteredNumber(order.SelPrice) === 0;
-  const needsNone = isSpread(order.IsSpread) || order.SelExchange === Constants.C_S_OTSTXT_EXCHANGE_TEXT;
-  return isAtMarket && !needsNone && QUOTED.every((price) => enteredNumber(order[price]) === 0);
+  return isAtMarket && !isSpread(order.IsSpread) && order.SelExchange !== Constants.C_S_OTSTXT_EXCHANGE_TEXT;
 }
+
+/** Whether an order at market has nothing to go by. */
+export const lacksMarketPrice = (order: Priced): boolean =>
+  followsMarket(order) && QUOTED.every((price) => enteredNumber(order[price]) === 0);
 
 /** Positions that are closed all at once go out at market, whatever their form says. */
 export const needsQuote = (order: Order, squareOffAll: boolean): boolean =>
@@ -34,22 +40,43 @@ const LONGEST_WAIT_MS = 5000;
 
 /** False when the form has gone on meanwhile. Without an answer the client decides. */
 export async function askForQuote(order: Order): Promise<boolean> {
-  const isWanted = order.whileContractIsShown();
   order.isUnderWay = true;
   // what closes a position stays at market: the quote is no limit for it
   if (order.isLimitOrder) order.IsPopulatePrice = false;
-  if (order.scripList.length === 0) order.CreateAndSendMultiTouchLineRequest();
-  const request = new fn_WCFParser().CreateTouchLineRequest(SUBSCRIBE, order.scripList);
-  const late = new Promise<undefined>((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
-  const result = await Promise.race([
-    callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', request),
-    late,
-  ]);
+  const isWanted = await takeNewQuote(order, LONGEST_WAIT_MS);
   order.isUnderWay = false;
   order.ContextCtrl?.refresh();
+  return isWanted;
+}
+
+async function takeNewQuote(order: Order, limitMs: number): Promise<boolean> {
+  const isWanted = order.whileContractIsShown();
+  if (order.scripList.length === 0) order.CreateAndSendMultiTouchLineRequest();
+  const request = new fn_WCFParser().CreateTouchLineRequest(SUBSCRIBE, order.scripList);
+  const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', request, limitMs);
   if (!isWanted()) return false;
-  const answer = result?.outcome === 'reply' ? result.reply.ResponseString : '';
+  const answer = result.outcome === 'reply' ? result.reply.ResponseString : '';
   const quote = answer ? ProcessMultiTouchLineResponse(answer) : undefined;
   if (quote) order.HandleMultiTouchResp(quote);
   return true;
+}
+
+/** A stream that has said nothing for so long may have died. */
+const QUIET_MS = 5000;
+/** The client has confirmed: he waits no longer for a better price. */
+const SHORT_WAIT_MS = 2000;
+
+/** Minutes may pass before the client confirms: an order at market goes out at the prices of that moment. */
+export async function atPricesOfNow(
+  order: Order,
+  confirmed: Readonly<fn_OrderEntryRequest>,
+): Promise<Readonly<fn_OrderEntryRequest>> {
+  const { items } = order.dcOrderDetails;
+  // of an order that has traded only the legs can change
+  if (!order.hasQty || !followsMarket(items)) return confirmed;
+  const isLive = isStreamed() && performance.now() - order.quotedAt < QUIET_MS;
+  if (!isLive && !order.isGone) await takeNewQuote(order, SHORT_WAIT_MS);
+  const { BuyPrice, SellPrice, MPLTP, MPClosePrice, MPLowPr, MPHighPr } = order;
+  const now = { BuyPrice, SellPrice, MPLTP, MPClosePrice, MPLowPr, MPHighPr };
+  return orderAtPricesOf(orderDetails({ ...items, ...now }), confirmed);
 }

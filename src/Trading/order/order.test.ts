@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { toTick } from '../../../practice/prices';
 import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
 import { openOrderDesk } from './fixture';
@@ -198,6 +199,29 @@ describe('An order at market stays one', () => {
     expect(await send(form)).toMatchObject({ 72: code });
   });
 
+  /** Tag 14 is what counts: some exchanges hold the order to it. */
+  test.each<[string, 'BUY' | 'SELL', string, number, 'asks' | 'bids']>([
+    ['plain', 'BUY', 'DELIVERY', 1.02, 'asks'],
+    ['plain', 'SELL', 'MARGIN', 0.98, 'bids'],
+    ['of a bracket', 'BUY', 'BRACKET ORDER', 1.002, 'asks'],
+    ['of a bracket', 'SELL', 'BRACKET ORDER', 0.998, 'bids'],
+  ])(
+    'and leaves at the prices of the moment in which the client confirms: %s, %s',
+    async (_case, side, product, move, offers) => {
+      const scrip = orders.scrip(SHARE);
+      const form = await choose(scrip, { side, product, type: 'MARKET' });
+      form.SubmitOrder();
+      const { world } = orders.broker;
+      world.trade(scrip, toTick(world.quote(scrip).last * move, scrip.tick), 25);
+      const next = Global.User.ClientOrderNumber;
+      expect([form.ConfirmOrder(), orders.desk.alerts]).toEqual([true, []]);
+      await expect.poll(() => orders.sent.length, { interval: 2 }).toBe(1);
+      const price = String(world.quote(scrip)[offers][0]!.price);
+      expect(orders.sent[0]).toMatchObject({ 72: '2', 14: price, 10: String(next) });
+      expect(Global.User.ClientOrderNumber).toBe(next);
+    },
+  );
+
   test('A limit order chosen again has the price that it had', async () => {
     const form = await choose(orders.scrip(SHARE), {});
     form.SelPrice = '2400.00';
@@ -243,10 +267,9 @@ describe('Without a quote', () => {
     const form = unquoted();
     form.SelOrderTypeMod = 'MARKET';
     form.OnOrderTypesChange();
-    orders.broker.behave('ProcessCommRequest', { answer: 'error' });
+    orders.broker.behave('ProcessCommRequest', { answer: 'error', times: 3 });
     expect(await form.SubmitOrder()).toBe(true);
     expect([form.isUnpriced, orders.confirmations, orders.desk.alerts]).toEqual([true, 1, []]);
-    orders.broker.behaveWell();
     expect(form.ConfirmOrder()).toBe(true);
     await expect.poll(() => orders.sent.at(-1), { interval: 2 }).toMatchObject({ 72: '2', 14: '0' });
   });

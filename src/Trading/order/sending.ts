@@ -8,7 +8,7 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { attemptOrder, type OrderAttempt, sendOrder } from '../exchange/sendOrder';
 import { closesTooMuch } from '../positions/held';
 import { lacksShares, recordAuthorisation } from './depositorySteps';
-import { askForQuote, needsQuote } from './marketPrice';
+import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { OrderNews } from './news';
 import { exchanges } from './session';
@@ -111,8 +111,7 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   this.isUnderWay = true;
   recordAuthorisation(this);
   this.ending = send(this, attempt);
-  if (squareOffAll) this.DestroyView();
-  else ScenaGlobal.Progress.showLoader();
+  if (!squareOffAll) ScenaGlobal.Progress.showLoader();
   return true;
 }
 
@@ -136,8 +135,11 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   const news = new OrderNews(attempt.terms);
   news.follow();
   const { closes, sent } = order;
-  const ending = await attempt.send(async (request) => {
-    const text = closes && (await closesTooMuch(closes, request.Qty));
+  const ending = await attempt.send(async (confirmed) => {
+    const [text, request] = await Promise.all([
+      closes && closesTooMuch(closes, confirmed.Qty),
+      atPricesOfNow(order, confirmed),
+    ]);
     return text ? { end: 'refused', text } : deliver(request, news);
   });
   if (!ending && !order.squareOffAll) alert('An earlier request for this order is still on its way.');
@@ -146,6 +148,7 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   const isUnknown = ending?.end === 'unknown' && !order.squareOffAll;
   if (isUnknown) news.hearLate((text) => attempt.tellLate(`There is an answer now. ${text}`));
   // who has left the form may be sending another order: neither his screen nor his loader is ours
+  if (order.squareOffAll) order.DestroyView();
   const { isGone } = order;
   const isShown = !isGone && ending?.end === 'done' && (await openResult(news, ending.text));
   if (!isShown && !isUnknown) news.end();
