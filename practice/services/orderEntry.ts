@@ -6,11 +6,14 @@ const TRADING = 'TradingJSONWCF.svc';
 /** Symbols whose derivatives take no new positions today. */
 export const bannedSymbols = worldPart(() => new Set(['ORBITFIN']));
 
+/** Whether a stop loss may go without a limit. */
+export const stopLosses = worldPart(() => ({ takeMarket: false }));
+
 /** How the legs of margin-plus and bracket orders lie, as fractions of the price. */
 const DISTANCES = { lastToTrigger: 0.05, triggerToLimit: 0.01, lastToLimit: 0.005, profit: 0.03 };
 const DAY_BAND = 0.2;
 const BY_CLOSE = 0;
-const LIMIT_PRICE = 1;
+const [ANY_PRICE, LIMIT_PRICE] = [0, 1];
 const PRODUCT_MASKS: Record<string, number | undefined> = { MP: 4, B: 8192 };
 
 function marginPlus({ fields, world }: Call) {
@@ -38,7 +41,7 @@ function marginPlus({ fields, world }: Call) {
       price(quote.close),
       scrip.expiry,
       scrip.strike || '',
-      LIMIT_PRICE,
+      stopLosses(world).takeMarket ? ANY_PRICE : LIMIT_PRICE,
       DISTANCES.lastToLimit,
       mask,
       DISTANCES.profit,

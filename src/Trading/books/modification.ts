@@ -1,10 +1,9 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { leadingInteger, numberOr } from '../../Common/numbers';
+import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { readSegmentList } from '../exchange/tradedSegments';
 import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
-import { hasOwnExit } from '../positions/squareOff';
 import { ORDER_ERROR } from '../rules/refusals';
 import { isBuy } from './orderFields';
 import type { OrderRow } from './orderRow';
@@ -18,17 +17,11 @@ export function modifyOrder(row: OrderRow): void {
   Global.Popup.showAlert(ORDER_ERROR, 'You are currently not allowed to modify order in this segment');
 }
 
-/** Books tell "RL MKT" and "SL MKT" by the price alone. */
+/** Order entry tells "RL MKT" and "SL MKT" by the price alone. */
 const typeOf = (orderType: string): string => orderType.trim().replace(/^(RL|SL) MKT$/, '$1');
 
-/** Its legs alone can be changed once it has traded, and their prices lie around its own. */
-const isEntered = (row: OrderRow): boolean => {
-  const openLegs = numberOr(row.ScriptData.BracketOrderModifyBit, 0);
-  return hasOwnExit(row) && (openLegs & Constants.C_V_BRACKET_ORDER_MODIFY_LEG1_MASKBIT) === 0;
-};
-
 /** Otherwise the client would find his order at market changed into one with a limit. */
-const priceOf = (row: OrderRow): string => (isAtMarket(row) && !isEntered(row) ? '0' : row.ScriptData.price);
+const priceOf = (row: OrderRow): string => (isAtMarket(row) ? '0' : row.ScriptData.price);
 
 /** What is read of a bracket order covers all its legs. */
 function quantityOf({ ScriptData: order, ModifyFlag, Qty, isBracketOrder }: OrderRow): number | string {

@@ -1,4 +1,4 @@
-import { enteredNumber, fixed, readNumber, sameId } from '../../Common/numbers';
+import { enteredNumber, fixed, numberOr, readNumber, sameId } from '../../Common/numbers';
 import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
 import { isSpread } from '../exchange/orderForm';
 import { authorisationNumber } from './depositorySteps';
@@ -9,9 +9,14 @@ import { exchanges } from './session';
 const isGiven = (value: Entered): boolean => value !== undefined && value !== '' && value !== 0;
 const entered = (value: Entered): Entered => (isGiven(value) ? value : '');
 
-/** What the form does not show is not sent. */
-function protectionOf({ hasProdPer, SelProdPer: protection, Precision }: Order): Entered {
-  if (!hasProdPer || !isGiven(protection)) return '';
+/** What the form does not show is not sent; that of an order that stands stays with it. */
+function protectionOf(order: Order): Entered {
+  const { hasProdPer, SelProdPer, Precision, ModifyFlag, OEJSONData: before } = order;
+  const isSameType =
+    !order.hasOrderType || isAtMarket(order.SelOrderTypeMod) === (enteredNumber(before.price) === 0);
+  const standing = ModifyFlag && isSameType ? numberOr(before.ProtPerc, 0) / 100 : 0;
+  const protection = hasProdPer ? SelProdPer : standing;
+  if (!isGiven(protection)) return '';
   const percentage = readNumber(protection);
   return percentage === undefined ? protection : fixed(percentage, Precision);
 }
@@ -25,6 +30,13 @@ function disclosedOf({ hasDiscQty, SelDiscQty: quantity }: Order): Entered {
 function priceOf(order: Order): Entered {
   if (isSpread(order.IsSpread) && isAtMarket(order.SelOrderTypeMod)) return undefined;
   return order.SelPrice === '' && !order.isAtCutOff ? fixed(0, order.Precision) : order.SelPrice;
+}
+
+/** Not every client is offered this jump: that of an order that stands stays with it. */
+function priceJumpOf(order: Order): Entered {
+  if (!order.SelTrailingSL) return undefined;
+  const isHidden = order.ModifyFlag && !order.hasLTPJumpPrice;
+  return isHidden ? order.OEJSONData.LTPJumpPrice : order.SelLTPJumpPrice;
 }
 
 /** The order as it stands on the form now: what is checked, confirmed and sent. */
@@ -89,7 +101,7 @@ export function detailsOf(order: Order): OrderDetails {
     SelCOL: order.SelCOL && order.hasCOL,
     TrailingSL: order.SelTrailingSL,
     SLJumpPrice: order.SelTrailingSL ? order.SelSLJumpPrice : undefined,
-    LTPJumpPrice: order.SelTrailingSL ? order.SelLTPJumpPrice : undefined,
+    LTPJumpPrice: priceJumpOf(order),
     SLOrderPrice: order.SelMPPrice,
     SLTriggerPrice: order.SelMPTriggerPrice,
     ProfitOrderPrice: order.SelProfitOrderPrice,
@@ -137,7 +149,7 @@ export function GetBOModifyTerms(order: Order): number {
     differs(before.quantity, order.SelQty),
     stopPrice !== enteredNumber(order.SelMPPrice) || differs(before.SLTriggerPrice, order.SelMPTriggerPrice),
     differs(before.SLJumpPrice, isTrailing ? order.SelSLJumpPrice : undefined) ||
-      differs(before.LTPJumpPrice, isTrailing ? order.SelLTPJumpPrice : undefined),
+      differs(before.LTPJumpPrice, priceJumpOf(order)),
     differs(before.ProfitOrderPrice, order.SelProfitOrderPrice),
     wasTrailing !== isTrailing,
   ];

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Order, Treatment } from '../../../practice/orders/order';
+import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Scrip } from '../../../practice/types';
 import { modificationText } from '../books/modification';
 import { ordersNow } from '../books/ordersNow';
@@ -66,11 +67,12 @@ async function choose(form: fn_OrderEntryViewModel, { product, validity, type }:
 }
 
 /** The stop-loss prices, and no other, are the client's to enter. */
-function enterPrices(form: fn_OrderEntryViewModel): void {
+function enterPrices(form: fn_OrderEntryViewModel, hasStopLimit = true): void {
   if (form.hasTriggerPrice) form.SelTriggerPrice = form.SellPrice.toFixed(form.Precision);
   if (!form.hasSecondLeg) return;
   if (form.isMarginPlus) form.SelMPTriggerPrice = form.MPTriggerPriceLowRange;
   form.SelMPTriggerPriceOnLostFocus();
+  if (!hasStopLimit) return;
   form.SelMPPrice = form.MPLimitPriceHighRange;
   form.SelMPTriggerPriceOnLostFocus();
 }
@@ -155,28 +157,36 @@ async function changeQuantity(order: Order): Promise<string> {
   return termsOf(order) === before ? '' : `${before} became ${termsOf(order)}`;
 }
 
-test('Of an order on any segment, a change of its quantity changes nothing else', async () => {
-  const unexpected: string[] = [];
-  let changed = 0;
-  const scrips = new Map(kinds().map((scrip) => [scrip.segment, scrip]));
-  for (const scrip of scrips.values()) {
-    const blank = orders.blank();
-    blank.PopulateOE(orders.textOf(scrip), false);
-    for (const choice of choicesOf(blank).filter(({ validity }) => validity === blank.ArrValidity[0])) {
-      const form = await orders.open(scrip);
-      // the first leg of a margin-plus order is never pending
-      if ((await choose(form, choice)) && !form.isMarginPlus) {
-        enterPrices(form);
-        if (form.hasProdPer) form.SelProdPer = '1.5';
-        const isTaken = (await send(form, { fill: 0 })) === '';
-        const problem = isTaken && (await changeQuantity(orders.books.orders.at(-1)!));
-        if (problem)
-          unexpected.push(`${scrip.segment} ${scrip.symbol}, ${Object.values(choice)}: ${problem}`);
-        else if (isTaken) changed++;
+test.each([
+  ['a protection, stop losses with a limit', '1.5', true],
+  ['no protection, stop losses at market', '0', false],
+])(
+  'Of an order on any segment, a change of its quantity changes nothing else: %s',
+  async (_case, protection, hasStopLimit) => {
+    stopLosses(orders.broker.world).takeMarket = !hasStopLimit;
+    const unexpected: string[] = [];
+    let changed = 0;
+    const scrips = new Map(kinds().map((scrip) => [scrip.segment, scrip]));
+    for (const scrip of scrips.values()) {
+      const blank = orders.blank();
+      blank.PopulateOE(orders.textOf(scrip), false);
+      for (const choice of choicesOf(blank).filter(({ validity }) => validity === blank.ArrValidity[0])) {
+        const form = await orders.open(scrip);
+        // the first leg of a margin-plus order is never pending
+        if ((await choose(form, choice)) && !form.isMarginPlus) {
+          enterPrices(form, hasStopLimit);
+          if (form.hasProdPer) form.SelProdPer = protection;
+          const isTaken = (await send(form, { fill: 0 })) === '';
+          const problem = isTaken && (await changeQuantity(orders.books.orders.at(-1)!));
+          if (problem)
+            unexpected.push(`${scrip.segment} ${scrip.symbol}, ${Object.values(choice)}: ${problem}`);
+          else if (isTaken) changed++;
+        }
+        form.DestroyView();
       }
-      form.DestroyView();
     }
-  }
-  expect(unexpected).toEqual([]);
-  expect(changed).toBeGreaterThan(100);
-});
+    expect(unexpected).toEqual([]);
+    expect(changed).toBeGreaterThan(100);
+    stopLosses(orders.broker.world).takeMarket = false;
+  },
+);

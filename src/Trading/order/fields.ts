@@ -273,9 +273,9 @@ export class OrderFields extends ContractFields {
     return this.SelValidity === this.gtdValidity;
   }
 
-  /** How far from the market an order without a price of its own may trade. */
+  /** How far from the market an order without a price of its own may trade, as long as it has not. */
   get hasProdPer(): boolean {
-    return this.takesProtection && !this.isMarginPlus && !needsPrice(this.SelOrderTypeMod);
+    return this.takesProtection && this.hasQty && !this.isMarginPlus && !needsPrice(this.SelOrderTypeMod);
   }
 
   set hasProdPer(takesProtection: boolean) {

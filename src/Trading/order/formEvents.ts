@@ -64,6 +64,8 @@ export function OnInstrumentChange(this: Order): void {
 
 export function OnQtyChange(this: Order): void {
   this.isQtyEntered = true;
+  // what an order that stands shows of itself is the client's to change
+  if (this.changesOrder) return;
   const { SelExchange, SelInstrument, SelValidity, SelOrderTypes, MarketSegmentId, SelQty } = this;
   const manager = exchanges();
   if (manager.GetDiscQtyFillValue(MarketSegmentId, SelValidity, SelOrderTypes, this.dcOrderDetails))

@@ -1,6 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { enteredNumber, fixed, leadingInteger, numberOr, sameId } from '../../Common/numbers';
+import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
 import { isInstitution } from '../exchange/orderForm';
 import { closedPosition } from '../positions/held';
@@ -8,7 +8,7 @@ import { contractOf } from './contract';
 import { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { type OrderText, readOrderText } from './orderText';
-import { atMarket, GetOrderTypeModified } from './orderTypes';
+import { atMarket, GetOrderTypeModified, isAtMarket } from './orderTypes';
 import { exchanges } from './session';
 
 /** Every screen opens order entry with a text; what kind of order the form becomes depends on the screen. */
@@ -160,9 +160,11 @@ function takePendingOrder(order: Order, text: OrderText): void {
   }
 }
 
+/** 0 is the client's choice too, where the order is at market: others have none. */
 function takeProtection(order: Order, text: OrderText): void {
-  const protection = numberOr(text.ProtPerc, 0);
-  if (protection > 0) order.SelProdPer = protection / 100;
+  const protection = readNumber(text.ProtPerc);
+  if (protection !== undefined && (protection > 0 || isAtMarket(order.SelOrderTypeMod)))
+    order.SelProdPer = protection / 100;
 }
 
 function takeBid(order: Order, text: OrderText): void {
@@ -174,12 +176,12 @@ function takeBid(order: Order, text: OrderText): void {
 
 /** What stands in the book is the stop loss of a first leg that is done. */
 function takeCoverLeg(order: Order, text: OrderText): void {
-  order.SelMPOrderTypeMod = GetOrderTypeModified(text.OrderType ?? '');
+  order.SelMPOrderTypeMod = shownType(order, text.OrderType ?? '', numberOr(text.price, 0));
   const isStopLoss = order.SelMPOrderType === 'SL';
   if (isStopLoss) order.SelMPTriggerPrice = text.TriggerPrice;
   order.hasMPOrderType = isStopLoss;
   order.hasMPTriggerPrice = isStopLoss;
-  order.hasMPPrice = true;
+  order.hasMPPrice = !isAtMarket(order.SelMPOrderTypeMod);
   order.hasQty = order.hasDiscQty = order.hasValidity = order.hasOrderType = false;
   order.SelDiscQty = 0;
   order.LegIndicator = text.LegIndicator;
@@ -188,13 +190,13 @@ function takeCoverLeg(order: Order, text: OrderText): void {
   order.fn_CheckForMarginPlus();
 }
 
-const STOP_LOSS_TYPES = [3, 4];
+const STOP_LOSS_WITH_LIMIT = 3;
 
 /** Legs that are done can no longer be changed. */
 function takeBracketLegs(order: Order, text: OrderText): void {
   const price = (value: Entered) => fixed(numberOr(value, 0), order.Precision);
-  if (STOP_LOSS_TYPES.some((type) => sameId(type, text.SLOrderType)))
-    order.SelMPPrice = price(text.SLOrderPrice);
+  // one at market has a price in the book all the same
+  if (sameId(STOP_LOSS_WITH_LIMIT, text.SLOrderType)) order.SelMPPrice = price(text.SLOrderPrice);
   order.SelMPTriggerPrice = price(text.SLTriggerPrice);
   order.SelProfitOrderPrice = price(text.ProfitOrderPrice);
   order.SelTrailingSL = numberOr(text.SLJumpPrice, 0) > 0;
@@ -211,7 +213,6 @@ function takeBracketLegs(order: Order, text: OrderText): void {
   order.hasOrderType = order.hasValidity = order.hasDiscQty = order.hasMPOrderType = false;
   order.SelDiscQty = undefined;
   order.hasQty = order.hasPrice = firstLeg;
-  if (!firstLeg) order.hasProdPer = false;
   order.hasMPPrice = order.hasMPTriggerPrice = order.hasTrailingSL = stopLoss;
   order.hasProfitOrderPrice = firstLeg || (open & c.C_V_BRACKET_ORDER_MODIFY_LEG3_MASKBIT) !== 0;
 }

@@ -218,6 +218,12 @@ export function fn_SetMarginPlusparams(this: Order, reply: ServiceResponse): voi
       ? Constants.C_V_CRP_PRODTYPE_MASKMARGINPLUS
       : Constants.C_V_CRP_PRODTYPE_MASKBRACKETORDER;
     if (isAllowed && this.MPProdTypeIndicator === String(indicator)) {
+      this.isLegUnanswered = false;
+      // a stop loss that stands can be moved also while no price comes
+      if (this.ModifyFlag && this.MPLTP > 0) {
+        this.fn_ComputeMPRange();
+        return;
+      }
       this.IsComputeMPRange = true;
       this.CreateAndSendMultiTouchLineRequest();
     } else {

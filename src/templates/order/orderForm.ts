@@ -196,7 +196,8 @@ const tick = (
   });
 
 function range(order: Order, low: unknown, high: unknown): unknown {
-  if (order.lacksLegTerms && order.EnbDisSubmit && !order.isLegUnanswered) return 'Asking the broker …';
+  if (order.lacksLegTerms && order.EnbDisSubmit && !order.isLegUnanswered)
+    return order.IsComputeMPRange ? 'Waiting for a price …' : 'Asking the broker …';
   return Number(high) > 0 && `${shownPrice(low)} to ${shownPrice(high)}`;
 }
 
