@@ -30,6 +30,18 @@ export function orderWords({ ModifyFlag, CancelFlag }: Readonly<fn_OrderEntryReq
   };
 }
 
+/** Where he reads what became of a request that a server has answered with other words than a yes. */
+const LOOK_UP = 'Check the order book before you send it again.';
+const CONVERSION_LOOK_UP = 'Your positions show whether it was converted.';
+
+/** Who refuses in words may have taken the request all the same. */
+export function doubted(reason: string, order: Readonly<fn_OrderEntryRequest> | undefined): Ending {
+  const isNew = order && !order.ModifyFlag && !order.CancelFlag;
+  const advice = isNew ? LOOK_UP : order ? orderWords(order).unknown : CONVERSION_LOOK_UP;
+  const words = reason.trim().replace(/\.?$/, '.');
+  return { end: 'unknown', text: `${words} ${advice}` };
+}
+
 export async function deliver(
   request: Awaited,
   words: EndingWords,

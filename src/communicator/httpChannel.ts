@@ -2,7 +2,7 @@ import { type Ending, endingOf } from '../Common/attempt';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { callService, type ServiceOutcome } from '../Common/service';
-import { CONVERSION_WORDS, deliver, orderWords } from './delivery';
+import { CONVERSION_WORDS, deliver, doubted, orderWords } from './delivery';
 import { eachAnswer, FindValue } from './fields';
 import { ProcessIndexInfoResponse } from './indices';
 import { answerMarketStatus } from './marketStatus';
@@ -103,11 +103,12 @@ export class fn_WCFComm extends fn_Comm {
    */
   private async sendOnce(text: string | undefined, order?: fn_OrderEntryRequest): Promise<Ending> {
     if (text === undefined) return { end: 'refused' };
-    return endingOf(await this.call(text, order), ({ ResponseString: answer }) =>
-      !order || FindValue(answer, 64) === ORDER_ANSWERED
-        ? { end: 'done', text: FindValue(answer, 5022) }
-        : undefined,
-    );
+    return endingOf(await this.call(text, order), ({ ResponseStatus, ResponseString: answer }) => {
+      const isTaken = order ? FindValue(answer, 64) === ORDER_ANSWERED : ResponseStatus;
+      if (isTaken) return { end: 'done', text: FindValue(answer, 5022) };
+      // fields are no words for a client
+      return answer && !answer.includes('=') ? doubted(answer, order) : undefined;
+    });
   }
 
   protected async call(text: string, request?: object): Promise<ServiceOutcome> {

@@ -222,8 +222,11 @@ test('Each of several requests under way gets its own answer', async () => {
   Global.pubsub.unsubscribe(token);
 });
 
+const refusal = { ResponseStatus: false, ResponseString: 'Server busy', ResponseCode: '' };
+
 test.each([
   ['an answer', {}, []],
+  ['a refusal', { answer: refusal }, ['Server busy. Check the order book before you send it again.']],
   ['a server error', { answer: 'error' }, [expect.stringContaining('No answer')]],
   ['an expired session', { answer: 'expired' }, ['Your order was not sent.']],
 ] as const)('An order that meets %s', async (_, behaviour, told) => {
