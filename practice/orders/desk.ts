@@ -207,9 +207,10 @@ export class OrderDesk {
     order.treatment = { fill: order.treatment.fill, ...treatment };
     nextStep(this.world, treatment, () => {
       const request = fields['22'] ?? '';
+      const refusal = treatment.refusedBy === 'exit' ? undefined : treatment.refuse;
       const reason =
-        treatment.refuse ??
-        (request === Request.cancel ? this.cancel(order, fields) : this.modify(order, fields));
+        refusal ??
+        (request === Request.cancel ? this.cancel(order, fields, treatment) : this.modify(order, fields));
       if (reason)
         this.tell(account, treatment, orderResponse(order, request, { status: 'OMS REJECT', reason }));
     });
@@ -241,20 +242,22 @@ export class OrderDesk {
   }
 
   /** A position that a cover protects never stays without it: to cancel the cover is to leave the position. */
-  private cancel(order: Order, fields: Fields): string | undefined {
+  private cancel(order: Order, fields: Fields, { refuse }: Treatment): string | undefined {
     const { cover } = order;
     const isExit = cover !== undefined && cover.exit === undefined && openQuantity(cover) > 0;
     if (!isOpen(order) && !isExit) return 'The order is no longer open';
     if (isOpen(order)) this.end(order, order.status === 'AMO SUBMITTED' ? 'AMO CANCELLED' : 'CANCELLED');
-    if (isExit) this.exit(cover, Number(fields['460'] || 0));
+    if (isExit) this.exit(cover, Number(fields['460'] || 0), refuse);
     else if (cover) cover.status = 'CANCELLED';
     return undefined;
   }
 
-  private exit(cover: Cover, price: number): void {
+  private exit(cover: Cover, price: number, refusal?: string): void {
     const quantity = openQuantity(cover);
     for (const leg of [cover.main, ...openLegs(cover)]) if (isOpen(leg)) this.end(leg, 'CANCELLED');
-    cover.exit = this.addLeg(cover, Leg.exit, quantity, price);
+    const leg = this.addLeg(cover, Leg.exit, quantity, price);
+    if (refusal) this.end(leg, 'OMS REJECT', refusal);
+    else cover.exit = leg;
   }
 
   private open(order: Order): void {

@@ -73,9 +73,9 @@ export interface Order extends Terms {
 
 /** What a test wants of one order, in the place of the usual. */
 export interface Treatment {
-  /** The text with which it is refused: by the order management, or already by the gateway. */
+  /** The text with which it is refused: by the order management, already by the gateway, or only its exit leg. */
   refuse?: string;
-  refusedBy?: 'gateway';
+  refusedBy?: 'gateway' | 'exit';
   /** It arrives and is carried out, but no word of it comes back: not over HTTP and not on the socket. */
   isSilent?: boolean;
   /** All that becomes of it at once happens, and is told, before the trading service has answered the request. */

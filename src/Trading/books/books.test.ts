@@ -6,6 +6,7 @@ import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
 import { fn_UpdateProductType, forgetLoginTerms } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { CreateOrderEntryRequest } from '../../communicator/orderMessage';
 import { openOrderDesk } from '../order/fixture';
 import { readOrderText } from '../order/orderText';
 import { loadOrders } from './bookRequest';
@@ -152,6 +153,20 @@ describe('A cancellation', () => {
   });
 });
 
+test.each([
+  ['NA', '0'],
+  ['', '0'],
+  ['-1', '0'],
+  ['350000', '350000'],
+  ['3500.00', '350000'],
+])('A strike that the book writes as "%s" goes out in its units', async (strike, sent) => {
+  await placeWaiting();
+  const option = { 2: 'OPTSTK', 5: '25Jan2027', 6: strike, 7: 'CE' };
+  const row = readOrderRow(await recordWith({ 25: '2' }, option));
+  const request = Global.ExchManager!.FillOrderRequest(withdrawalDetails(row))!;
+  expect(CreateOrderEntryRequest(request)).toContain(`|34=${sent}|`);
+});
+
 describe('An exit', () => {
   test('goes out at the price of the moment', async () => {
     const order = await placeBracket();
@@ -178,6 +193,17 @@ describe('An exit', () => {
     });
     expect(await leave('lost')).toEqual({ end: 'done' });
     expect(order.cover?.exit).toBeDefined();
+  });
+
+  test('that is lost after an earlier one was refused is not known to have arrived', async () => {
+    const order = await placeBracket();
+    desk.books.treat({ refuse: 'Not now', refusedBy: 'exit' });
+    const row = await bookedRow(order);
+    await new Promise((sent) => exitOrder(row, sent));
+    await expect.poll(() => desk.books.orders.at(-1)?.status).toBe('OMS REJECT');
+    desk.broker.behave('ProcessCommRequest', { answer: 'error' });
+    const ending = await new Promise((sent) => exitOrder(row, sent));
+    expect(ending).toMatchObject({ end: 'unknown' });
   });
 
   test('asks once more when no price is known', async () => {

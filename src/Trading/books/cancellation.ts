@@ -88,7 +88,9 @@ async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<E
   const book = await ordersNow();
   const order = book?.find((row) => row.orderGatewayID === request.GatewayOrderNo);
   if (!order) return ending;
-  if (book?.some((row) => isExitOf(order, row))) return { end: 'done' };
+  // an earlier one may have been refused, and its position stands
+  if (book?.some((row) => isExitOf(order, row) && wordOfStatus(row.Status) !== 'Rejected'))
+    return { end: 'done' };
   // what a bracket order has traded is still held, also when the rest of it was cancelled before
   if (order.exitOptFlag !== '')
     return {
@@ -117,6 +119,10 @@ function protectionOf({ ScriptData: { product, protection }, ScriptName }: Order
   return numberOr(preferences?.['nBOProtPerc'], 0) || USUAL_PROTECTION;
 }
 
+/** Books write it in paise or in rupees, and have several words for none. */
+const strikeOf = ({ ScriptName: { StrikePrice } }: OrderRow): string =>
+  StrikePrice === 'NA' ? '' : StrikePrice;
+
 /** The order as it stands in the book, to be withdrawn. */
 export function withdrawalDetails(row: OrderRow, more?: Partial<OrderDetailValues>): OrderDetails {
   const order = row.ScriptData;
@@ -129,7 +135,7 @@ export function withdrawalDetails(row: OrderRow, more?: Partial<OrderDetailValue
     SelSymbol: order.symbol,
     SelSeries: order.series,
     SelExpire: order.expiry,
-    SelStrikePrice: order.strikePrice,
+    SelStrikePrice: strikeOf(row),
     SelOptionType: order.optionType,
     SelOrderTypes: order.orderType,
     SelProdPer: protectionOf(row),

@@ -49,7 +49,7 @@ export function modificationText(row: OrderRow, changes?: Partial<OrderEntryValu
     Symbol: order.symbol,
     Series: orNone(order.series, scrip.Series),
     ExpDate: orNone(order.expiry, scrip.ExpiryDate),
-    StrikePrice: orNone(order.strikePrice, scrip.StrikePrice),
+    StrikePrice: scrip.StrikePrice,
     OptionType: orNone(order.optionType, scrip.OptionType),
     MarketLot: order.marketLot,
     Qty: quantityOf(row),

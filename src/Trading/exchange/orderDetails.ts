@@ -28,6 +28,8 @@ export interface OrderDetailValues {
   SelOrderTypes: string;
   SelValidity: string;
   SelDay: Entered;
+  /** The order stands, and ends on the day on which it was to end anyway. */
+  KeepsLastDay: boolean;
   /** The product as clients read it: the login may have renamed it. */
   SelProduct: string;
   SelQty: Entered;

@@ -1,4 +1,4 @@
-import { enteredNumber, fixed, numberOr, readNumber, sameId } from '../../Common/numbers';
+import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
 import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
 import { isSpread } from '../exchange/orderForm';
 import { authorisationNumber } from './depositorySteps';
@@ -59,6 +59,7 @@ export function detailsOf(order: Order): OrderDetails {
     SelDiscQty: disclosedOf(order),
     SelTriggerPrice: readNumber(order.SelTriggerPrice) ?? Number.NaN,
     SelDay: order.SelDay,
+    KeepsLastDay: order.ModifyFlag && order.SelDay === leadingInteger(order.OEJSONData.GTD),
     SelValidity: order.SelValidity,
     SelProduct: order.SelProduct,
     SelMarketLot: order.SelMarketLot,

@@ -304,12 +304,33 @@ describe('A pending order that is changed', () => {
     const form = orders.blank();
     const PageSource = Constants.C_V_GTDORDERBOOK_PAGENO;
     form.PopulateOE(bookText(order, { PageSource, Validity: 'GTD1', GTD: order.days }));
+    for (const validity of ['DAY', 'GTD1']) {
+      form.SelValidity = validity;
+      form.OnValidityChange();
+    }
     expect(form.datePickerObj?.from).toEqual(form.SelDate);
     const later = new Date(form.SelDate!);
     later.setDate(later.getDate() + 2);
     form.SelDate = later;
     expect(await send(form)).toMatchObject({ 64: '521', 22: '2', 21: String(order.days + 2) });
     await expect.poll(() => order.days, { interval: 5 }).toBe(9);
+  });
+
+  test('can have another price on its last day', async () => {
+    orders.books.treat({ fill: 0 }, 2);
+    const first = await orders.open(orders.scrip(SHARE));
+    first.SelValidity = 'GTD1';
+    first.OnValidityChange();
+    await send(first);
+    await pending().toBe('PENDING');
+    const order = orders.books.orders.at(-1)!;
+    order.days = 0;
+
+    const form = orders.blank();
+    const PageSource = Constants.C_V_GTDORDERBOOK_PAGENO;
+    form.PopulateOE(bookText(order, { PageSource, Validity: 'GTD1', GTD: 0 }));
+    form.AddSubPrice('SelPrice', -1);
+    expect(await send(form)).toMatchObject({ 64: '521', 22: '2', 21: '0' });
   });
 
   test('of a bracket tells which of its legs are meant', async () => {

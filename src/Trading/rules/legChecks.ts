@@ -1,6 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { enteredNumber } from '../../Common/numbers';
+import { enteredNumber, readNumber } from '../../Common/numbers';
 import {
   MPNotAllowedForLTPMsg,
   MPNotAllowedForUnderlyingLTPMsg,
@@ -27,8 +27,19 @@ const SL_JUMP: PriceField = ['SLJumpPrice', 'SL Jump Price'];
 const LTP_JUMP: PriceField = ['LTPJumpPrice', 'LTP Jump Price'];
 const PROFIT: PriceField = ['ProfitOrderPrice', 'Profit Order Price'];
 
+/** Bits for what a change of a bracket order means. */
+const FIRST_LEG = 1;
+const STOP_LOSS = 4;
+const TARGET = 16;
+
+/** A leg that stands was in its range when it was placed. The market goes on, and must not lock the other legs. */
+const stands = ({ isModification, isBracket, bracket }: CheckedOrder, leg: number): boolean => {
+  const changes = readNumber(bracket.modifiedTerms);
+  return isModification && isBracket && changes !== undefined && (changes & (FIRST_LEG | leg)) === 0;
+};
+
 export function checkLegPrice(order: CheckedOrder, report: Report, { profile }: Setting): void {
-  if (!order.hasSecondLeg) return;
+  if (!order.hasSecondLeg || stands(order, STOP_LOSS)) return;
   const { price, caption, tradingMode, priceRange } = order.leg;
   if (Number.isNaN(price)) {
     report('Price', NO_PRICE);
@@ -59,6 +70,7 @@ function isOutside(price: number, range: readonly [unknown, unknown], emptyBound
 }
 
 export function checkLegTrigger(order: CheckedOrder, report: Report): void {
+  if (stands(order, STOP_LOSS)) return;
   const { leg } = order;
   const trigger = leg.triggerPrice;
   if (isOutside(trigger, leg.triggerRange, 0)) report('TriggerPrice', told('TSVK217'));
@@ -118,6 +130,7 @@ export function checkBracketLegs(order: CheckedOrder, report: Report, { profile 
   const { isTrailing, modifiedTerms, profitPrice, profitRange } = order.bracket;
   if (order.isModification && modifiedTerms === 0 && !profile.plainLegs) report('Price', told('TSVK375'));
   if (isTrailing) checkJumps(order, report);
+  if (stands(order, TARGET)) return;
   if (!checkLegAmount(PROFIT, profitPrice, order, report)) return;
   if (isOutside(profitPrice, profitRange, 0)) report(PROFIT[0], PriceOutOfRangeMsg(PROFIT[1]));
   checkAgainstFirstLeg(PROFIT, profitPrice, order.side !== 'BUY', order, report);

@@ -46,6 +46,7 @@ export function readOrder(details: OrderDetails, profile: OrderProfile) {
     validity: text('SelValidity'),
     /** A number where order entry counted them from a date. */
     days: items.SelDay ?? '',
+    keepsLastDay: flag('KeepsLastDay'),
     isModification: flag('ModifyFlag'),
     isEquityGtd: flag('IsGTD'),
     product,

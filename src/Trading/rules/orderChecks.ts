@@ -71,7 +71,8 @@ function checkEquityGtd(order: CheckedOrder, report: Report, { profile }: Settin
   const { isEquityGtd, isModification, validity } = order;
   if (isEquityGtd && isModification && validity === 'IOC') report('GTD', 'Validity cannot be IOC');
   if (validity !== Constants.C_S_VALUE_EQUITY_GTD) return;
-  if (enteredNumber(order.days) === 0) report('GTD', 'GTD Order with Today’s Date is not Allowed');
+  if (enteredNumber(order.days) === 0 && !order.keepsLastDay)
+    report('GTD', 'GTD Order with Today’s Date is not Allowed');
   if (!isEquityGtd && isModification) report('GTD', 'Normal Order to GTD Modification is not Allowed');
 }
 
@@ -175,7 +176,7 @@ function checkCallAuction(order: CheckedOrder, report: Report, { profile }: Sett
 }
 
 function checkDays(order: CheckedOrder, report: Report, { profile }: Setting): void {
-  if (order.validity !== 'GTD') return;
+  if (order.validity !== 'GTD' || order.keepsLastDay) return;
   if (order.days === '') report('Days', told('TSVK77'));
   else if (profile.days === 'until expiry') checkDaysUntilExpiry(order, report);
   else if (profile.days === 'one to seven' && typeof order.days === 'string') {
