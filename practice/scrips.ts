@@ -54,7 +54,7 @@ const COMPANIES: [symbol: string, name: string, price: number, lot: number][] = 
   ['NOVASOFT', 'Nova Software Services Ltd', 3871.15, 175],
   ['ZENMOTORS', 'Zen Motors Ltd', 768.9, 750],
   ['LOTUSPHRM', 'Lotus Pharma Ltd', 1246.35, 400],
-  ['KAVERISTL', 'Kaveri Steel Ltd', 148.6, 4000],
+  ['KAVERISTL', "Kaveri's Steel Works Ltd", 148.6, 4000],
   ['HILLCEM', 'Hill Cements Ltd', 10240, 50],
   ['BLUETEL', 'Bluetel Communications Ltd', 1302.55, 475],
   ['ORBITFIN', 'Orbit Finance Ltd', 7015.8, 125],

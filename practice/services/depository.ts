@@ -2,6 +2,7 @@ import { clients } from '../clients';
 import { scripOf } from '../combined';
 import type { Books } from '../orders/books';
 import type { Holding } from '../orders/holdings';
+import { delivers } from '../orders/settlement';
 import { rupees } from '../records';
 import { clockTime, dayMonthYear, nextMidnight } from '../time';
 import { type Call, refusal, reply, type ServiceMethods } from '../types';
@@ -70,24 +71,38 @@ function quantityToHold(books: Books, { fields, world, origin }: Call) {
   return reply(JSON.stringify(tables));
 }
 
+/** What lies with the depositories until the evening, sold or not, and how much of it is authorised for today. */
+export function sharesAt(books: Books, isin: string) {
+  const free = books.stock
+    .filter(({ scrip, place }) => scrip.isin === isin && (place === 'CDSL' || place === 'NSDL'))
+    .reduce((sum, { quantity, blocked }) => sum + quantity - blocked, 0);
+  return { free, approved: books.authorised.get(isin) ?? 0 };
+}
+
 /** What a client may authorise for today, and how far he has gone already. */
 export function deliverySummary(books: Books, { world }: Call) {
   const today = books.releases.filter(({ at }) => nextMidnight(at) > world.now());
   let used = 0;
-  const DPQtyTable = books.holdings.map((holding) => {
-    const { scrip, today: TodayFreeQty } = holding;
-    const { held, available } = balanceOf(books, holding);
+  const shares = new Map([...books.stock, ...books.positions.all].map(({ scrip }) => [scrip.isin, scrip]));
+  const DPQtyTable = [...shares.values()].flatMap((scrip) => {
+    const { free, approved } = sharesAt(books, scrip.isin);
+    const TodayFreeQty = books.positions.all
+      .filter((position) => position.scrip.isin === scrip.isin && delivers(position))
+      .reduce((sum, { today }) => sum + today.buyQuantity, 0);
+    if (free + TodayFreeQty === 0) return [];
     const ClosePrice = rupees(scrip, world.quote(scrip).close);
-    used += (books.authorised.get(scrip.isin) ?? 0) * Number(ClosePrice);
-    return {
-      ApprovedQuantity: held,
-      ClosePrice,
-      TotalFreeQty: available + held + TodayFreeQty,
-      TodayFreeQty,
-      sDealerCode: '',
-      sISINCode: scrip.isin,
-      sSecurityDesc: scrip.company,
-    };
+    used += approved * Number(ClosePrice);
+    return [
+      {
+        ApprovedQuantity: approved,
+        ClosePrice,
+        TotalFreeQty: free + TodayFreeQty,
+        TodayFreeQty,
+        sDealerCode: '',
+        sISINCode: scrip.isin,
+        sSecurityDesc: scrip.company,
+      },
+    ];
   });
   const limits = {
     UserTranCount: new Set(today.map(({ at }) => at)).size,
@@ -116,11 +131,16 @@ function accountsOf({ account }: Books, { world }: Call) {
   return reply(JSON.stringify({ Table1 }));
 }
 
+/** What a sale lacks. Where enough of its shares are free already, a refusal without a word says so. */
 function toAuthorise(books: Books, call: Call) {
   const scrip = scripOf(call.world, call.fields['1'], call.fields['7']);
   if (!scrip?.isin) return refusal('', { Messages: ['This scrip is not held in a depository account.'] });
+  const quantity = Number(call.fields['5']);
+  const missing = quantity - books.deliverable(scrip);
+  if (missing <= 0) return refusal();
   // -1: as many as the order sells
-  const DPDetails = [{ ISIN: scrip.isin, QuantityToHold: '-1', SecurityDescription: scrip.company }];
+  const QuantityToHold = missing < quantity ? String(missing) : '-1';
+  const DPDetails = [{ ISIN: scrip.isin, QuantityToHold, SecurityDescription: scrip.company }];
   return reply(JSON.stringify({ ...deliverySummary(books, call), DPDetails }));
 }
 

@@ -1,4 +1,5 @@
 import { html, type PageRequest, type Pages, type Texts } from '../types';
+import { sharesAt } from './depository';
 import { orders } from './orders';
 
 export const configuration: Texts = { EDIS_REQUEST_NEWTESSVAL_URL: '{origin}/pages/depository' };
@@ -9,15 +10,18 @@ interface Delivery {
   ISINName: string;
 }
 
-/** "{ISIN:'INE1',Quantity:5,ISINName:'A $ B'}", one or a list in brackets. "$" stands for "&". */
+/**
+ * "[{ISIN:'INE1',Quantity:5,ISINName:'A $ B'},...]": "$" stands for "&". The list is read as a whole or not at all: a
+ * quotation mark in a name ends the name there.
+ */
 function deliveriesIn(text: string): Delivery[] {
-  return [...text.matchAll(/\{ISIN:'(.*?)',Quantity:(\d+),ISINName:'(.*?)'\}/g)].map(
-    ([, isin = '', quantity, name = '']) => ({
-      ISIN: isin,
-      Quantity: Number(quantity),
-      ISINName: name.replaceAll('$', '&'),
-    }),
-  );
+  const records = [...text.matchAll(/\{ISIN:'([^'\\]*)',Quantity:(\d+),ISINName:'([^'\\]*)'\}/g)];
+  if (text !== `[${records.map(([record]) => record).join(',')}]`) return [];
+  return records.map(([, isin = '', quantity, name = '']) => ({
+    ISIN: isin,
+    Quantity: Number(quantity),
+    ISINName: name.replaceAll('$', '&'),
+  }));
 }
 
 const escaped = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
@@ -69,9 +73,9 @@ function depositoryPage({ query, world }: PageRequest) {
 <input type="hidden" id="hdfldresponse">
 <script>
   async function finish({ first, later }) {
-    // this depository tells the broker by itself
-    if (${depository === 'NSDL'}) await fetch(location.href, { method: 'POST', body: first });
-    tell(first);
+    // this depository blocks the shares, and tells the broker by itself
+    const isBlocking = ${depository === 'NSDL'};
+    tell(isBlocking ? await (await fetch(location.href, { method: 'POST', body: first })).text() : first);
     if (later) setTimeout(tell, 1000, later);
   }
   function tell(respdata) {
@@ -83,16 +87,20 @@ ${button('Authorise', all)} ${button('Authorise half', answer('Success', deposit
 ${button('Refuse', none)} ${button('Authorise, then refuse', all, none)}`);
 }
 
-function noteAnswer({ query, world, body }: PageRequest) {
+/** No share is blocked twice. */
+function block({ query, world, body }: PageRequest) {
   const session = world.session(requestIn(query.get('enct') ?? '').get('sessionID'));
-  const { Status, ScripDetails } = JSON.parse(body);
-  if (session && Status === 'Success')
-    for (const { ISIN, Qty } of JSON.parse(ScripDetails))
-      orders(world).books(session.account).authorise(ISIN, Qty);
-  return html('');
+  const result = JSON.parse(body);
+  if (!session || result.Status !== 'Success') return html(body);
+  const books = orders(world).books(session.account);
+  const [{ ISIN, Qty }] = JSON.parse(result.ScripDetails);
+  const { free, approved } = sharesAt(books, ISIN);
+  if (Qty > free - approved) return html(JSON.stringify({ ...result, Status: 'Failure' }));
+  books.authorise(ISIN, Qty);
+  return html(body);
 }
 
 export const pages: Pages = {
   'GET /pages/depository': depositoryPage,
-  'POST /pages/depository': noteAnswer,
+  'POST /pages/depository': block,
 };

@@ -213,9 +213,10 @@ export function GenerateEDISUrl(
   });
 }
 
+/** A name with a quotation mark would end there for the page, and the list with it. The ISIN tells what is meant. */
 function scripDetails(account: DepositoryAccount, holdings: readonly HoldingToAuthorise[]): string {
   const item = (isin: string, quantity: Id, name: string) =>
-    `{ISIN:'${isin.trim()}',Quantity:${quantity},ISINName:'${name.trim()}'}`;
+    `{ISIN:'${isin.trim()}',Quantity:${quantity},ISINName:'${name.replace(/['\\]/g, '').trim()}'}`;
   const items =
     holdings.length > 0
       ? holdings.map((row) => item(row.sISINCode, row.nEDISQty, row.sSecurityDesc))
