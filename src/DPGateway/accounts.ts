@@ -32,8 +32,10 @@ export const isUsable = ({ Depository, URL, ClientBenfId }: DepositoryAccount): 
 function loadAccounts(user: fn_User): Promise<Accounts | undefined> {
   return new Promise((settle) => {
     const replied = (reply: ServiceResponse) => {
-      const accounts = guarded('getDPDetailsForEDIS', 'DPGateway', undefined, () => accountsIn(reply));
-      if (reply.ResponseStatus && accounts) user.DPDetails = accounts.map((account) => ({ ...account }));
+      const accounts = reply.ResponseStatus
+        ? guarded('getDPDetailsForEDIS', 'DPGateway', undefined, () => accountsIn(reply.ResponseString))
+        : undefined;
+      if (accounts) user.DPDetails = accounts.map((account) => ({ ...account }));
       // what the client may authorise has an entry there
       if (user === Global.User) Global.pubsub.publish('userBasedAddRemoveMenu');
       settle(accounts);
@@ -49,9 +51,9 @@ interface AccountRow {
   sDPBankId: string;
 }
 
-/** The account with the lowest priority number; of equals the later one. */
-function accountsIn({ ResponseStatus, ResponseString }: ServiceResponse): DepositoryAccount[] {
-  const rows: AccountRow[] = (ResponseStatus && ResponseString && JSON.parse(ResponseString).Table1) || [];
+/** The account with the lowest priority number; of equals the later one. None: the client has no account. */
+function accountsIn(text: string): DepositoryAccount[] {
+  const rows: AccountRow[] = (text && JSON.parse(text).Table1) || [];
   const priority = ({ nPriority }: AccountRow) => readNumber(nPriority) ?? Number.POSITIVE_INFINITY;
   const [first] = rows.reverse().sort((one, other) => priority(one) - priority(other));
   if (!first) return [];

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { takeFailures } from '../../tests/setup';
 import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
 import { useDevice } from '../device';
 import { FakeDevice } from '../device/fake';
@@ -165,17 +166,47 @@ test.each<[string, (form: fn_OrderEntryViewModel) => void | Promise<void>, strin
   expect(orders.desk.alerts).toEqual(read);
 });
 
+const UNKNOWN = 'Nobody could say whether your depository has to authorise this.';
+const UNREADABLE = 'The broker did not say what your depository has to authorise.';
+const refused = (more: object = {}) => ({
+  ResponseStatus: false,
+  ResponseString: '',
+  ResponseCode: '',
+  ...more,
+});
+const said = (ResponseString: string) => refused({ ResponseStatus: true, ResponseString });
+
 test.each([
-  ['getDPDetailsForEDIS', 'Nobody could say whether your depository has to authorise this.'],
-  ['FetchEDISDetails', 'No answer about your depository account.'],
-])('Without an answer to %s no order goes out as if nothing had to be authorised', async (method, reason) => {
+  ['getDPDetailsForEDIS', 'error', UNKNOWN],
+  ['getDPDetailsForEDIS', refused({ ResponseString: 'The service is not available.' }), UNKNOWN],
+  ['FetchEDISDetails', 'error', 'No answer about your depository account.'],
+  ['FetchEDISDetails', refused({ Messages: ['{1} sells none today.'] }), 'EQ Combined sells none today.'],
+  ['FetchEDISDetails', said('{"DPDetails":[],"DPQtyTable":[]}'), UNREADABLE],
+  ['FetchEDISDetails', said('<html>'), UNREADABLE],
+] as const)('Who hears nothing of use from %s has sold nothing: %o', async (method, answer, reason) => {
   delete Global.User.DPDetails;
-  orders.broker.behave(method, { answer: 'error', times: 1 });
+  orders.broker.behave(method, { answer, times: 1 });
   const form = await sell();
   await expect.poll(() => orders.desk.alerts).toEqual([`${reason} ${NOT_SENT}`]);
   expect([orders.confirmations, form.isUnderWay]).toEqual([0, false]);
   form.SubmitOrder();
   await expect.poll(() => summary).toBeDefined();
+});
+
+test.each([
+  ['the broker refuses to ask, without a word', 'FetchEDISDetails', refused({ Messages: [''] })],
+  ['he has no account at a depository', 'getDPDetailsForEDIS', said('{"Table1":[]}')],
+  [
+    'none of the shares lie there',
+    'FetchEDISDetails',
+    said('{"DPDetails":[{"ISIN":"INE1","QuantityToHold":"-1"}],"DPQtyTable":[]}'),
+  ],
+])('A client need not authorise what he sells when %s', async (_, method, answer) => {
+  delete Global.User.DPDetails;
+  orders.broker.behave(method, { answer });
+  await sell();
+  await expect.poll(() => orders.confirmations).toBe(1);
+  expect([summary, orders.desk.alerts]).toEqual([undefined, []]);
 });
 
 test('A changed order asks for what it adds, and for nothing when only its price changes', async () => {
@@ -186,14 +217,17 @@ test('A changed order asks for what it adds, and for nothing when only its price
   expect(summary!.arryReqDataToDisplay[0]).toMatchObject({ isOrdered: true, least: 4 });
 });
 
+/** The other depository authorises each order by itself, and gives it a number. */
+function atOtherDepository(): void {
+  const account = { BeneficiaryId: 'IN300476#10234567', sDepository: 'NSDL', sDPBankId: 'HDF', nPriority: 1 };
+  delete Global.User.DPDetails;
+  orders.broker.behave('getDPDetailsForEDIS', { answer: said(JSON.stringify({ Table1: [account] })) });
+}
+
+const tell = (result: object) => page().tell(JSON.stringify(result), new URL(page().address).origin);
+
 test('A browser that opens no window after a while is asked again in a tap', async () => {
-  Global.User.DPDetails = undefined;
-  const reply = {
-    Table1: [{ BeneficiaryId: 'IN300476#10234567', sDepository: 'NSDL', sDPBankId: 'HDF', nPriority: 1 }],
-  };
-  orders.broker.behave('getDPDetailsForEDIS', {
-    answer: { ResponseStatus: true, ResponseString: JSON.stringify(reply), ResponseCode: '' },
-  });
+  atOtherDepository();
   const { open } = phone.pages;
   let tries = 0;
   Object.assign(phone.pages, {
@@ -202,14 +236,51 @@ test('A browser that opens no window after a while is asked again in a tap', asy
   const form = await sell();
   await expect.poll(() => phone.windows.length).toBe(1);
   expect(orders.desk.alerts).toEqual(['Your depository has to authorise this delivery. Open its page?']);
-  const origin = new URL(page().address).origin;
-  page().tell(JSON.stringify({ Status: 'Success', RefNum: 'N1', BlkQty: 10 }), origin);
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 10 });
   await expect.poll(() => orders.confirmations).toBe(1);
-  expect(form.attempt?.terms.EDISReqRefNo).toBe('N1');
   // another quantity is another delivery
   form.SelQty = '11';
   form.SubmitOrder();
   await expect.poll(() => phone.windows.length).toBe(2);
+});
+
+test('Shares that are blocked for an order stay so until it has left, and the broker hears of it then', async () => {
+  atOtherDepository();
+  const DPDetails = [{ ISIN: 'INE1', QuantityToHold: '1,500', SecurityDescription: null }];
+  orders.broker.behave('FetchEDISDetails', { answer: said(JSON.stringify({ DPDetails })) });
+  books().hold(share(), 2000);
+  const form = await sell({ SelQty: '1500' });
+  await expect.poll(() => phone.windows.length).toBe(1);
+  const asked = Buffer.from(page().address.split('enct=')[1]!, 'base64').toString();
+  expect(asked).toContain('quantity=1500&');
+  expect(asked).toContain("[{ISIN:'INE1',Quantity:1500,ISINName:'INE1'}]");
+  // only the first depository has a list to be read
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 2000, ScripDetails: "[{ISIN:'INE1'}]" });
+  await expect.poll(() => orders.confirmations).toBe(1);
+
+  Object.assign(ScenaGlobal, { DevicePlatform: 'Android', isNetworkAvailable: false });
+  form.ConfirmOrder();
+  expect(await form.ending).toMatchObject({ end: 'refused' });
+  ScenaGlobal.isNetworkAvailable = true;
+  form.SubmitOrder();
+  expect([orders.confirmations, phone.windows.length]).toEqual([2, 1]);
+  expect(orders.broker.received('InsertEDISReqResponse')).toEqual([]);
+  form.ConfirmOrder();
+  const { text } = await orders.broker.receives('InsertEDISReqResponse');
+  expect(JSON.parse(text)).toMatchObject({
+    eDISReqId: 'N1',
+    nTotalAvailableQty: 2000,
+    nApprovedFreeQty: 1500,
+    nClientOrderNo: Number(orders.sent[0]?.['10']),
+  });
+  expect(orders.sent).toMatchObject([{ 12: '1500', 9014: 'N1' }]);
+});
+
+test('A no in words ends the visit', async () => {
+  await sell();
+  await authenticate();
+  tell({ Status: 'Failure', ScripDetails: 'Wrong PIN' });
+  await expect.poll(() => summary!.note).toBe('Your depository has not authorised the delivery.');
 });
 
 test('A yes that comes after the session was renewed beneath the form holds for the same order there', async () => {
@@ -235,6 +306,6 @@ test('The account with the lowest number counts, of equals the last; a refusal i
     return accounts?.map(({ ClientBenfId }) => ClientBenfId);
   };
   delete Global.User.DPDetails;
-  expect([await ask(false), await ask(true), await ask(false)]).toEqual([[], ['C'], ['C']]);
+  expect([await ask(false), await ask(true), await ask(false)]).toEqual([undefined, ['C'], ['C']]);
   expect(orders.broker.received('getDPDetailsForEDIS')).toHaveLength(2);
 });

@@ -1,13 +1,22 @@
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
-import { numberOr } from '../Common/numbers';
 import { callServiceWithJson } from '../Common/service';
 import type { ScreenScope } from '../framework/types';
 import { CheckForEDISFlag, type DepositoryAccount, FindDPAndClientID } from '../Trading/helpers/edis';
 import type { Id } from '../Trading/helpers/scrip';
 import { depositoryAccounts, isUsable } from './accounts';
-import { askShares, type Delivery, type EDISSummaryReply, isCovered, noteShares, sameShare } from './shares';
-import { type ChosenRow, fn_EDISRequestSummaryViewModel } from './summary';
+import { afterNotes, isNoteOpen, noteShares } from './notes';
+import {
+  type Asked,
+  approvedIn,
+  askShares,
+  type Delivery,
+  type EDISSummaryReply,
+  leftIn,
+  sameShare,
+  UNREADABLE,
+} from './shares';
+import { type ChosenRow, fn_EDISRequestSummaryViewModel, type Ordered } from './summary';
 import { type Answer, type AuthorisedShares, DepositoryVisit, type PageTerms } from './visit';
 
 /** What the depository has said to one delivery, as it is kept with the order. */
@@ -71,6 +80,7 @@ export const AUTHORISED = 'Your depository has authorised the delivery for today
 export const ANSWERS: Record<Exclude<Answer['said'], 'yes'>, string> = {
   no: 'Your depository has not authorised the delivery.',
   nothing: 'The page of your depository was closed before it had an answer.',
+  unread: 'The answer of your depository could not be read.',
   unopened: 'The page of your depository could not be opened.',
 };
 
@@ -82,8 +92,8 @@ export class DeliveryAttempt {
   private readonly client = Global.User;
   private visit: DepositoryVisit | undefined;
   private isLeft = false;
-  /** As many have to be authorised in all. */
-  private needed = 0;
+  /** The last one of the depository. */
+  private answer: Answer = { said: 'nothing' };
 
   constructor(
     private readonly delivery: Delivery,
@@ -117,30 +127,29 @@ export class DeliveryAttempt {
     if (!accounts) return stopped(UNKNOWN_ACCOUNT);
     const account = accounts.find(isUsable);
     if (!account) return FREE;
-    const { summary, refusal } = await askShares(this.delivery, account);
-    if (refusal) return stopped(refusal);
-    const wanted = summary?.DPDetails?.[0];
-    if (!summary || !wanted || this.isOver) return FREE;
-    const { ISIN, SecurityDescription } = wanted;
-    const { quantity, together } = this.delivery;
-    this.needed = quantity + (together?.get(ISIN) ?? 0);
-    together?.set(ISIN, this.needed);
-    // -1: as many as this question is about
-    const isAll = Number(wanted.QuantityToHold) === -1;
-    const QuantityToHold = isAll ? this.delivery.quantity : wanted.QuantityToHold;
-    const named = { ...account, ISIN, SecurityDescription, QuantityToHold };
+    const asked = await this.askBroker(account);
+    if (!asked || this.isOver) return FREE;
+    if ('refusal' in asked) return stopped(asked.refusal);
+    const { summary, ...shares } = asked;
     return account.Depository === Constants.C_S_EDIS_ODRREQ_DEPOSITORY_CDSL
-      ? this.chooseShares(named, summary)
-      : this.askDepository(named);
+      ? this.chooseShares({ ...account, ...shares }, summary)
+      : this.askDepository({ ...account, ...shares });
   }
 
-  private async askDepository(account: DepositoryAccount): Promise<DeliveryEnding> {
+  private askBroker(account: DepositoryAccount): Promise<Asked> {
+    const summaryOf = (asked: Asked) => (asked && 'summary' in asked ? asked.summary : undefined);
+    return afterNotes(() => askShares(this.delivery, account), summaryOf);
+  }
+
+  private async askDepository(account: NamedAccount): Promise<DeliveryEnding> {
+    const { QuantityToHold } = account;
     const answer = await this.open(account);
-    if (answer.said !== 'yes') return stopped(ANSWERS[answer.said]);
-    const [given] = answer.authorised;
-    return given && given.Quantity >= numberOr(account.QuantityToHold, this.delivery.quantity)
-      ? { end: 'free', EDISReqRes: this.recordOf(account, given, given.Quantity) }
-      : stopped(ANSWERS.no);
+    const [given] = authorisedIn(answer);
+    if (given && given.Quantity >= QuantityToHold)
+      return { end: 'free', EDISReqRes: this.recordOf(account, given, given.Quantity, QuantityToHold) };
+    // he may have closed the page after its yes, which the broker has heard
+    const isFree = !this.isOver && answer.said !== 'unopened' && !(await this.askBroker(account));
+    return isFree ? FREE : stopped(ANSWERS[answer.said === 'yes' ? 'no' : answer.said]);
   }
 
   private open(account: DepositoryAccount, shares?: PageTerms['shares']): Promise<Answer> {
@@ -150,20 +159,21 @@ export class DeliveryAttempt {
   }
 
   /** He may authorise more than this order needs: his next ones then go out without a question. */
-  private async chooseShares(account: DepositoryAccount, first: EDISSummaryReply): Promise<DeliveryEnding> {
+  private async chooseShares(account: NamedAccount, first: EDISSummaryReply): Promise<DeliveryEnding> {
     const { ISIN } = account;
-    const quantity = this.needed;
-    if (isCovered(first, ISIN, quantity)) return FREE;
-    if (!first.DPQtyTable?.some(({ sISINCode }) => sameShare(sISINCode, ISIN)))
-      return stopped('These shares do not lie in your depository account.');
+    if (!first.DPQtyTable) return stopped(UNREADABLE);
+    // nothing lies there that a yes could let go: whether the rest may be sold, the broker says
+    if (leftIn(first, ISIN) === 0) return FREE;
+    if (isNoteOpen(ISIN)) return stopped(NOT_NOTED);
+    const order: Ordered = { ISIN, quantity: this.delivery.quantity };
     let ending = stopped();
     let visiting: Promise<void> | undefined;
     let isCancelled = false;
     const summary = new fn_EDISRequestSummaryViewModel({
-      order: { ISIN, quantity },
+      order,
       changed: () => this.scope.refresh(),
       authorise: (rows) => {
-        visiting = this.authorise(account, rows, summary).then((outcome) => {
+        visiting = this.authorise(account, rows, order, summary).then((outcome) => {
           ending = outcome;
           if (outcome.end === 'free') summary.close();
           else summary.note = outcome.reason;
@@ -183,43 +193,59 @@ export class DeliveryAttempt {
   }
 
   private async authorise(
-    account: DepositoryAccount,
+    account: NamedAccount,
     rows: readonly ChosenRow[],
+    order: Ordered,
     summary: fn_EDISRequestSummaryViewModel,
   ): Promise<DeliveryEnding> {
-    const answer = await this.open(account, rows);
-    if (answer.said !== 'yes') return stopped(ANSWERS[answer.said]);
-    const { authorised } = answer;
-    const [own, ordered] = [authorised, rows].map((list) =>
-      list.find(({ sISINCode }) => sameShare(sISINCode, account.ISIN)),
-    ) as [AuthorisedShares | undefined, ChosenRow | undefined];
+    const { ISIN } = order;
+    const isOwn = ({ sISINCode }: { sISINCode: string }) => sameShare(sISINCode, ISIN);
+    const { least, ApprovedQuantity: before, TotalFreeQty } = rows.find(isOwn)!;
+    // a yes that the broker has not heard of is told again, not asked for again
+    const isHeard = !isNoteOpen(ISIN);
+    if (isHeard) this.answer = await this.open(account, rows);
+    const { answer } = this;
+    const authorised = authorisedIn(answer);
+    const own = authorised.find(isOwn);
+    const isNoted = isHeard && authorised.length > 0 && (await noteShares(authorised, rows));
     const free: DeliveryEnding = own
-      ? { end: 'free', EDISReqRes: this.recordOf(account, own, ordered?.TotalFreeQty ?? '') }
+      ? { end: 'free', EDISReqRes: this.recordOf(account, own, TotalFreeQty, own.Quantity) }
       : FREE;
-    const isNoted = authorised.length > 0 && (await noteShares(authorised));
-    if (isNoted && own && own.Quantity >= (ordered?.least ?? 0)) return free;
+    const isEnough = own !== undefined && own.Quantity >= least;
+    if (isNoted && isEnough) return free;
 
+    const reason = answer.said === 'yes' ? 'scrip transaction failed.' : ANSWERS[answer.said];
+    if (this.isOver || answer.said === 'unopened') return stopped(reason);
     // nothing is authorised a second time before the broker has said what he knows
-    const { summary: now, refusal } = await askShares(this.delivery, account);
-    if (!refusal && (!now || isCovered(now, account.ISIN, this.needed))) return free;
+    const asked = await this.askBroker(account);
+    if (!asked) return free;
+    const now = 'summary' in asked ? asked.summary : undefined;
+    const isKnown = isNoted || (own && now && approvedIn(now, ISIN) >= before + own.Quantity);
+    if (isKnown && isEnough) return free;
+    if (isKnown && own) order.quantity -= own.Quantity;
     if (now) summary.BindRequestSummaryData(now);
-    return stopped(isNoted || authorised.length === 0 ? 'scrip transaction failed.' : NOT_NOTED);
+    return stopped(own && !isKnown ? NOT_NOTED : reason);
   }
 
-  private recordOf(account: DepositoryAccount, given: AuthorisedShares, available: Id): EDISReqRes {
-    const { ClientBenfId, Depository } = account;
+  private recordOf(account: NamedAccount, given: AuthorisedShares, available: Id, approved: Id): EDISReqRes {
+    const { ClientBenfId, Depository, ISIN } = account;
     return {
       eDISReqId: given.reference,
-      sISINCode: account.ISIN,
+      sISINCode: ISIN,
       sDepository: Depository,
       sDPId: FindDPAndClientID(ClientBenfId, Depository)[0],
       sMktsegId: this.delivery.orderSegment,
       sToken: this.delivery.token,
       nTotalAvailableQty: available,
-      nApprovedFreeQty: given.Quantity,
+      nApprovedFreeQty: approved,
     };
   }
 }
+
+type NamedAccount = DepositoryAccount & { QuantityToHold: number };
+
+const authorisedIn = (answer: Answer): readonly AuthorisedShares[] =>
+  answer.said === 'yes' ? answer.authorised : [];
 
 export const NOT_NOTED =
   'Your depository has authorised the delivery, but the broker does not know of it yet.';

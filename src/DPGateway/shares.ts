@@ -1,8 +1,7 @@
 import { guarded } from '../Common/failures';
-import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
 import type { ServiceResponse } from '../Common/service';
-import { type DepositoryAccount, FetchEDISDetails, UpdateEDISDPHolding } from '../Trading/helpers/edis';
+import { type DepositoryAccount, FetchEDISDetails } from '../Trading/helpers/edis';
 import type { Id } from '../Trading/helpers/scrip';
 
 /** Shares that an order or a conversion takes out of the client's depository account. */
@@ -20,8 +19,8 @@ export interface Delivery {
   shownExchange: string;
   /** Of the order itself, for the record that is kept with it. */
   orderSegment: Id;
-  /** By ISIN, what orders take that leave together with this one. */
-  together?: Map<string, number>;
+  /** Shares of the same security that leave together with these, and have been authorised before them. */
+  ahead?: number;
 }
 
 /** One security as the broker has it at the depository. */
@@ -31,8 +30,8 @@ export interface DepositoryShares {
   TotalFreeQty?: Id;
   TodayFreeQty?: Id;
   sDealerCode?: string;
-  sISINCode: string;
-  sSecurityDesc: string;
+  sISINCode: string | null;
+  sSecurityDesc: string | null;
 }
 
 /** What a client may authorise in a day, and how much of that he has used. */
@@ -47,7 +46,7 @@ export interface DayLimits {
 }
 
 export interface EDISSummaryReply {
-  DPDetails?: { ISIN: string; QuantityToHold: Id; SecurityDescription: string }[];
+  DPDetails?: { ISIN: string | null; QuantityToHold: Id; SecurityDescription: string | null }[];
   DPQtyTable?: DepositoryShares[];
   EDISCDSLValidation?: DayLimits[];
 }
@@ -61,47 +60,63 @@ export const summaryIn = ({
     ? guarded('EDISSummaryReply', 'DPGateway', undefined, () => JSON.parse(ResponseString))
     : undefined;
 
-/** Either what has to be authorised, or why it cannot be; neither when this delivery needs no authorisation. */
-export interface Asked {
-  summary?: EDISSummaryReply;
-  refusal?: string;
+/** Shares that nobody lets go without the depository's yes. */
+export interface Wanted {
+  ISIN: string;
+  SecurityDescription: string;
+  QuantityToHold: number;
+  summary: EDISSummaryReply;
 }
 
+/** Either what has to be authorised, or why nobody knows; nothing at all when the broker wants no authorisation. */
+export type Asked = Wanted | { refusal: string } | undefined;
+
 export function askShares(delivery: Delivery, { Depository }: DepositoryAccount): Promise<Asked> {
-  const { quantity, segment, token, shownExchange } = delivery;
+  const { quantity, ahead = 0, segment, token, shownExchange } = delivery;
   return new Promise((settle) => {
     const replied = (reply: ServiceResponse) => {
-      const summary = summaryIn(reply);
-      const text = reply.Messages?.[0];
-      if (summary) settle({ summary });
-      else if (reply.ResponseStatus && reply.ResponseString) settle({ refusal: UNREADABLE });
-      else settle(text ? { refusal: text.replace('{1}', shownExchange) } : {});
+      const text = reply.Messages?.find(Boolean);
+      if (reply.ResponseStatus && reply.ResponseString)
+        settle(wantedIn(reply, quantity) ?? { refusal: UNREADABLE });
+      else settle(text ? { refusal: text.replace('{1}', shownExchange) } : undefined);
     };
     const failed = () => settle({ refusal: UNANSWERED });
-    FetchEDISDetails(quantity, segment, token, Depository, segment, replied, failed);
+    FetchEDISDetails(quantity + ahead, segment, token, Depository, segment, replied, failed);
   });
 }
 
-const UNREADABLE = 'The broker did not say what your depository has to authorise.';
+function wantedIn(reply: ServiceResponse, quantity: number): Wanted | undefined {
+  const summary = summaryIn(reply);
+  const named = summary?.DPDetails?.[0];
+  if (!summary || !named?.ISIN) return undefined;
+  const { ISIN, SecurityDescription } = named;
+  const toHold = numberOr(named.QuantityToHold, 0);
+  return {
+    ISIN,
+    SecurityDescription: SecurityDescription || ISIN,
+    // -1: as many as this question is about
+    QuantityToHold: toHold > 0 ? toHold : quantity,
+    summary,
+  };
+}
+
+export const UNREADABLE = 'The broker did not say what your depository has to authorise.';
 const UNANSWERED = 'No answer about your depository account.';
 
 export const sameShare = (one: string, other: string): boolean => one.trim() === other.trim();
 
-/** What the client has authorised today or bought today goes out without another yes. */
-export function isCovered({ DPQtyTable = [] }: EDISSummaryReply, isin: string, quantity: number): boolean {
-  const own = DPQtyTable.find(({ sISINCode }) => sameShare(sISINCode, isin));
-  return own !== undefined && numberOr(own.ApprovedQuantity, 0) + numberOr(own.TodayFreeQty, 0) >= quantity;
+const sharesIn = ({ DPQtyTable }: EDISSummaryReply, isin: string): DepositoryShares | undefined =>
+  DPQtyTable?.find(({ sISINCode }) => sameShare(sISINCode ?? '', isin));
+
+/** How many the broker knows to be authorised today. Orders may have taken them. */
+export const approvedIn = (summary: EDISSummaryReply, isin: string): number =>
+  numberOr(sharesIn(summary, isin)?.ApprovedQuantity, 0);
+
+/** How many can still be authorised. */
+export function leftIn(summary: EDISSummaryReply, isin: string): number {
+  const shares = sharesIn(summary, isin);
+  return shares ? leftOf(shares) : 0;
 }
 
-/** The broker lets no more shares go than he knows to be authorised. False when he may not have heard of it. */
-export function noteShares(shares: readonly { sISINCode: string; Quantity: number }[]): Promise<boolean> {
-  const { QCToken } = Global.User;
-  if (!QCToken) return Promise.resolve(false);
-  return new Promise((settle) => {
-    UpdateEDISDPHolding(
-      shares,
-      ({ ResponseStatus }) => settle(ResponseStatus),
-      () => settle(false),
-    );
-  });
-}
+export const leftOf = ({ TotalFreeQty, TodayFreeQty, ApprovedQuantity }: DepositoryShares): number =>
+  Math.max(0, numberOr(TotalFreeQty, 0) - numberOr(TodayFreeQty, 0) - numberOr(ApprovedQuantity, 0));

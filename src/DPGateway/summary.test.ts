@@ -62,7 +62,8 @@ test('An order is never authorised for fewer shares than it needs', async () => 
   summary.SelectAllRecords(false);
   expect(summary.chosen).toEqual([own]);
   for (const [entered, wrong] of [
-    ['1', 'eDIS quantity can not less than order quantity.'],
+    // what was bought or authorised today may leave with another order
+    ['49', 'eDIS quantity can not less than order quantity.'],
     ['', 'eDIS quantity can not be zero or blank for selected scrip.'],
     ['86', 'eDIS quantity should be less than equal to DP quantity.'],
   ]) {
@@ -70,15 +71,32 @@ test('An order is never authorised for fewer shares than it needs', async () => 
     await summary.Authenticate();
     expect([own!.wrong, sent]).toEqual([wrong, []]);
   }
-  own!.nEDISQty = '35';
+  own!.nEDISQty = '50';
   summary.SelectSingleRecord(other!, true);
   await summary.Authenticate();
   expect(sent).toEqual([
     [
-      ['OWN', 35],
+      ['OWN', 50],
       ['OTHER', 10],
     ],
   ]);
+});
+
+test('An order for more than lies at the depository needs all that is left there', () => {
+  const { summary } = summaryOf([['OWN', 30, 10, 5]], { order: { ISIN: 'OWN', quantity: 25 } });
+  expect(summary.chosen).toMatchObject([{ nEDISQty: 15, least: 15 }]);
+});
+
+test('A share without a name stands there under its ISIN', () => {
+  const { summary } = summaryOf([]);
+  const shares = { TotalFreeQty: 5, sSecurityDesc: null };
+  summary.BindRequestSummaryData({
+    DPQtyTable: [
+      { ...shares, sISINCode: 'A' },
+      { ...shares, sISINCode: null },
+    ],
+  });
+  expect(summary.chosen.map((row) => row.sSecurityDesc)).toEqual(['A']);
 });
 
 test.each([

@@ -3,7 +3,14 @@ import { guardedAsync } from '../Common/failures';
 import { leadingInteger, numberOr, readNumber } from '../Common/numbers';
 import type { Entered } from '../Trading/exchange/orderDetails';
 import type { HoldingToAuthorise } from '../Trading/helpers/edis';
-import { type DayLimits, type DepositoryShares, type EDISSummaryReply, sameShare } from './shares';
+import {
+  approvedIn,
+  type DayLimits,
+  type DepositoryShares,
+  type EDISSummaryReply,
+  leftOf,
+  sameShare,
+} from './shares';
 
 const { C_S_EDIS_ODRREQ_ERRMSG1: NO_MORE_REQUESTS, C_S_EDIS_ODRREQ_ERRMSG2: ABOVE_REQUEST } = Constants;
 const { C_S_EDIS_ODRREQ_ERRMSG3: ABOVE_DAY, C_S_EDIS_ODRREQ_ERRMSG4: BELOW_ORDER } = Constants;
@@ -32,7 +39,7 @@ export interface EDISSummaryRow {
   wrong?: string | undefined;
 }
 
-/** What an order takes out of the account. */
+/** What an order still lacks. */
 export interface Ordered {
   ISIN: string;
   quantity: number;
@@ -79,7 +86,8 @@ export class fn_EDISRequestSummaryViewModel {
   ClickedRadioBtn(view: number): void {
     this.intRadBtnCondition = view;
     this.isTried = false;
-    const rows = (this.reply.DPQtyTable ?? []).map((record) => this.rowOf(record));
+    const named = (this.reply.DPQtyTable ?? []).filter(({ sISINCode }) => sISINCode);
+    const rows = named.map((record) => this.rowOf(record));
     const shown = view === OPEN ? rows.filter((row) => row.isOrdered || row.most > 0) : rows;
     this.arryReqDataToDisplay = shown.sort((one, other) => Number(other.isOrdered) - Number(one.isOrdered));
     this.options.changed();
@@ -92,21 +100,18 @@ export class fn_EDISRequestSummaryViewModel {
 
   private rowOf(record: DepositoryShares): EDISSummaryRow {
     const { order } = this.options;
-    const today = numberOr(record.TodayFreeQty, 0);
-    const TotalFreeQty = numberOr(record.TotalFreeQty, 0) - today;
-    const ApprovedQuantity = numberOr(record.ApprovedQuantity, 0);
-    const isOrdered = order !== undefined && sameShare(record.sISINCode, order.ISIN);
-    const least = isOrdered ? Math.max(0, order.quantity - today - ApprovedQuantity) : 0;
-    const most = Math.max(TotalFreeQty - ApprovedQuantity, least, 0);
+    const sISINCode = (record.sISINCode ?? '').trim();
+    const most = leftOf(record);
+    const isOrdered = order !== undefined && sameShare(sISINCode, order.ISIN);
     return {
-      sISINCode: record.sISINCode.trim(),
-      sSecurityDesc: record.sSecurityDesc.trim(),
-      TotalFreeQty,
-      ApprovedQuantity,
+      sISINCode,
+      sSecurityDesc: record.sSecurityDesc?.trim() || sISINCode,
+      TotalFreeQty: numberOr(record.TotalFreeQty, 0) - numberOr(record.TodayFreeQty, 0),
+      ApprovedQuantity: numberOr(record.ApprovedQuantity, 0),
       ClosePrice: numberOr(record.ClosePrice, 0),
       isOrdered,
       most,
-      least,
+      least: isOrdered ? Math.min(order.quantity, most) : 0,
       boolIsCBDisabled: isOrdered || (this.isBound && most === 0),
       boolIsOrderSelected: isOrdered || most > 0,
       nEDISQty: most,
@@ -120,8 +125,7 @@ export class fn_EDISRequestSummaryViewModel {
 
   /** How many the broker knows to be authorised. */
   approved(isin: string): number {
-    const own = this.reply.DPQtyTable?.find(({ sISINCode }) => sameShare(sISINCode, isin));
-    return numberOr(own?.ApprovedQuantity, 0);
+    return approvedIn(this.reply, isin);
   }
 
   get chosen(): EDISSummaryRow[] {

@@ -5,7 +5,8 @@ import { CreateReqDPBankClntBenefList, type DepositoryAccount } from '../Trading
 import { depositoryAccounts, isUsable } from './accounts';
 import { type CashSegment, cashSegment } from './cashSegment';
 import { ANSWERS, AUTHORISED, NOT_NOTED } from './delivery';
-import { type EDISSummaryReply, noteShares, summaryIn } from './shares';
+import { afterNotes, isNoteOpen, noteShares } from './notes';
+import { type EDISSummaryReply, summaryIn } from './shares';
 import { type ChosenRow, fn_EDISRequestSummaryViewModel } from './summary';
 import { DepositoryVisit } from './visit';
 
@@ -20,20 +21,30 @@ export class TodaysShares {
   private visit: DepositoryVisit | undefined;
   private newest = 0;
   private isGone = false;
+  /** Of the screen that shows them now. */
+  changed = (): void => {};
 
-  constructor(private readonly changed: () => void) {
+  constructor() {
     this.summary = new fn_EDISRequestSummaryViewModel({
-      changed,
+      changed: () => this.changed(),
       authorise: (chosen) => this.authorise(chosen),
     });
   }
 
-  /** Rows that are there stay until newer ones have come. */
+  /** What the client has asked his depository for brings the next rows by itself. */
   async load(): Promise<void> {
+    if (!this.summary.isUnderWay) await this.renew();
+  }
+
+  /** Rows that are there stay until newer ones have come. */
+  private async renew(): Promise<void> {
     const load = ++this.newest;
     const { summary } = this;
     if (summary.state === 'failed') summary.state = 'loading';
-    const reply = await this.ask();
+    const reply = await afterNotes(
+      () => this.ask(),
+      (summary) => summary,
+    );
     if (load !== this.newest) return;
     if (reply) summary.BindRequestSummaryData(reply);
     else summary.state = 'failed';
@@ -67,24 +78,29 @@ export class TodaysShares {
   private async authorise(shares: readonly ChosenRow[]): Promise<void> {
     const { account, place, summary } = this;
     if (!account || !place) return;
+    // a yes that the broker has not heard of is told again, not asked for again
+    if (shares.some(({ sISINCode }) => isNoteOpen(sISINCode))) {
+      await this.renew();
+      summary.note = shares.some(({ sISINCode }) => isNoteOpen(sISINCode)) ? NOT_NOTED : '';
+      return;
+    }
     const { exchange, segment } = place;
     this.visit = new DepositoryVisit(account, { exchange, segment, instrument: 'Equity', shares });
     const answer = await this.visit.answer();
     const authorised = answer.said === 'yes' ? answer.authorised : [];
-    if (answer.said !== 'yes' || authorised.length === 0) {
-      summary.note = ANSWERS[answer.said === 'yes' ? 'no' : answer.said];
-      return;
-    }
-    const isNoted = await noteShares(authorised);
+    const isNoted = authorised.length > 0 && (await noteShares(authorised, shares));
     if (this.isGone) {
-      if (this.client === Global.User) Global.ToastMessage.showToastMessage(isNoted ? AUTHORISED : NOT_NOTED);
+      if (authorised.length > 0 && this.client === Global.User)
+        Global.ToastMessage.showToastMessage(isNoted ? AUTHORISED : NOT_NOTED);
       return;
     }
-    await this.load();
+    // who has closed the page after its yes sees it here
+    await this.renew();
     const isKnown = authorised.every(({ sISINCode, Quantity }) => {
       const before = shares.find((row) => row.sISINCode === sISINCode)?.ApprovedQuantity ?? 0;
       return summary.approved(sISINCode) >= before + Quantity;
     });
-    if (!isNoted && !isKnown) summary.note = NOT_NOTED;
+    if (authorised.length === 0) summary.note = ANSWERS[answer.said === 'yes' ? 'no' : answer.said];
+    else if (!isNoted && !isKnown) summary.note = NOT_NOTED;
   }
 }

@@ -1,5 +1,6 @@
 import { confirm } from '../Common/alerts';
 import { Constants } from '../Common/constants';
+import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { readNumber } from '../Common/numbers';
 import { originOf } from '../device/addresses';
@@ -35,7 +36,8 @@ export interface AuthorisedShares {
 
 /** Closed before it had an answer, a page says nothing: neither yes nor no. */
 export type Answer =
-  { said: 'yes'; authorised: readonly AuthorisedShares[] } | { said: 'no' | 'nothing' | 'unopened' };
+  | { said: 'yes'; authorised: readonly AuthorisedShares[] }
+  | { said: 'no' | 'nothing' | 'unread' | 'unopened' };
 
 const STAYS_MS = 1500;
 
@@ -61,7 +63,11 @@ export class DepositoryVisit {
     this.isOver = true;
     // what one client has authorised is nothing to the next
     if (!result || this.client !== Global.User) return { said: 'nothing' };
-    return result.Status === SUCCESS ? { said: 'yes', authorised: this.read(result) } : { said: 'no' };
+    if (result.Status !== SUCCESS) return { said: 'no' };
+    return guarded<Answer>('EDISAuthResult', 'DPGateway', { said: 'unread' }, () => ({
+      said: 'yes',
+      authorised: this.read(result),
+    }));
   }
 
   /** An answer that has come before stays one. */
@@ -88,7 +94,7 @@ export class DepositoryVisit {
       const Quantity = readNumber(BlkQty) ?? readNumber(QuantityToHold) ?? 0;
       return [{ sISINCode: ISIN, Quantity, reference: RefNum ?? '' }];
     }
-    const records: SharesRecord[] = JSON.parse(ScripDetails || '[]');
+    const records: SharesRecord[] = JSON.parse(ScripDetails ?? '');
     return (this.terms.shares ?? []).flatMap(({ sISINCode }) => {
       const own = records.find((record) => sameShare(record.ISIN, sISINCode));
       const Quantity = readNumber(own?.Qty) ?? 0;
@@ -118,8 +124,5 @@ function resultOf(told: unknown): EDISAuthResult | undefined {
   const message = told as { messageCode?: unknown; respdata?: unknown };
   const text = typeof told === 'string' ? told : message.messageCode === 'EDISResp' && message.respdata;
   const result = typeof text === 'string' && text ? JSON.parse(text) : undefined;
-  if (typeof result?.Status !== 'string') return undefined;
-  // a list that cannot be read is no answer yet
-  JSON.parse(result.ScripDetails || '[]');
-  return result;
+  return typeof result?.Status === 'string' ? result : undefined;
 }

@@ -22,9 +22,16 @@ import type { fn_OrderEntryViewModel as Order } from './model';
 
 /**
  * Whose shares may go: the order on the form, or those that leave together. That holds for one client, security,
- * side, quantity and day, until the order is sent.
+ * side, quantity and day, until an order has left with them.
  */
-type Released = Map<string, { EDISReqRes?: EDISReqRes | undefined }>;
+type Released = Map<string, Release>;
+
+interface Release {
+  /** One of the depositories has blocked the shares under its number, which holds until they have left. */
+  EDISReqRes?: EDISReqRes | undefined;
+  /** Another order may have taken them: the broker has to say whether they are free. */
+  isDoubtful?: boolean;
+}
 
 const released = new WeakMap<fn_User, Released>();
 
@@ -40,10 +47,21 @@ function keyOf({
   return [day, SelOperation, SelProduct, MarketSegmentId, SelToken, SelQty, GatewayOrderNo].join(' ');
 }
 
+function letGo(user: fn_User, orders: Released): void {
+  const all: Released = released.get(user) ?? new Map();
+  for (const release of all.values()) release.isDoubtful = true;
+  for (const [key, { EDISReqRes }] of orders)
+    all.set(key, { EDISReqRes: EDISReqRes ?? all.get(key)?.EDISReqRes });
+  released.set(user, all);
+}
+
 const releaseOf = (order: Order) => released.get(Global.User)?.get(keyOf(order));
 
 /** It sells shares that nobody has let go: it must not be sent. */
-export const lacksShares = (order: Order): boolean => takesShares(order) && !releaseOf(order);
+export function lacksShares(order: Order): boolean {
+  const release = releaseOf(order);
+  return takesShares(order) && (!release || release.isDoubtful === true);
+}
 
 /** One of the depositories wants its reference with the order. */
 export function authorisationNumber(order: Order): string {
@@ -86,7 +104,7 @@ async function release(order: Order): Promise<void> {
       if (!ending.reason && !order.isGone) Global.ToastMessage.showToastMessage(notSent);
       return ending.reason ? { end: 'refused', text: `${ending.reason} ${notSent}` } : { end: 'done' };
     }
-    released.set(User, new Map([[key, ending]]));
+    letGo(User, new Map([[key, ending]]));
     isFree = !order.isGone && key === keyOf(order);
     // a renewed session has built the form anew, or the client has gone on with it
     return isFree || !ending.EDISReqRes
@@ -105,34 +123,31 @@ export async function releaseTogether(
 ): Promise<Map<Order, string>> {
   const { User } = Global;
   const [free, stay]: [Released, Map<Order, string>] = [new Map(), new Map()];
-  const together = new Map<string, number>();
+  const leaving = new Map<string, number>();
   for (const order of orders) {
-    const ending = await askForShares(order, scope, together);
-    if (ending.end === 'free') free.set(keyOf(order), ending);
-    else stay.set(order, `${ending.reason} Your order was not sent.`.trim());
+    const ahead = leaving.get(order.SelSymbol) ?? 0;
+    const ending = await askForShares(order, scope, ahead);
+    if (ending.end === 'free') {
+      free.set(keyOf(order), ending);
+      leaving.set(order.SelSymbol, ahead + (leadingInteger(order.SelQty) ?? 0) - before(order));
+    } else stay.set(order, `${ending.reason} Your order was not sent.`.trim());
   }
-  released.set(User, free);
+  letGo(User, free);
   return stay;
 }
 
-async function askForShares(
-  order: Order,
-  scope: DeliveryScope,
-  together?: Map<string, number>,
-): Promise<DeliveryEnding> {
+/** `ahead`: shares of the same security that leave together with these. The broker has to count them, too. */
+async function askForShares(order: Order, scope: DeliveryScope, ahead = 0): Promise<DeliveryEnding> {
   const { MarketSegmentId = '', SelProduct, SelOperation, ModifyFlag, SelQty = '' } = order;
-  const isHeld = holdsDeliveries() && SelProduct === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT;
-  // the broker counts what he holds already, also for those that leave together with this one
-  const inAll = (leadingInteger(SelQty) ?? 0) + (together?.get(order.SelSymbol) ?? 0);
-  if (isHeld) together?.set(order.SelSymbol, inAll);
-  const hold = isHeld
-    ? await holdShares({
-        segment: order.MapMarketSegmentId ?? '',
-        token: order.SelToken ?? '',
-        quantity: together ? inAll : SelQty,
-        before: before(order),
-      })
-    : undefined;
+  const hold =
+    holdsDeliveries() && SelProduct === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT
+      ? await holdShares({
+          segment: order.MapMarketSegmentId ?? '',
+          token: order.SelToken ?? '',
+          quantity: ahead > 0 ? (leadingInteger(SelQty) ?? 0) + ahead : SelQty,
+          before: before(order),
+        })
+      : undefined;
   if (hold?.end === 'unanswered') return { end: 'stopped', reason: UNKNOWN_ACCOUNT };
   if (hold?.end === 'held') {
     if (hold.refusal) await told(hold.refusal);
@@ -160,7 +175,7 @@ async function askForShares(
       instrument: order.SelInstrument,
       shownExchange: preferred ? Constants.C_S_CONST_COMBINED_EQ : order.SelExchange,
       orderSegment: MarketSegmentId,
-      ...(together && { together }),
+      ahead,
     },
     scope,
   ).run();
@@ -169,14 +184,18 @@ async function askForShares(
 const told = (text: string): Promise<void> =>
   new Promise((read) => Global.Popup.showAlertAction('Order Entry', text, read));
 
-/** The broker keeps the depository's word with the order, which does not wait for it. */
-export function recordAuthorisation(order: Order): void {
-  const release = releaseOf(order);
+/** The broker keeps the depository's word with an order that has left. What has not left keeps its shares. */
+export async function recordAuthorisation(order: Order, sent: Promise<Ending | undefined>): Promise<void> {
+  const [key, releases] = [keyOf(order), released.get(Global.User)];
+  const release = releases?.get(key);
   if (!release) return;
-  released.get(Global.User)?.delete(keyOf(order));
-  if (!release.EDISReqRes) return;
+  releases?.delete(key);
   const { ModifyFlag, SelQty } = order.dcOrderDetails.items;
+  const number = order.attempt?.terms.ClientOrderNumber;
+  const ending = await sent;
+  if (ending?.end !== 'done') releases?.set(key, { ...release, isDoubtful: ending?.end !== 'refused' });
+  if (!release.EDISReqRes || !ending || ending.end === 'refused') return;
   // the space before it is the broker's
   const kind = ModifyFlag ? 'Order Modify' : ' Order Entry';
-  keepWord(release.EDISReqRes, kind, SelQty, order.attempt?.terms.ClientOrderNumber);
+  keepWord(release.EDISReqRes, kind, SelQty, number);
 }

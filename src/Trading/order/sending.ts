@@ -109,8 +109,8 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   this.isOrderSend = true;
   this.sent = {};
   this.isUnderWay = true;
-  recordAuthorisation(this);
   this.ending = send(this, attempt);
+  void recordAuthorisation(this, this.ending);
   if (!squareOffAll) ScenaGlobal.Progress.showLoader();
   return true;
 }

@@ -1,0 +1,73 @@
+import { Global } from '../Common/Global';
+import type { ServiceResponse } from '../Common/service';
+import type { fn_User } from '../Common/User';
+import { UpdateEDISDPHolding } from '../Trading/helpers/edis';
+import { approvedIn, type EDISSummaryReply, sameShare } from './shares';
+
+/** What a depository has authorised, for the broker: he lets no more shares go than he knows of. */
+interface Note {
+  readonly sISINCode: string;
+  readonly Quantity: number;
+  /** He knows of it when he has as many. */
+  readonly approved: number;
+  readonly day: string;
+  isOnItsWay: boolean;
+}
+
+/** Those that he has not answered. */
+const unanswered = new WeakMap<fn_User, readonly Note[]>();
+
+const today = () => new Date().toDateString();
+const openNotes = () => (unanswered.get(Global.User) ?? []).filter(({ day }) => day === today());
+
+/** So long the depository must not be asked for the same shares again. */
+export const isNoteOpen = (isin: string): boolean =>
+  openNotes().some(({ sISINCode }) => sameShare(sISINCode, isin));
+
+/** False when the broker may not have heard of it. `before`: what he knew until now. */
+export const noteShares = (
+  shares: readonly { sISINCode: string; Quantity: number }[],
+  before: readonly { sISINCode: string; ApprovedQuantity: number }[],
+): Promise<boolean> =>
+  send(
+    shares.map(({ sISINCode, Quantity }) => {
+      const known = before.find((row) => sameShare(row.sISINCode, sISINCode))?.ApprovedQuantity ?? 0;
+      return { sISINCode, Quantity, approved: known + Quantity, day: today(), isOnItsWay: true };
+    }),
+  );
+
+function send(notes: readonly Note[]): Promise<boolean> {
+  const { User } = Global;
+  const others = () => openNotes().filter((note) => !notes.includes(note));
+  const setOnTheirWay = (isOnItsWay: boolean) => {
+    for (const note of notes) note.isOnItsWay = isOnItsWay;
+  };
+  setOnTheirWay(User.QCToken !== '');
+  unanswered.set(User, [...others(), ...notes]);
+  if (!User.QCToken) return Promise.resolve(false);
+  return new Promise((settle) => {
+    const replied = ({ ResponseStatus }: ServiceResponse) => {
+      unanswered.set(User, others());
+      settle(ResponseStatus);
+    };
+    const failed = () => {
+      setOnTheirWay(false);
+      settle(false);
+    };
+    UpdateEDISDPHolding(notes, replied, failed);
+  });
+}
+
+/** Asks the broker what he knows. A note that has not reached him goes out again before he is asked once more. */
+export async function afterNotes<Answer>(
+  ask: () => Promise<Answer>,
+  summaryOf: (answer: Answer) => EDISSummaryReply | undefined,
+): Promise<Answer> {
+  const answer = await ask();
+  const summary = summaryOf(answer);
+  if (!summary?.DPQtyTable) return answer;
+  const unknown = openNotes().filter(({ sISINCode, approved }) => approvedIn(summary, sISINCode) < approved);
+  unanswered.set(Global.User, unknown);
+  const lost = unknown.filter(({ isOnItsWay }) => !isOnItsWay);
+  return lost.length > 0 && (await send(lost)) ? ask() : answer;
+}
