@@ -1,4 +1,5 @@
 import { guarded } from './failures';
+import { Global } from './Global';
 
 const forgetters = new Set<() => void>();
 
@@ -13,4 +14,19 @@ export function atSessionEnd(forget: () => void): void {
 /** Also at a login: what a guest was shown is no client's. One part that breaks keeps none of the others. */
 export function forgetSession(): void {
   for (const forget of forgetters) guarded('forgetSession', 'com_ResetSession', undefined, forget);
+}
+
+/** Nothing when the client goes before it has come: a call for him then stays open. A renewed session is the same. */
+export async function duringSession<T>(asked: Promise<T>): Promise<T | undefined> {
+  const client = Global.User;
+  let look = () => {};
+  const gone = new Promise<undefined>((end) => {
+    look = () => client === Global.User || end(undefined);
+  });
+  forgetters.add(look);
+  try {
+    return await Promise.race([asked, gone]);
+  } finally {
+    forgetters.delete(look);
+  }
 }

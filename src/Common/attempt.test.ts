@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../tests/setup';
 import type { PopupService } from '../framework/types';
+import { forgetSession } from './atSessionEnd';
 import { Attempt, type Ending, endingOf } from './attempt';
 import { Global } from './Global';
 import type { ServiceOutcome } from './service';
@@ -78,6 +79,27 @@ test('Another client sends nothing that his forerunner was asked', async () => {
   logIn('BINOY');
   const by = vi.fn();
   expect([await attempt.send(by), by.mock.calls, told]).toEqual([{ end: 'refused' }, [], []]);
+});
+
+test('Nothing leaves once the client has changed while it was being looked at', async () => {
+  const attempt = new Attempt('order', {}, WORDS);
+  const by = vi.fn();
+  const ending = attempt.send(by, () => new Promise(() => {}));
+  // the same client, in a renewed session
+  forgetSession();
+  expect(Attempt.isUnderWay('order')).toBe(true);
+  logIn('');
+  forgetSession();
+  expect([await ending, told]).toEqual([{ end: 'refused' }, ['Not paid.']]);
+  logIn('BINOY');
+  expect([Attempt.isUnderWay('order'), by.mock.calls]).toEqual([false, []]);
+});
+
+test('What is found out first may stop it', async () => {
+  const by = vi.fn(async (): Promise<Ending> => ({ end: 'done' }));
+  const stopped = new Attempt('order', {}, WORDS).send(by, async () => ({ end: 'refused', text: 'Closed' }));
+  expect([await stopped, told, by.mock.calls]).toEqual([{ end: 'refused', text: 'Closed' }, ['Closed'], []]);
+  expect(await new Attempt('order', {}, WORDS).send(by, async () => undefined)).toEqual({ end: 'done' });
 });
 
 const reply = (ResponseStatus: boolean, ResponseString = ''): ServiceOutcome => ({

@@ -1,7 +1,8 @@
 import type { OpenPopup } from '../framework/types';
+import { duringSession } from './atSessionEnd';
 import { guardedAsync } from './failures';
 import { Global } from './Global';
-import type { ServiceOutcome, ServiceResponse } from './service';
+import { isHere, mayRead, type ServiceOutcome, type ServiceResponse } from './service';
 
 /** What became of it. What was refused has certainly moved nothing; the text is the server's own. */
 export interface Ending {
@@ -32,7 +33,6 @@ const underWay = new Set<Attempt<object>>();
 export class Attempt<Terms extends object> {
   /** Plain data, copied: nothing that changes on the screen meanwhile changes what is sent. */
   readonly terms: Readonly<Terms>;
-  private readonly client = Global.User.UserId;
   private isSent = false;
   private told: OpenPopup | undefined;
 
@@ -41,46 +41,61 @@ export class Attempt<Terms extends object> {
     private readonly thing: unknown,
     terms: Terms,
     private readonly words?: EndingWords,
+    private readonly client = Global.User,
   ) {
     this.terms = frozen(structuredClone(terms));
   }
 
   /** For this client, whichever screen sent it. */
   static isUnderWay(thing: unknown): boolean {
-    for (const attempt of underWay)
-      if (attempt.thing === thing && attempt.client === Global.User.UserId) return true;
+    for (const attempt of underWay) if (attempt.thing === thing && isHere(attempt.client)) return true;
     return false;
   }
 
   /**
    * Nothing when it was sent before, or when its like is under way. `by` may ask the server's book what became
-   * of a call without an answer; one that breaks off may have sent.
+   * of a call without an answer; one that breaks off may have sent. Whatever has to be known before anything leaves
+   * is asked in `first`: an ending there stops it, and so does the end of the session.
    */
-  async send(by: (terms: Readonly<Terms>) => Promise<Ending>): Promise<Ending | undefined> {
+  async send(
+    by: (terms: Readonly<Terms>) => Promise<Ending>,
+    first?: (terms: Readonly<Terms>) => Promise<Ending | undefined>,
+  ): Promise<Ending | undefined> {
     if (this.isSent || Attempt.isUnderWay(this.thing)) return undefined;
     this.isSent = true;
-    if (this.client !== Global.User.UserId) return this.tell({ end: 'refused' });
     underWay.add(this);
-    const ending = await guardedAsync<Ending>('send', 'Attempt', { end: 'unknown' }, () => by(this.terms));
+    // without a question before it, it leaves in the tap: later on browsers open no window
+    const stopped = this.client === Global.User ? first && (await this.stoppedBy(first)) : REFUSED;
+    const ending =
+      stopped ?? (await guardedAsync<Ending>('send', 'Attempt', { end: 'unknown' }, () => by(this.terms)));
     underWay.delete(this);
     return this.tell(ending);
   }
 
+  /** What one client has confirmed never leaves in the name of the next one. */
+  private async stoppedBy(
+    first: (terms: Readonly<Terms>) => Promise<Ending | undefined>,
+  ): Promise<Ending | undefined> {
+    const ending = await duringSession(guardedAsync('first', 'Attempt', REFUSED, () => first(this.terms)));
+    return this.client === Global.User ? ending : REFUSED;
+  }
+
   /** What is heard in the end of an attempt that had no answer takes the place of the message about that. */
   tellLate(text: string): void {
-    if (!this.words || this.client !== Global.User.UserId) return;
+    if (!this.words || !mayRead(this.client)) return;
     this.told?.close();
     tellLasting(text);
   }
 
   /** Also after the end of his session, but never to the next client. */
   private tell(ending: Ending): Ending {
-    const { UserId } = Global.User;
-    if (this.words && ending.end !== 'done' && (UserId === this.client || UserId === ''))
+    if (this.words && ending.end !== 'done' && mayRead(this.client))
       this.told = tellLasting(ending.text || this.words[ending.end]);
     return ending;
   }
 }
+
+const REFUSED: Ending = { end: 'refused' };
 
 function frozen<T extends object>(value: T): T {
   for (const member of Object.values(value)) if (typeof member === 'object' && member) frozen(member);

@@ -1,4 +1,4 @@
-import { callService, type ServiceOutcome } from './service';
+import { callForDevice, callService, type ServiceOutcome } from './service';
 
 type Call = readonly [serviceUrl: string, method: string, requestText: string];
 
@@ -6,7 +6,7 @@ const asked = new Map<string, Promise<ServiceOutcome>>();
 
 /** Asks now what somebody who is still on his way will ask in the same words: a client's calls name his session. */
 export function askEarly(...call: Call): void {
-  asked.set(call.join(), callService(...call));
+  asked.set(call.join(), callForDevice(...call));
 }
 
 /** A call that may have been asked early. Such an answer counts once. */

@@ -1,7 +1,7 @@
 import { device } from '../device';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
-import { callService, type KeyValue, type ServiceResponse } from './service';
+import { callForDevice, type KeyValue, type ServiceResponse } from './service';
 import { settings } from './settings';
 import { fill, isMaster, StoredList } from './storedList';
 
@@ -81,7 +81,7 @@ export async function LoadMessageMaster(): Promise<boolean> {
 }
 
 async function ask(method: string): Promise<ServiceResponse | undefined> {
-  const result = await callService(Global.URL_TESSVALWCF, method);
+  const result = await callForDevice(Global.URL_TESSVALWCF, method);
   return result.outcome === 'reply' && result.reply.ResponseStatus === true ? result.reply : undefined;
 }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../tests/setup';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
-import { callService } from './service';
+import { callApart, callForDevice, callService } from './service';
 import { recordOf, tagValues } from './text';
 import { fn_User } from './User';
 
@@ -73,11 +73,33 @@ test('an answer that comes after the next login does not end that session', asyn
     Global.User = Object.assign(new fn_User(), { QCToken: 'new' });
     return Response.json({ ResponseStatus: false, ResponseCode: 109 });
   };
-  expect(await callService(SERVICE, 'ProcessCommRequest', '64=206')).toEqual({ outcome: 'expired' });
+  void callService(SERVICE, 'ProcessCommRequest', '64=206');
   await vi.runAllTimersAsync();
   expect(announced).not.toHaveBeenCalled();
   expect(Global.isSessionExpired).toBe(false);
   Global.pubsub.unsubscribe(token);
+});
+
+test.each([
+  ['ANITA', 'nobody', ['a login', 'an order']],
+  ['ANITA', 'ANITA', ['a login', 'an order']],
+  ['ANITA', 'BINOY', ['a login']],
+  ['a guest', 'BINOY', ['a login', 'a watch list', 'an order']],
+])('When %s has asked and %s is there by then, he gets the answer to %j', async (before, after, answered) => {
+  const logIn = (name: string) => {
+    const isClient = /^[A-Z]+$/.test(name);
+    const UserId = isClient ? name : '';
+    Global.User = Object.assign(new fn_User(), { UserId, QCToken: UserId });
+  };
+  const got: string[] = [];
+  const note = (name: string) => () => void got.push(name);
+  logIn(before);
+  void callService(SERVICE, 'GetProfileList').then(note('a watch list'));
+  void callApart(SERVICE, 'SubmitOrder', '').then(note('an order'));
+  void callForDevice(SERVICE, 'Login').then(note('a login'));
+  logIn(after);
+  await new Promise((settled) => setTimeout(settled, 20));
+  expect(got.sort()).toEqual(answered);
 });
 
 test('a reply without a text has an empty one', async () => {

@@ -2,6 +2,7 @@ import { logFailure } from './failures';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
 import { isSendable } from './text';
+import type { fn_User } from './User';
 
 /** The reply of every method of the broker's JSON services. */
 export interface ServiceResponse {
@@ -22,7 +23,7 @@ export interface KeyValue {
   Value: string;
 }
 
-/** How a call ended. Whoever waits for one sees exactly one of these, after 45 seconds at the latest. */
+/** How a call ended. The client who waits for one sees exactly one of these, after 45 seconds at the latest. */
 export type ServiceOutcome =
   | { outcome: 'reply'; reply: ServiceResponse }
   /** Neither "offline" nor "unsendable" has left the device: such a request holds a value that would change it. */
@@ -31,31 +32,39 @@ export type ServiceOutcome =
 const TIME_OUT_MS = 45_000;
 
 /**
+ * Who gets the answer when the session in which it was asked for has ended meanwhile. "session": nobody. "client":
+ * he himself, while no other one has logged in. "device": whoever is there.
+ */
+type Owner = 'session' | 'client' | 'device';
+
+interface CallTerms {
+  owner?: Owner;
+  limitMs?: number;
+  credentials?: RequestCredentials;
+}
+
+/**
  * Posts one request to a service of the broker. The text may end in "/" and the session token: the call
  * is then bound to the session, and the encrypted token travels in the token's place.
- * The promise never rejects.
+ *
+ * The promise never rejects. The answer belongs to the client who has asked: for anybody else it stays open, and
+ * nothing behind the `await` runs. A mark that outlives a session and waits for a call needs `atSessionEnd`.
  */
-export async function callService(
+export function callService(
   serviceUrl: string,
   method: string,
   requestText = '',
-  limitMs = TIME_OUT_MS,
-  credentials?: RequestCredentials,
+  { owner = 'session', ...terms }: CallTerms = {},
 ): Promise<ServiceOutcome> {
-  if (!isSendable(requestText)) {
-    logFailure(method, 'callService', 'A value holds what separates the fields of the request');
-    return { outcome: 'unsendable' };
-  }
-  const body = envelope(method, Global.CommonMethods.Encrypt(requestText));
-  return post(serviceUrl + method, body, limitMs, credentials);
+  return forOwner(owner, send(serviceUrl, method, requestText, terms));
 }
 
-/** The reply for the client who has asked; nothing without one, or when it comes late and he is gone. */
-export async function replyForClient(call: Promise<ServiceOutcome>): Promise<ServiceResponse | undefined> {
-  const user = Global.User;
-  const result = await call;
-  return result.outcome === 'reply' && user === Global.User ? result.reply : undefined;
-}
+/** What the device needs, or a login: it ends whoever is logged in by then. */
+export const callForDevice = (
+  serviceUrl: string,
+  method: string,
+  requestText?: string,
+): Promise<ServiceOutcome> => callService(serviceUrl, method, requestText, { owner: 'device' });
 
 /**
  * For what moves money and has no number by which the server would know a copy. Where a connection that was used
@@ -63,7 +72,13 @@ export async function replyForClient(call: Promise<ServiceOutcome>): Promise<Ser
  * cookies have connections of their own, as long as the services are where the application came from.
  */
 export const callApart = (serviceUrl: string, method: string, requestText: string): Promise<ServiceOutcome> =>
-  callService(serviceUrl, method, requestText, TIME_OUT_MS, 'omit');
+  callService(serviceUrl, method, requestText, { owner: 'client', credentials: 'omit' });
+
+/** The reply, where only that counts. */
+export async function replyOf(call: Promise<ServiceOutcome>): Promise<ServiceResponse | undefined> {
+  const result = await call;
+  return result.outcome === 'reply' ? result.reply : undefined;
+}
 
 /** For the one kind of request whose text is JSON and must not be split. */
 export function callServiceWithJson(
@@ -71,11 +86,41 @@ export function callServiceWithJson(
   method: string,
   jsonText: string,
 ): Promise<ServiceOutcome> {
-  return post(serviceUrl + method, {
-    strRequest: jsonText,
-    strQCToken: Global.User.EncryptedQCToken,
-    EncQCToken: 'true',
+  const body = { strRequest: jsonText, strQCToken: Global.User.EncryptedQCToken, EncQCToken: 'true' };
+  return forOwner('session', post(serviceUrl + method, body));
+}
+
+/** He may have logged in again meanwhile. */
+export const isHere = ({ UserId, GroupId }: fn_User): boolean =>
+  Global.User.UserId === UserId && Global.User.GroupId === GroupId;
+
+/** Whether who stands before the screen may read what became of this client's doings: he, or nobody yet. */
+export const mayRead = (client: fn_User): boolean => Global.User.UserId === '' || isHere(client);
+
+/** Guests have nothing of their own. A renewed session goes on with the record of the client. */
+function forOwner(owner: Owner, call: Promise<ServiceOutcome>): Promise<ServiceOutcome> {
+  const client = Global.User;
+  if (client.QCToken === '' || owner === 'device') return call;
+  const isHis = () => client === Global.User || (owner === 'client' && mayRead(client));
+  return new Promise((answer) => {
+    void call.then((outcome) => {
+      if (isHis()) answer(outcome);
+    });
   });
+}
+
+async function send(
+  serviceUrl: string,
+  method: string,
+  requestText: string,
+  terms: Omit<CallTerms, 'owner'>,
+): Promise<ServiceOutcome> {
+  if (!isSendable(requestText)) {
+    logFailure(method, 'callService', 'A value holds what separates the fields of the request');
+    return { outcome: 'unsendable' };
+  }
+  const body = envelope(method, Global.CommonMethods.Encrypt(requestText));
+  return post(serviceUrl + method, body, terms);
 }
 
 function envelope(method: string, requestText: string): Record<string, string> {
@@ -96,8 +141,7 @@ function envelope(method: string, requestText: string): Record<string, string> {
 async function post(
   address: string,
   body: Record<string, string>,
-  limitMs = TIME_OUT_MS,
-  credentials: RequestCredentials = 'same-origin',
+  { limitMs = TIME_OUT_MS, credentials = 'same-origin' }: Omit<CallTerms, 'owner'> = {},
 ): Promise<ServiceOutcome> {
   if (isPhone() && !ScenaGlobal.isNetworkAvailable) return { outcome: 'offline' };
   const { QCToken } = Global.User;

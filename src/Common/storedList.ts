@@ -1,6 +1,6 @@
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
-import { callService, type KeyValue } from './service';
+import { callForDevice, type KeyValue } from './service';
 
 /** The first screen comes before all that only the next start needs. */
 const COMPARED_AFTER_MS = 500;
@@ -18,7 +18,7 @@ export let dateToldAt = new Date();
  */
 export function loadModuleVersions(): Promise<void> {
   if (versions) return versions;
-  versions = callService(Global.URL_TESSVALWCF, 'GetModuleVersionInfoForApps').then((result) => {
+  versions = callForDevice(Global.URL_TESSVALWCF, 'GetModuleVersionInfoForApps').then((result) => {
     if (result.outcome !== 'reply') versions = undefined;
     else if (result.reply.ResponseStatus === true) {
       fill(Global.ModuleVersion, result.reply.ResponseDictionary);

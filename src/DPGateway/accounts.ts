@@ -37,7 +37,7 @@ function loadAccounts(user: fn_User): Promise<Accounts | undefined> {
         : undefined;
       if (accounts) user.DPDetails = accounts.map((account) => ({ ...account }));
       // what the client may authorise has an entry there
-      if (user === Global.User) Global.pubsub.publish('userBasedAddRemoveMenu');
+      Global.pubsub.publish('userBasedAddRemoveMenu');
       settle(accounts);
     };
     GetDPDetailsForEDIS(replied, () => settle(undefined));

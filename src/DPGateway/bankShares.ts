@@ -4,7 +4,7 @@ import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
 import { type ListPage, PagedList } from '../Common/pagedList';
-import { callApart, callService, replyForClient, type ServiceResponse } from '../Common/service';
+import { callApart, callService, replyOf, type ServiceResponse } from '../Common/service';
 import { plainField, recordOf } from '../Common/text';
 import { openOutsidePage } from '../Services/outsidePage';
 import { type Beneficiary, escapedRequest, holderOf, sharesField } from './holdRequest';
@@ -251,7 +251,7 @@ function readShares(record: unknown): BankShares {
 
 /** Nothing when no answer came, or one for somebody else. */
 const ask = (method: string, request: string): Promise<ServiceResponse | undefined> =>
-  replyForClient(callService(Global.URL_PGDPWCF, method, request));
+  replyOf(callService(Global.URL_PGDPWCF, method, request));
 
 const askAbout = (method: string, place: readonly string[]) =>
   ask(method, recordOf([...place, PRODUCT].map(plainField), '|'));

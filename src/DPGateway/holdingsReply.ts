@@ -75,7 +75,6 @@ interface HoldingsReply {
 
 /** Nothing without an answer; the text of a refusal. */
 export async function loadHoldings(): Promise<HoldingsPage | string | undefined> {
-  const user = Global.User;
   const result = await callService(Global.URL_PGDPWCF, 'FetchMyHoldingDetails', CreateHoldingViewRequest());
   if (result.outcome !== 'reply') return undefined;
   const { ResponseStatus, ResponseString } = result.reply;
@@ -83,8 +82,6 @@ export async function loadHoldings(): Promise<HoldingsPage | string | undefined>
   const { HoldingData, StockViewData, DPBank } = JSON.parse(ResponseString || '{}') as HoldingsReply;
   const stock = StockViewData ?? [];
   const purchases = await purchasesOfToday(stock);
-  // what comes late is none of the next client's
-  if (user !== Global.User) return undefined;
   const isBankless = DPBank?.[0]?.DPBank === 'SIB';
   const records = merged(HoldingData ?? [], stock).map((record) => ({
     ...record,

@@ -1,7 +1,7 @@
 import { formatDate } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { type ListPage, PagedList } from '../Common/pagedList';
-import { callService, replyForClient } from '../Common/service';
+import { callService, replyOf } from '../Common/service';
 import { recordOf } from '../Common/text';
 import type { ScreenScope } from '../framework/types';
 
@@ -107,7 +107,7 @@ async function loadTransactions({
   const client = [UserId, GroupId, QuarnUser, LoginThruQuarn, SITemplateId, ManagerVersion];
   const asked = [status, type, isByDate ? 1 : 0, dayOf(from), dayOf(to)];
   const request = recordOf([...client.map((value) => value ?? ''), ...asked], '|');
-  const reply = await replyForClient(callService(Global.URL_PGDPWCF, 'getDPTransactionReportTable', request));
+  const reply = await replyOf(callService(Global.URL_PGDPWCF, 'getDPTransactionReportTable', request));
   if (!reply) return undefined;
   const { ResponseStatus, ResponseString, ResponseObject } = reply;
   if (!ResponseStatus) return ResponseString;

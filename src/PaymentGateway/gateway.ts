@@ -1,6 +1,6 @@
 import { type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
-import { callApart, callService, replyForClient, type ServiceResponse } from '../Common/service';
+import { callApart, callService, replyOf, type ServiceResponse } from '../Common/service';
 import { recordOf } from '../Common/text';
 
 type Field = string | number | boolean;
@@ -26,7 +26,7 @@ export async function moveMoney(method: string, fields: readonly Field[]): Promi
 
 /** Nothing when no answer came, or one for somebody else. What moves money asks in its own way. */
 export const askGateway = (method: string, fields: readonly Field[]): Promise<ServiceResponse | undefined> =>
-  replyForClient(callService(Global.URL_PGDPWCF, method, recordOf(fields, '|')));
+  replyOf(callService(Global.URL_PGDPWCF, method, recordOf(fields, '|')));
 
 /** The tables of an answer. One that cannot be read tells nothing of its content to the log: it names accounts. */
 export function tablesOf<Tables extends object>({ ResponseString }: ServiceResponse): Partial<Tables> {

@@ -1,5 +1,5 @@
+import { duringSession } from '../Common/atSessionEnd';
 import type { Ending } from '../Common/attempt';
-import { Global } from '../Common/Global';
 import { escapeMarkup } from '../Common/text';
 import { askGateway, holderHead, moveMoney, tablesOf } from './gateway';
 import { askRequestsSince } from './withdrawalRequests';
@@ -70,11 +70,10 @@ export const submit = ({ method, fields }: Move) => moveMoney(method, fields);
 
 /** Balances don't tell whether a request has been filed: the broker's list of requests does. */
 export async function withdraw(move: Move): Promise<Ending> {
-  const [today, user] = [new Date(), Global.User];
+  const today = new Date();
   const ending = await submit(move);
   if (ending.end !== 'unknown') return ending;
-  // after the session nobody can ask for this client
-  const requests = user === Global.User ? await askRequestsSince(today) : undefined;
+  const requests = await duringSession(askRequestsSince(today));
   const filed = requests?.map((row) => escapeMarkup(row.filter(Boolean).join(' · '))).join('<br>');
   const known = {
     known: `Your requests of today:<br>${filed}`,

@@ -1,7 +1,7 @@
 import { Attempt, type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { callApart, callService } from '../Common/service';
+import { callApart, callService, mayRead } from '../Common/service';
 import { escapeMarkup, recordOf } from '../Common/text';
 import { device } from '../device';
 import { openOutsidePage } from '../Services/outsidePage';
@@ -61,7 +61,8 @@ export const isPaying = (): boolean => Attempt.isUnderWay(PAYMENT);
 /** One at a time, on whatever road. Runs in the tap: browsers open no window later on. */
 export function startPayment(payment: Payment, paid: Paid): void {
   if (isPaying()) return;
-  const client = Global.User.UserId;
+  const user = Global.User;
+  const client = user.UserId;
   const attempt = new Attempt(PAYMENT, payment);
   const send = () => {
     const before = unclear.of(client);
@@ -69,13 +70,12 @@ export function startPayment(payment: Payment, paid: Paid): void {
       unclear.keep(client, terms);
       return pay(terms);
     };
-    void attempt.send(leave).then((ending) => {
+    void attempt.send(leave, payment.road === 'checked' ? checkFirst : undefined).then((ending) => {
       if (!ending) return;
       // a payment that never left says nothing of the one before
       if (ending.end === 'refused' && before) unclear.keep(client, before);
       else if (ending.end !== 'unknown') unclear.forget(client);
-      const { UserId } = Global.User;
-      if (UserId === client || UserId === '') paid(attempt.terms, ending);
+      if (mayRead(user)) paid(attempt.terms, ending);
     });
   };
   const question = questionOf(payment);
@@ -100,7 +100,7 @@ const NOT_OPENED: Ending = { end: 'refused', text: 'The page of your bank could 
 
 function pay(payment: Readonly<Payment>): Promise<Ending> {
   if (payment.road === 'direct') return payDirectly(payment);
-  return payment.road === 'checked' ? payWhenChecked(payment) : payOnPage(payment);
+  return payment.road === 'checked' ? payOutside(payment) : payOnPage(payment);
 }
 
 const STATUS = 'document.getElementById("divTransactionStatus")?.innerHTML';
@@ -127,12 +127,15 @@ async function payDirectly(payment: Payment): Promise<Ending> {
 }
 
 /** Nothing moves before the page: without an answer nothing was paid. */
-async function payWhenChecked(payment: Payment): Promise<Ending> {
+async function checkFirst(payment: Payment): Promise<Ending | undefined> {
   const request = recordOf(detailsOf(payment), '|');
   const result = await callService(Global.URL_PGDPWCF, 'ValidateReleaseTransaction', request);
   if (result.outcome !== 'reply') return { end: 'refused', text: 'No answer from the server.' };
   const { ResponseStatus, ResponseString } = result.reply;
   if (payment.bankId === 'INGHOLD' && payment.isRelease && !ResponseStatus)
     return { end: 'refused', text: ResponseString };
-  return device.pages.openOutside(payment.address) ? { end: 'unknown' } : NOT_OPENED;
+  return undefined;
 }
+
+const payOutside = async ({ address }: Payment): Promise<Ending> =>
+  device.pages.openOutside(address) ? { end: 'unknown' } : NOT_OPENED;

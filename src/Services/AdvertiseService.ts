@@ -2,7 +2,7 @@ import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { leadingInteger, sameId } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { callService, type ServiceResponse } from '../Common/service';
+import { callForDevice, type ServiceResponse } from '../Common/service';
 import type { ModalDialog, ScreenScope, Template } from '../framework/types';
 
 declare module '../Common/Global' {
@@ -63,7 +63,7 @@ export class AdvertiseService {
 
   getAdvertise(page: string, callback: (reply: ServiceResponse) => void): void {
     this.notAskedYet = false;
-    void callService(Global.URL_TESSVALWCF, 'GetAdvertiseForApps', page).then((result) => {
+    void callForDevice(Global.URL_TESSVALWCF, 'GetAdvertiseForApps', page).then((result) => {
       if (result.outcome === 'reply') callback(result.reply);
     });
   }

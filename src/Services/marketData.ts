@@ -1,6 +1,6 @@
 import { guardedAsync, logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
-import { callService, type ServiceOutcome, type ServiceResponse } from '../Common/service';
+import { callForDevice, callService, type ServiceOutcome, type ServiceResponse } from '../Common/service';
 import { tagValues } from '../Common/text';
 import type { fn_WCFComm } from '../communicator/httpChannel';
 import type {
@@ -83,7 +83,7 @@ export const marketData = {
 
 function content(method: string, service: 'URL_TESSVALWCF' | 'URL_EQSIPWCF' = 'URL_TESSVALWCF') {
   return (callback: (reply: ServiceResponse) => void, failed?: () => void): void => {
-    void callService(Global[service], method).then((result) => {
+    void callForDevice(Global[service], method).then((result) => {
       if (result.outcome === 'reply') callback(result.reply);
       else failed?.();
     });

@@ -1,6 +1,6 @@
 import { Global } from '../Common/Global';
 import { ConvertFromMappedSegmentIdToNormal } from '../Common/segments';
-import { callService } from '../Common/service';
+import { callForDevice } from '../Common/service';
 import { StoredList } from '../Common/storedList';
 import { marketData } from './marketData';
 
@@ -63,7 +63,7 @@ function segmentsOf(list: readonly PreLoginExchange[]): number {
 /** An empty list is an answer, too: guests then see no exchange. */
 async function fetchExchanges() {
   const request = `5015=${Global.DefaultSITemplate}|`;
-  const result = await callService(Global.URL_TESSVALWCF, 'LoadDefaultExchanges', request);
+  const result = await callForDevice(Global.URL_TESSVALWCF, 'LoadDefaultExchanges', request);
   if (result.outcome !== 'reply') return undefined;
   const list = (result.reply.ResponseString ?? '').split('|').flatMap((record) => {
     const [ExchName = '', ExchangeDesc = '', mapped = '', InstrName = ''] = record.split('$');

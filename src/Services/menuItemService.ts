@@ -1,6 +1,6 @@
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { callService, type ServiceResponse } from '../Common/service';
+import { callForDevice, type ServiceResponse } from '../Common/service';
 import { StoredList } from '../Common/storedList';
 import { tagValues } from '../Common/text';
 import { fn_User } from '../Common/User';
@@ -59,7 +59,7 @@ export const menuItemService = {
 
   /** Whether the server knows this device: "false", "true|R" for a client's, else a guest's. */
   async getUdId(): Promise<ServiceResponse | undefined> {
-    const result = await callService(Global.URL_TESSVALWCF, 'CheckUdID', ScenaGlobal.DeviceUDID ?? '');
+    const result = await callForDevice(Global.URL_TESSVALWCF, 'CheckUdID', ScenaGlobal.DeviceUDID ?? '');
     return result.outcome === 'reply' && result.reply.ResponseString ? result.reply : undefined;
   },
 };
@@ -74,7 +74,7 @@ async function fetchMenus() {
     [397, UserCode],
     [5031, 1],
   ]);
-  const result = await callService(Global.URL_TESSVALWCF, 'GetAppsMenu', `${request}|`);
+  const result = await callForDevice(Global.URL_TESSVALWCF, 'GetAppsMenu', `${request}|`);
   if (result.outcome !== 'reply' || result.reply.ResponseStatus !== true) return undefined;
   const list = (result.reply.ResponseString ?? '')
     .split('|')

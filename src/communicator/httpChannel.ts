@@ -55,7 +55,8 @@ function eachOn<T extends keyof Results>(topic: T, read: (answer: string) => Res
 /** Sends requests as calls of the trading service; each reply brings its answers. */
 export class fn_WCFComm extends fn_Comm {
   protected readonly QCParser = new fn_WCFParser();
-  private unanswered = 0;
+  /** Of one client: the next one waits for his own. */
+  private asked = { client: Global.User, unanswered: 0 };
   /** Of one call; without it the service's own limit holds. */
   protected limitMs: number | undefined;
 
@@ -64,7 +65,7 @@ export class fn_WCFComm extends fn_Comm {
   }
 
   get isWaiting(): boolean {
-    return this.unanswered > 0;
+    return this.asked.client === Global.User && this.asked.unanswered > 0;
   }
 
   SendMessage(text: string): void {
@@ -103,7 +104,7 @@ export class fn_WCFComm extends fn_Comm {
    */
   private async sendOnce(text: string | undefined, order?: fn_OrderEntryRequest): Promise<Ending> {
     if (text === undefined) return { end: 'refused' };
-    return endingOf(await this.call(text, order), ({ ResponseStatus, ResponseString: answer }) => {
+    return endingOf(await this.call(text, order, 'client'), ({ ResponseStatus, ResponseString: answer }) => {
       const isTaken = order ? FindValue(answer, 64) === ORDER_ANSWERED : ResponseStatus;
       if (isTaken) return { end: 'done', text: FindValue(answer, 5022) };
       // fields are no words for a client
@@ -111,13 +112,17 @@ export class fn_WCFComm extends fn_Comm {
     });
   }
 
-  protected async call(text: string, request?: object): Promise<ServiceOutcome> {
-    const { UserId } = Global.User;
-    this.unanswered++;
-    const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text, this.limitMs);
-    this.unanswered--;
-    // What one client asked for is none of the next one's.
-    if (result.outcome === 'reply' && UserId === Global.User.UserId)
+  protected async call(
+    text: string,
+    request?: object,
+    owner: 'session' | 'client' = 'session',
+  ): Promise<ServiceOutcome> {
+    if (this.asked.client !== Global.User) this.asked = { client: Global.User, unanswered: 0 };
+    const { asked, limitMs } = this;
+    asked.unanswered++;
+    const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text, { owner, limitMs });
+    asked.unanswered--;
+    if (result.outcome === 'reply')
       guarded('ProcessPacketString', 'WCFCom', undefined, () =>
         this.ProcessPacketString(result.reply.ResponseString ?? '', request),
       );

@@ -1,7 +1,7 @@
 import { alert } from '../Common/alerts';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { callService } from '../Common/service';
+import { callForDevice } from '../Common/service';
 import { type AddressScope, UAT } from '../templates/shell/UAT';
 
 const KEY = 'UAT';
@@ -19,7 +19,7 @@ export async function askForServer(): Promise<void> {
 
 /** A slow server is one, and without a network nothing can be said of any. */
 async function leadsSomewhere(address: string): Promise<boolean> {
-  const asked = callService(address + Global.URL_TESSVALWCF, 'GetModuleVersionInfoForApps');
+  const asked = callForDevice(address + Global.URL_TESSVALWCF, 'GetModuleVersionInfoForApps');
   const answer = await Promise.race([asked, pause(ANSWER_MS)]);
   return answer?.outcome !== 'failed';
 }

@@ -57,7 +57,7 @@ export class fn_AddendumNoticeDisplayModel {
       'GetAccepetdNoticeStatus',
       `${request}/${user.QCToken}`,
     );
-    if (Global.User !== user || answer.outcome !== 'reply' || !answer.reply.ResponseStatus) return;
+    if (answer.outcome !== 'reply' || !answer.reply.ResponseStatus) return;
     const notices = guarded('BindNoticeWindow()', 'com_AddendumNotice', [], () =>
       readNotices(answer.reply.ResponseString),
     );

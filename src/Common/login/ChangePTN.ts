@@ -2,7 +2,7 @@ import type { ScreenScope } from '../../framework/types';
 import { alert, tellUnknownSecret } from '../alerts';
 import { tellLasting } from '../attempt';
 import { Global } from '../Global';
-import { callService } from '../service';
+import { callApart } from '../service';
 import { BAR_REFUSED, secretField, tagValues } from '../text';
 import { Captcha } from './captcha';
 import { tokenLength } from './SecondLevelAuth';
@@ -89,7 +89,7 @@ export class fn_ChangePTN {
       [395, ''],
       [4, QCToken],
     ]);
-    const answer = await callService(Global.URL_TRADINGWCF, 'GetChangePTNForTrevianApp', request);
+    const answer = await callApart(Global.URL_TRADINGWCF, 'GetChangePTNForTrevianApp', request);
     if (answer.outcome !== 'reply' || !answer.reply.ResponseString) {
       tellUnknownSecret('PTN', answer.outcome);
       return;

@@ -4,7 +4,7 @@ import { tellLasting } from '../attempt';
 import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
-import { callService } from '../service';
+import { callApart } from '../service';
 import { messageText, secretField, tagValues } from '../text';
 import {
   isDefaultPassword,
@@ -63,7 +63,7 @@ export class fn_ChangePasswordModel {
     if (!request) return;
     this.isSending = true;
     ScenaGlobal.Progress.showLoader();
-    const answer = await callService(Global.URL_TESSVALWCF, 'Login', request);
+    const answer = await callApart(Global.URL_TESSVALWCF, 'Login', request);
     ScenaGlobal.Progress.hideLoader();
     this.isSending = false;
     if (answer.outcome !== 'reply') tellUnknownSecret('password', answer.outcome);

@@ -2,7 +2,7 @@ import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { askTopIndicesEarly } from '../indexLists';
 import { ScenaGlobal } from '../ScenaGlobal';
-import { callService, type ServiceOutcome } from '../service';
+import { callForDevice, type ServiceOutcome } from '../service';
 import { messageText, secretField, tagValues } from '../text';
 import { fn_User } from '../User';
 import { askFacilitiesEarly } from './facilities';
@@ -166,7 +166,7 @@ export class LoginAttempt {
   }
 
   private async fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
-    const answer = await callService(Global.URL_TESSVALWCF, 'Login', this.fn_ProcessLoginRequest(force));
+    const answer = await callForDevice(Global.URL_TESSVALWCF, 'Login', this.fn_ProcessLoginRequest(force));
     // The server has let in a client who is gone, and would take his next login for a second one.
     if (this.isLeft && answer.outcome === 'reply') {
       fn_FillUser(readLoginReply(answer.reply.ResponseString), this.user);
@@ -239,7 +239,7 @@ export class LoginAttempt {
       [396, GroupId],
       [400, Global.Constants.C_V_2FA_PRODUCTID_PEXA],
     ]);
-    return callService(Global.URL_TESSVALWCF, 'SetAuthenticationStatus', request);
+    return callForDevice(Global.URL_TESSVALWCF, 'SetAuthenticationStatus', request);
   }
 
   private SetAuthenticationStatus(answer: ServiceOutcome): Step | Ending {
@@ -259,7 +259,7 @@ export class LoginAttempt {
       [5015, user.SITemplateId],
       [397, user.UserCode],
     ]);
-    const asked = callService(Global.URL_TESSVALWCF, 'GetDynamicDateTime', `${fields}/${user.QCToken}`);
+    const asked = callForDevice(Global.URL_TESSVALWCF, 'GetDynamicDateTime', `${fields}/${user.QCToken}`);
     askFacilitiesEarly(user);
     if (!this.resumes && !wantedScreen() && !orderWaits()) askTopIndicesEarly();
     const answer = await asked;

@@ -1,5 +1,5 @@
 import { Global } from '../Global';
-import { callService } from '../service';
+import { callForDevice } from '../service';
 
 const known = new Map<string, string>();
 
@@ -9,7 +9,7 @@ export async function legalText(
 ): Promise<string> {
   let text = known.get(method);
   if (text) return text;
-  const answer = await callService(Global.URL_TESSVALWCF, method);
+  const answer = await callForDevice(Global.URL_TESSVALWCF, method);
   text = answer.outcome === 'reply' ? (answer.reply.ResponseString ?? '') : '';
   known.set(method, text);
   return text;

@@ -1,5 +1,5 @@
 import { Global } from '../Global';
-import { callService, type ServiceOutcome } from '../service';
+import { callForDevice, type ServiceOutcome } from '../service';
 import { tagValues } from '../text';
 import type { fn_User } from '../User';
 
@@ -15,5 +15,5 @@ export function logOff(user: fn_User, fromNotice = false): Promise<ServiceOutcom
     [5015, user.SITemplateId],
     [Global.Constants.C_V_TAG_FAV_MODIFIED, fromNotice ? 1 : 0],
   ]);
-  return callService(Global.URL_TESSVALWCF, 'LogOff', request);
+  return callForDevice(Global.URL_TESSVALWCF, 'LogOff', request);
 }

@@ -1,4 +1,5 @@
 import { alert } from '../../Common/alerts';
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
@@ -18,6 +19,9 @@ export interface SquareOffAllScope extends ScreenScope {
 const TRADED_AFTER_MS = 1000;
 
 let isRunning = false;
+atSessionEnd(() => {
+  isRunning = false;
+});
 
 /**
  * Asks once and closes all positions, or those that gain or lose: `squareOffAll(scope, scope.NetPoss, 'LOSS', reload)`.

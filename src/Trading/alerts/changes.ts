@@ -1,6 +1,5 @@
 import { alert as tell } from '../../Common/alerts';
 import { guarded } from '../../Common/failures';
-import { Global } from '../../Common/Global';
 import type { ServiceResponse } from '../../Common/service';
 import type { fn_AlertModel } from './alert';
 import { addRequest, deleteRequest, deleteSeveralRequest, updateRequest } from './requests';
@@ -28,16 +27,13 @@ async function change(
   { done, refused, stays }: Words,
   alerts: readonly fn_AlertModel[] = [],
 ): Promise<boolean> {
-  const user = Global.User;
   const reply = await askAlerts(method, request);
-  if (user !== Global.User) return false;
   if (reply?.ResponseStatus) {
     tell(typeof done === 'string' ? done : done(reply));
     await Alerts.load();
     return true;
   }
   await Alerts.load();
-  if (user !== Global.User) return false;
   const isKnown = Alerts.listState === 'shown';
   if (!reply)
     tell(

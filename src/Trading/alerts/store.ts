@@ -86,10 +86,9 @@ class AlertStore {
     request: string,
     member: string,
   ): Promise<Row[] | 'late' | undefined> {
-    const user = Global.User;
     const question = ++this.questions[what];
     const reply = await askAlerts(method, request);
-    if (user !== Global.User || question !== this.questions[what]) return 'late';
+    if (question !== this.questions[what]) return 'late';
     if (!reply?.ResponseStatus) return undefined;
     return guarded(method, SOURCE, undefined, () => {
       const rows = JSON.parse(reply.ResponseString)[member] as Row[] | undefined;

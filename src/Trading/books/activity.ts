@@ -38,7 +38,7 @@ export async function loadActivity({
     `${request}/${user.QCToken}`,
   );
   ScenaGlobal.Progress.hideLoader();
-  if (user !== Global.User || result.outcome === 'expired') return undefined;
+  if (result.outcome === 'expired') return undefined;
   if (result.outcome !== 'reply') {
     tellNoAnswer();
     return undefined;

@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { callService, replyForClient, type ServiceResponse } from '../../Common/service';
+import { callService, replyOf, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 
 const MOBILE = 6;
@@ -58,6 +58,6 @@ function bookRequest(kind: 0 | 1, page: Parameters<typeof tagValues>[0] = []): s
 }
 
 const askBook = (method: string, request: string) =>
-  replyForClient(callService(Global.URL_TRADINGWCF, method, request));
+  replyOf(callService(Global.URL_TRADINGWCF, method, request));
 
 const recordsIn = ({ ResponseString: text }: ServiceResponse) => (text === '' ? [] : text.split('$'));

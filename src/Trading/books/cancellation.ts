@@ -1,4 +1,5 @@
 import { alert } from '../../Common/alerts';
+import { atSessionEnd, duringSession } from '../../Common/atSessionEnd';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
@@ -47,11 +48,14 @@ export function exitOrder(row: OrderRow, sent: Sent): void {
 
 /** Bracket orders that wait for the price at which their position is left. */
 const leaving = new Set<string>();
+atSessionEnd(() => leaving.clear());
 
 async function leave(row: OrderRow, sent: Sent): Promise<void> {
   if (isUnderWay(row)) return;
   leaving.add(row.orderGatewayID);
+  const client = Global.User;
   const prices = await exitPricesOf(row.ScriptName.ScripDet);
+  if (client !== Global.User) return;
   leaving.delete(row.orderGatewayID);
   const attempt = attemptOrder(withdrawalDetails(row, prices ?? NO_PRICES));
   if (!attempt) return;
@@ -85,7 +89,7 @@ async function sendAndLookUp(request: Readonly<fn_OrderEntryRequest>): Promise<E
   const ending = await sendOrder(request);
   if (ending.end !== 'unknown') return ending;
   await new Promise((settled) => setTimeout(settled, BOOK_LAGS_MS));
-  const book = await ordersNow();
+  const book = await duringSession(ordersNow());
   const order = book?.find((row) => row.orderGatewayID === request.GatewayOrderNo);
   if (!order) return ending;
   // an earlier one may have been refused, and its position stands

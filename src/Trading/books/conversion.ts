@@ -33,14 +33,12 @@ export function convertPosition(row: OrderRow, scope: DeliveryScope): void {
   };
   const question = `Convert Position option shall cancel the pending orders and convert the open position of ${traded} Qty to ${product} , Please confirm to Continue`;
   Global.Popup.showConfirm(TITLE, question, () => {
-    void attempt.send((request) =>
-      deliverConversion(delivery, scope, async () => {
-        const told = tellSent();
-        const ending = await sendConversion(request);
-        if (ending.end !== 'done') told.close();
-        return ending;
-      }),
-    );
+    void deliverConversion(attempt, delivery, scope, async (request) => {
+      const told = tellSent();
+      const ending = await sendConversion(request);
+      if (ending.end !== 'done') told.close();
+      return ending;
+    });
   });
 }
 

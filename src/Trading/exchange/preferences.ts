@@ -10,8 +10,7 @@ const SOURCE = 'tr_ExchManager';
 
 /** Asks for what the client chose for orders and watch lists. Readers do without until it has come. */
 export function fn_FillUserPreference(): void {
-  const user = Global.User;
-  const { UserCode, SITemplateId, QCToken } = user;
+  const { UserCode, SITemplateId, QCToken } = Global.User;
   const fields = tagValues([
     [397, UserCode],
     [5015, SITemplateId],
@@ -20,8 +19,7 @@ export function fn_FillUserPreference(): void {
     Global.URL_TESSVALWCF,
     'GetUserPreferencesForApp',
     `${fields}/${QCToken}`,
-    // what comes late is none of the next client's
-    (reply) => user === Global.User && fn_GetUserPreferencesForApp(reply),
+    fn_GetUserPreferencesForApp,
   );
 }
 

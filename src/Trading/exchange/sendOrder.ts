@@ -1,5 +1,6 @@
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
+import type { fn_User } from '../../Common/User';
 import { orderWords } from '../../communicator/delivery';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_PosConvRequest } from '../../communicator/requests';
@@ -14,17 +15,18 @@ export const placedOrder = (gatewayNumber: Entered): string => `order ${gatewayN
 /**
  * Made when the client is asked, sent with `attempt.send(sendOrder)` on his "Yes"; nothing when the details make
  * no order. Whoever sends several at once tells of them once: they bring no words of their own. Of the orders that
- * close one `position`, one at a time is on its way.
+ * close one `position`, one at a time is on its way. It is the order of the `client` who began it.
  */
 export function attemptOrder(
   details: OrderDetails,
   isOneOfSeveral = false,
   position?: string,
+  client?: fn_User,
 ): OrderAttempt | undefined {
   const request = Global.ExchManager?.FillOrderRequest(details);
   if (!request) return undefined;
   const order = request.GatewayOrderNo === '' ? (position ?? request) : placedOrder(request.GatewayOrderNo);
-  return new Attempt(order, request, isOneOfSeveral ? undefined : orderWords(request));
+  return new Attempt(order, request, isOneOfSeveral ? undefined : orderWords(request), client);
 }
 
 /** "Done": the trading service has it. What becomes of it there arrives on `OLRES`. */

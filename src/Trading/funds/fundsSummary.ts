@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { callService, replyForClient } from '../../Common/service';
+import { callService, replyOf } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 
 /** What a client can trade with. The amount is the server's own text. */
@@ -22,7 +22,7 @@ export async function askFundsSummary(): Promise<Limit[] | undefined> {
     [5016, user.ManagerVersion],
     [5015, user.SITemplateId],
   ]);
-  const reply = await replyForClient(
+  const reply = await replyOf(
     callService(Global.URL_TRADINGWCF, 'GetUserFundsSummary', `${request}/${user.QCToken}`),
   );
   if (!reply?.ResponseStatus) return undefined;

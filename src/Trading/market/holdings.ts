@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { callService, replyForClient } from '../../Common/service';
+import { callService, replyOf } from '../../Common/service';
 import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope, Timer } from '../../framework/types';
 import type { fn_Scrip } from '../helpers/scrip';
@@ -127,9 +127,7 @@ export class fn_MyHoldingModel {
 
 async function loadHoldings(): Promise<HoldingsPage | undefined> {
   const request = `${holdingsRequest()}/${Global.User.QCToken}`;
-  const reply = await replyForClient(
-    callService(Global.URL_TRADINGWCF, 'GetMyHoldingScriptForApps', request),
-  );
+  const reply = await replyOf(callService(Global.URL_TRADINGWCF, 'GetMyHoldingScriptForApps', request));
   if (!reply?.ResponseStatus) return undefined;
   const text = reply.ResponseString;
   return { records: readScripList(text).sort(bySymbol), isLast: true, text };

@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { type ListPage, PagedList } from '../../Common/pagedList';
-import { callService, replyForClient } from '../../Common/service';
+import { callService, replyOf } from '../../Common/service';
 
 interface MessagePage extends ListPage<string> {
   /** Why there is none, in the server's words. */
@@ -41,7 +41,7 @@ export function messageList<Message>(
       load: async (page) => {
         const asked = request(page);
         if (asked === undefined) return { records: [], isLast: true, told: '' };
-        const reply = await replyForClient(
+        const reply = await replyOf(
           callService(Global.URL_TRADINGWCF, method, `${asked}/${Global.User.QCToken}`),
         );
         if (!reply) return undefined;

@@ -53,7 +53,7 @@ async function takeNewQuote(order: Order, limitMs: number): Promise<boolean> {
   const isWanted = order.whileContractIsShown();
   if (order.scripList.length === 0) order.CreateAndSendMultiTouchLineRequest();
   const request = new fn_WCFParser().CreateTouchLineRequest(SUBSCRIBE, order.scripList);
-  const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', request, limitMs);
+  const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', request, { limitMs });
   if (!isWanted()) return false;
   const answer = result.outcome === 'reply' ? result.reply.ResponseString : '';
   const quote = answer ? ProcessMultiTouchLineResponse(answer) : undefined;

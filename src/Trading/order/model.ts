@@ -42,6 +42,8 @@ const ON_ITS_WAY = 'Your order is on its way. See the order book for its status.
 export class fn_OrderEntryViewModel extends OrderFields {
   ArrSubTokens: string[] = [];
   isGone = false;
+  /** Whose order it is, whoever is logged in when it is checked once more. */
+  readonly client = Global.User;
   private readonly marketStatus: string;
 
   constructor(readonly ContextCtrl?: ScreenScope) {

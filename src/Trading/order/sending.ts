@@ -88,7 +88,8 @@ function askPreOpenTypes(order: Order): Promise<boolean> {
 
 /** The order as it will leave, filled with the end of its check. False when it cannot be written. */
 export function prepareSending(order: Order, squareOffAll: boolean): boolean {
-  order.attempt = attemptOrder(order.dcOrderDetails, squareOffAll || order.isBOE, order.closes?.key);
+  const { dcOrderDetails, closes, client } = order;
+  order.attempt = attemptOrder(dcOrderDetails, squareOffAll || order.isBOE, closes?.key, client);
   return order.attempt !== undefined;
 }
 
@@ -135,13 +136,18 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   const news = new OrderNews(attempt.terms);
   news.follow();
   const { closes, sent } = order;
-  const ending = await attempt.send(async (confirmed) => {
-    const [text, request] = await Promise.all([
-      closes && closesTooMuch(closes, confirmed.Qty),
-      atPricesOfNow(order, confirmed),
-    ]);
-    return text ? { end: 'refused', text } : deliver(request, news);
-  });
+  let request = attempt.terms;
+  const ending = await attempt.send(
+    () => deliver(request, news),
+    async (confirmed) => {
+      const [text, current] = await Promise.all([
+        closes && closesTooMuch(closes, confirmed.Qty),
+        atPricesOfNow(order, confirmed),
+      ]);
+      request = current;
+      return text ? { end: 'refused', text } : undefined;
+    },
+  );
   if (!ending && !order.squareOffAll) alert('An earlier request for this order is still on its way.');
   order.isOrderSend = false;
   if (ending) sent!.end = ending.end;

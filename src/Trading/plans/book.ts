@@ -2,10 +2,18 @@ import { Attempt, type Ending, endingOf, tellLasting } from '../../Common/attemp
 import { formatDate } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { type ListPage, PagedList } from '../../Common/pagedList';
-import { replyForClient, type ServiceResponse } from '../../Common/service';
+import { replyOf, type ServiceResponse } from '../../Common/service';
 import { plainField } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { askPlans, clientFields, loadTables, type PlanRow, readTables, templateField } from './service';
+import {
+  askPlans,
+  askPlansOnce,
+  clientFields,
+  loadTables,
+  type PlanRow,
+  readTables,
+  templateField,
+} from './service';
 import type { SipChoice } from './settings';
 
 /** Where the fields of a plan stand in a record of the book. */
@@ -111,7 +119,7 @@ function pageOf({ ResponseStatus, ResponseString: text }: ServiceResponse): Plan
 }
 
 async function loadBook(filter: Filter): Promise<PlanPage | undefined> {
-  const reply = await replyForClient(askBook(filter));
+  const reply = await replyOf(askBook(filter));
   return reply && pageOf(reply);
 }
 
@@ -123,9 +131,7 @@ export async function recentPlans(): Promise<ReadonlyMap<string, string> | undef
   const [from, to] = [new Date(), new Date()];
   from.setDate(from.getDate() - 1);
   to.setDate(to.getDate() + 1);
-  const reply = await replyForClient(
-    askBook({ ...ALL, period: { from, to }, reqDateOrNextDate: REQUEST_DATE }),
-  );
+  const reply = await replyOf(askBook({ ...ALL, period: { from, to }, reqDateOrNextDate: REQUEST_DATE }));
   if (!reply?.ResponseStatus) return undefined;
   const plans = readTables(reply.ResponseString)[0] ?? [];
   return new Map(plans.map(readPlan).map(({ sSIPId, sSymbol }) => [sSIPId, sSymbol]));
@@ -254,7 +260,7 @@ export class fn_SysOrderBookViewModel {
 
   private async sendStatus(plan: SystematicPlan, status: string): Promise<Ending> {
     const { searched } = this;
-    const result = await askPlans('ModifyOrderStatus', [
+    const result = await askPlansOnce('ModifyOrderStatus', [
       ...clientFields(),
       [21018, plan.sSIPId],
       [21014, searched.SelectedAsset],

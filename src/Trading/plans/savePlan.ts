@@ -1,3 +1,4 @@
+import { duringSession } from '../../Common/atSessionEnd';
 import { type Ending, endingOf } from '../../Common/attempt';
 import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
@@ -66,7 +67,8 @@ export async function savePlan(
   const ending = endingOf(result);
   if (ending.end !== 'unknown') return ending;
   await new Promise((resolve) => setTimeout(resolve, BOOK_LAG_MS));
-  return terms.id ? endingOfChange(terms) : endingOfNew(terms, before);
+  const known = await duringSession(terms.id ? endingOfChange(terms) : endingOfNew(terms, before));
+  return known ?? UNKNOWN;
 }
 
 const SAVED: Ending = { end: 'done', text: 'Your plan was saved.' };

@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { callApart, callService, replyForClient, type ServiceOutcome } from '../../Common/service';
+import { callApart, callService, replyOf, type ServiceOutcome } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 
 export type PlanRow = readonly string[];
@@ -27,7 +27,7 @@ export const askPlansOnce = (method: string, fields: Fields): Promise<ServiceOut
 
 /** The tables of an answer; nothing without one, or when another client has come. */
 export async function loadTables(method: string, fields: Fields): Promise<PlanRow[][] | undefined> {
-  const reply = await replyForClient(askPlans(method, fields));
+  const reply = await replyOf(askPlans(method, fields));
   return reply && readTables(reply.ResponseString ?? '');
 }
 

@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
-import { callService, replyForClient } from '../../Common/service';
+import { callService, replyOf } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope } from '../../framework/types';
@@ -132,7 +132,7 @@ async function GetMyPortfolio() {
     [397, user.UserCode],
     [5015, user.SITemplateId],
   ]);
-  const reply = await replyForClient(
+  const reply = await replyOf(
     callService(Global.URL_TRADINGWCF, 'GetMyPortfolio', `${request}/${user.QCToken}`),
   );
   if (!reply?.ResponseStatus) return undefined;

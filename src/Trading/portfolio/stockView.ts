@@ -109,8 +109,6 @@ async function loadStockView(): Promise<ListPage<HoldingRecord> | string | undef
   if (!ResponseStatus) return ResponseString;
   const stocks = ResponseString.split('$').filter(Boolean).map(readTags);
   const purchases = await purchasesOfToday(stocks);
-  // what comes late is none of the next client's
-  if (user !== Global.User) return undefined;
   return { records: stocks.map((stock) => ({ stock, ...bought(purchases, stock) })), isLast: true };
 }
 

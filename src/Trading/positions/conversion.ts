@@ -183,10 +183,8 @@ export class fn_PosConvModel {
       quantity: enteredNumber(this.ModifiedQuantity),
       side,
     };
-    return attempt.send(({ requests }) =>
-      deliverConversion(conversion, scope, async () =>
-        together(await Promise.all(requests.map(sendConversion)), requests),
-      ),
+    return deliverConversion(attempt, conversion, scope, async ({ requests }) =>
+      together(await Promise.all(requests.map(sendConversion)), requests),
     );
   }
 }

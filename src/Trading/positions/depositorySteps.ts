@@ -1,4 +1,4 @@
-import type { Ending } from '../../Common/attempt';
+import type { Attempt, Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { CONVERSION_WORDS } from '../../communicator/delivery';
 import {
@@ -46,16 +46,25 @@ async function authoriseConversion(
 }
 
 /** Sends it once its shares may go. */
-export async function deliverConversion(
+export function deliverConversion<Terms extends object>(
+  attempt: Attempt<Terms>,
   conversion: DeliveredConversion,
   scope: DeliveryScope,
-  send: () => Promise<Ending>,
-): Promise<Ending> {
-  const release = await authoriseConversion(conversion, scope);
-  if (release.end === 'stopped')
-    return { end: 'refused', text: `${release.reason} ${CONVERSION_WORDS.refused}`.trim() };
-  const ending = await send();
-  if (release.EDISReqRes && ending.end !== 'refused')
-    keepWord(release.EDISReqRes, 'Pos.Conversion', conversion.quantity);
-  return ending;
+  send: (terms: Readonly<Terms>) => Promise<Ending>,
+): Promise<Ending | undefined> {
+  let release: DeliveryEnding;
+  return attempt.send(
+    async (terms) => {
+      const ending = await send(terms);
+      if (release.end === 'free' && release.EDISReqRes && ending.end !== 'refused')
+        keepWord(release.EDISReqRes, 'Pos.Conversion', conversion.quantity);
+      return ending;
+    },
+    async () => {
+      release = await authoriseConversion(conversion, scope);
+      return release.end === 'stopped'
+        ? { end: 'refused', text: `${release.reason} ${CONVERSION_WORDS.refused}`.trim() }
+        : undefined;
+    },
+  );
 }

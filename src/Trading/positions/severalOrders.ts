@@ -1,5 +1,7 @@
 import { type Ending, tellLasting } from '../../Common/attempt';
 import { guardedAsync } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import { mayRead } from '../../Common/service';
 import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/delivery';
 import type { DeliveryScope } from '../../DPGateway/delivery';
@@ -51,6 +53,7 @@ export async function sendSeveral(
   orders: readonly NamedOrder[],
   { scope, isAtMarket, arrived }: Sending,
 ): Promise<void> {
+  const client = Global.User;
   const held = orders.map(({ order }) => order).filter(lacksShares);
   const released = held.length > 0 ? releaseTogether(held, scope) : undefined;
   const endings = orders.map(async ({ name, order }) => {
@@ -65,7 +68,7 @@ export async function sendSeveral(
     return why && `${name}: ${why}`;
   });
   const refusals = (await Promise.all(endings)).filter((text) => text !== undefined);
-  if (refusals.length > 0) tellLasting(told(refusals));
+  if (refusals.length > 0 && mayRead(client)) tellLasting(told(refusals));
 }
 
 /** Minutes may pass at the depository, and one of them wants its reference with the order. */

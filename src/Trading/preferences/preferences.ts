@@ -120,7 +120,7 @@ export class fn_Preferences {
     );
     this.isSaving = false;
     const isGood = result.outcome === 'reply' && result.reply.ResponseStatus;
-    if (isGood && user === Global.User) {
+    if (isGood) {
       if (list) user.MarketWatchPerfDetails = [{ nDefaultProfileId: list.ProfileId }];
       if (SelExchange) keepDefaults(SelExchange.MarketSegmentId, SelProduct, ProtPerc);
     }

@@ -2,7 +2,7 @@ import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { ListPage } from '../../Common/pagedList';
-import { callService, replyForClient } from '../../Common/service';
+import { callService, replyOf } from '../../Common/service';
 import { device } from '../../device';
 import { GetMarketSegmentID } from '../helpers/segments';
 import type { Recommendation } from './terms';
@@ -77,7 +77,7 @@ export function readRecommendation(row: Row): fn_RecoVM {
 
 /** The broker's list of the day; nothing without an answer. */
 export async function loadRecommendations(request: string): Promise<ListPage<Row> | undefined> {
-  const reply = await replyForClient(
+  const reply = await replyOf(
     callService(Global.URL_TRADINGWCF, 'GetRecommendations', `${request}/${Global.User.QCToken}`),
   );
   if (!reply?.ResponseStatus) return undefined;

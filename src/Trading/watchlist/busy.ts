@@ -1,7 +1,9 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 
 /** What the client waits for at the moment. */
 let awaited = new Set<Promise<unknown>>();
+atSessionEnd(hideBusy);
 
 /** The loader stands while anything of the watch lists waits for the server. */
 export async function whileBusy<T>(work: Promise<T>): Promise<T> {

@@ -1,5 +1,4 @@
 import { alert, confirm, tellNoAnswer } from '../../Common/alerts';
-import { Global } from '../../Common/Global';
 import type { ProfileEntry } from '../../Common/User';
 import { type ScripId, sameScrip } from '../helpers/scrip';
 import { whileBusy } from './busy';
@@ -128,10 +127,9 @@ const idOfRow = (row: fn_MWData): ScripId => row.ScripDetail.ScripDet;
 
 /** Another device may have changed the list since it was loaded here. */
 async function save(list: ProfileEntry, edit: Edit): Promise<boolean | undefined> {
-  const user = Global.User;
   const text = await fetchScrips(list);
   // even an empty list has a header: an empty text says nothing about its scrips
-  return text && Global.User === user ? saveList(list, merged(edit, readScripIds(text))) : undefined;
+  return text ? saveList(list, merged(edit, readScripIds(text))) : undefined;
 }
 
 async function saveOnDevice(edit: Edit): Promise<boolean> {

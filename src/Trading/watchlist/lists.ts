@@ -63,7 +63,7 @@ export const isUnsaved = ({ ProfileId }: ProfileEntry) =>
 export async function fetchLists(): Promise<boolean> {
   const user = Global.User;
   const reply = await askTrading('GetProfileList', `${tagValues(clientFields())}|`);
-  if (!reply?.ResponseStatus || Global.User !== user) return false;
+  if (!reply?.ResponseStatus) return false;
   const unsaved = user.ProfileList.find(isUnsaved);
   fn_GetProfileListCompleted(user, reply.ResponseString);
   if (unsaved && !isListed(unsaved.ProfileName)) user.ProfileList.push(unsaved);

@@ -383,10 +383,10 @@ describe('An edited list', () => {
   test('never goes into the lists of whoever logs in before it is saved', async () => {
     desk.broker.behave('GetProfileScripsForApps', { delay: 60, times: 1 });
     model.Editing.ReorderItemTempMWScripList(0, 2);
-    const saving = model.Editing.SaveUpdatedprofile();
+    void model.Editing.SaveUpdatedprofile();
     Global.User = new fn_User();
     logIn();
-    await saving;
+    await new Promise((answered) => setTimeout(answered, 200));
     expect(desk.broker.received('SaveMarketWatchProfile')).toEqual([]);
   });
 
