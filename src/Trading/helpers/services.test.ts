@@ -119,10 +119,10 @@ test.each([
 
 test('settings of a session that has ended are not handed to the next client', async () => {
   broker.behave('LoadInteropConfiguration', { delay: 50, times: 1 });
-  const late = t.GetInteropSettings();
+  void t.GetInteropSettings();
   await broker.receives('LoadInteropConfiguration');
   Global.User = new fn_User();
-  await late;
+  await new Promise((answered) => setTimeout(answered, 100));
   expect([Global.IntropSettingDetails, Global.boolInteropOnOffFlag]).toEqual([null, undefined]);
 });
 
