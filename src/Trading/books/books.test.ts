@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
+import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { takeFailures } from '../../../tests/setup';
@@ -8,6 +9,7 @@ import { fn_UpdateProductType, forgetLoginTerms } from '../../Common/login/login
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { CreateOrderEntryRequest } from '../../communicator/orderMessage';
 import { openOrderDesk } from '../order/fixture';
+import type { fn_OrderEntryViewModel } from '../order/model';
 import { readOrderText } from '../order/orderText';
 import { loadOrders } from './bookRequest';
 import { cancelOrder, exitOrder, withdrawalDetails } from './cancellation';
@@ -294,20 +296,68 @@ test.each<[string, Partial<Scrip>, (last: number) => Fields, RegExp]>([
   expect(order).toMatchObject({ type, protection });
 });
 
-test('One leg of a bracket order is changed, and the others stay', async () => {
-  desk.books.treat({ fill: 'all' });
-  const order = await place({ 368: 'B', 498: '3', 491: near(0.94), 492: near(0.955), 493: near(1.02) });
-  await expect.poll(() => order.cover?.profit?.status).toBe('PENDING');
-  const before = { ...order.cover! };
-  const form = desk.blank();
-  form.PopulateOE(modificationText(await bookedRow(order)));
-  await expect.poll(() => form.MPSuccessFailure).toBe(true);
-  form.AddSubPrice('SelProfitOrderPrice', -1);
-  form.SubmitOrder();
-  form.ConfirmOrder();
-  await expect.poll(() => order.cover?.profit?.price).toBe(before.profitPrice - 5);
-  expect(order.cover).toMatchObject({ type: 3, price: before.price, trigger: before.trigger });
-});
+/** What the message of a change says of a bracket order, and what the broker holds. */
+const BRACKET_TAGS = ['12', '16', '486', '498', '491', '492', '493', '489', '490'] as const;
+function heldOf({ quantity, validity, protection, cover }: Order): string[] {
+  const { type, price, trigger, profitPrice, stopJump, priceJump } = cover!;
+  return [quantity, validity, protection, type, price, trigger, profitPrice, stopJump, priceJump].map(String);
+}
+
+type BracketChange = readonly [tag: string, bits: string, change: (form: fn_OrderEntryViewModel) => void];
+const LEG_CHANGES: readonly BracketChange[] = [
+  ['493', '16', (form) => form.AddSubPrice('SelProfitOrderPrice', -1)],
+  ['492', '4', (form) => form.AddSubPrice('SelMPTriggerPrice', 1)],
+  ['489', '8', (form) => form.AddSubPrice('SelSLJumpPrice', 1)],
+];
+const ALL_CHANGES: readonly BracketChange[] = [
+  ...LEG_CHANGES,
+  ['12', '2', (form) => form.AddSubQty('SelQty', 1)],
+];
+
+test.each<[string, 'all' | 0, () => Fields, readonly BracketChange[]]>([
+  ['that waits', 0, () => ({ 498: '3', 491: near(0.94) }), ALL_CHANGES],
+  ['that has traded', 'all', () => ({ 498: '3', 491: near(0.94) }), LEG_CHANGES],
+  [
+    'that has traded at market',
+    'all',
+    () => ({ 72: '2', 14: near(1.01), 498: '3', 491: near(0.94) }),
+    LEG_CHANGES,
+  ],
+  [
+    'whose stop loss is at market',
+    0,
+    () => ({ 498: '4', 491: near(0.81) }),
+    ALL_CHANGES.filter(([tag]) => tag !== '492'),
+  ],
+])(
+  'Of a bracket order %s one thing is changed, and the rest stays as the broker has it',
+  async (_case, fill, terms, changes) => {
+    const rules = stopLosses(desk.broker.world);
+    rules.takeMarket = terms()['498'] === '4';
+    onTestFinished(() => {
+      rules.takeMarket = false;
+    });
+    for (const [tag, bits, change] of changes) {
+      desk.books.treat({ fill });
+      const legs = { 492: near(0.955), 493: near(1.02), 489: '100', 490: '200', 486: '100' };
+      const order = await place({ 368: 'B', ...legs, ...terms() });
+      if (fill === 'all') await expect.poll(() => order.cover?.profit?.status).toBe('PENDING');
+      const held = heldOf(order);
+      const form = desk.blank();
+      form.PopulateOE(modificationText(await bookedRow(order)));
+      await expect.poll(() => form.canBeSubmitted).toBe(true);
+      change(form);
+      form.SubmitOrder();
+      form.ConfirmOrder();
+      expect(desk.desk.alerts).toEqual([]);
+      await expect.poll(() => form.isUnderWay).toBe(false);
+      const message = desk.sent.at(-1)!;
+      const changed = BRACKET_TAGS.filter((each, at) => message[each] !== held[at]);
+      expect([changed, message['497']]).toEqual([[tag], bits]);
+      form.DestroyView();
+    }
+  },
+);
 
 describe('Trades', () => {
   const trade = (number: string, quantity: string, price: string, pending = '0', locator = '100') =>

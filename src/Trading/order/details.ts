@@ -32,6 +32,16 @@ function priceOf(order: Order): Entered {
   return order.SelPrice === '' && !order.isAtCutOff ? fixed(0, order.Precision) : order.SelPrice;
 }
 
+/** At market the broker has made a price of its own for it, which stays as long as its trigger does. */
+function stopPriceOf({ ModifyFlag, OEJSONData: before, SelMPPrice, SelMPTriggerPrice }: Order): Entered {
+  const stands =
+    ModifyFlag &&
+    sameId(before.SLOrderType, STOP_LOSS_AT_MARKET) &&
+    enteredNumber(SelMPPrice) === 0 &&
+    !differs(before.SLTriggerPrice, SelMPTriggerPrice);
+  return stands ? before.SLOrderPrice : SelMPPrice;
+}
+
 /** Not every client is offered this jump: that of an order that stands stays with it. */
 function priceJumpOf(order: Order): Entered {
   if (!order.SelTrailingSL) return undefined;
@@ -103,7 +113,7 @@ export function detailsOf(order: Order): OrderDetails {
     TrailingSL: order.SelTrailingSL,
     SLJumpPrice: order.SelTrailingSL ? order.SelSLJumpPrice : undefined,
     LTPJumpPrice: priceJumpOf(order),
-    SLOrderPrice: order.SelMPPrice,
+    SLOrderPrice: stopPriceOf(order),
     SLTriggerPrice: order.SelMPTriggerPrice,
     ProfitOrderPrice: order.SelProfitOrderPrice,
     ProfitPriceLowRange: order.ProfitPriceLowRange,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Order, Treatment } from '../../../practice/orders/order';
+import { toTick } from '../../../practice/prices';
 import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Scrip } from '../../../practice/types';
 import { modificationText } from '../books/modification';
@@ -77,6 +78,20 @@ function enterPrices(form: fn_OrderEntryViewModel, hasStopLimit = true): void {
   form.SelMPTriggerPriceOnLostFocus();
 }
 
+/** While the client reads his confirmation the market goes away from him. */
+function moveAway(scrip: Scrip): () => void {
+  const { world } = orders.broker;
+  const { last } = world.quote(scrip);
+  world.trade(scrip, toTick(last * 1.02, scrip.tick), scrip.lot);
+  return () => world.trade(scrip, last, scrip.lot);
+}
+
+/** Some exchanges hold an order at market to the price in its message. */
+function waits({ scrip, type, price, product }: Order): boolean {
+  const [offer] = orders.broker.world.quote(scrip).asks;
+  return type === 2 && product !== 'MP' && price < offer!.price;
+}
+
 const TYPES: Record<string, number | undefined> = { LIMIT: 1, MARKET: 2, 'SL LMT': 3, 'SL MKT': 4, CA: 11 };
 
 /** How the broker's order differs from the form. The first leg of a margin-plus order has no terms of its own. */
@@ -94,8 +109,13 @@ function difference(form: fn_OrderEntryViewModel, { scrip, side, type, quantity,
 }
 
 /** The words with which the form refuses it; empty when it has gone out. */
-async function submit(form: fn_OrderEntryViewModel, treatment?: Treatment): Promise<string> {
+async function submit(
+  form: fn_OrderEntryViewModel,
+  treatment?: Treatment,
+  read?: () => void,
+): Promise<string> {
   form.SubmitOrder();
+  if (form.isChecked) read?.();
   if (form.isChecked) orders.books.treat({ isInstant: true, ...treatment });
   if (form.ConfirmOrder()) {
     await expect.poll(() => form.isUnderWay, { interval: 1 }).toBe(false);
@@ -106,12 +126,12 @@ async function submit(form: fn_OrderEntryViewModel, treatment?: Treatment): Prom
 }
 
 /** Why it did not go through: the words of the form, or of the broker; empty when he has taken it. */
-async function send(form: fn_OrderEntryViewModel, treatment?: Treatment): Promise<string> {
+async function send(form: fn_OrderEntryViewModel, treatment?: Treatment, read?: () => void): Promise<string> {
   const count = orders.books.orders.length;
-  const refusal = await submit(form, treatment);
+  const refusal = await submit(form, treatment, read);
   if (refusal) return refusal;
   const order = orders.books.orders[count]!;
-  return order.reason || difference(form, order);
+  return order.reason || (waits(order) ? 'waits, though it is at market' : difference(form, order));
 }
 
 test('Whatever the form offers on any segment, the broker takes it or the client reads why not', async () => {
@@ -124,7 +144,11 @@ test('Whatever the form offers on any segment, the broker takes it or the client
       const form = await orders.open(scrip);
       if (await choose(form, choice)) {
         enterPrices(form);
-        const problem = await send(form);
+        let comeBack = () => {};
+        const problem = await send(form, {}, () => {
+          if (form.SelOrderTypeMod === 'MARKET') comeBack = moveAway(scrip);
+        });
+        comeBack();
         if (problem === '') taken++;
         else if (!REFUSALS.some((text) => problem.startsWith(text)))
           unexpected.push(`${scrip.segment} ${scrip.symbol}, ${Object.values(choice)}: ${problem}`);
