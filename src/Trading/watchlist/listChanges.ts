@@ -1,4 +1,5 @@
 import { alert, tellNoAnswer } from '../../Common/alerts';
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { scripField, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScripId } from '../helpers/scrip';
@@ -26,12 +27,26 @@ export function saveList(list: ProfileEntry, scrips: readonly ScripId[]): Promis
   return change('SaveMarketWatchProfile', updateFields(list, fields));
 }
 
+const turns = new Map<unknown, Promise<unknown>>();
+atSessionEnd(() => turns.clear());
+
+/** One change of a list after another: an edit writes all of its scrips, also over one that was added meanwhile. */
+export async function inTurn<T>({ ProfileId }: ProfileEntry, work: () => Promise<T>): Promise<T> {
+  const turn = turns.get(ProfileId)?.then(work, work) ?? work();
+  turns.set(ProfileId, turn);
+  try {
+    return await turn;
+  } finally {
+    if (turns.get(ProfileId) === turn) turns.delete(ProfileId);
+  }
+}
+
 export function deleteScrip(list: ProfileEntry, { MktSegId, Token }: ScripId): Promise<boolean | undefined> {
   const scrip: Fields = [
     [1, MktSegId],
     [7, Token],
   ];
-  return change('DeleteMarketWatchProfileScrip', updateFields(list, scrip));
+  return inTurn(list, () => change('DeleteMarketWatchProfileScrip', updateFields(list, scrip)));
 }
 
 export function renameList(
@@ -65,7 +80,7 @@ export async function addToList(list: ProfileEntry, { MktSegId, Token }: ScripId
     [509, 0],
     [507, 0],
   ]);
-  const reply = await askTrading('SaveMarketWatchProfileForLookUpApps', request);
+  const reply = await inTurn(list, () => askTrading('SaveMarketWatchProfileForLookUpApps', request));
   const answer = reply?.ResponseStatus ? reply.ResponseString : '';
   const [code = '', record = ''] = answer.split('|');
   const isAdded = code === '0';

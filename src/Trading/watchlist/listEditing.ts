@@ -3,7 +3,7 @@ import type { ProfileEntry } from '../../Common/User';
 import { type ScripId, sameScrip } from '../helpers/scrip';
 import { whileBusy } from './busy';
 import { readDeviceList, writeDeviceList } from './deviceList';
-import { saveList } from './listChanges';
+import { inTurn, saveList } from './listChanges';
 import { fetchScrips } from './listScrips';
 import { isReadOnly, sameList } from './lists';
 import type { fn_MarketWatchModel } from './marketWatch';
@@ -88,7 +88,7 @@ export class fn_ListEditing {
     if (!this.someChanges || this.isSaving) return;
     this.saved = before;
     const edit = { before: before.map(idOfRow), after: rows.map(idOfRow) };
-    const isSaved = await whileBusy(list ? save(list, edit) : saveOnDevice(edit));
+    const isSaved = await whileBusy(list ? inTurn(list, () => save(list, edit)) : saveOnDevice(edit));
     if (this.saved === before) this.saved = undefined;
     model.Scope.refresh();
     // without an answer, too, the server may have it

@@ -9,7 +9,7 @@ import { fn_HashTable } from '../../Common/HashTable';
 import { openDesk } from '../../Common/login/fixture';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User, type ProfileEntry } from '../../Common/User';
-import { fn_Scrip } from '../helpers/scrip';
+import { fn_Scrip, scripKey } from '../helpers/scrip';
 import { addToDeviceList, readDeviceList } from './deviceList';
 import { addToList, saveList } from './listChanges';
 import { listOf } from './lists';
@@ -359,6 +359,22 @@ describe('An edited list', () => {
     expect([model.Editing.someChanges, slides]).toEqual([true, []]);
     await model.Editing.SaveUpdatedprofile();
     expect(symbolsOf(serverList('1').scrips)).toEqual(['XYZPOWER', 'SURYAENRG', 'GOLD']);
+  });
+
+  test('keeps a scrip that is added to the list while it is being saved', async () => {
+    desk.broker.behave('SaveMarketWatchProfile', { delay: 60, times: 1 });
+    model.Editing.ReorderItemTempMWScripList(0, 2);
+    const saving = model.Editing.SaveUpdatedprofile();
+    await desk.broker.receives('GetProfileScripsForApps');
+    const { segment, token } = scrips('NOVASOFT')[0]!;
+    await Promise.all([saving, addToList(model.ShownProfile!, scripKey(segment, token))]);
+    expect(symbolsOf(serverList('1').scrips)).toEqual([
+      'SURYAENRG',
+      'ABCIND',
+      'XYZPOWER',
+      'GOLD',
+      'NOVASOFT',
+    ]);
   });
 
   test('asks nothing more while it is being saved', async () => {
