@@ -118,7 +118,7 @@ export class OrderFields extends ContractFields {
   /** The checked order as it will leave. */
   attempt: OrderAttempt | undefined;
   ending: Promise<Ending | undefined> | undefined;
-  /** What the renewal of a session has changed for the order on the form. */
+  /** What the client should know of the form before he sends it, as after the renewal of a session. */
   renewalNote = '';
   /** What is left of it is read again when the order is sent. */
   closes: ClosedPosition | undefined;
@@ -186,6 +186,12 @@ export class OrderFields extends ContractFields {
 
   get hasSecondLeg(): boolean {
     return this.isMarginPlus || this.isBracket;
+  }
+
+  /** An order with a second leg is none that waits for the next session. */
+  get waitsForOpening(): boolean {
+    const status = Global.ExchManager?.GetMktStatus(this.MarketSegmentId) ?? '';
+    return !this.ModifyFlag && ['AMO', 'CLOSE'].includes(status.toUpperCase());
   }
 
   /** Before the broker has said what he asks of a second leg, no check can pass. */

@@ -167,8 +167,14 @@ function takeProtection(order: Order, text: OrderText): void {
     order.SelProdPer = protection / 100;
 }
 
+/** Books may write the code of a margin. */
+const MARGINS: Readonly<Record<string, string | undefined>> = {
+  0: Constants.C_S_FULL_MARGIN,
+  1: Constants.C_S_FIXED_MARGIN,
+};
+
 function takeBid(order: Order, text: OrderText): void {
-  if (isInstitution()) order.SelMargin = text.OFSMargin ?? '';
+  if (isInstitution()) order.SelMargin = MARGINS[text.OFSMargin ?? ''] ?? text.OFSMargin ?? '';
   order.TempPrice = order.SelPrice;
   order.TempQty = text.quantity;
   order.SelCutOff = enteredNumber(order.SelPrice) === 0;
@@ -217,15 +223,23 @@ function takeBracketLegs(order: Order, text: OrderText): void {
   order.hasProfitOrderPrice = firstLeg || (open & c.C_V_BRACKET_ORDER_MODIFY_LEG3_MASKBIT) !== 0;
 }
 
+const LEGS_NOT_OFFERED =
+  'This contract takes no stop loss or target with its order. Those of the recommendation are not part of it.';
+
 /** A recommendation that names a target is a bracket order, one with a stop loss alone margin plus. */
 function takeRecommendation(order: Order, { recommended }: OrderText): void {
   order.IsPopulatePrice = false;
   if (!recommended) return;
   order.RecommendationId = recommended.id;
-  const c = Constants;
-  if (recommended.squareOff > 0) order.SelProduct = c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
-  else if (recommended.stopLoss > 0) order.SelProduct = c.C_S_PRODUCTTYPE_MP_TEXT;
-  else return;
+  const { squareOff, stopLoss } = recommended;
+  if (squareOff <= 0 && stopLoss <= 0) return;
+  const { C_S_PRODUCTTYPE_BRACKET_ORDER_TXT: bracket, C_S_PRODUCTTYPE_MP_TEXT: marginPlus } = Constants;
+  const product = squareOff > 0 ? bracket : marginPlus;
+  if (!order.ArrProductTypes.includes(product)) {
+    order.renewalNote = LEGS_NOT_OFFERED;
+    return;
+  }
+  order.SelProduct = product;
   order.OnProductTypeChange();
   order.takeRecommendedPrices();
 }

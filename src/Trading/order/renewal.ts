@@ -88,7 +88,7 @@ export function resumeEntry(order: Order, entry: LeftEntry): void {
   const { order: before, wasAsked } = entry;
   const sent = before.sent ?? before.sentBefore;
   order.sentBefore = sent;
-  order.renewalNote = wasAsked ? ASK_AGAIN : '';
+  if (wasAsked) order.renewalNote = ASK_AGAIN;
   // one tap must not buy the same once more; a change that is sent twice is still the same change
   if (sent?.end === 'done' && !sent.isTold && !order.changesOrder) {
     order.sentBefore = { ...sent, isTold: true };

@@ -244,6 +244,10 @@ function legProblem(order: Order): unknown {
       No answer about this product.
       <button type="button" class="quiet" @click=${() => order.fn_CheckForMarginPlus()}>Try again</button>
     </p>`;
+  if (order.waitsForOpening)
+    return html`<p class="reason wrong" role="status">
+      The market is closed. This product may be refused until it opens.
+    </p>`;
   const isUnfit = order.isLegOffered && !order.MPSuccessFailure;
   return isUnfit
     ? html`<p class="reason wrong" role="status">These prices do not fit together.</p>`
