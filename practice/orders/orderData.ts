@@ -1,16 +1,16 @@
 import { rupees } from '../records';
 import { openLegs } from './covers';
 import { type Cover, isOpen, type Order } from './order';
-import { contractTexts, orderTypeText, productText, validityText } from './words';
+import { contractTexts, orderTypeText, productText, validityText, type writing } from './words';
 
 /** The list at the end of each row of an order book, from which a client changes and cancels. 38 items. */
-export function orderData(order: Order): (string | number)[] {
+export function orderData(order: Order, writes: ReturnType<typeof writing>): (string | number)[] {
   const { scrip, cover } = order;
   const bracket = order.product === 'B' ? cover : undefined;
   const price = (value = 0) => rupees(scrip, value);
   return [
     order.side,
-    ...contractTexts(scrip),
+    ...contractTexts(scrip, writes),
     scrip.lot,
     order.quantity,
     scrip.tick,

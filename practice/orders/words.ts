@@ -1,5 +1,5 @@
 import { rupees } from '../records';
-import type { Scrip } from '../types';
+import { type Scrip, worldPart } from '../types';
 import type { Order } from './order';
 import { delivers } from './settlement';
 
@@ -31,16 +31,30 @@ export function validityText({ scrip, validity }: Order): string {
   return (scrip.segment === 3 ? BSE_VALIDITIES : VALIDITIES)[validity] ?? '';
 }
 
+/** Books of other servers say the same in other ways. A test sets what it wants. */
+export const writing = worldPart(() => ({
+  /** "NA" for whatever a contract does not have. */
+  writesNA: false,
+  strikesInPaise: false,
+  /** Orders till date have a number that names them on all of their days. */
+  numbersTillDate: true,
+}));
+type Writing = ReturnType<typeof writing>;
+
 /** Exchange, instrument, symbol, series, expiry, strike price, option type. */
-export const contractTexts = (scrip: Scrip): (string | number)[] => [
-  scrip.exchange,
-  scrip.instrument,
-  scrip.symbol,
-  scrip.series || 'XX',
-  scrip.expiry || '01Jan1980',
-  scrip.strike ? rupees(scrip, scrip.strike) : -1,
-  scrip.optionType || 'XX',
-];
+export function contractTexts(scrip: Scrip, { writesNA, strikesInPaise }: Writing): (string | number)[] {
+  const none = (usual: string) => (writesNA ? 'NA' : usual);
+  const strike = strikesInPaise ? scrip.strike : rupees(scrip, scrip.strike);
+  return [
+    scrip.exchange,
+    scrip.instrument,
+    scrip.symbol,
+    scrip.series || none('XX'),
+    scrip.expiry || none('01Jan1980'),
+    scrip.strike ? strike : none('-1'),
+    scrip.optionType || none('XX'),
+  ];
+}
 
 /** A text that breaks no row. */
 export const plain = (text: string): string => text.replaceAll(/[|$]/g, ' ');

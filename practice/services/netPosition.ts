@@ -1,7 +1,7 @@
 import { combinedSegmentOf, counterparts, scripOf } from '../combined';
 import type { Books } from '../orders/books';
 import { type Position, Turnover } from '../orders/positions';
-import { contractTexts, productText } from '../orders/words';
+import { contractTexts, productText, writing } from '../orders/words';
 import { rupees } from '../records';
 import { type Call, type Fields, refusal, reply, type Scrip, type ServiceMethods } from '../types';
 import { fromBooks } from './orders';
@@ -23,7 +23,7 @@ function rowText({ traded, product, allowed, preferred, combined }: Row, { world
   const { scrip, netQuantity } = traded;
   const { last, bids, asks } = world.quote(scrip);
   const decimals = rupees(scrip, 0).length - 2;
-  const [exchange, ...contract] = contractTexts(scrip);
+  const [exchange, ...contract] = contractTexts(scrip, writing(world));
   const segment = combined?.id ?? scrip.mappedSegment;
   const data = [
     combined?.shown ?? exchange,

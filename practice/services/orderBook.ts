@@ -2,7 +2,7 @@ import type { Books } from '../orders/books';
 import { openLegs, openQuantity } from '../orders/covers';
 import { isOpen, type Order, type Trade } from '../orders/order';
 import { orderData } from '../orders/orderData';
-import { contractTexts, orderTypeText, plain, productText, validityText } from '../orders/words';
+import { contractTexts, orderTypeText, plain, productText, validityText, writing } from '../orders/words';
 import { rupees } from '../records';
 import { clockTime, dayMonthYear } from '../time';
 import { type Call, reply, type ServiceMethods } from '../types';
@@ -24,7 +24,7 @@ function inBookOrder(orders: Order[]): Order[] {
     .flatMap((order) => [order, ...legs.filter(({ cover }) => cover?.main === order)]);
 }
 
-function orderRow(order: Order): string {
+function orderRow(order: Order, writes: ReturnType<typeof writing>): string {
   const { scrip, cover, product } = order;
   const bracket = product === 'B' ? cover : undefined;
   const isMain = bracket?.main === order;
@@ -66,11 +66,16 @@ function orderRow(order: Order): string {
     price(bracket?.price),
     price(bracket?.trigger),
     price(bracket?.profitPrice),
-    [...orderData(order), '', order.longTermId ? 1 : 0].join(','),
+    [...orderData(order, writes), '', order.longTermId ? 1 : 0].join(','),
   ].join('|');
 }
 
-const orderBook = (books: Books) => reply(inBookOrder(books.orders).map(orderRow).join('$'));
+const orderBook = (books: Books, { world }: Call) =>
+  reply(
+    inBookOrder(books.orders)
+      .map((order) => orderRow(order, writing(world)))
+      .join('$'),
+  );
 
 /** What an order went through on one day; it is named by its number at the exchange. */
 function activity(books: Books, { fields }: Call) {
@@ -84,9 +89,10 @@ function activity(books: Books, { fields }: Call) {
   );
 }
 
-function tradeRow({ order, number, quantity, price, pending, at }: Trade): string {
+function tradeRow(trade: Trade, writes: ReturnType<typeof writing>): string {
+  const { order, number, quantity, price, pending, at } = trade;
   const { scrip } = order;
-  const [exchange, instrument, ...contract] = contractTexts(scrip);
+  const [exchange, instrument, ...contract] = contractTexts(scrip, writes);
   return [
     order.side,
     '',
@@ -108,7 +114,13 @@ function tradeRow({ order, number, quantity, price, pending, at }: Trade): strin
   ].join('|');
 }
 
-const tradeBook = (books: Books) => reply(books.trades.reverse().map(tradeRow).join('$'));
+const tradeBook = (books: Books, { world }: Call) =>
+  reply(
+    books.trades
+      .reverse()
+      .map((trade) => tradeRow(trade, writing(world)))
+      .join('$'),
+  );
 
 export const methods: ServiceMethods = {
   [`${TRADING}/GetOrderBookCalyrApp`]: fromBooks(orderBook),

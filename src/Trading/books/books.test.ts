@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
+import { writing } from '../../../practice/orders/words';
 import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
@@ -7,7 +8,6 @@ import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
 import { fn_UpdateProductType, forgetLoginTerms } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { CreateOrderEntryRequest } from '../../communicator/orderMessage';
 import { openOrderDesk } from '../order/fixture';
 import type { fn_OrderEntryViewModel } from '../order/model';
 import { readOrderText } from '../order/orderText';
@@ -18,6 +18,7 @@ import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
 import { type OrderRow, readOrderRow } from './orderRow';
 import { quantityAndPrice } from './orderWords';
+import { fn_GTDOrderBookViewModel } from './tillDateBook';
 import { readTrade, tradesByOrder } from './tradeRow';
 
 const desk = openOrderDesk();
@@ -155,18 +156,43 @@ describe('A cancellation', () => {
   });
 });
 
-test.each([
-  ['NA', '0'],
-  ['', '0'],
-  ['-1', '0'],
-  ['350000', '350000'],
-  ['3500.00', '350000'],
-])('A strike that the book writes as "%s" goes out in its units', async (strike, sent) => {
-  await placeWaiting();
-  const option = { 2: 'OPTSTK', 5: '25Jan2027', 6: strike, 7: 'CE' };
-  const row = readOrderRow(await recordWith({ 25: '2' }, option));
-  const request = Global.ExchManager!.FillOrderRequest(withdrawalDetails(row))!;
-  expect(CreateOrderEntryRequest(request)).toContain(`|34=${sent}|`);
+describe('Where the book writes otherwise', () => {
+  const write = (style: Partial<ReturnType<typeof writing>>) => {
+    const usual = { ...writing(desk.broker.world) };
+    Object.assign(writing(desk.broker.world), style);
+    onTestFinished(() => void Object.assign(writing(desk.broker.world), usual));
+  };
+
+  test.each<[Partial<Scrip>]>([
+    [{ segment: 1, symbol: 'ABCIND' }],
+    [{ segment: 2, instrument: 'FUTSTK' }],
+    [{ segment: 2, instrument: 'OPTSTK' }],
+    [{ segment: 13, instrument: 'OPTCUR' }],
+  ])('an order is changed and cancelled as usual: %o', async (wanted) => {
+    write({ writesNA: true, strikesInPaise: true });
+    const scrip = desk.scrip(wanted);
+    desk.books.treat({ fill: 0 });
+    const order = await placeOrder(desk.broker.world, scrip, { 12: String(scrip.lot) });
+    const form = desk.blank();
+    form.PopulateOE(modificationText(await bookedRow(order)));
+    form.AddSubPrice('SelPrice', -1);
+    form.SubmitOrder();
+    form.ConfirmOrder();
+    await expect.poll(() => order.steps.length).toBe(3);
+    cancelOrder(await bookedRow(order), () => {});
+    await expect.poll(() => order.status).toBe('CANCELLED');
+    expect(desk.sent.map((fields) => fields['34'])).toEqual(Array(2).fill(String(scrip.strike)));
+  });
+
+  test('orders till date that it does not number are all shown', async () => {
+    write({ numbersTillDate: false });
+    desk.books.books(desk.broker.world.accounts[0]!).earlier.length = 0;
+    for (const _ of [1, 2]) await place({ 64: '521', 16: '11', 21: '5', 14: near(0.95) });
+    const model = new fn_GTDOrderBookViewModel(ScenaGlobal.RootScope.child());
+    onTestFinished(() => model.DestroyView());
+    await model.GetGTDOrderBook();
+    expect(model.FrontData).toHaveLength(2);
+  });
 });
 
 describe('An exit', () => {

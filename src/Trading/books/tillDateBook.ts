@@ -5,7 +5,7 @@ import type { ScreenScope } from '../../framework/types';
 import { afterGap } from '../helpers/tradeNews';
 import { loadTillDateOrders } from './bookRequest';
 import { ALL, OrderChoices } from './orderFilter';
-import { readTillDateRow, type TillDateRow } from './tillDateRow';
+import { readTillDateRow, type TillDateRow, tillDateKey } from './tillDateRow';
 
 /** Answers to requests, orders, trades and triggered stop losses, and what is told of till-date orders alone. */
 const NEWS = ['121', '122', '124', '150', '522', '523'];
@@ -37,7 +37,7 @@ export class fn_GTDOrderBookViewModel {
         name: 'GetGTDBookCalyrApp',
         load: loadTillDateOrders,
         read: readTillDateRow,
-        key: (row) => row.GTD_Ord_Id,
+        key: tillDateKey,
       },
       () => this.take(),
     );
@@ -62,8 +62,8 @@ export class fn_GTDOrderBookViewModel {
 
   private take(): void {
     this.Filter.offer(this.OrdList);
-    const shown = new Set(this.FrontData.map(({ GTD_Ord_Id }) => GTD_Ord_Id));
-    this.FrontData = this.OrdList.filter((row) => this.Filter.takes(row) || shown.has(row.GTD_Ord_Id));
+    const shown = new Set(this.FrontData.map(tillDateKey));
+    this.FrontData = this.OrdList.filter((row) => this.Filter.takes(row) || shown.has(tillDateKey(row)));
     this.ScreenScope.refresh();
   }
 

@@ -7,6 +7,7 @@ import type { OrderRow } from './orderRow';
 
 /** An order that lives for days, as it stands on the last of them. */
 export interface TillDateRow extends OrderRow {
+  /** "--" where the server gives none. */
   GTD_Ord_Id: string;
   /** What has become of the order of the day; `Status` is that of the whole. */
   ordStatus: string;
@@ -23,6 +24,10 @@ const LEAST_FIELDS = 24;
 const ORDER_ID = 45;
 
 const ON_ITS_WAY = ['FROZEN', 'OMS XMITTED'];
+
+/** What names it in the book. */
+export const tillDateKey = ({ GTD_Ord_Id, orderGatewayID }: TillDateRow): string =>
+  GTD_Ord_Id === '--' ? `gateway ${orderGatewayID}` : GTD_Ord_Id;
 
 function lastDay(days: string): string {
   const count = Number.parseInt(days, 10);

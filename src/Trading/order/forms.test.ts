@@ -333,6 +333,17 @@ describe('A pending order that is changed', () => {
     expect(await send(form)).toMatchObject({ 64: '521', 22: '2', 21: '0' });
   });
 
+  test.each(['0', '1'])('keeps the margin of an institution’s bid: %s', async (margin) => {
+    Global.User.QuarnCategory = 5;
+    const offer = orders.scrip({ segment: 33 });
+    const terms = { scrip: offer, side: 'B', quantity: offer.lot * 2, product: 'M', price: 0, trigger: 0 };
+    const form = orders.blank();
+    const { last } = orders.broker.world.quote(offer);
+    form.PopulateOE(bookText({ ...terms, price: last } as Order, { OFSMargin: margin }));
+    form.AddSubQty('SelQty', 1);
+    expect(await send(form)).toMatchObject({ 22: '2', 503: margin });
+  });
+
   test('of a bracket tells which of its legs are meant', async () => {
     orders.books.treat({ fill: 0 });
     const first = await orders.open(orders.scrip(SHARE));

@@ -50,7 +50,11 @@ const opened = (row: TillDateRow, scope: GTDOrderBookScope) => html`
   )}
   ${row.isPending ? changes(row, scope) : ''}
   <div class="actions">
-    <button type="button" @click=${() => scope.getOrdSummary(row.GTD_Ord_Id)}>Day by day</button>
+    ${
+      row.GTD_Ord_Id === '--'
+        ? ''
+        : html`<button type="button" @click=${() => scope.getOrdSummary(row.GTD_Ord_Id)}>Day by day</button>`
+    }
     <button type="button" @click=${() => scope.OrderActivity(row)}>Activity</button>
   </div>
 `;
