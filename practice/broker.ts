@@ -116,7 +116,10 @@ export class PracticeBroker implements Broker {
 
   behaveWell(): void {
     this.rules = [];
-    const sound = { silent: false, refusing: false, stalling: false, framing: 'joined', compressed: false };
+    const sound = {
+      ...{ silent: false, refusing: false, stalling: false, delay: 0, breaking: false, beating: true },
+      ...{ framing: 'joined', compressed: false },
+    };
     for (const socket of [this.interactive, this.broadcast]) Object.assign(socket, sound);
   }
 

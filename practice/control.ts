@@ -2,6 +2,11 @@ import type { PracticeBroker } from './broker';
 import { segmentIds } from './scrips';
 import { setMarketState } from './services/market';
 
+const SOCKET_SETTINGS = [
+  ...(['silent', 'refusing', 'stalling', 'delay', 'breaking', 'beating'] as const),
+  ...(['framing', 'compressed'] as const),
+];
+
 /**
  * The broker's test bench over HTTP, for whoever has no hold of the broker itself: a browser, curl, a phone.
  *
@@ -25,7 +30,7 @@ export function control(broker: PracticeBroker, verb: string, url: URL, body: st
     case 'POST sockets': {
       const { channel, cut, ...settings } = given;
       const socket = channel === 'broadcast' ? broker.broadcast : broker.interactive;
-      for (const name of ['silent', 'refusing', 'stalling', 'framing', 'compressed'] as const)
+      for (const name of SOCKET_SETTINGS)
         if (name in settings) Object.assign(socket, { [name]: settings[name] });
       if (cut) socket.cut();
       break;

@@ -8,6 +8,7 @@ import { messageTime } from './time';
 import type { Connection, ReceivedMessage, Session, SocketChannel, SocketServer, World } from './types';
 
 const MESSAGES_PER_FRAME = 20;
+const HEARTBEAT_ANSWER = '64=350';
 
 type Handler = (connection: Connection, message: ReceivedMessage) => void;
 
@@ -16,6 +17,9 @@ export class PracticeSocket implements SocketServer {
   silent = false;
   refusing = false;
   stalling = false;
+  delay = 0;
+  breaking = false;
+  beating = true;
   framing: SocketServer['framing'] = 'joined';
   compressed = false;
   readonly clients = new Set<Client>();
@@ -111,8 +115,12 @@ class Client implements Connection {
 
   /** Messages of one turn go out together. */
   send(text: string): void {
-    if (this.server.silent) return;
-    if (this.waiting.length === 0) setImmediate(() => this.flush());
+    const { silent, beating, delay } = this.server;
+    if (silent || (!beating && text.startsWith(HEARTBEAT_ANSWER))) return;
+    if (this.waiting.length === 0) {
+      if (delay > 0) setTimeout(() => this.flush(), delay);
+      else setImmediate(() => this.flush());
+    }
     this.waiting.push(withHeader(text, this.world.now()));
   }
 
@@ -141,7 +149,11 @@ class Client implements Connection {
     const frames: Buffer[] = [];
     for (let at = 0; at < messages.length; at += perFrame)
       frames.push(writeFrame(messages.slice(at, at + perFrame), compressed));
-    if (framing === 'single') for (const frame of frames) this.socket.send(frame);
+    if (this.server.breaking) {
+      this.server.breaking = false;
+      const [first] = frames;
+      this.socket.send(first!.subarray(0, first!.length / 2), () => this.cut());
+    } else if (framing === 'single') for (const frame of frames) this.socket.send(frame);
     else if (framing === 'joined') this.socket.send(Buffer.concat(frames));
     else this.sendInPieces(Buffer.concat(frames));
   }

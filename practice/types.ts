@@ -328,6 +328,12 @@ export interface SocketServer {
   refusing: boolean;
   /** Leaves new connections without any answer. */
   stalling: boolean;
+  /** Milliseconds until a message leaves. */
+  delay: number;
+  /** Breaks off in the middle of the next message. */
+  breaking: boolean;
+  /** Answers heartbeats. */
+  beating: boolean;
   /** How frames lie in WebSocket messages: one each, several together, or cut anywhere. */
   framing: 'single' | 'joined' | 'cut';
   compressed: boolean;

@@ -1,6 +1,7 @@
 import { Global } from '../Common/Global';
 import { fn_Communicator } from '../communicator/communicator';
-import { followSentOrders } from './books/missedNews';
+import { followConversions } from './books/missedConversion';
+import { followOrders, lookAtBook } from './books/missedNews';
 import { fn_InitializeExchManager, fn_MarketStatusModel } from './exchange';
 import { TradingGlobal } from './helpers';
 
@@ -12,10 +13,12 @@ export function fn_InitializeTrading(): void {
   communicator ??= startChannel();
   communicator.LoadCommunicator();
   fn_InitializeExchManager();
+  lookAtBook();
 }
 
 function startChannel(): fn_Communicator {
-  followSentOrders();
+  followOrders();
+  followConversions();
   return new fn_Communicator(TradingGlobal.TradingMethods);
 }
 

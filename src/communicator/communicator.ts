@@ -1,11 +1,14 @@
+import type { Ending } from '../Common/attempt';
 import { guarded, guardedAsync } from '../Common/failures';
 import { Global } from '../Common/Global';
 import type { RequestTopic } from '../Common/pubsub';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { CONVERSION_WORDS, deliver, notSent, orderWords } from './delivery';
 import { fn_WCFComm } from './httpChannel';
 import { forgetMarketStatuses } from './marketStatus';
 import type { ScripTexts } from './movers';
-import { type NoticeCode, notice, noticeText } from './notices';
+import { type NoticeCode, notice, noticeText, PRICES_STAND_STILL } from './notices';
+import { expectNoNumbers } from './orderNumbers';
 import { Polling } from './polling';
 import type { SocketChannelId } from './pulse';
 import { fn_AppInfoResponse } from './records';
@@ -14,6 +17,13 @@ import { RequestStore } from './requestStore';
 import { ResponseStore } from './responseStore';
 import { fn_SocketCom } from './socketChannel';
 import { WorkerHelper } from './workerHelper';
+
+declare module '../Common/Global' {
+  interface GlobalState {
+    /** What a client reads for as long as his prices are not live, or nobody tells him of his orders. */
+    LiveNotice?: string;
+  }
+}
 
 const REFRESH_MODE = 1;
 const STREAMING_MODE = 2;
@@ -30,15 +40,16 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
   INDEXDETAILSREQ: (communicator, request) => communicator.prices?.HandleIndexDetailsRequest(request),
   TGLREQ: (communicator, request) => communicator.prices?.HandleTopGainerRequest(request),
   MASREQ: (communicator, request) => communicator.prices?.HandleMostActiveRequest(request),
-  APPSUSPEND: (communicator) => communicator.prices?.HandleAppSuspendRequest(),
-  APPRESUME: (communicator) => {
-    communicator.prices?.HandleAppResumeRequest();
-    communicator.switchNetwork(true);
-  },
-  OEREQ: ({ http }, order) =>
-    void (http?.HandleOrderEntryRequest(order) ?? deliver(order, orderWords(order), notSent)),
-  POSCONVREQ: ({ http }, request) =>
-    void (http?.HandlePositionConversionRequest(request) ?? deliver(request, CONVERSION_WORDS, notSent)),
+  APPSUSPEND: (communicator) => communicator.sleep(),
+  APPRESUME: (communicator) => communicator.wake(),
+  OEREQ: (communicator, order) =>
+    void communicator.expectNews(
+      (http) => http?.HandleOrderEntryRequest(order) ?? deliver(order, orderWords(order), notSent),
+    ),
+  POSCONVREQ: (communicator, request) =>
+    void communicator.expectNews(
+      (http) => http?.HandlePositionConversionRequest(request) ?? deliver(request, CONVERSION_WORDS, notSent),
+    ),
   MKTSTATUSREQ: ({ http }) => http?.ManualMarketStatusRequest(),
   MR: (communicator) => communicator.refresh(),
   SOCKETDISCONNECT: (communicator) => communicator.disconnect(),
@@ -48,7 +59,8 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
 interface Connection extends fn_Comm {
   Deinitilize(): void;
   onNWSwitch?(online: boolean): void;
-  renew?(): void;
+  readonly heard?: number;
+  expectNews?(heard: number): void;
 }
 
 /**
@@ -65,9 +77,14 @@ export class fn_Communicator {
 
   /** To this client's orders, in this session or the one that it continues. */
   private hasListened = false;
+  private isAsleep = false;
+  /** What he reads of his prices and of his orders. */
+  private readonly missing = { orders: '', prices: '' };
 
   constructor(private readonly texts: ScripTexts) {
-    this.polling = new Polling(texts);
+    this.polling = new Polling(texts, (works) =>
+      this.tellMissing({ prices: works ? noticeText('TSVK103') : PRICES_STAND_STILL }),
+    );
     for (const topic of Object.keys(REQUESTS) as RequestTopic[]) {
       Global.pubsub.subscribe(topic, (_, request) =>
         guarded(`Handler->${topic}`, 'Communicator', undefined, () => REQUESTS[topic]?.(this, request)),
@@ -94,13 +111,16 @@ export class fn_Communicator {
     this.http = new fn_WCFComm(this.texts);
     const { User } = Global;
     if (!User.StreamingAllowed) {
-      this.tell('TSVK97');
+      ResponseStore.SendOnlineResponse(notice(noticeText('TSVK97')));
+      toast('TSVK97');
       User.LoginMode = REFRESH_MODE;
+      tellOfOrders('Disconnected');
       return;
     }
     if (typeof WebSocket === 'undefined') {
-      if (Global.isFlashON) this.poll('Broadcast');
-      else void this.openBridge();
+      if (!Global.isFlashON) return void this.openBridge();
+      tellOfOrders('Disconnected');
+      this.poll('Broadcast');
       return;
     }
     if (hasTwoServers()) this.connect('Broadcast', User.QC_BROADCAST_IP_ADDRESS, User.QC_BROADCAST_PORT);
@@ -114,11 +134,44 @@ export class fn_Communicator {
   close(): void {
     this.disconnect();
     this.polling.stop();
+    this.tellMissing({ orders: '', prices: '' });
     forgetMarketStatuses();
   }
 
+  /** What a browser says of its network is a guess: when it has none, the connections are only put to the test. */
   switchNetwork(online: boolean): void {
-    for (const connection of this.connections.values()) connection.onNWSwitch?.(online);
+    const isGuess = !online && ScenaGlobal.isNetworkAvailable;
+    for (const connection of new Set(this.connections.values()))
+      if (isGuess) connection.HandleAppResumeRequest();
+      else connection.onNWSwitch?.(online);
+    if (online) this.polling.renew();
+  }
+
+  /** Nobody looks: what would come now is neither asked for nor sent. */
+  sleep(): void {
+    this.isAsleep = true;
+    this.asked?.HandleAppSuspendRequest();
+  }
+
+  wake(): void {
+    this.isAsleep = false;
+    if (this.prices === this.http) this.asked?.HandleAppResumeRequest();
+    for (const connection of new Set(this.connections.values())) {
+      connection.HandleAppResumeRequest();
+      connection.onNWSwitch?.(true);
+    }
+  }
+
+  private get asked(): fn_Comm | undefined {
+    return this.polling.isRunning ? this.polling : this.prices;
+  }
+
+  /** A connection on which nothing is told of what has just been sent is dead. */
+  async expectNews(send: (http: fn_WCFComm | undefined) => Promise<Ending | undefined>): Promise<void> {
+    const connection = this.connections.get('Interactive');
+    const { heard } = connection ?? {};
+    const ending = await send(this.http);
+    if (ending && ending.end !== 'refused' && heard !== undefined) connection?.expectNews?.(heard);
   }
 
   disconnect(): void {
@@ -150,12 +203,10 @@ export class fn_Communicator {
       id,
       address: `${Global.SecurePort.Protocol}://${host}:${port}`,
       bringsPrices: id === priceServer(),
+      isAsleep: () => this.isAsleep,
       missed: () => this.gaveUp(id),
       returned: () => this.returned(id),
-      opened: (isFirstAttempt) => this.opened(id, isFirstAttempt),
-      died: () => {
-        for (const connection of this.connections.values()) connection.renew?.();
-      },
+      opened: (isFirst) => this.opened(id, isFirst),
     });
     this.connections.set(id, socket);
     socket.SocketConnect();
@@ -174,41 +225,48 @@ export class fn_Communicator {
   private gaveUp(id: SocketChannelId): void {
     const channel = hasTwoServers() ? `${id} ` : '';
     ResponseStore.SendOnlineResponse(notice(channel + noticeText('TSVK102')));
-    if (id === 'Interactive') toast('TSVK100');
+    if (id === 'Interactive') {
+      this.tellMissing({ orders: noticeText('TSVK100') });
+      tellOfOrders('Disconnected');
+    }
     if (id !== priceServer()) return;
     if (Global.dConfigMaster['AUTOREFRESH_ONOFF_STATUS'] === 'ON') {
       this.poll(id);
     } else {
-      toast('TSVK101');
+      this.tellMissing({ prices: noticeText('TSVK101') });
       this.enterRefreshMode(id, 1);
       this.http?.SubscribeRequests();
     }
   }
 
   private poll(id: SocketChannelId): void {
-    this.tell('TSVK103');
+    ResponseStore.SendOnlineResponse(notice(noticeText('TSVK103')));
     this.enterRefreshMode(id, 0);
     this.polling.start();
+    if (this.isAsleep) this.polling.pause();
   }
 
   private returned(id: SocketChannelId): void {
     toast('TSVK98');
+    if (id === 'Interactive') {
+      this.tellMissing({ orders: '' });
+      this.opened(id, false);
+    }
     if (id !== priceServer()) return;
     this.polling.stop();
+    this.tellMissing({ prices: '' });
     Global.User.LoginMode = STREAMING_MODE;
-    this.connections.get(id)?.SubscribeRequests();
+    if (!this.isAsleep) this.connections.get(id)?.SubscribeRequests();
   }
 
   /** The interactive server tells what becomes of orders and markets once, to whoever listens then. */
-  private opened(id: SocketChannelId, isFirstAttempt: boolean): void {
+  private opened(id: SocketChannelId, isFirst: boolean): void {
     if (id !== 'Interactive') return;
-    const hasGap = !isFirstAttempt || this.hasListened;
+    if (!isFirst || this.hasListened) {
+      expectNoNumbers();
+      tellOfOrders('Connected');
+    }
     this.hasListened = true;
-    if (!hasGap) return;
-    const record = new fn_AppInfoResponse();
-    record.AppChannelId = id;
-    record.AppChannelStatus = 'Connected';
-    WorkerHelper.SendMessageToUI('AIRES', record);
   }
 
   private enterRefreshMode(id: SocketChannelId, mode: 0 | 1): void {
@@ -219,11 +277,22 @@ export class fn_Communicator {
     WorkerHelper.SendMessageToUI('AIRES', record);
   }
 
-  /** Nobody may take prices for live that are not. */
-  private tell(code: NoticeCode): void {
-    ResponseStore.SendOnlineResponse(notice(noticeText(code)));
-    toast(code);
+  /** Nobody may take prices for live that are not, nor an order for refused by nobody. */
+  private tellMissing(texts: Partial<typeof this.missing>): void {
+    Object.assign(this.missing, texts);
+    const text = [this.missing.orders, this.missing.prices].filter(Boolean).join('\n');
+    if (text === (Global.LiveNotice ?? '')) return;
+    Global.LiveNotice = text;
+    ScenaGlobal.RootScope?.refresh();
   }
+}
+
+/** Whether anything tells of them from now on; whoever shows them asks for what was missed. */
+function tellOfOrders(status: 'Connected' | 'Disconnected'): void {
+  const record = new fn_AppInfoResponse();
+  record.AppChannelId = 'Interactive';
+  record.AppChannelStatus = status;
+  WorkerHelper.SendMessageToUI('AIRES', record);
 }
 
 function hasTwoServers(): boolean {

@@ -62,7 +62,7 @@ describe.each([
       channel.follow(1, a);
       await passes(8);
       await until(() => expect(channel.on('MTLRES')).toContain(a));
-      expect(channel.toasts).toEqual([...(two ? [] : [LOST.orders]), LOST.prices]);
+      expect(channel.notices.at(-1)).toBe([...(two ? [] : [LOST.orders]), LOST.prices].join('\n'));
     },
   );
 
@@ -175,13 +175,14 @@ test('A server that is gone is asked for ever more seldom, and the client is tol
   channel.broker.interactive.refusing = true;
   channel.broker.interactive.cut();
   await pause(1000);
-  expect(channel.toasts).toEqual([LOST.orders]);
+  expect(channel.notices).toEqual([LOST.orders]);
   const checks = channel.broker.received('CheckSession').map(({ at }) => at);
   expect(checks.length).toBeGreaterThan(3);
   expect(checks.length).toBeLessThan(8);
   channel.broker.interactive.refusing = false;
   await channel.broker.receivesMessage('255');
-  await until(() => expect(channel.toasts).toEqual([LOST.orders, 'Connected']));
+  await until(() => expect(channel.toasts).toEqual(['Connected']));
+  expect(channel.notices).toEqual([LOST.orders, '']);
 });
 
 test('A stream that breaks off each time it opens is not made anew without pause', async () => {
@@ -193,7 +194,7 @@ test('A stream that breaks off each time it opens is not made anew without pause
   await until(() => expect(Global.User.LoginMode).toBe(1));
   clearInterval(cutting);
   expect(logOns('101')).toBeLessThanOrEqual(4);
-  expect(channel.toasts).toEqual([LOST.prices]);
+  await until(() => expect(channel.notices).toEqual([LOST.prices]));
 });
 
 test('A session that ends right after its stream came back', async () => {

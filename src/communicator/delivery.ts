@@ -46,10 +46,11 @@ export async function deliver(
   request: Awaited,
   words: EndingWords,
   send: () => Promise<Ending>,
-): Promise<void> {
+): Promise<Ending | undefined> {
   const attempt = new Attempt(request, {}, request.ended ? undefined : words);
   const ending = await attempt.send(send);
   if (ending) request.ended?.(ending);
+  return ending;
 }
 
 /** While no session is open. */

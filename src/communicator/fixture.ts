@@ -8,8 +8,10 @@ import { subscriptions } from '../../practice/subscriptions';
 import type { Session } from '../../practice/types';
 import { encryptSessionToken } from '../Common/encryption';
 import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { settings } from '../Common/settings';
 import { fn_User } from '../Common/User';
+import type { ScreenScope } from '../framework/types';
 import { fn_MarketStatusModel } from '../Trading/exchange';
 import { TradingGlobal } from '../Trading/helpers';
 import { fn_Communicator } from './communicator';
@@ -43,6 +45,8 @@ export class Channel {
   session!: Session;
   readonly toasts: string[] = [];
   readonly alerts: string[] = [];
+  /** What stood on the screen of prices and orders that are not live, one after the other. */
+  readonly notices: string[] = [];
   private readonly published = new Map<string, unknown[]>();
 
   async open(keyFolder: string): Promise<void> {
@@ -56,6 +60,8 @@ export class Channel {
       ToastMessage: { showToastMessage: (text: string) => this.toasts.push(text) },
       Popup: { showAlert: (_: string, text: string) => this.alerts.push(text) },
     });
+    const refresh = () => void this.notices.push(Global.LiveNotice ?? '');
+    ScenaGlobal.RootScope = { refresh } as ScreenScope;
     Global.MarketStatus = new fn_MarketStatusModel();
     this.communicator = new fn_Communicator(TradingGlobal.TradingMethods);
     for (const topic of TOPICS)
@@ -73,6 +79,7 @@ export class Channel {
     this.published.clear();
     this.toasts.length = 0;
     this.alerts.length = 0;
+    this.notices.length = 0;
     this.broker.forget();
   }
 

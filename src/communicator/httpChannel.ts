@@ -9,6 +9,7 @@ import { answerMarketStatus } from './marketStatus';
 import { ProcessMASResponse, ProcessTGLResponse, type ScripTexts } from './movers';
 import { HandleOrderResponse, lastLoginNotice } from './notifications';
 import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';
+import { awaitNumber } from './orderNumbers';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import {
   ProcessBestFiveResponse,
@@ -89,12 +90,14 @@ export class fn_WCFComm extends fn_Comm {
     if (!isAnsweredWith(answer, result)) request.unanswered?.();
   }
 
-  HandleOrderEntryRequest(order: fn_OrderEntryRequest): Promise<void> {
-    return deliver(order, orderWords(order), () => this.sendOnce(CreateOrderEntryRequest(order), order));
+  HandleOrderEntryRequest(order: fn_OrderEntryRequest): Promise<Ending | undefined> {
+    return deliver(order, orderWords(order), () =>
+      awaitNumber(order, () => this.sendOnce(CreateOrderEntryRequest(order), order)),
+    );
   }
 
   /** The result comes on the interactive socket. */
-  HandlePositionConversionRequest(request: fn_PosConvRequest): Promise<void> {
+  HandlePositionConversionRequest(request: fn_PosConvRequest): Promise<Ending | undefined> {
     return deliver(request, CONVERSION_WORDS, () => this.sendOnce(CreatePositionConvRequest(request)));
   }
 

@@ -97,9 +97,13 @@ export function ProcessPosConvResp(text: string): fn_OnlineResponse {
     record.MsgCode = fields.value(64);
     record.MsgTime = time;
     record.MsgCategory = 'ACK';
+    record.Token = fields.keptValue(7).trim();
+    record.isRefusal = CONVERSION_REFUSED.includes(fields.value(20));
   });
   return record;
 }
+
+const CONVERSION_REFUSED = ['9', '10'];
 
 function conversionText(): string {
   const segment = fields.whole(1);

@@ -2,6 +2,7 @@ import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { SHARE_SEGMENTS } from '../Common/segments';
 import { TagTable } from './fields';
+import { completeNumbers } from './orderNumbers';
 import {
   GetErrorMessage,
   GetFillDesc,
@@ -56,6 +57,7 @@ export function nameOrder(record: fn_OnlineResponse, message: TagTable): void {
   record.GatewayOrderNo = message.keptValue(28);
   record.ExchangeOrderNo = message.keptValue(18);
   record.RequestType = message.keptValue(22) || message.keptValue(23);
+  completeNumbers(record);
 }
 
 /** An order response, a trade or a stop-loss trigger as one line for the client. */

@@ -221,6 +221,8 @@ export class fn_OnlineResponse {
   ExchangeOrderNo = '';
   /** Of a trade. */
   Quantity = 0;
+  /** Of a scrip whose position was to be converted. */
+  Token = '';
   /** What was asked: "1" a new order, "2" a change, "3" a cancellation. */
   RequestType = '';
   /** The request was refused. */

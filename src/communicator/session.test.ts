@@ -57,11 +57,11 @@ describe.each([
       `1=1$7=${a}|1=1$7=${b}|1=1$7=${c}|230=1`,
     );
     expect(channel.broker.received().some((call) => call.fields['64'] === '110')).toBe(true);
-    expect(channel.on('AIRES')).toHaveLength(1);
-    expect(channel.toasts).toEqual([
-      ...(two ? [] : ['Order updates disconnected']),
-      'Prices now refresh at intervals',
-    ]);
+    await until(() =>
+      expect(channel.notices.at(-1)).toBe(
+        `${two ? '' : 'Order updates disconnected\n'}Prices now refresh at intervals`,
+      ),
+    );
     expect(channel.broker.interactive.connections).toBe(two ? 1 : 0);
 
     // logged out: nothing goes on, and nothing is left for the next client

@@ -5,7 +5,7 @@ import { intervalOr, numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { AddHTTPHeader, FrameReader, messagesOf } from './frames';
 import { lossText, notice } from './notices';
-import { type SocketChannelId, startPulse } from './pulse';
+import { heartbeatMs, type SocketChannelId, startPulse } from './pulse';
 import { fn_Comm } from './requestHandlers';
 import { RequestStore } from './requestStore';
 import { fn_QCSocketParser, fn_WFHParser } from './requestTexts';
@@ -16,44 +16,57 @@ const PAUSE_MS = 5000;
 const LONGEST_PAUSE_MS = 60_000;
 /** For a connection to open and to say something. */
 const ANSWER_MS = 10_000;
+/** For a word on a connection that stands. */
+const SILENCE_MS = 15_000;
 /** So long a client goes without what the connection brings before he hears of it, and gets it another way. */
 const PATIENCE_MS = 7000;
+/** The clients of a server that was away do not all come back at the same moment. */
+const SPREAD = 0.2;
 
 export interface SocketOptions {
   id: SocketChannelId;
   address: string;
   /** With one server the interactive socket brings the prices, too. */
   bringsPrices: boolean;
+  /** Nobody looks at what it brings. */
+  isAsleep(): boolean;
   /** The client has gone without it for too long. It goes on trying. */
   missed(): void;
   /** It stands again after that. */
   returned(): void;
-  opened(isFirstAttempt: boolean): void;
-  /** The phone slept, and the connection with it. */
-  died(): void;
+  /** What was told before it is lost, unless it is the first connection of all. */
+  opened(isFirst: boolean): void;
 }
 
 /**
- * One connection to a trading server, for one login session. What is lost is made anew, with growing pauses,
- * as long as the session lives. To the server a second socket of a session is an intruder, so the old one is
- * closed first.
+ * One connection to a trading server, for one login session. What is lost, or has fallen silent, is made anew, with
+ * growing pauses, as long as the session lives. To the server a second socket of a session is an intruder, so the old
+ * one is closed first.
  */
 export class fn_SocketCom extends fn_Comm implements MessageSource {
   protected readonly QCParser: fn_QCSocketParser | fn_WFHParser;
   private readonly frames = new FrameReader();
   private client: WebSocket | undefined;
-  private pulse: ReturnType<typeof setInterval> | undefined;
+  private pulses: (ReturnType<typeof setInterval> | undefined)[] = [];
   /** What comes next unless the connection speaks first: its end, another attempt, or its success. */
   private next: ReturnType<typeof setTimeout> | undefined;
   private patience: ReturnType<typeof setTimeout> | undefined;
+  /** The end of a connection that owes a word. */
+  private silence: ReturnType<typeof setTimeout> | undefined;
   /** Since the last connection that stood. */
   private attempts = 0;
+  private connections = 0;
   private hasBeenOpen = false;
   private isAnswered = false;
   private isMissed = false;
   /** By the server's log-off or by the client's. */
   private isEnded = false;
   private isFirstStatus = true;
+  /** Only a server that has ever said something can be silent. */
+  private hasSpoken = false;
+  private answersHeartbeats = false;
+  /** Whatever the server sent, counted. */
+  heard = 0;
 
   constructor(private readonly options: SocketOptions) {
     super();
@@ -72,14 +85,16 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     return this.client?.readyState === WebSocket.OPEN;
   }
 
-  /** Polled prices give way only to a stream that speaks. */
+  /** What took its place gives way only to a server that speaks. */
   private get owesAnswer(): boolean {
-    return !this.isAnswered && this.options.bringsPrices && (this.isMissed || RequestStore.isUsed);
+    if (this.isAnswered) return false;
+    return this.isMissed || (this.options.bringsPrices ? RequestStore.isUsed : this.hasSpoken);
   }
 
   SocketConnect(): void {
     this.release();
     this.attempts ||= 1;
+    this.connections++;
     this.startPatience();
     this.after(ANSWER_MS, () => this.closed());
     try {
@@ -106,16 +121,29 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   }
 
   /**
-   * A connection can die while the phone sleeps, and the platform notices many minutes later. What is followed
-   * is answered at once, and the broadcast server answers a heartbeat, too.
+   * A connection can die while the phone sleeps, and the platform notices many minutes later. What is followed is
+   * answered at once, and so is a heartbeat; where neither can be asked for, only a new connection is surely alive.
    */
   override HandleAppResumeRequest(): void {
-    super.HandleAppResumeRequest();
-    if (!this.isOpen) return;
-    this.isAnswered = false;
-    if (!this.isInteractive) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
-    else if (!this.owesAnswer) return;
-    this.after(ANSWER_MS, () => this.options.died());
+    if (!this.isOpen || this.isMissed) return;
+    const { bringsPrices } = this.options;
+    if (bringsPrices) super.HandleAppResumeRequest();
+    if (this.answersHeartbeats) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
+    if (this.answersHeartbeats || (bringsPrices && RequestStore.isUsed)) this.expectWord(ANSWER_MS);
+    else if (this.isInteractive) this.closed();
+  }
+
+  /** It has `ms` to say anything at all. */
+  private expectWord(ms: number, orElse = () => this.closed()): void {
+    this.silence ??= setTimeout(() => {
+      this.silence = undefined;
+      guarded('expectWord', 'SocketCom', undefined, orElse);
+    }, ms);
+  }
+
+  /** What becomes of an order is told within a moment; `heard` is from before it was sent. */
+  expectNews(heard: number): void {
+    if (this.isOpen && this.heard === heard) this.expectWord(SILENCE_MS);
   }
 
   /** Ends the connection for good. */
@@ -134,18 +162,21 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     }
   }
 
-  /** Whether the platform still takes it for alive or not. */
-  renew(): void {
-    if (this.client) this.closed();
-  }
-
   takesFirstStatus(): boolean {
     const isFirst = this.isFirstStatus;
     this.isFirstStatus = false;
     return isFirst;
   }
 
-  logOff(): void {
+  answersHeartbeat(): void {
+    this.answersHeartbeats = true;
+  }
+
+  logOff(endsSession: boolean): void {
+    if (!endsSession) {
+      this.closed();
+      return;
+    }
     this.isEnded = true;
     this.stopTimers();
     this.client?.close();
@@ -155,16 +186,47 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.frames.clear();
     this.showConnected(true);
     this.SendMessage(this.QCParser.CreateLoginRequest());
-    if (this.options.bringsPrices && !this.isMissed) this.SubscribeRequests();
-    this.pulse = startPulse(this.SocketChannelId, this.QCParser, (text) => this.SendMessage(text));
+    if (this.options.bringsPrices) {
+      if (this.options.isAsleep()) this.HandleAppSuspendRequest();
+      else if (!this.isMissed) this.SubscribeRequests();
+    }
+    this.startPulses();
     if (!this.owesAnswer) this.proveItself();
-    this.options.opened(!this.hasBeenOpen && this.attempts === 1);
+    if (!this.isMissed) this.options.opened(this.connections === 1);
     this.hasBeenOpen = true;
   }
 
+  private startPulses(): void {
+    if (this.isInteractive)
+      this.pulses.push(startPulse('Interactive', this.QCParser, (text) => this.SendMessage(text)));
+    const ms = heartbeatMs();
+    if (ms <= 0 || !this.options.bringsPrices) return;
+    // its answer tells whether the server has any
+    if (!this.isInteractive) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
+    const beat = () => (this.isInteractive ? this.askWhenQuiet() : this.sendHeartbeat());
+    this.pulses.push(setInterval(() => guarded('beat', 'SocketCom', undefined, beat), ms));
+  }
+
+  private sendHeartbeat(): void {
+    this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
+    if (this.answersHeartbeats) this.expectWord(SILENCE_MS);
+  }
+
+  /** A server that also takes orders answers no heartbeat, but it answers what is followed. */
+  private askWhenQuiet(): void {
+    if (this.options.isAsleep() || !RequestStore.isUsed) return;
+    this.expectWord(SILENCE_MS - ANSWER_MS, () => {
+      this.SubscribeRequests();
+      this.expectWord(ANSWER_MS);
+    });
+  }
+
   private received(data: unknown): void {
+    this.heard++;
+    if (this.silence) this.stopSilence();
     if (!this.isAnswered) {
       this.isAnswered = true;
+      this.hasSpoken = true;
       this.proveItself();
     }
     if (!(data instanceof ArrayBuffer)) return;
@@ -186,8 +248,9 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     }
     this.startPatience();
     if (this.attempts > numberOr(Global.dConfigMaster['SOCKET_RECONNECTION_RETRY_COUNT'], 0)) this.miss();
-    if (this.attempts === 0) void this.SocketReconnectAfterSessionCheck();
-    else this.after(this.pauseMs, () => void this.SocketReconnectAfterSessionCheck());
+    const spread = Math.random() * SPREAD;
+    const pause = this.attempts === 0 ? spread * this.firstPauseMs : (1 + spread) * this.pauseMs;
+    this.after(pause, () => void this.SocketReconnectAfterSessionCheck());
   }
 
   /** Whose session has ended meanwhile is told so by the question itself. */
@@ -202,21 +265,33 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.SocketConnect();
   }
 
-  /** A connection that still stands after the pause of its attempt has succeeded. */
+  /**
+   * A connection that still stands after a while is back, and has succeeded when it does so after the pause of its
+   * attempt: one that breaks off each time is made anew ever more seldom.
+   */
   private proveItself(): void {
-    this.after(this.pauseMs, () => {
-      this.attempts = 0;
+    clearTimeout(this.patience);
+    this.patience = undefined;
+    const { firstPauseMs, pauseMs } = this;
+    this.after(firstPauseMs, () => {
+      this.after(pauseMs - firstPauseMs, () => {
+        this.attempts = 0;
+      });
       if (!this.isMissed) return;
       this.isMissed = false;
       this.options.returned();
     });
   }
 
-  private get pauseMs(): number {
-    const first = intervalOr(Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'], PAUSE_MS);
-    return Math.min(first * 2 ** Math.max(0, this.attempts - 1), LONGEST_PAUSE_MS);
+  private get firstPauseMs(): number {
+    return intervalOr(Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'], PAUSE_MS);
   }
 
+  private get pauseMs(): number {
+    return Math.min(this.firstPauseMs * 2 ** Math.max(0, this.attempts - 1), LONGEST_PAUSE_MS);
+  }
+
+  /** It begins with the loss, whatever is tried meanwhile. */
   private startPatience(): void {
     this.patience ??= setTimeout(() => {
       this.patience = undefined;
@@ -243,6 +318,11 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.patience = undefined;
   }
 
+  private stopSilence(): void {
+    clearTimeout(this.silence);
+    this.silence = undefined;
+  }
+
   private disconnect(): void {
     this.stopTimers();
     this.release();
@@ -250,7 +330,9 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   /** A released client delivers nothing more. */
   private release(): void {
-    clearInterval(this.pulse);
+    for (const pulse of this.pulses) clearInterval(pulse);
+    this.pulses = [];
+    this.stopSilence();
     this.showConnected(false);
     this.isAnswered = false;
     if (!this.client) return;

@@ -1,5 +1,7 @@
+import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
+import { leadingInteger } from '../Common/numbers';
 import { FindValue, RemoveFieldDelimiter } from './fields';
 import { ProcessIndexDetailsResponse, ProcessIndexInfoResponse } from './indices';
 import { publishMarketStatus } from './marketStatus';
@@ -28,8 +30,9 @@ export interface MessageSource {
   readonly SocketChannelId: string;
   /** True once: the first market status comes while the session is still being set up. */
   takesFirstStatus(): boolean;
-  /** The server has ended the session. */
-  logOff(): void;
+  /** By the server, which may have ended the session with it. */
+  logOff(endsSession: boolean): void;
+  answersHeartbeat?(): void;
 }
 
 type Handler = (text: string, source: MessageSource) => void;
@@ -61,7 +64,7 @@ const HANDLERS: Record<string, Handler | undefined> = {
   '102': logOn,
   '110': marketStatus,
   '109': logOff,
-  '350': (text) => Global.pubsub.publish('APPHEARTBEATRES', text),
+  '350': heartbeat,
 };
 
 /** Hands one message of a socket to its reader, and what that makes of it to its topic. */
@@ -108,11 +111,20 @@ function marketStatus(text: string, source: MessageSource): void {
   publishMarketStatus(text, source.takesFirstStatus() ? FIRST_STATUS_MS : 0);
 }
 
+function heartbeat(text: string, source: MessageSource): void {
+  source.answersHeartbeat?.();
+  Global.pubsub.publish('APPHEARTBEATRES', text);
+}
+
+/** Of any other reason the client is told nothing, and his session goes on. */
+const LAST_REASON = Constants.C_V_LOGOUT_ERRORCODE_USER_NOT_LOGGEDIN;
+
 function logOff(text: string, source: MessageSource): void {
   const record = new fn_OnlineResponse();
   record.MsgCode = '109';
   record.MsgData = FindValue(text, 451);
-  source.logOff();
+  const reason = leadingInteger(record.MsgData) ?? 0;
+  source.logOff(reason >= 1 && reason <= LAST_REASON);
   Global.isSessionExpired = false;
   WorkerHelper.SendMessageToUI('OLRES', record);
 }

@@ -7,6 +7,8 @@ import { scripLine } from './scripLine';
 addIcons({ chevronForward });
 
 export interface RecordRow {
+  /** By which `isInSight` finds it. */
+  key?: string;
   /** `scripDetail(scrip, { note })`, or `titled(name, about)` where the row is about something else. */
   name: unknown;
   /** What the client looks for; some rows have none. */
@@ -25,9 +27,9 @@ export interface RecordRow {
 }
 
 /** The one row that opens: what it is at the left, its figures at the right, each on two lines. */
-export function record({ isOpen = false, tap, below, opened, ...row }: RecordRow): TemplateResult {
+export function record({ key, isOpen = false, tap, below, opened, ...row }: RecordRow): TemplateResult {
   const name = html`${row.side ? sideLetter(row.side) : nothing}${row.name}`;
-  return html`<div class="scrip" role="listitem">
+  return html`<div class="scrip" role="listitem" data-key=${key ?? nothing}>
     ${
       tap
         ? scripLine(name, figures(row), { tap, isOpen: opened && isOpen })
@@ -35,6 +37,15 @@ export function record({ isOpen = false, tap, below, opened, ...row }: RecordRow
     }
     ${below ?? nothing} ${isOpen && opened ? opened() : nothing}
   </div>`;
+}
+
+/** Whether the client sees the row, or a part of it. */
+export function isInSight(key: string): boolean {
+  const row = document.querySelector(`.screen:not([hidden]) [data-key="${CSS.escape(key)}"]`);
+  if (!row) return false;
+  const { top, bottom, left } = row.getBoundingClientRect();
+  const there = document.elementFromPoint(left + 1, Math.max(top, 0) + Math.min(bottom - top, bottom) / 2);
+  return there !== null && row.contains(there);
 }
 
 const figures = ({ figure, note = nothing }: RecordRow) =>

@@ -27,7 +27,6 @@ export function GTDOrderBookCtrl(scope: GTDOrderBookScope): void {
   /** Without an answer the book is the only one who knows. */
   const sent = ({ end }: Ending) => {
     if (end === 'unknown') void scope.GTDOrderBook.GetGTDOrderBook();
-    else scope.GTDOrderBook.renewSoon();
     scope.refresh();
   };
   scope.WithdrawOrder = (row) => withdrawOrder(row, sent);

@@ -1,5 +1,6 @@
 import type { Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
+import { isInSight } from '../../directives/record';
 import type { ScreenScope, Template } from '../../framework/types';
 import { forThisVisit } from '../../Services/thisVisit';
 import { loadActivity, type OrderStep } from '../../Trading/books/activity';
@@ -31,11 +32,11 @@ export const ORDER_FILTER = 'OBDrawer';
 export function orderTab(scope: ScreenScope & OrderTabScope): BookTab {
   const model = new fn_OrderBookViewModel(scope, forThisVisit(new OrderChoices()));
   scope.OrderBookData = model;
+  model.isInSight = ({ orderGatewayID }) => isInSight(orderGatewayID);
 
   /** Without an answer the book is the only one who knows. */
   const sent = ({ end }: Ending) => {
     if (end === 'unknown') void model.GetOrderBook();
-    else model.renewSoon();
     scope.refresh();
   };
   const isTraded = (row: OrderRow) => Global.CommonMethods.IsLoginAllowed(row.ScriptName.ScripDet.MktSegId);

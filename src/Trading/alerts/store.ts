@@ -4,16 +4,21 @@ import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import type { fn_OnlineResponse } from '../../communicator/records';
+import { fn_OnlineResponse } from '../../communicator/records';
+import { ResponseStore } from '../../communicator/responseStore';
+import { GetCurrentTime } from '../../communicator/times';
 import { GetAlertParamString, GetOperatorString } from '../helpers/alerts';
 import { scripKey } from '../helpers/scrip';
 import { GetMarketSegmentID } from '../helpers/segments';
+import { afterGap } from '../helpers/tradeNews';
 import { fn_AlertModel, type ScripAlert } from './alert';
 
 const SOURCE = 'tr_Alert';
 
 /** Whoever shows the alerts hears here that they are others now. */
 const CHANGED = 'ALERTRES';
+
+const REACHED = 'SCRIPALERT';
 
 export type Loaded = 'loading' | 'shown' | 'failed';
 
@@ -36,20 +41,49 @@ class AlertStore {
   listState: Loaded = 'loading';
   logState: Loaded = 'loading';
 
+  private isLogKnown = false;
   private conditions: Promise<readonly ConditionRow[]> | undefined;
   private questions = { list: 0, log: 0 };
   private token: string | undefined;
+  private endGaps: (() => void) | undefined;
+  /** What was told by the server: the log may have had it later. */
+  private readonly told = new Set<string>();
 
   /** After each login. Each alert that is reached changes both lists. */
   InitializeAlertData(): void {
-    this.token ??= Global.pubsub.subscribe('OLRES', (_topic, { SubMsgCategory }: fn_OnlineResponse) => {
-      if (SubMsgCategory === 'SCRIPALERT') void this.load();
-    });
+    this.token ??= Global.pubsub.subscribe(
+      'OLRES',
+      (_topic, { SubMsgCategory, MsgData }: fn_OnlineResponse) => {
+        if (SubMsgCategory !== REACHED) return;
+        this.told.add(MsgData);
+        void this.load();
+      },
+    );
+    this.endGaps ??= afterGap(() => this.tellMissed());
     void this.load();
   }
 
   async load(): Promise<void> {
     await Promise.all([this.FetchAlertData(), this.FetchAlertLogs()]);
+  }
+
+  /** That an alert was reached is told once. False without an answer, true when there was something to tell. */
+  private async tellMissed(): Promise<boolean | undefined> {
+    const [, missed] = await Promise.all([this.FetchAlertData(), this.FetchAlertLogs()]);
+    const isTold = ({ ScripDescription, Condition }: fn_AlertModel) =>
+      [...this.told].some((told) => told.includes(ScripDescription) && told.includes(Condition));
+    const news = missed?.filter((alert) => !isTold(alert)) ?? [];
+    for (const { ScripDescription, Condition } of news) {
+      const record = new fn_OnlineResponse();
+      record.MsgCode = '907';
+      record.MsgTime = GetCurrentTime();
+      record.MsgCategory = 'ALERT';
+      record.OrderSide = 'ALERT';
+      record.SubMsgCategory = REACHED;
+      record.MsgData = `${ScripDescription} ${Condition}`;
+      ResponseStore.SendOnlineResponse(record);
+    }
+    return news.length > 0 || (missed ? undefined : false);
   }
 
   async FetchAlertData(): Promise<void> {
@@ -65,7 +99,8 @@ class AlertStore {
     Global.pubsub.publish(CHANGED);
   }
 
-  async FetchAlertLogs(): Promise<void> {
+  /** Those that were reached since the last answer; nothing without one. */
+  async FetchAlertLogs(): Promise<fn_AlertModel[] | undefined> {
     const { UserId, UserCode, SITemplateId } = Global.User;
     const request = tagValues([
       [67, UserId],
@@ -73,10 +108,16 @@ class AlertStore {
       [5015, SITemplateId],
     ]);
     const rows = await this.ask('log', 'GetAlertsLogForApps', request, 'AlertsLog');
-    if (rows === 'late') return;
+    if (rows === 'late') return [];
     this.logState = rows ? 'shown' : 'failed';
-    if (rows) this.ScripAlertLogList = byScrip(rows.map(readTriggered), this.ScripAlertLogList);
+    const known = this.isLogKnown && new Set(this.ScripAlertLogList.flatMap(reachedIn));
+    const alerts = rows?.map(readTriggered);
+    if (alerts) {
+      this.ScripAlertLogList = byScrip(alerts, this.ScripAlertLogList);
+      this.isLogKnown = true;
+    }
     Global.pubsub.publish(CHANGED);
+    return known ? alerts?.filter((alert) => !known.has(reachedAt(alert))) : alerts && [];
   }
 
   /** The rows of the newest answer; nothing when there is none. */
@@ -138,9 +179,13 @@ class AlertStore {
   DestroyAlertData(): void {
     Global.pubsub.unsubscribe(this.token);
     this.token = undefined;
+    this.endGaps?.();
+    this.endGaps = undefined;
+    this.told.clear();
     this.ScripAlertList = [];
     this.ScripAlertLogList = [];
     this.listState = this.logState = 'loading';
+    this.isLogKnown = false;
     this.conditions = undefined;
   }
 }
@@ -150,6 +195,10 @@ export async function askAlerts(method: string, request: string): Promise<Servic
   const result = await callService(Global.URL_TRADINGWCF, method, `${request}/${Global.User.QCToken}`);
   return result.outcome === 'reply' ? result.reply : undefined;
 }
+
+const reachedAt = (alert: fn_AlertModel) =>
+  [alert.ScripDescription, alert.Condition, alert.SetTime, alert.TriggeredTime].join();
+const reachedIn = ({ AlertDataList }: ScripAlert) => AlertDataList.map(reachedAt);
 
 const keyOf = (segment: unknown, token: unknown) => scripKey(GetMarketSegmentID(whole(segment)), text(token));
 

@@ -4,14 +4,14 @@ import { Global } from '../../Common/Global';
 import { openChannel, pause, until } from '../../communicator/fixture';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { followSentOrders } from './missedNews';
+import { followOrders, lookAtBook } from './missedNews';
 
 const channel = openChannel();
 const desk = () => orders(channel.broker.world);
 let heard: string[] = [];
 
 beforeAll(() => {
-  followSentOrders();
+  followOrders();
   Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, isRefusal, MsgData }: fn_OnlineResponse) => {
     if (['122', '124'].includes(MsgCode)) heard.push(`${MsgCode}${isRefusal ? ' refused' : ''} ${MsgData}`);
   });

@@ -1,6 +1,7 @@
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
+import { clientId, completeNumbers, learnNumbers } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
@@ -11,116 +12,172 @@ import { atPrice } from './orderWords';
 
 /**
  * What becomes of an order is told once, on the interactive connection. After a gap in that the book says what the
- * client has missed of the orders that he sent, and he reads it as if it had just been told.
+ * client has missed, of all orders of today, and he reads it as if it had just been told.
  */
-interface SentOrder {
-  client: string;
-  clientNumber: unknown;
-  token: unknown;
-  /** Empty until the gateway has named it. */
-  gatewayNumber: string;
+interface Order {
+  /** By this application. */
+  sent?: Readonly<fn_OrderEntryRequest>;
   /** What was asked for last: "1" the order, "2" a change, "3" its cancellation. */
   asked: string;
   isAnswered: boolean;
+  /** As far as it was told. */
   traded: number;
+  /** From its first trade on: else the book says first what was before. */
+  isCounted: boolean;
   isOver: boolean;
+}
+
+class KnownBook {
+  /** By the gateway's number. */
+  readonly orders = new Map<string, Order>();
+  /** What the gateway has not named yet. */
+  readonly unnamed = new Set<Order>();
+  /** An order that is not known by then is new. */
+  isRead = false;
+
+  /** The first unnamed one that `isIt` has that number from now on. */
+  find(gatewayNumber: string, isIt: (sent: Readonly<fn_OrderEntryRequest>) => boolean): Order {
+    let order = this.orders.get(gatewayNumber);
+    if (order) return order;
+    for (const one of this.unnamed) if (!order && isIt(one.sent!)) order = one;
+    order ??= newOrder(this.isRead);
+    this.unnamed.delete(order);
+    this.orders.set(gatewayNumber, order);
+    return order;
+  }
 }
 
 const TOLD = ['122', '422', '124', '150'];
 const ACKNOWLEDGED = '123';
+const TRADED = '124';
 const CANCELLED = ['6', '19'];
 
-/** The book may lag behind, and a network that has only just come back still lose an answer. */
-const ASKED_AFTER_MS = [3000, 10_000, 30_000];
+/** No first screen waits for it. */
+const FIRST_LOOK_MS = 10_000;
 
-let sent: SentOrder[] = [];
-let asking: ReturnType<typeof setTimeout> | undefined;
+const books = new Map<string, KnownBook>();
+let firstLook: ReturnType<typeof setTimeout> | undefined;
 
-export function followSentOrders(): void {
+function bookOfClient(): KnownBook {
+  const client = clientId();
+  const known = books.get(client) ?? new KnownBook();
+  books.set(client, known);
+  return known;
+}
+
+export function followOrders(): void {
   Global.pubsub.subscribe('OEREQ', (_topic, request: fn_OrderEntryRequest) => note(request));
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => hear(record));
-  afterGap(() => askSoon(ASKED_AFTER_MS));
+  Global.pubsub.subscribe('StopAutoRefresh', forgetAnswered);
+  afterGap(askBook);
 }
 
-function note(request: fn_OrderEntryRequest): void {
-  const { UserId } = Global.User;
-  const asked = request.ModifyFlag ? '2' : request.CancelFlag ? '3' : '1';
-  sent = sent.filter(({ client }) => client === UserId);
-  const known = sent.find(({ gatewayNumber }) => sameId(gatewayNumber, request.GatewayOrderNo));
-  if (known) {
-    Object.assign(known, { asked, isAnswered: false });
-    return;
-  }
-  sent.push({
-    client: UserId,
-    clientNumber: request.ClientOrderNumber,
-    token: request.TokenNo,
-    gatewayNumber: String(request.GatewayOrderNo),
-    asked,
-    isAnswered: false,
-    traded: 0,
-    isOver: false,
-  });
+/** What had traded before this login is no news. */
+export function lookAtBook(): void {
+  clearTimeout(firstLook);
+  if (!bookOfClient().isRead) firstLook = setTimeout(() => void askBook(), FIRST_LOOK_MS);
 }
+
+/** Who logs in again still hears of an order that had no answer. */
+function forgetAnswered(): void {
+  clearTimeout(firstLook);
+  for (const book of books.values()) {
+    for (const [number, { isAnswered }] of book.orders) if (isAnswered) book.orders.delete(number);
+    book.isRead = false;
+  }
+}
+
+function note(request: Readonly<fn_OrderEntryRequest>): void {
+  const book = bookOfClient();
+  const gatewayNumber = String(request.GatewayOrderNo);
+  const asked = request.ModifyFlag ? '2' : request.CancelFlag ? '3' : '1';
+  const order = gatewayNumber === '' ? newOrder(true) : book.find(gatewayNumber, () => false);
+  Object.assign(order, { sent: request, asked, isAnswered: false });
+  if (gatewayNumber === '') book.unnamed.add(order);
+}
+
+const newOrder = (isCounted: boolean): Order => ({
+  asked: '1',
+  isAnswered: true,
+  traded: 0,
+  isCounted,
+  isOver: false,
+});
 
 function hear(news: fn_OnlineResponse): void {
-  const isTold = TOLD.includes(news.MsgCode) || news.isRefusal;
-  if (!isTold && news.MsgCode !== ACKNOWLEDGED) return;
-  const order =
-    sent.find(({ gatewayNumber }) => sameId(gatewayNumber, news.GatewayOrderNo)) ??
-    sent.find((one) => one.gatewayNumber === '' && sameId(one.clientNumber, news.ClientOrderNumber));
-  if (!order) return;
-  order.gatewayNumber = news.GatewayOrderNo;
+  const { MsgCode, GatewayOrderNo, isRefusal } = news;
+  const isAcknowledged = MsgCode === ACKNOWLEDGED;
+  if (GatewayOrderNo === '' || !(isAcknowledged || TOLD.includes(MsgCode))) return;
+  const order = bookOfClient().find(GatewayOrderNo, (sent) =>
+    sameId(sent.ClientOrderNumber, news.ClientOrderNumber),
+  );
   order.traded += news.Quantity;
-  order.isAnswered ||= isTold;
+  order.isAnswered ||= !isAcknowledged || isRefusal;
   // a change or a cancellation that is refused leaves the order as it is
-  order.isOver ||= news.isRefusal ? news.RequestType === '1' : CANCELLED.includes(news.SubMsgCategory);
+  order.isOver ||= isRefusal ? news.RequestType === '1' : CANCELLED.includes(news.SubMsgCategory);
 }
 
-function askSoon([ms, ...later]: readonly number[]): void {
-  clearTimeout(asking);
-  const isOpen = (order: SentOrder) => order.client === Global.User.UserId && !order.isOver;
-  if (ms === undefined || !sent.some(isOpen)) return;
-  asking = setTimeout(async () => {
-    const [{ loadOrders }, { readOrderRow }] = await Promise.all([
-      import('./bookRequest'),
-      import('./orderRow'),
-    ]);
-    const book = await loadOrders();
-    if (!book) askSoon(later);
-    for (const record of book?.records ?? [])
-      guarded('tellMissed', 'missedNews', undefined, () => tellMissed(readOrderRow(record)));
-  }, ms);
+/** False without an answer, true when it told anything. */
+async function askBook(): Promise<boolean | undefined> {
+  const known = bookOfClient();
+  const [{ loadOrders }, { readOrderRow }] = await Promise.all([
+    import('./bookRequest'),
+    import('./orderRow'),
+  ]);
+  const book = await loadOrders();
+  if (!book) return false;
+  const told = book.records.filter((record) =>
+    guarded('tellMissed', 'missedNews', false, () => tellMissed(readOrderRow(record), known)),
+  );
+  known.isRead = true;
+  return told.length > 0 || undefined;
 }
 
-function tellMissed(row: OrderRow): void {
-  const { clientNumber, token, gatewayNumber, exchangeNumber } = row.ScriptData;
-  const order =
-    sent.find((one) => sameId(one.gatewayNumber, gatewayNumber)) ??
-    sent.find(
-      (one) => one.gatewayNumber === '' && sameId(one.clientNumber, clientNumber) && sameId(one.token, token),
-    );
-  if (!order || order.isOver) return;
+function tellMissed(row: OrderRow, book: KnownBook): boolean {
+  const { gatewayNumber, exchangeNumber } = row.ScriptData;
+  learnNumbers(gatewayNumber, exchangeNumber);
+  const order = book.find(gatewayNumber, (sent) => isSame(sent, row));
+  if (order.isOver) return false;
   const isRefusal = row.Status.includes('REJECT');
   const quantity = numberOr(row.Qty, 0);
   const traded = isRefusal ? 0 : quantity - numberOr(row.Pending_Qty, quantity);
-  const missed = Math.max(0, traded - order.traded);
   const isOver = isRefusal || row.Status.includes('CANCEL');
-  if (missed === 0 && !isOver && order.isAnswered) return;
+  if (!order.isCounted) {
+    order.traded = Math.max(traded, order.traded);
+    order.isCounted = true;
+    order.isOver = isOver && order.isAnswered;
+    if (order.isAnswered) return false;
+  }
+  const missed = Math.max(0, traded - order.traded);
+  if (missed === 0 && !isOver && order.isAnswered) return false;
+  ResponseStore.SendOnlineResponse(newsOf(row, order.asked, missed, traded < quantity ? traded : 0));
+  order.isOver = isOver;
+  return true;
+}
+
+/** Numbers of the client's own begin anew with a session. */
+const isSame = (sent: Readonly<fn_OrderEntryRequest>, { ScriptData, Buy_Sell, Qty }: OrderRow): boolean =>
+  sameId(sent.ClientOrderNumber, ScriptData.clientNumber) &&
+  sameId(sent.TokenNo, ScriptData.token) &&
+  sent.OrderSide === Buy_Sell &&
+  numberOr(sent.Qty, 0) === numberOr(Qty, 0);
+
+function newsOf(row: OrderRow, asked: string, missed: number, partly: number): fn_OnlineResponse {
+  const { clientNumber, gatewayNumber, exchangeNumber } = row.ScriptData;
   const news = new fn_OnlineResponse();
-  news.MsgCode = missed > 0 ? '124' : '122';
+  news.MsgCode = missed > 0 ? TRADED : '122';
   news.MsgTime = GetCurrentTime();
   news.MsgCategory = (missed > 0 ? 'TRADE' : 'ORDER') + row.Buy_Sell;
   news.OrderSide = row.Buy_Sell;
-  news.MsgData = textOf(row, traded < quantity ? traded : 0);
+  news.MsgData = textOf(row, partly);
   news.ClientOrderNumber = clientNumber;
   news.GatewayOrderNo = gatewayNumber;
   news.ExchangeOrderNo = exchangeNumber;
   news.Quantity = missed;
-  news.RequestType = order.asked;
-  news.isRefusal = isRefusal;
-  ResponseStore.SendOnlineResponse(news);
-  order.isOver = isOver;
+  news.RequestType = asked;
+  news.isRefusal = row.Status.includes('REJECT');
+  completeNumbers(news);
+  return news;
 }
 
 function textOf(row: OrderRow, partly: number): string {

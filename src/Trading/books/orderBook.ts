@@ -3,20 +3,13 @@ import { sameId } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
-import { afterGap } from '../helpers/tradeNews';
+import { afterNews } from '../helpers/tradeNews';
 import { loadOrders } from './bookRequest';
 import { OrderChoices } from './orderFilter';
 import { type OrderRow, readOrderRow, withLegs } from './orderRow';
 import { SteppedRows } from './steppedRows';
 
-/** Orders, trades, triggered stop losses and bracket orders. */
-const NEWS = ['122', '124', '150', '422'];
 const CONVERTED = '252';
-
-/** Mostly the book knows soon what has become of an order; it may lag behind the news by the longer time. */
-const BOOK_LAGS_MS = [500, 3000];
-/** News come in bursts, which one look at the book answers. */
-const BURST_MS = 400;
 
 /** The client's orders of the day, as he narrows them. */
 export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
@@ -28,11 +21,12 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   isOrderBookActive = true;
   /** So many have come since above those that he looks at. They wait, so that nothing moves under his finger. */
   newOrders = 0;
+  /** Of the rows that the list has, a screen shows some. */
+  isInSight: (row: OrderRow) => boolean = () => true;
 
   private records: readonly OrderRow[] = [];
-  private askedAt = Number.NEGATIVE_INFINITY;
   private readonly token: string | undefined;
-  private readonly endGaps: () => void;
+  private readonly endNews: () => void;
 
   constructor(
     ScreenScope: ScreenScope,
@@ -43,16 +37,14 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
       this.take(),
     );
     this.token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => this.hear(record));
-    this.endGaps = afterGap(() => this.renewSoon());
+    this.endNews = afterNews(() => this.GetOrderBook());
   }
 
-  async GetOrderBook(): Promise<void> {
-    this.askedAt = performance.now();
-    await this.List.renew();
+  GetOrderBook(): Promise<void> {
+    return this.List.renew();
   }
 
   private hear(record: fn_OnlineResponse): void {
-    if (NEWS.includes(record.MsgCode)) this.renewSoon();
     if (!this.isOrderBookActive) return;
     if (this.isToldByRow(record)) record.isShown = true;
     if (record.MsgCode !== CONVERTED || record.isShown) return;
@@ -60,21 +52,12 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
     Global.Popup.showAlert('Position Conversion', record.MsgData);
   }
 
-  /** A notice would cover the rows. Why a change or a cancellation was refused stands in none. */
+  /** A notice would cover the rows that he sees. Why a change or a cancellation was refused stands in none. */
   private isToldByRow({ isRefusal, RequestType, GatewayOrderNo }: fn_OnlineResponse): boolean {
     if (isRefusal && RequestType !== '1') return false;
     const isIt = ({ orderGatewayID }: OrderRow) => sameId(orderGatewayID, GatewayOrderNo);
-    return this.FrontData.some((row) => isIt(row) || row.BracketOrderData.some(isIt));
-  }
-
-  /** As soon as the book knows what has become of an order. */
-  renewSoon(): void {
-    for (const lag of BOOK_LAGS_MS) {
-      const due = performance.now() + lag;
-      this.ScreenScope.after(lag, () => {
-        if (this.askedAt < due - BURST_MS) void this.GetOrderBook();
-      });
-    }
+    const row = this.ItemsToDisplay.find((each) => isIt(each) || each.BracketOrderData.some(isIt));
+    return row !== undefined && this.isInSight(row);
   }
 
   /** The client asks for what is new. */
@@ -120,7 +103,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
 
   DestroyView(): void {
     Global.pubsub.unsubscribe(this.token);
-    this.endGaps();
+    this.endNews();
     this.List.forget();
   }
 }

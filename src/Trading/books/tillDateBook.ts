@@ -1,17 +1,10 @@
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
-import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
-import { afterGap } from '../helpers/tradeNews';
+import { afterNews } from '../helpers/tradeNews';
 import { loadTillDateOrders } from './bookRequest';
 import { ALL, OrderChoices } from './orderFilter';
 import { readTillDateRow, type TillDateRow, tillDateKey } from './tillDateRow';
-
-/** Answers to requests, orders, trades and triggered stop losses, and what is told of till-date orders alone. */
-const NEWS = ['121', '122', '124', '150', '522', '523'];
-
-/** So long the book may lag behind the news of an order. */
-const BOOK_LAG_MS = 900;
 
 interface Choice {
   Key: string;
@@ -25,8 +18,7 @@ export class fn_GTDOrderBookViewModel {
   /** The order whose details are open, by its number. */
   openOrder: string | undefined;
 
-  private readonly token: string | undefined;
-  private readonly endGaps: () => void;
+  private readonly endNews: () => void;
 
   constructor(
     readonly ScreenScope: ScreenScope,
@@ -41,10 +33,7 @@ export class fn_GTDOrderBookViewModel {
       },
       () => this.take(),
     );
-    this.token = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-      if (NEWS.includes(MsgCode)) this.renewSoon();
-    });
-    this.endGaps = afterGap(() => this.renewSoon());
+    this.endNews = afterNews(() => this.GetGTDOrderBook());
   }
 
   get OrdList(): readonly TillDateRow[] {
@@ -53,11 +42,6 @@ export class fn_GTDOrderBookViewModel {
 
   GetGTDOrderBook(): Promise<void> {
     return this.List.renew();
-  }
-
-  /** When the book knows what has become of an order. */
-  renewSoon(): void {
-    this.ScreenScope.after(BOOK_LAG_MS, () => void this.GetGTDOrderBook());
   }
 
   private take(): void {
@@ -92,8 +76,7 @@ export class fn_GTDOrderBookViewModel {
   }
 
   DestroyView(): void {
-    Global.pubsub.unsubscribe(this.token);
-    this.endGaps();
+    this.endNews();
     this.List.forget();
   }
 }

@@ -19,7 +19,7 @@ export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
     this.List = new PagedList({ name: 'GetTradeBookCalyrApp', load: loadTrades, read: readTrade }, () =>
       this.take(),
     );
-    this.endNews = afterTrades(() => void this.GetTradeBook());
+    this.endNews = afterTrades(() => this.GetTradeBook());
   }
 
   /** Trades come in bursts: what comes while the book is asked for is asked for after it. */

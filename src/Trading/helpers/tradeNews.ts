@@ -1,27 +1,125 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
 
-/**
- * What becomes of orders is told once, on the interactive connection. Whoever shows it asks anew when the connection
- * stands again after a gap. The result ends it.
- */
-export function afterGap(ask: () => void): () => void {
-  const token = Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoResponse) => {
-    if (AppChannelStatus === 'Connected') ask();
-  });
-  return () => void Global.pubsub.unsubscribe(token);
+/** "false" where no answer came, "true" where it told something new; nobody has to say either. */
+type Ask = () => unknown;
+type Timer = ReturnType<typeof setTimeout>;
+
+/** Mostly the books know soon what has become of an order; they may lag behind the news by the longer time. */
+const SOON_MS = 500;
+const LAG_MS = 3500;
+/** News come in bursts, which one question answers. */
+const BURST_MS = 400;
+
+/** After a gap, and again and again while nothing tells of orders, ever more seldom. */
+const LONGEST_PAUSE_MS = 60_000;
+
+const askers = new Set<Ask>();
+/** Those without an answer in this round. */
+let waiting = new Set<Ask>();
+let isDeaf = false;
+let pauseMs = LAG_MS;
+let round: Timer | undefined;
+
+function begin(): void {
+  pauseMs = LAG_MS;
+  waiting = new Set(askers);
+  planRound();
 }
 
-const TRADED = '124';
+function planRound(): void {
+  clearTimeout(round);
+  round = setTimeout(() => {
+    if (isDeaf) waiting = new Set(askers);
+    pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS);
+    if (waiting.size === 0) return;
+    for (const ask of waiting) void askOnce(ask, waiting);
+    planRound();
+  }, pauseMs);
+}
 
-/** For whatever a trade changes: after each, and after a gap that may have hidden some. */
-export function afterTrades(ask: () => void): () => void {
-  const token = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-    if (MsgCode === TRADED) ask();
+async function askOnce(ask: Ask, asked: Set<Ask>): Promise<void> {
+  if (!askers.has(ask)) return void asked.delete(ask);
+  const answer = await ask();
+  if (answer !== false) asked.delete(ask);
+  if (answer === true && isDeaf) begin();
+}
+
+function stop(): void {
+  clearTimeout(round);
+  isDeaf = false;
+}
+
+atSessionEnd(stop);
+const again = () => {
+  if (isDeaf) begin();
+};
+Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoResponse) => {
+  if (AppChannelStatus === '') return;
+  isDeaf = AppChannelStatus === 'Disconnected';
+  begin();
+});
+Global.pubsub.subscribe('APPSUSPEND', () => clearTimeout(round));
+for (const topic of ['APPRESUME', 'OEREQ', 'POSCONVREQ'] as const) Global.pubsub.subscribe(topic, again);
+
+/**
+ * What becomes of orders is told once, on the interactive connection. Whoever shows it, or tells it himself, asks
+ * when the connection stands again after a gap, and as long as there is none. The result ends it.
+ */
+export function afterGap(ask: Ask): () => void {
+  askers.add(ask);
+  return () => void askers.delete(ask);
+}
+
+/** Trades and conversions. */
+const TRADES = ['124', '252'];
+/** Also requests that have arrived, orders, triggered stop losses and bracket orders. */
+const NEWS = [...TRADES, '121', '122', '150', '422'];
+
+let newest = Number.NEGATIVE_INFINITY;
+let newestTrade = Number.NEGATIVE_INFINITY;
+Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
+  if (!NEWS.includes(MsgCode)) return;
+  newest = performance.now();
+  if (TRADES.includes(MsgCode)) newestTrade = newest;
+});
+
+/** For whatever any news of an order changes. */
+export const afterNews = (ask: Ask): (() => void) => follow(ask, NEWS, newest);
+
+/** For whatever a trade or a conversion changes. */
+export const afterTrades = (ask: Ask): (() => void) => follow(ask, TRADES, newestTrade);
+
+/** Also when the news came before anybody looked: then the first answer may be older than they are. */
+function follow(ask: Ask, codes: readonly string[], latest: number): () => void {
+  const timers = new Set<Timer>();
+  const dues = new Map<number, number>();
+  const plan = (lag: number, ms = lag) => {
+    const due = performance.now() + ms;
+    if ((dues.get(lag) ?? 0) > due - BURST_MS) return;
+    dues.set(lag, due);
+    const timer = setTimeout(() => {
+      timers.delete(timer);
+      if (dues.get(lag) === due) dues.delete(lag);
+      void ask();
+    }, ms);
+    timers.add(timer);
+  };
+  const news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
+    if (!codes.includes(MsgCode)) return;
+    plan(SOON_MS);
+    plan(LAG_MS);
   });
+  const gaps = Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoResponse) => {
+    if (AppChannelStatus === 'Connected') plan(SOON_MS);
+  });
+  const sinceNews = performance.now() - latest;
+  if (sinceNews < LAG_MS) plan(LAG_MS, LAG_MS - sinceNews);
   const endGaps = afterGap(ask);
   return () => {
-    Global.pubsub.unsubscribe(token);
+    for (const token of [news, gaps]) Global.pubsub.unsubscribe(token);
+    for (const timer of timers) clearTimeout(timer);
     endGaps();
   };
 }

@@ -1,35 +1,70 @@
 import { expect, test } from 'vitest';
+import type { Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
+import { awaitNumber, completeNumbers } from '../../communicator/orderNumbers';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { OrderNews } from './news';
 
 const request = (values: Partial<fn_OrderEntryRequest>) => Object.assign(new fn_OrderEntryRequest(), values);
 
+/** The news of a new order that leaves now. */
+function send(ClientOrderNumber: number, end: Ending['end'] = 'done'): OrderNews {
+  const order = request({ ClientOrderNumber });
+  const news = new OrderNews(order);
+  news.follow();
+  void awaitNumber(order, async () => ({ end }));
+  return news;
+}
+
 function tell(MsgCode: string, MsgData: string, numbers: Partial<fn_OnlineResponse>) {
   const record = Object.assign(new fn_OnlineResponse(), { MsgCode, MsgData, ...numbers });
+  completeNumbers(record);
   Global.pubsub.deliver('OLRES', record);
 }
+
+const texts = (orders: readonly OrderNews[]) =>
+  orders.map(({ records }) => records.map(({ MsgData }) => MsgData));
 
 test.each([
   ["by the client's number", { ClientOrderNumber: '5' }, { ClientOrderNumber: '6' }],
   ['in the order of their sending', {}, {}],
-])('Two orders under way are told apart %s, then by their number at the gateway', (_case, first, second) => {
-  const orders = [
-    new OrderNews(request({ ClientOrderNumber: 5 })),
-    new OrderNews(request({ ClientOrderNumber: 6 })),
-  ];
-  for (const order of orders) order.follow();
-  tell('123', '', { ...first, GatewayOrderNo: '70', RequestType: '1' });
-  tell('123', 'No margin', { ...second, GatewayOrderNo: '71', RequestType: '1', isRefusal: true });
-  tell('124', 'Traded', { GatewayOrderNo: '70' });
-  // of an earlier session, whose numbers began at 1, too
-  tell('124', 'Older', { ClientOrderNumber: '5', GatewayOrderNo: '12' });
-  expect(orders.map(({ records }) => records.map(({ MsgData }) => MsgData))).toEqual([
-    ['Traded'],
-    ['No margin'],
-  ]);
-  for (const order of orders) order.end();
+])(
+  'Two orders under way are told apart %s, then by the number of the gateway or the exchange',
+  (name, first, second) => {
+    // each case has numbers of its own at the gateway
+    const number = (id: string) => `${name.length}${id}`;
+    const orders = [send(5), send(6)];
+    tell('123', '', { ...first, GatewayOrderNo: number('70'), RequestType: '1' });
+    tell('123', 'No margin', {
+      ...second,
+      GatewayOrderNo: number('71'),
+      RequestType: '1',
+      isRefusal: true,
+    });
+    tell('122', 'Pending', { GatewayOrderNo: number('70'), ExchangeOrderNo: number('901') });
+    tell('124', 'Traded', { ExchangeOrderNo: number('901') });
+    // of an earlier session, whose numbers began at 1, too
+    tell('124', 'Older', { ClientOrderNumber: '5', GatewayOrderNo: number('12') });
+    expect(texts(orders)).toEqual([['Traded', 'Pending'], ['No margin']]);
+    for (const order of orders) order.end();
+  },
+);
+
+test('The next client hears nothing of an order that had no answer, and all of his own', () => {
+  Global.User.UserId = 'ASHA01';
+  const lost = send(5, 'unknown');
+  const heard: string[] = [];
+  lost.hearLate((text) => heard.push(text));
+  Global.User.UserId = 'VIKRAM02';
+  const next = send(5);
+  tell('122', 'Traded', { ClientOrderNumber: '5', GatewayOrderNo: '80' });
+  expect([heard, ...texts([next])]).toEqual([[], ['Traded']]);
+  Global.User.UserId = 'ASHA01';
+  tell('122', 'Pending', { ClientOrderNumber: '5', GatewayOrderNo: '81' });
+  expect(heard).toEqual(['Pending']);
+  next.end();
+  Global.User.UserId = '';
 });
 
 test('A trade says nothing of a cancellation that is under way', async () => {
@@ -47,18 +82,17 @@ test('A trade says nothing of a cancellation that is under way', async () => {
   cancellation.end();
 });
 
-test('An order without an answer is heard of once, and takes no answer of a later one', () => {
-  const lost = new OrderNews(request({ ClientOrderNumber: 5 }));
-  const next = new OrderNews(request({ ClientOrderNumber: 6 }));
+test('An order without an answer is heard of once, and takes no answer of a later one', async () => {
+  const lost = send(5, 'unknown');
   const heard: string[] = [];
-  lost.follow();
   lost.hearLate((text) => heard.push(text));
-  next.follow();
-  tell('123', '', { GatewayOrderNo: '71', RequestType: '1' });
-  tell('122', 'Next', { GatewayOrderNo: '71', RequestType: '1' });
-  expect([heard, next.records.map(({ MsgData }) => MsgData)]).toEqual([[], ['Next']]);
+  await Promise.resolve();
+  const next = send(6);
+  tell('123', '', { GatewayOrderNo: '91', RequestType: '1' });
+  tell('122', 'Next', { GatewayOrderNo: '91', RequestType: '1' });
+  expect([heard, ...texts([next])]).toEqual([[], ['Next']]);
   for (const text of ['Pending', 'Changed'])
-    tell('122', text, { ClientOrderNumber: '5', GatewayOrderNo: '70' });
+    tell('122', text, { ClientOrderNumber: '5', GatewayOrderNo: '90' });
   expect(heard).toEqual(['Pending']);
   next.end();
 });

@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
+import { clientId } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 
@@ -9,9 +10,6 @@ const ACKNOWLEDGED = '123';
 /** That the gateway has an order is no news; that it does not take one is. */
 const isNews = ({ MsgCode, isRefusal }: fn_OnlineResponse) =>
   ORDER_NEWS.includes(MsgCode) || (MsgCode === ACKNOWLEDGED && isRefusal);
-
-/** New orders whose number at the gateway is not known yet, the oldest first. */
-const unnumbered = new Set<OrderNews>();
 
 /** Orders that may never have arrived. */
 const doubtful = new Set<OrderNews>();
@@ -26,6 +24,7 @@ export class OrderNews {
   /** The request has reached the gateway, whatever became of its answer. */
   readonly arrival: Promise<void>;
   private arrived!: () => void;
+  private readonly client = clientId();
   private gatewayNumber: unknown;
   private token: string | undefined;
 
@@ -36,17 +35,16 @@ export class OrderNews {
     this.gatewayNumber = order?.GatewayOrderNo ?? '';
   }
 
-  private get isUnnumbered(): boolean {
-    return this.order !== undefined && this.gatewayNumber === '';
-  }
-
   /** Takes over from whoever followed them before. */
   follow(heard?: () => void): void {
     Global.pubsub.unsubscribe(this.token);
-    if (this.isUnnumbered) unnumbered.add(this);
     // a server may count anew
     for (const other of doubtful)
-      if (sameId(other.order?.ClientOrderNumber, this.order?.ClientOrderNumber)) other.end();
+      if (
+        other.client === this.client &&
+        sameId(other.order?.ClientOrderNumber, this.order?.ClientOrderNumber)
+      )
+        other.end();
     this.token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
       if (!this.isOurs(record)) return;
       if (this.answers(record)) this.arrived();
@@ -65,34 +63,28 @@ export class OrderNews {
       record.isShown = true;
       heard(record.MsgData.trim());
     });
-    // what the gateway takes without a number is a later order
-    unnumbered.delete(this);
     doubtful.add(this);
   }
 
   end(): void {
     Global.pubsub.unsubscribe(this.token);
-    unnumbered.delete(this);
     doubtful.delete(this);
   }
 
-  /** Not every server repeats the client's own number: then the gateway takes orders as they were sent. */
+  /** The next client has orders of the same numbers. */
   private isOurs(record: fn_OnlineResponse): boolean {
     if (!this.order) return true;
+    if (this.client !== clientId()) return false;
     const { MsgCode, RequestType, ClientOrderNumber, GatewayOrderNo } = record;
-    const isEntry = MsgCode === ACKNOWLEDGED && RequestType === '1';
     const hasOurNumber = sameId(ClientOrderNumber, this.order.ClientOrderNumber);
-    if (!this.isUnnumbered) {
+    if (this.gatewayNumber !== '') {
       if (sameId(GatewayOrderNo, this.gatewayNumber)) return true;
       // a browser repeats what broke, and the gateway refuses the copy: that is no news of any order
-      if (isEntry && hasOurNumber) record.isShown = true;
+      if (MsgCode === ACKNOWLEDGED && RequestType === '1' && hasOurNumber) record.isShown = true;
       return false;
     }
-    const isNext = isEntry && ClientOrderNumber === '' && [...unnumbered][0] === this;
-    if (!hasOurNumber && !isNext) return false;
-    this.gatewayNumber = GatewayOrderNo;
-    unnumbered.delete(this);
-    return true;
+    if (hasOurNumber) this.gatewayNumber = GatewayOrderNo;
+    return hasOurNumber;
   }
 
   /** A trade of an order says nothing of its change. */

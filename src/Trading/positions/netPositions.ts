@@ -6,7 +6,7 @@ import type { Figure, fn_OnlineResponse } from '../../communicator/records';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { GetInteropSettings } from '../helpers/interoperability';
-import { afterGap } from '../helpers/tradeNews';
+import { afterTrades } from '../helpers/tradeNews';
 import { onChannel, PriceRows } from '../watchlist/priceRows';
 import { conversionOf, conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
 import { readable } from './held';
@@ -24,7 +24,6 @@ import { closingRefusal, openClosing } from './squareOff';
 const ALL = 'ALL';
 const ALL_COMBINED = 'ALL Combined';
 
-const TRADED = '124';
 const CONVERTED = '252';
 
 /** What a client holds, what it earns at this moment, and the ways out of it. */
@@ -45,13 +44,13 @@ export class fn_NetPosModel {
   private NetPositionData: readonly fn_NetPosition[] = [];
   private readonly prices: PriceRows<fn_NetPosition>;
   private readonly news: string;
-  private readonly endGaps: () => void;
+  private readonly endNews: () => void;
 
   constructor(private readonly scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>) {
     this.prices = new PriceRows<fn_NetPosition>(scope, undefined, onChannel('LTLREQ'), () => []);
     this.List = new PagedList(this.source, () => this.take());
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => this.hear(record));
-    this.endGaps = afterGap(() => this.renew());
+    this.endNews = afterTrades(() => this.renew());
   }
 
   /** The rows shown. */
@@ -130,11 +129,9 @@ export class fn_NetPosModel {
 
   private hear(record: fn_OnlineResponse): void {
     const { MsgCode, MsgData } = record;
-    if (MsgCode === CONVERTED && MsgData && !record.isShown) {
-      record.isShown = true;
-      alert(MsgData);
-    }
-    if (MsgCode === CONVERTED || MsgCode === TRADED) this.renew();
+    if (MsgCode !== CONVERTED || !MsgData || record.isShown) return;
+    record.isShown = true;
+    alert(MsgData);
   }
 
   /** An order that closes it, its conversion, or what comes before them: that ends on the screen, one at a time. */
@@ -201,7 +198,7 @@ export class fn_NetPosModel {
     this.isGone = true;
     this.prices.stop();
     Global.pubsub.unsubscribe(this.news);
-    this.endGaps();
+    this.endNews();
   }
 }
 

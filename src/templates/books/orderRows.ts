@@ -58,6 +58,7 @@ export const orderRecord = (
   opened: () => unknown,
 ): TemplateResult =>
   record({
+    key: row.orderGatewayID,
     side: sideWord(row.Buy_Sell),
     name: scripDetail(row.ScriptName, { note: noteOf(row) }),
     figure: bookedState(row),

@@ -1,6 +1,7 @@
 import { logOutOutline } from 'ionicons/icons';
 import { html, nothing } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
+import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ShellScope } from '../../Controllers/shell/ctrl_App';
 import type { MenuGroup } from '../../Controllers/shell/menuLists';
@@ -22,6 +23,7 @@ export const Menu = (scope: ShellScope) => {
       ${standsOpen ? html`<aside>${unchanged(scope, () => sideMenu(scope))}</aside>` : nothing}
       ${screens(scope)}
     </div>
+    <p class="live-notice" role="status">${Global.LiveNotice || nothing}</p>
     ${hasRoom && !scope.isWide && !scope.isKeyboardShown ? unchanged(scope, () => strip(scope)) : nothing}
     ${hasMenu && !standsOpen ? drawer({ handle: 'menu', side: 'left', content: () => sideMenu(scope) }) : nothing}
     ${

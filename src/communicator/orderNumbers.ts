@@ -1,0 +1,99 @@
+import type { Ending } from '../Common/attempt';
+import { Global } from '../Common/Global';
+import type { fn_OrderEntryRequest } from './orderRequest';
+import type { fn_OnlineResponse } from './records';
+
+/**
+ * An order has a number of the client's own, one of the gateway and one of the exchange. Hardly a message names all
+ * three: what it leaves out is known from those before it.
+ */
+interface Numbers {
+  own: string;
+  gateway: string;
+  exchange: string;
+  /** Not every server repeats the client's own number: then the gateway takes orders as they were sent. */
+  isExpected: boolean;
+}
+
+/** Who logs in again is the same client. */
+export const clientId = (): string => `${Global.User.GroupId} ${Global.User.UserId}`;
+
+/** Every client has numbers of his own. */
+class Orders {
+  /** New orders that the gateway has not named yet, the oldest first. */
+  readonly unnamed = new Set<Numbers>();
+  readonly byGateway = new Map<string, Numbers>();
+  readonly byExchange = new Map<string, Numbers>();
+}
+
+const clients = new Map<string, Orders>();
+
+function ofClient(): Orders {
+  const id = clientId();
+  const known = clients.get(id);
+  if (known) return known;
+  const orders = new Orders();
+  clients.set(id, orders);
+  return orders;
+}
+
+const ACKNOWLEDGED = '123';
+const NEW = '1';
+/** An order that no exchange has taken yet. */
+const NONE = '0';
+
+/** A new order is known by its own number until the gateway names it. */
+export async function awaitNumber(
+  order: Readonly<fn_OrderEntryRequest>,
+  send: () => Promise<Ending>,
+): Promise<Ending> {
+  if (order.GatewayOrderNo !== '') return send();
+  const { unnamed } = ofClient();
+  const numbers = { own: String(order.ClientOrderNumber), gateway: '', exchange: '', isExpected: true };
+  // a server may count anew
+  for (const other of unnamed) if (other.own === numbers.own) unnamed.delete(other);
+  unnamed.add(numbers);
+  const ending = await send();
+  if (ending.end === 'refused') unnamed.delete(numbers);
+  // it may never have arrived: what the gateway takes without a number is a later order
+  if (ending.end === 'unknown') numbers.isExpected = false;
+  return ending;
+}
+
+/** What the gateway has named in a gap is told to nobody. */
+export function expectNoNumbers(): void {
+  for (const numbers of ofClient().unnamed) numbers.isExpected = false;
+}
+
+/** From a row of the book. */
+export function learnNumbers(gateway: string, exchange: string): void {
+  const orders = ofClient();
+  keep(orders, orders.byGateway.get(gateway) ?? { own: '', gateway, exchange, isExpected: false });
+}
+
+function keep({ unnamed, byGateway, byExchange }: Orders, numbers: Numbers): void {
+  if (numbers.gateway === '') return;
+  unnamed.delete(numbers);
+  byGateway.set(numbers.gateway, numbers);
+  if (numbers.exchange !== '' && numbers.exchange !== NONE) byExchange.set(numbers.exchange, numbers);
+}
+
+/** Fills in what a message leaves out. */
+export function completeNumbers(record: fn_OnlineResponse): void {
+  const orders = ofClient();
+  const numbers = find(orders, record) ?? { own: '', gateway: '', exchange: '', isExpected: false };
+  numbers.own = record.ClientOrderNumber ||= numbers.own;
+  numbers.gateway = record.GatewayOrderNo ||= numbers.gateway;
+  numbers.exchange = record.ExchangeOrderNo ||= numbers.exchange;
+  keep(orders, numbers);
+}
+
+function find({ unnamed, byGateway, byExchange }: Orders, record: fn_OnlineResponse): Numbers | undefined {
+  const { MsgCode, RequestType, ClientOrderNumber: own, GatewayOrderNo, ExchangeOrderNo } = record;
+  const isEntry = MsgCode === ACKNOWLEDGED && RequestType === NEW;
+  const known = isEntry ? undefined : (byGateway.get(GatewayOrderNo) ?? byExchange.get(ExchangeOrderNo));
+  if (known) return known;
+  for (const numbers of unnamed)
+    if (own === '' ? isEntry && numbers.isExpected : numbers.own === own) return numbers;
+  return undefined;
+}
