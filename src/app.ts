@@ -130,8 +130,8 @@ function prepareDevice(): void {
 }
 
 async function untilOnline(): Promise<void> {
-  if (device.platform === 'browser' || device.network.online === undefined) return;
-  while (!device.network.online) await askToRetry('RORUZERO', () => OFFLINE);
+  if (device.network.online === undefined) return;
+  while (device.platform !== 'browser' && !device.network.online) await askToRetry('RORUZERO', () => OFFLINE);
   ScenaGlobal.isNetworkAvailable = true;
   ScenaGlobal.NetWorkCheck.startWatching();
 }

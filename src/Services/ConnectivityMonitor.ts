@@ -24,11 +24,12 @@ export class ConnectivityMonitor {
     return !this.isOnline();
   }
 
+  /** What a browser says of its network is a guess: the live data are put to the test, and all else goes on. */
   startWatching(): void {
-    if (device.platform === 'browser') return;
     device.network.watch((online) => {
-      ScenaGlobal.isNetworkAvailable = online;
+      if (device.platform !== 'browser') ScenaGlobal.isNetworkAvailable = online;
       Global.pubsub.publish('NW:SWITCH', online);
+      if (device.platform === 'browser') return;
       if (online) this.closeNotice();
       else this.openNotice();
     });

@@ -17,7 +17,7 @@ const TEXTS = {
 export type NoticeCode = keyof typeof TEXTS;
 
 /** No server brings prices, whichever way they are asked for. */
-export const PRICES_STAND_STILL = 'Prices stand still: no server answers at the moment';
+export const PRICES_STAND_STILL = 'Prices stand still: no server answers at the moment.';
 
 export function noticeText(code: NoticeCode): string {
   return Global.dMsgMaster[code] || TEXTS[code];

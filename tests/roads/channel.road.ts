@@ -86,7 +86,7 @@ test.each([
   { servers: 'two servers', prices: 'broadcast', streaming: [1, 1], polling: [1, 0] },
 ] as const)('A client’s day with $servers', async ({ prices, streaming, polling }) => {
   const { broker } = road;
-  const { TSVK98, TSVK100, TSVK103 } = broker.world.texts;
+  const { TSVK100, TSVK103 } = broker.world.texts;
   const hasOneServer = prices === 'interactive';
   Object.assign(broker.world.configuration, {
     AUTO_LOGIN_FLAG: 'ON',
@@ -108,12 +108,17 @@ test.each([
     expect(onTheWire()).toEqual([[], []]);
     await showsTrades(page);
   };
+  const notice = page.locator('.live-notice');
   const losesItsPrices = async () => {
     broker[prices].refusing = true;
     broker[prices].cut();
     await polls();
+    await expect
+      .poll(() => notice.textContent())
+      .toBe([...(hasOneServer ? [TSVK100] : []), TSVK103].join('\n'));
     broker[prices].refusing = false;
     await streams();
+    await expect.poll(() => notice.textContent()).toBe('');
   };
   const startsAnew = async (expire: () => void) => {
     const [before] = [...broker.world.sessions];
@@ -137,7 +142,7 @@ test.each([
     await streams();
   }
   await losesItsPrices();
-  expect((await toasts()).slice(1)).toEqual([...(hasOneServer ? [TSVK100] : []), TSVK103, TSVK98]);
+  expect((await toasts()).slice(1)).toEqual(['Connected']);
 
   await logOut(page);
   await expect.poll(connections).toEqual([0, 0]);
@@ -171,7 +176,8 @@ test('A phone without WebSocket polls its prices', async () => {
   await page.locator('.scrip:visible', { hasText: 'ABCIND' }).first().waitFor();
   await showsTrades(page);
   expect(connections()).toEqual([0, 0]);
-  expect(await toasts()).toEqual([road.broker.world.texts['TSVK103']]);
+  expect(await toasts()).toEqual([]);
+  expect(await page.locator('.live-notice').textContent()).toBe(road.broker.world.texts['TSVK103']);
   expect(await page.locator('iframe').count()).toBe(0);
 });
 

@@ -1,10 +1,13 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../../practice/services/orders';
+import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { openChannel, pause, until } from '../../communicator/fixture';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { followOrders, lookAtBook } from './missedNews';
+import { fn_PosConvRequest } from '../../communicator/requests';
+import { followConversions } from './missedConversion';
+import { followOrders } from './missedNews';
 
 const channel = openChannel();
 const desk = () => orders(channel.broker.world);
@@ -12,6 +15,7 @@ let heard: string[] = [];
 
 beforeAll(() => {
   followOrders();
+  followConversions();
   Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, isRefusal, MsgData }: fn_OnlineResponse) => {
     if (['122', '124'].includes(MsgCode)) heard.push(`${MsgCode}${isRefusal ? ' refused' : ''} ${MsgData}`);
   });
@@ -62,22 +66,67 @@ const TREATED = [
   [{ fill: 0 }, 'PENDING', /^122 BUY 10 .*: PENDING$/],
 ] as const;
 
-test('What became of orders is told once: at once, or after the gap in which nobody listened', async () => {
+/** Neither the client's own number nor, in a trade, that of the gateway. */
+const sparing = (text: string) => text.replace(/\|10=[^|]*/, '').replace(/^(64=124.*?)\|28=[^|]*/, '$1');
+
+test.each([
+  { server: 'names every number', write: (text: string) => text },
+  { server: 'names few numbers', write: sparing },
+])(
+  'A server that $server tells of orders once: at once, or after the gap in which nobody listened',
+  async ({ write }) => {
+    const { world } = channel.broker;
+    const { push } = world;
+    world.push = (text, ...to) => push(write(text), ...to);
+    onTestFinished(() => {
+      world.push = push;
+    });
+    channel.logIn(true);
+    await channel.broker.receivesMessage('255');
+    desk().treat({ fill: 4 });
+    send();
+    await until(() => expect(heard).toHaveLength(2));
+    heard = [];
+    await afterGap(async () => {
+      for (const [treatment, status] of TREATED) {
+        desk().treat(treatment);
+        send();
+        await until(() => expect(desk().orders.at(-1)?.status).toBe(status));
+      }
+      await pause(100);
+    });
+    const told = TREATED.map(([, , text]) => expect.stringMatching(text));
+    await until(() => expect(heard).toEqual(expect.arrayContaining(told)));
+    expect(heard).toHaveLength(told.length);
+  },
+);
+
+test.each([
+  [{ refuse: 'Not now' }, /not converted: .* is still 10 MARGIN/],
+  [{}, /is now 10 DELIVERY/],
+])('What became of a conversion in a gap: %s', async (treatment, text) => {
+  const { world } = channel.broker;
+  const told: string[] = [];
+  const token = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData }: fn_OnlineResponse) => {
+    if (MsgCode === '252') told.push(MsgData);
+  });
   channel.logIn(true);
   await channel.broker.receivesMessage('255');
-  desk().treat({ fill: 4 });
-  send();
-  await until(() => expect(heard).toHaveLength(2));
-  heard = [];
+  desk().treat({ fill: 'all' });
+  await placeOrder(world, scrip(), { 368: 'M' });
+  await until(() => expect(desk().orders[0]?.status).toBe('EXECUTED'));
   await afterGap(async () => {
-    for (const [treatment, status] of TREATED) {
-      desk().treat(treatment);
-      send();
-      await until(() => expect(desk().orders.at(-1)?.status).toBe(status));
-    }
+    desk().treat(treatment);
+    const { segment, token: Token, symbol, series } = scrip();
+    const request = { MktSegID: segment, Token, Symbol: symbol, Series: series, Quantity: 10, BuySell: '1' };
+    Global.pubsub.publish('POSCONVREQ', {
+      ...new fn_PosConvRequest(),
+      ...request,
+      ...{ SourceProductType: 'M', ProductType: 'D' },
+    });
+    await channel.broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '250');
     await pause(100);
   });
-  const told = TREATED.map(([, , text]) => expect.stringMatching(text));
-  await until(() => expect(heard).toEqual(expect.arrayContaining(told)));
-  expect(heard).toHaveLength(told.length);
+  await until(() => expect(told).toEqual([expect.stringMatching(text)]));
+  Global.pubsub.unsubscribe(token);
 });
