@@ -7,7 +7,7 @@ import { CONVERSION_WORDS, deliver, notSent, orderWords } from './delivery';
 import { fn_WCFComm } from './httpChannel';
 import { forgetMarketStatuses } from './marketStatus';
 import type { ScripTexts } from './movers';
-import { type NoticeCode, notice, noticeText, PRICES_STAND_STILL } from './notices';
+import { NO_NETWORK, type NoticeCode, notice, noticeText, PRICES_STAND_STILL } from './notices';
 import { expectNoNumbers } from './orderNumbers';
 import { Polling } from './polling';
 import type { SocketChannelId } from './pulse';
@@ -79,7 +79,7 @@ export class fn_Communicator {
   private hasListened = false;
   private isAsleep = false;
   /** What he reads of his prices and of his orders. */
-  private readonly missing = { orders: '', prices: '' };
+  private readonly missing = { network: '', orders: '', prices: '' };
 
   constructor(private readonly texts: ScripTexts) {
     this.polling = new Polling(texts, (works) =>
@@ -134,7 +134,7 @@ export class fn_Communicator {
   close(): void {
     this.disconnect();
     this.polling.stop();
-    this.tellMissing({ orders: '', prices: '' });
+    this.tellMissing({ network: '', orders: '', prices: '' });
     forgetMarketStatuses();
   }
 
@@ -145,6 +145,7 @@ export class fn_Communicator {
       if (isGuess) connection.HandleAppResumeRequest();
       else connection.onNWSwitch?.(online);
     if (online) this.polling.renew();
+    if (!isGuess) this.tellMissing({ network: online ? '' : NO_NETWORK });
   }
 
   /** Nobody looks: what would come now is neither asked for nor sent. */
@@ -280,7 +281,8 @@ export class fn_Communicator {
   /** Nobody may take prices for live that are not, nor an order for refused by nobody. */
   private tellMissing(texts: Partial<typeof this.missing>): void {
     Object.assign(this.missing, texts);
-    const text = [this.missing.orders, this.missing.prices].filter(Boolean).join('\n');
+    const { network, orders, prices } = this.missing;
+    const text = network || [orders, prices].filter(Boolean).join('\n');
     if (text === (Global.LiveNotice ?? '')) return;
     Global.LiveNotice = text;
     ScenaGlobal.RootScope?.refresh();

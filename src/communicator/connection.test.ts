@@ -152,6 +152,17 @@ test('The interactive connection is kept alive', async () => {
   );
 });
 
+test('A server that answers no heartbeat is not taken for dead', async () => {
+  channel.broker.broadcast.beating = false;
+  stopTime();
+  channel.logIn(true);
+  channel.follow(1, ...channel.cash);
+  await until(() => expect(channel.followed).toEqual(channel.cash));
+  channel.broker.forget();
+  await passes(200);
+  expect(new Set(channel.broker.broadcast.received.map(({ code }) => code))).toEqual(new Set(['349']));
+});
+
 test('A session that has ended gets no second connection', async () => {
   const ended: unknown[] = [];
   const token = Global.pubsub.subscribe('SESEXPRES', (_, reason) => ended.push(reason));

@@ -1,7 +1,7 @@
 import type { BrowserContext } from 'playwright-core';
 import type { PracticeBroker } from '../../practice/broker';
 import { setMarketState } from '../../practice/services/market';
-import type { Behaviour } from '../../practice/types';
+import type { Behaviour, SocketChannel } from '../../practice/types';
 
 /** What goes wrong around a client, one thing at a time. */
 interface Mood {
@@ -15,14 +15,20 @@ const answers = (behaviour: Behaviour): Mood => ({
   begin: (broker) => broker.behave('*', behaviour),
 });
 
-const sockets = (setting: 'silent' | 'refusing' | 'stalling'): Mood => ({
-  name: `sockets ${setting}`,
-  begin({ interactive, broadcast }) {
-    const both = [interactive, broadcast];
-    for (const socket of both) socket[setting] = true;
-    if (setting !== 'silent') for (const socket of both) socket.cut();
+const BOTH = ['interactive', 'broadcast'] as const;
+
+/** A silent server holds its connections. */
+const sockets = (
+  setting: 'silent' | 'refusing' | 'stalling',
+  names: readonly SocketChannel[] = BOTH,
+): Mood => ({
+  name: `${names.join(' and ')} ${setting}`,
+  begin(broker) {
+    const meant = names.map((name) => broker[name]);
+    for (const socket of meant) socket[setting] = true;
+    if (setting !== 'silent') for (const socket of meant) socket.cut();
     return () => {
-      for (const socket of both) {
+      for (const socket of meant) {
         socket[setting] = false;
         // what was left without an answer is not answered later either
         if (setting === 'stalling') socket.cut();
@@ -60,6 +66,8 @@ export const MOODS: readonly Mood[] = [
   answers({ delay: 400 }),
   answers({ delay: 2500 }),
   sockets('silent'),
+  sockets('silent', ['broadcast']),
+  sockets('silent', ['interactive']),
   sockets('refusing'),
   sockets('stalling'),
   {

@@ -53,7 +53,7 @@ function stop(): void {
 
 atSessionEnd(stop);
 const again = () => {
-  if (isDeaf) begin();
+  if (isDeaf || waiting.size > 0) begin();
 };
 Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoResponse) => {
   if (AppChannelStatus === '') return;

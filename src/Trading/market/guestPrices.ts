@@ -90,11 +90,22 @@ function keepAsking(): void {
   }
 }
 
+function pause(): void {
+  for (const timer of polling.values()) clearInterval(timer);
+  polling.clear();
+}
+
+Global.pubsub.subscribe('APPSUSPEND', pause);
+Global.pubsub.subscribe('APPRESUME', () => {
+  if (followed.values().length === 0) return;
+  ask(followed.values());
+  keepAsking();
+});
+
 /** A client is about to log in. */
 export function stopGuestPrices(): void {
-  for (const timer of polling.values()) clearInterval(timer);
+  pause();
   Global.pubsub.unsubscribe(values);
-  polling.clear();
   values = undefined;
   followed.clear();
 }
