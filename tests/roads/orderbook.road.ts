@@ -139,6 +139,14 @@ test('What comes new waits above the order that he looks at, and news of orders 
   expect(await page.locator('.toast', { hasText: 'ABCIND' }).count()).toBe(0);
   await news.tap();
   await row(page, 'OMEGABNK').getByText('More money is needed').waitFor();
+
+  // far below what he sees
+  const other = share('XYZPOWER');
+  for (let more = 0; more < 12; more++) await placeOrder(world, other, { 14: below(other) });
+  await button(page, '12 new orders').tap();
+  await row(page, 'XYZPOWER').first().waitFor();
+  world.trade(share(), order.price, 60);
+  await page.locator('.toast', { hasText: 'ABCIND' }).waitFor();
 });
 
 test('An order that trades before "Yes" is not cancelled, and he reads why; of two others each is cancelled once', async () => {

@@ -53,7 +53,7 @@ const TRADED = '124';
 const CANCELLED = ['6', '19'];
 
 /** No first screen waits for it. */
-const FIRST_LOOK_MS = 10_000;
+const FIRST_LOOK_MS = 5000;
 
 const books = new Map<string, KnownBook>();
 let firstLook: ReturnType<typeof setTimeout> | undefined;
