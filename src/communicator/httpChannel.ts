@@ -56,17 +56,11 @@ function eachOn<T extends keyof Results>(topic: T, read: (answer: string) => Res
 /** Sends requests as calls of the trading service; each reply brings its answers. */
 export class fn_WCFComm extends fn_Comm {
   protected readonly QCParser = new fn_WCFParser();
-  /** Of one client: the next one waits for his own. */
-  private asked = { client: Global.User, unanswered: 0 };
   /** Of one call; without it the service's own limit holds. */
   protected limitMs: number | undefined;
 
   constructor(private readonly texts: ScripTexts) {
     super();
-  }
-
-  get isWaiting(): boolean {
-    return this.asked.client === Global.User && this.asked.unanswered > 0;
   }
 
   SendMessage(text: string): void {
@@ -120,11 +114,8 @@ export class fn_WCFComm extends fn_Comm {
     request?: object,
     owner: 'session' | 'client' = 'session',
   ): Promise<ServiceOutcome> {
-    if (this.asked.client !== Global.User) this.asked = { client: Global.User, unanswered: 0 };
-    const { asked, limitMs } = this;
-    asked.unanswered++;
+    const { limitMs } = this;
     const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text, { owner, limitMs });
-    asked.unanswered--;
     if (result.outcome === 'reply')
       guarded('ProcessPacketString', 'WCFCom', undefined, () =>
         this.ProcessPacketString(result.reply.ResponseString ?? '', request),
