@@ -40,7 +40,7 @@ export function scripRecord(scrip: Scrip, segment: 'plain' | 'mapped' = 'plain')
   );
 }
 
-/** The 27 fields of a contract look-up. */
+/** The 26 fields of a contract look-up; shares may have the content vendor's code besides. */
 export function scripDetails(scrip: Scrip): string {
   return [
     scrip.token,
@@ -69,7 +69,6 @@ export function scripDetails(scrip: Scrip): string {
     1, // general numerator
     1, // general denominator
     scrip.mappedSegment,
-    '', // content vendor's code
   ].join('|');
 }
 

@@ -1,3 +1,4 @@
+import { codeOf } from '../content/answer';
 import { rupees, scripDetails } from '../records';
 import { endOfContract, serverSeconds } from '../time';
 import { type Call, refusal, reply, type Scrip, type ServiceMethod, type ServiceMethods } from '../types';
@@ -13,7 +14,7 @@ const share: ServiceMethod = ({ fields, world }) => {
     ({ segment, symbol, instrument }) =>
       String(segment) === fields['1'] && symbol === fields['31'] && instrument === 'EQUITIES',
   );
-  return found ? reply(scripDetails(found)) : refusal();
+  return found ? reply(`${scripDetails(found)}|${codeOf(world, found.symbol)}`) : refusal();
 };
 
 const contract: ServiceMethod = (call) => {

@@ -91,6 +91,16 @@ test('A share has the price of its own exchange, in the form of the live channel
   });
 });
 
+test.each([
+  ['07-Nov-2018', '07-11-2018'],
+  ['2018-11-07T00:00:00', '07-11-2018'],
+  ['07-Nov-2018 23:29:59', '07112018 232959'],
+  ['15:21:54', '15:21:54'],
+])('A price of %s claims no more than that', async (Traddate, LUT) => {
+  reply = { Table: [{ Traddate, ltp: '100' }] };
+  expect(await askQuote.accord(contract(5, 'FUTCOM'))).toMatchObject({ LUT });
+});
+
 test('A row without a price is none', async () => {
   reply = { response: { data: { getquotedetailslist: { getquotedetails: { Price: '-' } } } } };
   expect(await askQuote.cmots({ MktSegId: 1, CMOTCode: 7 })).toBeUndefined();

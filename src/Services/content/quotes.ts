@@ -65,9 +65,12 @@ function quoteOf(row: ContentRecord | undefined, kind: Kind): fn_MultiTouchLineR
   return quote.LTP === '' ? undefined : quote;
 }
 
+/** Of some prices only the day is told, of others only the time of day: those stay what they are. */
 function channelTime(text: string): string {
   const moment = readMoment(text);
-  return moment ? formatDate(moment, 'ddmmyyyy HHMMss') : '';
+  if (!moment) return text;
+  const hasTime = formatDate(moment, 'HHMMss') !== '000000';
+  return formatDate(moment, hasTime ? 'ddmmyyyy HHMMss' : 'dd-mm-yyyy');
 }
 
 /** What the vendors need to know of a scrip. */

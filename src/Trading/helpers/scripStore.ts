@@ -21,6 +21,11 @@ const PLACES = Object.entries({
   477: 18,
 });
 
+const VENDOR_CODE = 26;
+
+/** What the content vendor calls the company; many records end before it. */
+export const vendorCodeOf = (fields: readonly string[]): string => fields[VENDOR_CODE]?.trim() ?? '';
+
 /** What searches and quotes read alike; each adds what its own answers tell besides, and the descriptions. */
 export function scripOfStore(fields: readonly string[], segment: number): fn_Scrip {
   const tags = new Map(PLACES.map(([tag, place]) => [tag, fields[place] ?? '']));

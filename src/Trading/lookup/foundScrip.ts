@@ -1,12 +1,11 @@
 import { leadingInteger } from '../../Common/numbers';
 import { GetScripDescForMW } from '../helpers/descriptions';
 import type { fn_Scrip } from '../helpers/scrip';
-import { scripOfStore } from '../helpers/scripStore';
+import { scripOfStore, vendorCodeOf } from '../helpers/scripStore';
 import { GetMarketSegmentID } from '../helpers/segments';
 
 const COMPANY = 7;
 const SEGMENT = 25;
-const VENDOR_CODE = 26;
 
 /** One row of a search: 26 fields, and the content vendor's code where the company has one. */
 export function readFoundScrip(row: string): fn_Scrip {
@@ -17,7 +16,7 @@ export function readFoundScrip(row: string): fn_Scrip {
   scrip.isIndex = scrip.InstrumentName.includes('IDX');
   scrip.MWSecurityDesc = scrip.MWSecurityDescShort = GetScripDescForMW(scrip);
   scrip.SecurityDesc = toTitleCase(fields[COMPANY] ?? '');
-  const code = fields[VENDOR_CODE]?.trim();
+  const code = vendorCodeOf(fields);
   if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
   return scrip;
 }

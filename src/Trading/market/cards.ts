@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { callService } from '../../Common/service';
+import { callService, type ServiceResponse } from '../../Common/service';
 import { escapeMarkup, tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { askFundsSummary } from '../funds/fundsSummary';
@@ -51,9 +51,9 @@ export class DashboardCards {
   }
 }
 
-async function ask(method: string, request: string): Promise<string> {
+async function ask(method: string, request: string): Promise<ServiceResponse | undefined> {
   const result = await callService(Global.URL_TRADINGWCF, method, request);
-  return result.outcome === 'reply' && result.reply.ResponseStatus ? (result.reply.ResponseString ?? '') : '';
+  return result.outcome === 'reply' ? result.reply : undefined;
 }
 
 const inRupees = (amount: string) => `₹${amount}`.replace('₹-', '-₹');
@@ -73,10 +73,10 @@ async function fetchAlerts(): Promise<InfoCard[]> {
     [396, GroupId],
     [5015, SITemplateId],
   ]);
-  const [, , , triggered] = (await ask('GetUserAlertSummary', `${request}/${QCToken}`))
-    .split('|')
-    .map(Number);
-  if (!triggered || !(triggered > 0)) return [];
+  // not every server sets the status of these counts
+  const counts = (await ask('GetUserAlertSummary', `${request}/${QCToken}`))?.ResponseString;
+  const [, , , triggered = 0] = (counts ?? '').split('|').map(Number);
+  if (!(triggered > 0)) return [];
   return [{ title: 'ALERTS INFO', data: `You currently have ${triggered} Triggered Alerts.` }];
 }
 
@@ -91,9 +91,9 @@ async function fetchNews(): Promise<InfoCard[]> {
     ['logout', LocalStorage.get(LAST_NEWS)],
     [1000, CLIENT_KIND],
   ]);
-  const news = await ask('GetDashbordCard', request);
-  if (news === '') return [];
-  const rows = news.split('^');
+  const reply = await ask('GetDashbordCard', request);
+  if (!reply?.ResponseStatus || !reply.ResponseString) return [];
+  const rows = reply.ResponseString.split('^');
   LocalStorage.set(LAST_NEWS, rows.pop() ?? '');
   return rows
     .filter((row) => row !== '')

@@ -59,12 +59,13 @@ export function momentText(stamp = ''): string {
     .replace(/ (\d\d)(\d\d)(\d\d)$/, ' | $1:$2:$3');
 }
 
-/** "09:30:15"; a value of another day names the day: "05 Mar 09:30". */
+/** "09:30:15"; a value of another day names the day: "05 Mar 09:30", and so does one without a time. */
 export function timeOfValue({ LUT }: Pick<fn_IndexDetails, 'LUT'>): string {
   const [day = '', time = ''] = LUT.split(' | ');
   const date = readDate(day);
-  const isToday = !date || date.toDateString() === new Date().toDateString();
-  return isToday ? time : `${formatDate(date, 'dd mmm')} ${time.slice(0, 5)}`;
+  if (!date) return time || day;
+  const isToday = date.toDateString() === new Date().toDateString();
+  return isToday && time ? time : `${formatDate(date, 'dd mmm')} ${time.slice(0, 5)}`.trim();
 }
 
 /** The scrip record of an index. */

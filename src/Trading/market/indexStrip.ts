@@ -159,5 +159,8 @@ function listed(record: string): fn_Scrip {
   const tags = scripTags(record);
   const scrip = readScrip(tags, scripKey(tags.get('1') ?? '', tags.get('7') ?? ''));
   scrip.MWSecurityDesc = GetScripDescForMW(scrip);
+  // by this a guest's price is asked of the content vendor
+  const code = tags.get('504');
+  if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
   return scrip;
 }

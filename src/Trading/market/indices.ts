@@ -135,10 +135,13 @@ async function loadIndices() {
 const readIndex = ([, IndexName = '', Token = '', SegmentId = '', CMOTGroup, CMOTIndexCode]: string[]) =>
   new fn_IndexDetails(indexScrip({ IndexName, Token, SegmentId, CMOTGroup, CMOTIndexCode }));
 
-/** The vendor's table has no fixed column for the name: it is the first text that is not the continent. */
+const isName = (value: unknown) =>
+  typeof value === 'string' && value.trim() !== '' && Number.isNaN(Number(value));
+
+/** The vendor's table has no fixed column for the name: it is the first text that is neither continent nor figure. */
 function worldIndex({ PRICE, PREVIOUS, CONTINENT = '', ...rest }: RowOf<'getGlobalIndices'>): WorldIndex {
   const price = numberOr(PRICE, 0);
   const [NetChangeInRs, PercNetChange, LTPTrend] = GetChangeInRs(price, numberOr(PREVIOUS, 0), 2);
-  const Name = String(Object.values(rest).find((value) => typeof value === 'string') ?? '');
+  const Name = String(Object.values(rest).find(isName) ?? '');
   return { Name, Continent: CONTINENT, LTP: price.toFixed(2), NetChangeInRs, PercNetChange, LTPTrend };
 }

@@ -20,6 +20,8 @@ import { aimRequest, isOfKind } from './moversRequest';
 
 let scope: ScreenScope;
 let stored: Record<string, unknown>;
+/** These answers of a server have no status that anybody may rely on. */
+const WITHOUT_STATUS = ['GetUserAlertSummary', 'GetIndexDetails'];
 /** What the server answers, by method, and what it was asked; a slash ends what is bound to a session. */
 let answers: Record<string, string>;
 let asked: Record<string, string>;
@@ -44,7 +46,8 @@ beforeEach(() => {
     const method = address.split('/').pop()!;
     const { strRequest, strQCToken } = JSON.parse(body);
     asked[method] = strQCToken === undefined ? strRequest : `${strRequest}/`;
-    return Response.json({ ResponseStatus: true, ResponseString: answers[method] ?? '' });
+    const ResponseStatus = !WITHOUT_STATUS.includes(method);
+    return Response.json({ ResponseStatus, ResponseString: answers[method] ?? '' });
   });
   Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', GroupId: 'HO', SITemplateId: 'T1' });
 });
@@ -285,9 +288,16 @@ test.each<[number, string, object, object]>([
 
 test('A value of another day names the day', () => {
   const today = formatDate(new Date(), 'dd-mm-yyyy');
-  const stamps = [`${today} | 09:30:15`, '05032021 153002', '15:30:02 2021-03-05', ''];
+  const stamps = [
+    `${today} | 09:30:15`,
+    '05032021 153002',
+    '15:30:02 2021-03-05',
+    '05-03-2021',
+    '09:30:15',
+    '',
+  ];
   const times = stamps.map((stamp) => timeOfValue({ LUT: momentText(stamp) }));
-  expect(times).toEqual(['09:30:15', '05 Mar 15:30', '05 Mar 15:30', '']);
+  expect(times).toEqual(['09:30:15', '05 Mar 15:30', '05 Mar 15:30', '05 Mar', '09:30:15', '']);
 });
 
 test('Opening hours are fetched once, and asked for again when they did not come', async () => {

@@ -35,14 +35,21 @@ export class Counterparts {
   private readonly asked = new Set<Exchange>();
 
   /** The exchange to which the client can change; none where the scrip has no other side. */
-  ToggleExchangeName(scrip: fn_Scrip): Exchange | undefined {
+  ToggleExchangeName(scrip: fn_Scrip): string | undefined {
+    const side = this.otherSide(scrip);
+    return side && (this.known[side]?.ExchangeName ?? side);
+  }
+
+  /** Who has come from a third exchange goes back there, in the place of NSE. */
+  private otherSide(scrip: fn_Scrip): Exchange | undefined {
     const { MktSegId } = scrip.ScripDet;
-    const name = OTHER_CASH.has(MktSegId)
+    const side = OTHER_CASH.has(MktSegId)
       ? 'BSE'
       : BSE_CASH.has(MktSegId) || (NSE_DERIVATIVES.has(MktSegId) && isStockContract(scrip))
         ? 'NSE'
         : undefined;
-    return name && isAllowedHere(CASH[name].segment) ? name : undefined;
+    const segment = side && (this.known[side]?.ScripDet.MktSegId ?? CASH[side].segment);
+    return segment && isAllowedHere(Number(segment)) ? side : undefined;
   }
 
   /** Keeps a share that is shown, and looks up its other side. */
@@ -50,17 +57,17 @@ export class Counterparts {
     const { MktSegId } = scrip.ScripDet;
     if (OTHER_CASH.has(MktSegId)) this.known.NSE = scrip;
     if (BSE_CASH.has(MktSegId)) this.known.BSE = scrip;
-    const name = this.ToggleExchangeName(scrip);
-    if (name && !this.known[name]) this.GetScripInfoForEquities(name, scrip);
+    const side = this.otherSide(scrip);
+    if (side && !this.known[side]) this.GetScripInfoForEquities(side, scrip);
   }
 
   /** The other side, or nothing after the client has read that there is none. */
   other(scrip: fn_Scrip): fn_Scrip | undefined {
-    const name = this.ToggleExchangeName(scrip);
-    const found = name && this.known[name];
-    if (found || !name) return found;
+    const side = this.otherSide(scrip);
+    const found = side && this.known[side];
+    if (found || !side) return found;
     alert('Scrip not available.');
-    this.GetScripInfoForEquities(name, scrip);
+    this.GetScripInfoForEquities(side, scrip);
     return undefined;
   }
 

@@ -30,6 +30,7 @@ export class DerivativesPicker {
   private readonly instruments: Record<ContractKind, string>;
   private readonly StrikePriceDetails = new Map<string, readonly string[]>();
   private readonly OptionTypeDetails = new Map<string, readonly string[]>();
+  private isLoading = false;
   /** The latest choice counts. */
   private request = 0;
 
@@ -44,7 +45,7 @@ export class DerivativesPicker {
     else if (MCX.has(MktSegId)) this.instruments = { futures: 'FUTCOM', options: 'OPTFUT' };
     else if (CURRENCIES.has(MktSegId)) this.instruments = { futures: 'FUTCUR', options: 'OPTCUR' };
     else this.instruments = { futures: scrip.InstrumentName, options: 'OPTCUR' };
-    if (this.isOffered(scrip)) this.LoadExpiryAndStrikePrice();
+    this.LoadExpiryAndStrikePrice();
   }
 
   /** Whether this scrip of the company leads to contracts. */
@@ -67,12 +68,27 @@ export class DerivativesPicker {
     return this.OptionTypeDetails.get(this.instruments.options) ?? [];
   }
 
-  private LoadExpiryAndStrikePrice(): void {
+  /** Once they are there they are not asked for again; lists that were lost are. */
+  LoadExpiryAndStrikePrice(): void {
     const { scrip } = this;
+    if (this.isExpiryLoaded || this.isLoading || !this.isOffered(scrip)) return;
+    this.isLoading = true;
     const fields = this.fields(scrip.InstrumentName, scrip.Symbol);
-    void ask(Global.URL_TRADINGWCF, 'LoadScripExpDateNStrikePriceForApp', tagValues(fields), (reply) => {
-      if (reply.ResponseStatus && reply.ResponseString) this.SetExpDateStrikePrice(reply.ResponseString);
-    });
+    const ended = () => {
+      this.isLoading = false;
+    };
+    void ask(
+      Global.URL_TRADINGWCF,
+      'LoadScripExpDateNStrikePriceForApp',
+      tagValues(fields),
+      ({ ResponseStatus, ResponseString }) => {
+        ended();
+        // not every server sets the status; without one, a text that holds no lists is a refusal
+        if (ResponseString && (ResponseStatus || ResponseString.includes('$')))
+          this.SetExpDateStrikePrice(ResponseString);
+      },
+      ended,
+    );
   }
 
   private fields(instrument: string, symbol: string) {

@@ -2,6 +2,7 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
+import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { askForScrip } from '../exchange/scripLookup';
 import { FormatScripDisplayName } from '../helpers/descriptions';
@@ -39,6 +40,7 @@ export class fn_BestFiveModel {
   readonly Research: fn_RecoHistoryViewModel | undefined;
 
   private readonly followed = new FollowedQuote();
+  private readonly informed = new ScripMap<ScripInformation>();
   private readonly ArrSubTokens: string[];
 
   constructor(
@@ -60,6 +62,7 @@ export class fn_BestFiveModel {
   /** All that belongs to a company is made anew with it: an answer for the one before reaches nobody. */
   private openCompany(): void {
     this.Counterparts = new Counterparts();
+    this.informed.clear();
     this.follow();
     this.Picker = new DerivativesPicker(this.UIScripObject, () => this.Scope.refresh());
     this.Company = new QuotedCompany(this.UIScripObject, () => this.Scope.refresh());
@@ -99,6 +102,7 @@ export class fn_BestFiveModel {
     this.Picker.forget();
     this.take(scrip);
     this.follow();
+    this.Picker.LoadExpiryAndStrikePrice();
     // an option has a section more
     if (hasSections(scrip) !== hasSections(this.Company.scrip))
       this.Company = new QuotedCompany(this.UIScripObject, () => this.Scope.refresh());
@@ -132,8 +136,17 @@ export class fn_BestFiveModel {
     this.SpotPrice = '';
     this.followed.show(scrip);
     this.Counterparts.GetToggleExchangeData(scrip);
-    this.Information = new ScripInformation(scrip, () => this.Scope.refresh());
+    this.Information = this.informationOf(scrip);
     this.GetEstimatedCostDetails();
+  }
+
+  /** Who goes back and forth between two exchanges reads what was told before; what was lost is asked for again. */
+  private informationOf(scrip: fn_Scrip): ScripInformation {
+    const known = this.informed.get(scrip.ScripDet);
+    if (known?.state === 'failed') void known.DisplayDetails();
+    return (
+      known ?? this.informed.add(scrip.ScripDet, new ScripInformation(scrip, () => this.Scope.refresh()))
+    );
   }
 
   private HandleBestFiveResponse(depth: fn_BestFiveResponse): void {

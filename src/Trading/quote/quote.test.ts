@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ScreenScope } from '../../framework/types';
 import { openOrderDesk } from '../order/fixture';
+import { Counterparts } from './counterparts';
 import { ScripInformation } from './information';
+import { fn_BestFiveModel } from './model';
 import { readQuotedScrip } from './scripRecord';
 import { sectionsOf } from './sections';
 
@@ -11,6 +15,46 @@ const share = () => {
   const { token, symbol } = desk.scrip({ segment: 1, symbol: 'ABCIND' });
   return readQuotedScrip(`${token}|${symbol}||||EQ|EQUITIES||1|5|100||||0`, 1)!;
 };
+
+test.each([
+  ['A share that names no company', 'EQUITIES', '', undefined, undefined],
+  ['A share that names one', 'EQUITIES', '|476', '476', undefined],
+  ['A contract that names none', 'FUTSTK', '', undefined, ''],
+  ['A contract that names one', 'FUTSTK', '|476', undefined, '476'],
+])('%s', (_, instrument, code, ofShare, ofAsset) => {
+  const record = `2005|ABCIND|XX|-1|26MAR2026|XX|${instrument}|Abc|500|5|100|INE1|1001|0|0|0|0|0|0|1||1|1|1|1|2`;
+  const scrip = readQuotedScrip(record + code, 2);
+  expect(scrip?.ScripDet.CMOTCode).toBe(ofShare);
+  expect(scrip?.AssetCMOTCode).toBe(ofAsset);
+});
+
+test('Who changes between two exchanges is told of each once, and gets the contracts that were lost before', async () => {
+  const { broker } = desk;
+  broker.behave('LoadScripExpDateNStrikePriceForApp', { answer: 'error', times: 1 });
+  const scope = ScenaGlobal.RootScope.child({ OnScripChanged: () => {} }) as ScreenScope;
+  const model = new fn_BestFiveModel(scope, share());
+  await expect.poll(() => broker.received('LoadScripExpDateNStrikePriceForApp').length).toBe(1);
+  await expect.poll(() => model.Information.state).toBe('shown');
+  expect(model.Picker.isExpiryLoaded).toBe(false);
+  for (const exchange of ['BSE', 'NSE', 'BSE']) {
+    await expect.poll(() => model.Counterparts.ToggleExchangeName(model.UIScripObject)).toBe(exchange);
+    await expect.poll(() => broker.received('LoadAppScripDetailsForEQ').length).toBe(1);
+    await new Promise((done) => setTimeout(done, 50));
+    model.ToggleExchange();
+    await expect.poll(() => model.Information.state).toBe('shown');
+  }
+  expect(model.UIScripObject.ExchangeName).toBe('BSE');
+  expect(model.Picker.isExpiryLoaded).toBe(true);
+  expect(broker.received('GetSecurityInfoForApps')).toHaveLength(2);
+  model.DestroyView();
+});
+
+test('From the share of a third exchange the way back bears its name', () => {
+  const sides = new Counterparts();
+  const { token, symbol } = desk.scrip({ segment: 3, symbol: 'ABCIND' });
+  sides.GetToggleExchangeData(readQuotedScrip(`${token}|${symbol}||||EQ|EQUITIES`, 15)!);
+  expect(sides.ToggleExchangeName(readQuotedScrip(`${token}|${symbol}||||A|EQUITIES`, 3)!)).toBe('MSE');
+});
 
 test('News stand beside a quote where the broker offers them, and only to whom he offers them', () => {
   const { dConfigMaster: settings, User } = Global;

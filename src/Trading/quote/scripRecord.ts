@@ -1,7 +1,7 @@
 import { guarded } from '../../Common/failures';
 import { FormatScripDescForMW } from '../helpers/descriptions';
 import type { fn_Scrip } from '../helpers/scrip';
-import { scripOfStore } from '../helpers/scripStore';
+import { scripOfStore, vendorCodeOf } from '../helpers/scripStore';
 
 /** A contract has the content vendor's code of what lies under it. */
 export interface QuotedScrip extends fn_Scrip {
@@ -10,7 +10,7 @@ export interface QuotedScrip extends fn_Scrip {
 
 const FEWEST_FIELDS = 7;
 
-/** The answer to a question for one scrip of that segment, the vendor's code last. */
+/** The answer to a question for one scrip of that segment. */
 export function readQuotedScrip(text: string, segment: number): QuotedScrip | undefined {
   return guarded('fn_GetScripDetails', 'tr_BestFive', undefined, () => {
     const fields = text.split('|');
@@ -18,8 +18,9 @@ export function readQuotedScrip(text: string, segment: number): QuotedScrip | un
     const scrip: QuotedScrip = scripOfStore(fields, segment);
     scrip.IsGlobal = scrip.ScripDet.IsGlobal = fields[14] ?? '';
     scrip.Spread = fields[15] ?? '';
-    const isShare = scrip.InstrumentName === 'EQUITIES';
-    scrip[isShare ? 'CMOTCode' : 'AssetCMOTCode'] = fields.at(-1) ?? '';
+    const code = vendorCodeOf(fields);
+    if (scrip.InstrumentName !== 'EQUITIES') scrip.AssetCMOTCode = code;
+    else if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
     scrip.MWSecurityDesc = scrip.MWSecurityDescShort = FormatScripDescForMW(scrip);
     return scrip;
   });

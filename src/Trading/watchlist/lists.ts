@@ -16,6 +16,10 @@ declare module '../../Common/Global' {
 }
 
 Global.AllIndexData = [];
+// a client's template may list other indices than a guest's
+atSessionEnd(() => {
+  Global.AllIndexData = [];
+});
 
 export type Field = readonly [tag: string | number, value: string | number];
 export type Fields = readonly Field[];
@@ -85,7 +89,8 @@ export function indexLists(): ProfileEntry[] {
 export const segmentOfIndex = ({ IndexDetails = '' }: ProfileEntry) => IndexDetails.split('$')[0] ?? '';
 
 export async function fetchIndexLists(): Promise<void> {
-  if (Global.AllIndexData.length > 0) return;
+  const before = Global.AllIndexData;
+  if (before.length > 0) return;
   const request = tagValues([
     [5015, Global.User.SITemplateId],
     [5026, Global.Constants.C_V_MAPPED_NSE_CASH],
@@ -93,8 +98,9 @@ export async function fetchIndexLists(): Promise<void> {
     [5006, 'HTML5'],
   ]);
   const reply = await askTrading('GetIndexDetails', request);
-  if (!reply?.ResponseStatus || Global.AllIndexData.length > 0) return;
-  Global.AllIndexData = reply.ResponseString.split('|').flatMap((record, position) => {
+  // somebody else may have got his list, or somebody may have logged in
+  if (!reply || Global.AllIndexData !== before) return;
+  Global.AllIndexData = (reply.ResponseString ?? '').split('|').flatMap((record, position) => {
     const [segment, token, name, , group = '', code = ''] = record.split('$');
     if (!name) return [];
     return {

@@ -1,7 +1,7 @@
 import { swapVerticalOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type IndexScope, ROWS, SORT_DRAWER } from '../../Controllers/market/ctrl_Index';
-import { dayFacts } from '../../directives/dayFacts';
+import { dayFacts, fact } from '../../directives/dayFacts';
 import { breadth, change, value } from '../../directives/indexRows';
 import { scripRows } from '../../directives/scripRow';
 import { addIcons, barButton, drawer, dropdown, titleBar } from '../../framework';
@@ -46,7 +46,7 @@ function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
       <button class="quiet" @click=${scope.chart}>Chart</button>
       ${change(row)}
     </div>
-    ${dayFacts(row)}
+    ${dayFacts(row, fact('Previous close', row.ClosePrice))}
     ${state !== 'loading' && IndicesList.length === 0 ? nothing : movements(scope)}
   </section>`;
 }
@@ -67,7 +67,7 @@ function movements(scope: IndexScope): TemplateResult {
 
 function members(scope: IndexScope): unknown {
   const { IndicesList, index, state } = scope.IndexModel;
-  if (IndicesList.length > 0) return scripRows(IndicesList, scope.rowActions, dayFacts);
+  if (IndicesList.length > 0) return scripRows(IndicesList, scope.rowActions, (row) => dayFacts(row));
   const none = index ? 'This index has no members here' : 'There are no indices here';
   return emptyList(state, none, () => void scope.IndexModel.Retry());
 }

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ListState } from '../../Common/pagedList';
 import { type MoversModel, type MoversScope, ROWS } from '../../Controllers/market/moversScreen';
+import type { Figure } from '../../communicator/records';
 import { dayFacts } from '../../directives/dayFacts';
 import { inWords } from '../../directives/orderWords';
 import { type ScripRowActions, scripRows } from '../../directives/scripRow';
@@ -107,7 +108,11 @@ export function emptyList(state: ListState, empty: string, retry?: () => void): 
 const dayOfMover = (row: fn_Mover) =>
   html`${dayFacts(row)}
   ${facts(
-    ['Close', groupDigits(String(row.ClosePrice))],
+    ['Previous close', groupDigits(String(row.ClosePrice))],
     ['Volume', tradedVolume(row)],
     ...(row.Val === '' ? [] : [['Value', tradedValue(row)] as const]),
+    ['Best bid', offered(row.BuyPrice)],
+    ['Best offer', offered(row.SellPrice)],
   )}`;
+
+const offered = (price: Figure) => (Number(price) > 0 ? groupDigits(String(price)) : '–');

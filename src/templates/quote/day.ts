@@ -21,7 +21,7 @@ export function day({ figures, SpotPrice, UIScripObject }: fn_BestFiveModel): Te
     )}
     ${facts(
       ['Open', price(figures.OpenPrice)],
-      ['Close', price(figures.ClosePrice)],
+      ['Previous close', price(figures.ClosePrice)],
       ['Average', price(figures.ATP)],
       ['Volume', amount(figures.Volume)],
       ['Traded value', amount(figures.traded_value)],
