@@ -4,7 +4,8 @@ import { DAY_MS, fromWallClock, serverSeconds, wallClock } from '../time';
 import { type Call, refusal, reply, type Scrip, type ServiceMethods, type Texts, type World } from '../types';
 
 const MINUTE = 60_000;
-/** Trading is open so long, from a quarter past nine. */
+/** Trading opens at a quarter past nine, and is open so long. */
+const OPENING = 555 * MINUTE;
 const DAY_MINUTES = 375;
 /** Five years; a contract is listed for three months before it expires. */
 const MOST_DAYS = 1300;
@@ -41,10 +42,9 @@ function tradingDay(ms: number): number {
 
 /** The opening of the last day on which there was trading, and how many of its minutes have passed. */
 function session(now: number): { opening: number; passed: number } {
-  const toOpening = 555 * MINUTE;
   const today = midnight(now);
-  const isBefore = now < today + toOpening + 5 * MINUTE;
-  const opening = tradingDay(isBefore ? today - DAY_MS : today) + toOpening;
+  const isBefore = now < today + OPENING + 5 * MINUTE;
+  const opening = tradingDay(isBefore ? today - DAY_MS : today) + OPENING;
   return { opening, passed: Math.min(DAY_MINUTES, Math.floor((now - opening) / MINUTE)) };
 }
 
@@ -130,7 +130,8 @@ function history({ fields, world }: Call, scrip: Scrip): string {
     .reverse()
     .map((day) => {
       const figures = [day.open, day.high - day.open, day.open - day.low, day.close - day.low, day.volume];
-      return `${serverSeconds(day.at)}=${figures.join(',')}\r\n`;
+      // stamped when trading closed
+      return `${serverSeconds(day.at + OPENING + DAY_MINUTES * MINUTE)}=${figures.join(',')}\r\n`;
     });
   const { opening, passed } = session(world.now());
   const today = [serverSeconds(opening + passed * MINUTE), open, high, low, last, volume];

@@ -50,8 +50,13 @@ export const methods: ServiceMethods = {
   'TradingJSONWCF.svc/LoadScripDetailsForApp': ({ text, world }) =>
     reply(
       readScripKeys(text)
-        .flatMap(({ segment, token }) => world.scrip(segment, token) ?? [])
-        .map((scrip) => scripRecord(scrip))
+        // the mapped id of one segment may be the market id of another
+        .flatMap(({ segment, token }) => {
+          const scrip = world.scrip(segment, token);
+          if (scrip) return scripRecord(scrip);
+          const mapped = world.scripOfMapped(segment, token);
+          return mapped ? scripRecord(mapped, 'mapped') : [];
+        })
         .join('|'),
     ),
 };

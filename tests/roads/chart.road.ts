@@ -133,6 +133,9 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   await expect.poll(shown).not.toBe(before);
   const start = (text: string) => Date.parse(text.split(', ')[1]!.split(' to ')[0]!);
   expect(start(await shown())).toBeGreaterThan(start(before));
+  await candles.tap({ position: { x: 150, y: 100 } });
+  await candles.tap({ position: { x: 150, y: 100 } });
+  await expect.poll(shown).toBe(before);
 
   await button(full, 'Turn to landscape').tap();
   await page.setViewportSize({ width: 844, height: 390 });

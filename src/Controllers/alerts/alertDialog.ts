@@ -4,11 +4,15 @@ import { sentenceCase } from '../../framework/sentenceCase';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_AlertModel } from '../../Trading/alerts/alert';
 import { fn_AlertUIModel } from '../../Trading/alerts/dialog';
-import type { fn_Scrip } from '../../Trading/helpers/scrip';
+import { fn_Scrip } from '../../Trading/helpers/scrip';
+import { followLastPrices } from '../../Trading/market/guestPrices';
+import { fn_MWData, PriceRows } from '../../Trading/watchlist/priceRows';
 import { AlertUI } from '../../templates/alerts/AlertUI';
 
 export interface AlertScope extends ScreenScope {
   AlertModel: fn_AlertUIModel;
+  /** The scrip with its live price, which the dialog would cover. */
+  quoted: fn_MWData;
   save(): void;
   closeModal(): void;
 }
@@ -24,12 +28,20 @@ export const modifyAlert = (alert: fn_AlertModel): void => ShowPopUpForAlert((mo
 function ShowPopUpForAlert(fill: (model: fn_AlertUIModel) => void): void {
   const AlertModel = new fn_AlertUIModel();
   fill(AlertModel);
-  const scope = ScenaGlobal.RootScope.child<AlertScope>({ AlertModel });
+  const scrip = Object.assign(new fn_Scrip(), { ScripDet: AlertModel.AlertViewModel.ScripData });
+  const quoted = new fn_MWData(scrip);
+  const scope = ScenaGlobal.RootScope.child<AlertScope>({ AlertModel, quoted });
+  const prices = new PriceRows<fn_MWData>(scope, 1, followLastPrices, () => []);
+  prices.show([quoted]);
+  prices.start();
   const popup = Global.Popup.show({
     title: sentenceCase(AlertModel.isNewAlert ? 'Add Alert' : 'Modify Alert'),
     template: AlertUI,
     scope,
-    closed: () => scope.end(),
+    closed: () => {
+      prices.stop();
+      scope.end();
+    },
   });
   scope.on('ScreenChangeStart', popup.close);
   scope.closeModal = popup.close;

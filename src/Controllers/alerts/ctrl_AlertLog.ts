@@ -3,8 +3,8 @@ import { Global } from '../../Common/Global';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_AlertModel, ScripAlert } from '../../Trading/alerts/alert';
 import { deleteAlerts } from '../../Trading/alerts/changes';
+import { nameContracts } from '../../Trading/alerts/contracts';
 import { Alerts } from '../../Trading/alerts/store';
-import { loadContracts } from '../../Trading/helpers/contracts';
 import { modifyAlert } from './alertDialog';
 
 export interface AlertLogScope extends ScreenScope {
@@ -72,16 +72,7 @@ export const pendingAlerts = (): AlertOfScrip[] =>
   alertsOf(Alerts.ScripAlertList).filter(({ alert }) => alert.Triggered === '0');
 export const triggeredAlerts = (): AlertOfScrip[] => alertsOf(Alerts.ScripAlertLogList);
 
-/** Alerts name their scrip by its key alone. */
 async function tellContracts(scope: ScreenScope): Promise<void> {
   const lists = [...Alerts.ScripAlertList, ...Alerts.ScripAlertLogList];
-  const open = lists.filter(({ ScripObj }) => !ScripObj);
-  const scrips = await loadContracts(open.map(({ ScripData }) => ScripData));
-  for (const scrip of scrips ?? []) {
-    const { MktSegId, Token } = scrip.ScripDet;
-    for (const each of open)
-      if (String(each.ScripData.MktSegId) === String(MktSegId) && each.ScripData.Token === Token)
-        each.ScripObj = scrip;
-  }
-  if (open.length > 0) scope.refresh();
+  if (await nameContracts(lists)) scope.refresh();
 }

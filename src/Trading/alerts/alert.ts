@@ -76,8 +76,12 @@ export class fn_AlertModel {
     return GetSelectedMsgMode(modes.map(([name]) => name));
   }
 
+  /** How the server tells of the alert now. The client is told by a message box as soon as he changes it. */
+  heldModes = 8;
+
   /** A flag that is set stays. */
   SetSelectedMsgMode(mask: number): void {
+    this.heldModes = mask;
     for (const [flag, bit] of MODE_BITS) if (mask & bit) this[flag] = true;
   }
 

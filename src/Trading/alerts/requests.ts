@@ -10,13 +10,13 @@ const segmentOf = ({ ScripData }: fn_AlertModel) => GetMappedMarketSegmentId(Num
 const tokenOf = ({ ScripData }: fn_AlertModel) => ScripData?.Token ?? '';
 
 /** The remark of an alert that another program has set may hold what separates fields. */
-const condition = (alert: fn_AlertModel): Fields => [
+const condition = (alert: fn_AlertModel, modes = alert.MsgMode): Fields => [
   [1003, alert.Remark.replace(/[/=|]/g, ' ')],
   ['Use Value', alert.UseValue],
   ['Param1', alert.Param1],
   ['Param2', alert.Param2],
   ['Operator', alert.Operator],
-  ['Modes Allowed', alert.MsgMode],
+  ['Modes Allowed', modes],
   ['GTC', alert.GTC ? 1 : 0],
 ];
 
@@ -60,7 +60,7 @@ export function deleteRequest(alert: fn_AlertModel): string {
     [5016, ManagerVersion],
     ['QueryStampId', alert.QueryStampId],
     ['PredefinedId', alert.PredefinedId],
-    ...condition(alert),
+    ...condition(alert, alert.heldModes),
     [399, wholeDecimals(alert)],
   ]);
 }

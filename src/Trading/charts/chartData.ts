@@ -77,6 +77,7 @@ export function readIntraday(bytes: ArrayLike<number> | null | undefined): Bar[]
 }
 
 const BASELINE = Date.UTC(1980, 0, 1);
+const DAY = 24 * 60 * 60 * 1000;
 const DAY_RECORD = 'IntradayTick';
 
 /** The bars of days, the oldest first; that of today may follow them in another form. */
@@ -110,7 +111,9 @@ function barOf(
   TradeQuantity: number,
   locator: number,
 ): Bar {
-  const time = BASELINE + (leadingInteger(seconds) ?? Number.NaN) * 1000;
+  const stamp = BASELINE + (leadingInteger(seconds) ?? Number.NaN) * 1000;
+  // the hour at which a server stamps its days means nothing
+  const time = Math.floor(stamp / DAY) * DAY;
   return {
     Date: Number.isNaN(time) ? '' : new Date(time).toISOString().slice(0, 10),
     time,

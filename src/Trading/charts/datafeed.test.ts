@@ -40,9 +40,9 @@ test('Minutes stand at their instant and days at midnight in UTC; each set is lo
   const feed = new fn_TVChartJSAPI(scrip(), { viewMenu: false });
   answers = [bytes(DAY), bytes(DAYS)];
   const minute = { time: Date.UTC(2021, 7, 18, 3, 45), open: 5, high: 7, low: 4, close: 6, volume: 100 };
-  const noon = { time: Date.UTC(1980, 0, 1, 12), open: 123.45, high: 123.95, low: 123.2, volume: 1000 };
+  const day = { time: Date.UTC(1980, 0, 1), open: 123.45, high: 123.95, low: 123.2, volume: 1000 };
   expect(await ask(feed, '1')).toEqual([minute]);
-  expect(await ask(feed, '1D')).toEqual([expect.objectContaining(noon)]);
+  expect(await ask(feed, '1D')).toEqual([expect.objectContaining(day)]);
   expect(await ask(feed, 'D')).toHaveLength(1);
   expect(await ask(feed, '1')).toEqual([minute]);
   expect(await ask(feed, '5')).toEqual({ noData: true });

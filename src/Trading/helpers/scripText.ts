@@ -8,12 +8,17 @@ export type ScripTags = ReadonlyMap<string, string>;
 
 /**
  * One scrip of a `LoadScripDetailsForApp` reply as a scrip record; nothing for a contract that has expired.
+ * `segmentOf` reads the segment where it is named otherwise than by its market id.
  */
-export function ConvertScripDetailStringToObj(text: string): fn_Scrip | undefined {
+export function ConvertScripDetailStringToObj(
+  text: string,
+  segmentOf = (id: number) => id,
+): fn_Scrip | undefined {
   const tags = scripTags(text);
   if (Number.parseInt(tags.get('701') ?? '', 10) === 1) return undefined;
   if (!tags.has('43') || !tags.has('34')) throw new Error('No instrument or strike price');
-  const scrip = readScrip(tags, scripKey(Number.parseInt(tags.get('1') ?? '', 10), tags.get('7') ?? ''));
+  const segment = segmentOf(Number.parseInt(tags.get('1') ?? '', 10));
+  const scrip = readScrip(tags, scripKey(segment, tags.get('7') ?? ''));
   scrip.MWSecurityDesc = GetScripDescForMW(scrip);
   scrip.MWSecurityDescShort = scrip.MWSecurityDesc;
   return scrip;

@@ -22,6 +22,7 @@ import {
   titleBar,
 } from '../../framework';
 import { Alerts, type Loaded } from '../../Trading/alerts/store';
+import { ReturnFromattedUseValue } from '../../Trading/helpers/alerts';
 import { groupDigits } from '../../Trading/helpers/prices';
 
 addIcons({ createOutline });
@@ -91,12 +92,11 @@ const SIGNS: Readonly<Record<string, string>> = {
 };
 
 /** "Above 3,000.00", and what is watched below it. */
-const reached = ({ alert }: AlertOfScrip) => {
-  const value = alert.comparesWithValue
-    ? groupDigits(alert.Condition.split(/[<>=]+ ?/).at(-1) ?? '')
-    : alert.SelParam2;
-  return `${SIGNS[alert.SelSign] ?? alert.SelSign} ${value}`;
-};
+const reached = ({ alert }: AlertOfScrip) =>
+  `${SIGNS[alert.SelSign] ?? alert.SelSign} ${alert.comparesWithValue ? valueText(alert) : alert.SelParam2}`;
+
+const valueText = ({ Param1, ScripData, UseValue, Decimals }: AlertOfScrip['alert']) =>
+  groupDigits(ReturnFromattedUseValue(Param1, Number(ScripData?.MktSegId), UseValue, Decimals));
 
 const choosing = (chosen: Set<number>, alerts: readonly AlertOfScrip[]) => {
   const mark = ({ alert }: AlertOfScrip, isTicked: boolean) => {

@@ -3,6 +3,7 @@ import type { AlertScope } from '../../Controllers/alerts/alertDialog';
 import { uppercased, validNumber } from '../../directives/inputFilters';
 import { checked, choice, chosenIn, dropdown, field, named, onOff } from '../../framework';
 import { WATCHED } from '../../Trading/alerts/alert';
+import { groupDigits } from '../../Trading/helpers/prices';
 
 const SIGNS = [
   { Name: 'Above', Value: '>' },
@@ -13,10 +14,13 @@ const SIGNS = [
 const entries = (names: readonly string[]) => names.map((Name) => ({ Name, Value: Name }));
 
 /** What is to be reached, on which the server then tells the client. */
-export const AlertUI = ({ AlertModel: model, save, closeModal }: AlertScope): TemplateResult => {
+export const AlertUI = ({ AlertModel: model, quoted, save, closeModal }: AlertScope): TemplateResult => {
   const { AlertViewModel: alert, faults } = model;
   return html`<div class="fields">
-    <p>${model.scripName}</p>
+    <div class="entry">
+      <span>${model.scripName}</span>
+      <strong>${Number(quoted.LTP) === 0 ? '–' : groupDigits(String(quoted.LTP))}</strong>
+    </div>
     ${named(
       'Tell me when',
       dropdown(alert, 'SelParam1', {

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { define } from '../../framework/element';
 import { timeText } from '../../Trading/charts/chartData';
 import type { Candle } from '../../Trading/charts/resolutions';
-import { openCandles, showCandles } from './candles';
+import { fitCandles, openCandles, showCandles } from './candles';
 
 export interface CandleChartOptions {
   name: string;
@@ -23,6 +23,15 @@ export interface CandleChartOptions {
 /** After the last movement: who pans sees where he is, and each frame is needed for the picture. */
 const AT_REST_MS = 150;
 
+const DOUBLE_TAP_MS = 350;
+/** A finger that has moved further has not tapped there. */
+const TAP_PX = 25;
+
+const isNear = (one: PointerEvent, other: PointerEvent | undefined): boolean =>
+  other !== undefined &&
+  one.timeStamp - other.timeStamp < DOUBLE_TAP_MS &&
+  Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < TAP_PX;
+
 const Base = (globalThis.HTMLElement ?? class {}) as typeof HTMLElement;
 
 class CandleChartElement extends Base {
@@ -30,6 +39,21 @@ class CandleChartElement extends Base {
   private bars: object | undefined;
   private opened: Promise<Chart | undefined> | undefined;
   private atRest: ReturnType<typeof setTimeout> | undefined;
+  private down: PointerEvent | undefined;
+  private tap: PointerEvent | undefined;
+
+  constructor() {
+    super();
+    // the chart keeps clicks for itself
+    this.addEventListener('pointerdown', (event) => {
+      this.down = event.isPrimary ? event : undefined;
+    });
+    this.addEventListener('pointerup', (event) => {
+      const isTap = isNear(event, this.down);
+      if (isTap && isNear(event, this.tap)) void this.fit();
+      this.tap = isTap ? event : undefined;
+    });
+  }
 
   set view(options: CandleChartOptions) {
     this.options = options;
@@ -73,6 +97,12 @@ class CandleChartElement extends Base {
     if (!chart || bars === this.bars || !this.isConnected) return;
     this.bars = bars;
     showCandles(chart, candles(), narrowest);
+  }
+
+  /** Who has pinched gets back to the whole range. */
+  private async fit(): Promise<void> {
+    const chart = await this.opened;
+    if (chart) fitCandles(chart, chart.getDataList().length, this.options.narrowest);
   }
 
   /** A drawing says nothing to who cannot see it: the days in sight are its name. */

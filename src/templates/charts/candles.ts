@@ -15,7 +15,7 @@ export async function openCandles(
   place: HTMLElement,
   { name, decimals, timeText }: CandleOptions,
 ): Promise<Chart> {
-  const { init } = await import('klinecharts');
+  const { init, utils } = await import('klinecharts');
   const chart = init(place, {
     timezone: 'UTC',
     styles: stylesOf(place),
@@ -33,6 +33,15 @@ export async function openCandles(
   chart.setSymbol({ ticker: name, pricePrecision: decimals, volumePrecision: 0 });
   // room for the legend: a share, since the chart stops drawing where gaps in pixels leave no height
   chart.overrideYAxis({ paneId: 'candle_pane', gap: { top: 0.16, bottom: 0.05 } });
+  const { size, weight, family } = chart.getStyles().xAxis.tickText;
+  chart.overrideXAxis({
+    createTicks: ({ bounding, defaultTicks }) =>
+      defaultTicks.map((tick) => {
+        const half = utils.calcTextWidth(tick.text, size, weight, family) / 2;
+        // half a date at the edge reads as another one
+        return { ...tick, coord: Math.max(half, Math.min(tick.coord, bounding.width - half)) };
+      }),
+  });
   // its figure stands in the legend above
   chart.createIndicator({
     name: 'VOL',
@@ -44,15 +53,21 @@ export async function openCandles(
 
 const grouped = (value: string | number) => groupDigits(String(value));
 
-/** Takes the place of what it has shown. All of them fit into the width, down to the narrowest that can be read. */
-export function showCandles(chart: Chart, candles: readonly Candle[], narrowest = 0): void {
-  const width = chart.getSize('candle_pane', 'main')?.width ?? 0;
+/** Takes the place of what it has shown. */
+export function showCandles(chart: Chart, candles: readonly Candle[], narrowest?: number): void {
   chart.setDataLoader({
     getBars: ({ type, callback }) => callback(type === 'init' ? (candles as Candle[]) : [], false),
   });
   chart.setPeriod({ type: 'day', span: 1 });
+  fitCandles(chart, candles.length, narrowest);
+}
+
+/** All of them fit into the width, down to the narrowest that can be read. */
+export function fitCandles(chart: Chart, count: number, narrowest = 0): void {
+  const width = chart.getSize('candle_pane', 'main')?.width ?? 0;
   chart.setOffsetRightDistance(4);
-  chart.setBarSpace(Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, candles.length))));
+  chart.setBarSpace(Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, count))));
+  chart.scrollToRealTime();
 }
 
 /** The colours of the application, as they are now. */
