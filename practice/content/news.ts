@@ -4,7 +4,7 @@ import { codeOf, companies, companyOf, moment, page, type Row } from './answer';
 const HEADLINES = [
   'Markets open higher as banks lead',
   'Steel makers raise prices from Monday',
-  'Rupee steady against the dollar',
+  '<b>Rupee</b> &amp; bonds steady against the dollar',
   'Exporters hopeful of a trade pact',
   'Refiners gain as crude eases',
   'Rains ahead of schedule, farm shares up',

@@ -27,7 +27,7 @@ test('This week’s dividends, and the board meetings of the days that a client 
   const dividends = slide.locator('.scrip', { hasText: 'Dividend Amount: ' });
   await expect.poll(() => dividends.count()).toBeGreaterThan(2);
   await dividends.first().locator('button').tap();
-  await slide.getByText('Paid on').waitFor();
+  await slide.getByText('Dividend date').waitFor();
   await road.checkAccess(page);
 
   await tab(page, 'Board meetings');
@@ -75,7 +75,7 @@ test('Announcements follow each other whole, also when new ones come in, and say
   await road.checkAccess(page);
 });
 
-test('Fast changes of tab and sector never mix two lists', async () => {
+test('Fast changes of tab and sector never mix two lists, and the way back leads to the last one', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   const slide = await open(page, 'NewsEvents');
   await tab(page, 'Sector news');
@@ -92,6 +92,12 @@ test('Fast changes of tab and sector never mix two lists', async () => {
   expect(new Set(texts).size).toBe(texts.length);
   await headlines.first().tap();
   await slide.getByText('More is expected').waitFor();
+
+  // the way back leads to the tab, and to what was chosen there
+  await open(page, 'FIIActivity');
+  await page.goBack();
+  await slide.getByRole('button', { name: 'Sector: Steel' }).waitFor();
+  await expect.poll(() => headlines.first().textContent()).toMatch(/^Steel companies/);
 });
 
 test('Deals of one exchange, flows of investors, and what a closed issue was for', async () => {

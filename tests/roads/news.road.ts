@@ -62,7 +62,7 @@ test('News load on without a double, and those of another kind never stand betwe
   await page.waitForTimeout(900);
   const numbers = (await headlines(page)).map((text) => Number(/\((\d+)\)$/.exec(text)?.[1]));
   expect(new Set(numbers).size).toBe(numbers.length);
-  expect((await headlines(page))[0]).toBe('Rupee steady against the dollar (1)');
+  expect((await headlines(page))[0]).toBe('Rupee & bonds steady against the dollar (1)');
   await road.checkAccess(page, 'market news');
 });
 

@@ -87,10 +87,17 @@ test('A client changes his password and logs in with it; a lost answer tells whi
   account.password = former;
 });
 
-test('A topic that is switched off is left after the server has agreed; one that it refuses goes back', async () => {
+test('Only a phone that can be reached has topics: one that is switched off is left after the server has agreed', async () => {
   const page = await road.logIn({ path: SCREENS, phone: { platform: 'android' } });
   const left = () =>
     page.evaluate(() => window.phone.calls.filter(([, method]) => method === 'unsubscribeFrom').length);
+  await open(page, 'Main.Preferences');
+  const onDevice = page.getByRole('switch', { name: 'On this device' });
+  await page.getByText('Notifications are not allowed on this phone').waitFor();
+  expect([await onDevice.isChecked(), await onDevice.isDisabled()]).toEqual([false, true]);
+  expect(road.broker.received('getPushNotificationStatus')).toEqual([]);
+  await page.evaluate(() => window.phone.tell('PushNotifications', 'registration', { value: 'key' }));
+  await open(page, 'Main.ExchangeTime');
   await open(page, 'Main.Preferences');
   const research = page.getByRole('switch', { name: 'Research calls' });
   const before = await left();

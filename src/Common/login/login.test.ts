@@ -251,7 +251,7 @@ test('Who goes on before the first screen opens stays where he went', async () =
 });
 
 test('What is missing, and what breaks the rules for passwords, is told before anything is sent', async () => {
-  settings.defaultServerPassword = 'welcome1';
+  settings.defaultServerPassword = 'Welcome1';
   const policy = 'Password does not meet the policy requirement or cannot be blank';
   const cases: [Partial<fn_LoginModel>, string][] = [
     [
@@ -273,7 +273,8 @@ test('What is missing, and what breaks the rules for passwords, is told before a
       '1 error(s) as follows:- <br><br>1.New Password  does not meet the policy requirement or cannot be blank.',
     ],
     [{ NewPassword: 'WELCOME1', ConfirmPassword: 'WELCOME1' }, Global.dMsgMaster['TSVK280']!],
-    [{ NewPassword: 'Welcome1', ConfirmPassword: 'Welcome2' }, Global.dMsgMaster['TSVK16']!],
+    [{ NewPassword: 'Welcome1', ConfirmPassword: 'Welcome1' }, Global.dMsgMaster['TSVK280']!],
+    [{ NewPassword: 'WelcomE1', ConfirmPassword: 'Welcome2' }, Global.dMsgMaster['TSVK16']!],
   ];
   for (const [typed, text] of cases) {
     const model = Object.assign(loginAs('ASHA01'), { isNewPasswordVisible: 'NewPassword' in typed }, typed);

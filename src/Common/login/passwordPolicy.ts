@@ -35,7 +35,7 @@ function hasPasswordLength(text: string): boolean {
 /** The password that the server gives out by itself may not be chosen. */
 export function isDefaultPassword(text: string): boolean {
   const given = settings.defaultServerPassword;
-  return text !== '' && (text === given.toLowerCase() || text === given.toUpperCase());
+  return text !== '' && [given, given.toLowerCase(), given.toUpperCase()].includes(text);
 }
 
 /** "2 error(s) as follows:- " and the numbered messages, each in a line of its own. */

@@ -1,5 +1,6 @@
 import type { ScreenScope } from '../../framework/types';
-import { type EventFilter, EventList, type EventTable } from '../../Trading/events/eventList';
+import { forThisVisit } from '../../Services/thisVisit';
+import { type EventFilter, EventList, type EventTable, eventFilter } from '../../Trading/events/eventList';
 
 /** Lists of events side by side, one in each tab. */
 export interface EventScope<Row> extends ScreenScope {
@@ -20,19 +21,25 @@ export function eventScreen<Row>(
   tables: readonly EventTable<Row>[],
   { filter, isRenewed = false }: EventScreenOptions = {},
 ): void {
+  let left: { tab: number; filters: readonly EventFilter[] };
+  /** The tab that the way back leads to, until it is there. */
+  let returning = 0;
   scope.on('ScreenLoaded', () => {
     const shared = filter?.();
+    left = forThisVisit({ tab: 0, filters: tables.map(() => shared ?? eventFilter()) });
+    returning = left.tab;
     scope.slideIndex = 0;
-    scope.lists = tables.map((table) => new EventList(table, scope, shared));
-    if (!isRenewed) void scope.lists[0]?.visit();
+    scope.lists = tables.map((table, place) => new EventList(table, scope, left.filters[place]));
+    if (!isRenewed) void scope.lists[0]?.load();
   });
   scope.on('ScreenEnter', () => {
-    if (isRenewed && scope.slideIndex === 0) void scope.lists[0]?.visit();
+    if (isRenewed && scope.slideIndex === 0) void scope.lists[0]?.load();
   });
   scope.onSlideMove = (index) => {
     const shown = scope.lists[index];
     for (const list of scope.lists) if (list !== shown) list.List.forget();
-    scope.slideIndex = index;
-    void shown?.visit();
+    scope.slideIndex = left.tab = index;
+    void (index === returning ? shown?.load() : shown?.visit());
+    returning = 0;
   };
 }

@@ -33,7 +33,7 @@ export function ShowNews(item: NewsItem): void {
     }
     scope.refresh();
   };
-  scope.share = () => shareText(HtmlToPlanText(item.headline), HtmlToPlanText(item.text));
+  scope.share = () => shareText(HtmlToPlanText(item.written), HtmlToPlanText(item.text));
   if (!item.text) void scope.load();
   dialog.show();
 }

@@ -39,20 +39,23 @@ async function ask(name: QueryName, words: Words = {}): Promise<ContentRecord[]>
     const address = base + asked + access.replace(/apikey=.*/, 'apikey=');
     Global.LogManager?.WriteCMOTLog(`CMOT REQUEST : Function : ${name} URL : ${address}`);
   }
-  return listed(await readContent(name, base, asked + access), fillIn(place, words));
+  const { rows, count } = listed(await readContent(name, base, asked + access), fillIn(place, words));
+  return name === UNCOUNTED ? rows : rows.slice(0, count);
 }
 
 const firstOf = (record: unknown): unknown =>
   Object.values((record ?? {}) as ContentRecord).find((value) => typeof value === 'object' && value !== null);
 
-/** The rows of an answer, never more than it counts. */
-function listed(reply: unknown, place: string): ContentRecord[] {
+/** A list has no more rows than it counts, except for this one, which may count none. */
+const UNCOUNTED: QueryName = 'getSectorWiseNews';
+
+function listed(reply: unknown, place: string): { rows: ContentRecord[]; count: number } {
   const { response } = reply as { response?: { data?: unknown } };
   const data = (response ? response.data : reply) as ContentRecord | undefined;
   const [listName, rowName] = place.split('.');
   const list = (listName ? data?.[listName] : firstOf(data)) as ContentRecord | undefined;
   const rows = rowsOf(rowName ? list?.[rowName] : (firstOf(list) ?? list));
-  return rows.slice(0, numberOr(list?.['recordcount'], rows.length));
+  return { rows, count: numberOr(list?.['recordcount'], rows.length) };
 }
 
 /**

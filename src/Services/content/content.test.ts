@@ -214,11 +214,13 @@ test('No query is left out above', () => {
   expect(OF_QUOTES.map(({ name }) => name).sort()).toEqual(Object.keys(ACCORD).sort());
 });
 
-test('A list has no more rows than it counts', async () => {
+test('A list has no more rows than it counts, except for news of sectors', async () => {
   reply = {
     response: { data: { stocklist: { recordcount: '1', stock: [{ Group: '7' }, { Group: '8' }] } } },
   };
   expect(await CMOTSService.getAdvancesDeclines({ exchange: 'nse' })).toEqual([{ Group: '7' }]);
+  reply = { response: { data: { SectorNewsList: { recordcount: '0', SectorNews: { sno: '7' } } } } };
+  expect(await CMOTSService.getSectorWiseNews({ pageNo: 1 })).toEqual([{ sno: '7' }]);
 });
 
 test('The members of an index stand in three tables, of which any may be missing', async () => {

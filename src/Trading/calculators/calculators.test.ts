@@ -27,6 +27,16 @@ test.each([
   [{}, '13.1838/1.2306 0.8386/-0.1614', '13.1845'],
   [{ Dividend: '3', Steps: '50' }, '12.5201/1.3775', '12.5107'],
   [{ SpotPrice: '105', Expiry: '0' }, '5/0 1/0 0/0', '5'],
+  [{ SpotPrice: '105.3', Expiry: '0' }, '5.3/0 1/0 0/0', '5.3'],
+  // far out of the money, and without the steps of the tree
+  [
+    {
+      ...{ SpotPrice: '500', StrikePrice: '350', Volatility: '40', IntRate: '6.5', Expiry: '5' },
+      ...{ rdCalcMethod: 'BASPM', rdCallPut: 'Put', Steps: '' },
+    },
+    '150.3115/0.0000',
+    '0.0000',
+  ],
   // a tree without a sound probability gives way to the formula
   [{ SpotPrice: '100', Volatility: '0.2' }, '1.9533/0.0000', '1.9533'],
 ] as [Partial<fn_OptionValueModel>, string, string][])('option %o', (inputs, results, market) => {

@@ -79,7 +79,9 @@ export class fn_OptionValueModel {
   wrong: WrongField<Record<OptionInput | 'MarketVal', string>> | undefined;
 
   CalcOptionVal(): void {
-    this.wrong = firstWrong(this, CHECKS) ?? wrongMarketValue(this.MarketVal);
+    // the formula alone has no steps, and the form hides them
+    const checks = CHECKS.filter(({ member }) => member !== 'Steps' || this.rdCalcMethod === 'CRRBM');
+    this.wrong = firstWrong(this, checks) ?? wrongMarketValue(this.MarketVal);
     if (!this.wrong) this.CalcOptionValues();
   }
 
@@ -108,10 +110,10 @@ export class fn_OptionValueModel {
     };
     const values = blackScholes(terms);
     const side = this.rdCallPut === 'Call' ? 'call' : 'put';
-    this.MarketVal = days === 0 ? String(values.value[side]) : values.value[side].toFixed(4);
+    this.MarketVal = (days === 0 ? shortest : worth)(values.value[side]);
     const steps = Math.trunc(number('Steps')) || 2 * days;
     const tree = this.rdCalcMethod === 'CRRBM' && days > 0 ? binomial(terms, steps) : undefined;
-    const written = tree ? shortFigure : days === 0 ? String : figure;
+    const written = tree ? shortFigure : days === 0 ? shortest : worth;
     this.results = tell({ ...values, value: tree ?? values.value }, written);
     this.show = true;
   }
@@ -125,8 +127,10 @@ function wrongMarketValue(text: string): WrongField<{ MarketVal: string }> | und
 }
 
 const figure = (number: number) => (Number.isFinite(number) ? number : 0).toFixed(4);
+/** The formula is exact to some decimals only: no option is worth less than nothing. */
+const worth = (number: number) => figure(Math.max(0, number));
 /** 0.0190 as 0.019, and no "-0". */
-const sensitivity = (number: number) => String(Number(figure(number)) + 0);
+const shortest = (number: number) => String(Number(figure(number)) + 0);
 /** 13.2500 as 13.25, but 13 as 13.0000. */
 const shortFigure = (number: number) => {
   const text = String(Math.round(number * 10_000) / 10_000);
@@ -144,10 +148,10 @@ function tell(
   });
   return [
     row('Theoretical value', value, written),
-    row('Delta', delta, sensitivity),
-    row('Gamma', gamma, sensitivity),
-    row('Theta', theta, sensitivity),
-    row('Vega', vega, sensitivity),
-    row('Rho', rho, sensitivity),
+    row('Delta', delta, shortest),
+    row('Gamma', gamma, shortest),
+    row('Theta', theta, shortest),
+    row('Vega', vega, shortest),
+    row('Rho', rho, shortest),
   ];
 }

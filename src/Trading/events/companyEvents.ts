@@ -62,7 +62,7 @@ const meeting = (row: RowOf<'getAGM'>): EventRow => ({
   day: dayText(row.gmdate),
   facts: [
     ['Books close', dayText(row.bcloserstartdate) || '–'],
-    ['Books open again', dayText(row.bcloserenddate) || '–'],
+    ['Books closed until', dayText(row.bcloserenddate) || '–'],
   ],
 });
 

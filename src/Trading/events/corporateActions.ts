@@ -9,7 +9,7 @@ type Action = RowOf<'getCACalendar'>;
 /** What tells of an action, by its type. */
 const FACTS = {
   Dividend: (row: Action) => [
-    ['Paid on', dayText(row.DivDate)],
+    ['Dividend date', dayText(row.DivDate)],
     ['A share', row.DivAmount],
     ['Of face value', row.DivPer && `${row.DivPer}%`],
   ],

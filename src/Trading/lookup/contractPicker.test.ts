@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Global } from '../../Common/Global';
 import type { fn_Scrip } from '../helpers/scrip';
 import { ContractPicker } from './contractPicker';
 
@@ -13,13 +14,34 @@ const option = (StrikePrice: string, ExpiryDate = '26MAR2026') =>
     ScripDet: { MktSegId: 2 },
   }) as unknown as fn_Scrip;
 
-test('Contracts that come while the client is choosing are offered too, and his strike stays', () => {
-  const near = [option('22000'), option('22050')];
-  const picker = new ContractPicker(
-    { scripObj: near[0]!, Items: near },
+const pickerOf = (...Items: fn_Scrip[]) =>
+  new ContractPicker(
+    { scripObj: Items[0]!, Items },
     () => {},
     () => {},
   );
+
+test('A strike that an exchange lists twice is offered once, as its first contract', () => {
+  const [first, second] = [option('95000'), option('95000')];
+  const picker = pickerOf(first, option('94000'), second);
+  expect(picker.offered).toHaveLength(2);
+  expect(picker.offered[1]).toBe(first);
+});
+
+test('A strike nearer to the underlying takes the place of the one that was there before it', async () => {
+  const [near, nearer] = [option('140'), option('150')];
+  Global.User.QCToken = 'TOKEN';
+  near.AssetToken = '26000';
+  const picker = pickerOf(near);
+  Global.pubsub.publish('MTLRES', { Scrip: { MktSegId: 1, Token: '26000' }, LTP: '155' });
+  await new Promise((done) => setTimeout(done, 5));
+  picker.offer({ scripObj: near, Items: [near, nearer, option('160')] });
+  expect(picker.contract).toBe(nearer);
+});
+
+test('Contracts that come while the client is choosing are offered too, and his strike stays', () => {
+  const near = [option('22000'), option('22050')];
+  const picker = pickerOf(...near);
   picker.chooseContract(near[1]!);
   const all = [...near, option('21950'), option('22000', '30APR2026')];
   const group = { scripObj: near[0]!, Items: all };

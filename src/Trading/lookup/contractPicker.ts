@@ -32,7 +32,7 @@ export class ContractPicker {
     private readonly picked: (contract: fn_Scrip | undefined) => void,
   ) {
     const [first] = group.Items;
-    this.offer(group);
+    this.read(group);
     this.expiry = first?.ExpiryDate ?? '';
     this.optionType = first ? typeOf(first) : '';
     this.choose();
@@ -41,6 +41,11 @@ export class ContractPicker {
 
   /** More of them can come while the client is choosing; what he has chosen stays. */
   offer(group: ContractGroup): void {
+    this.read(group);
+    if (!this.isChosen) this.choose();
+  }
+
+  private read(group: ContractGroup): void {
     this.group = group;
     this.expiries = [...new Map(group.Items.map((scrip) => [scrip.ExpiryDate, scrip])).values()];
     this.optionTypes = [...new Set(group.Items.map(typeOf))].filter((type) => type === 'CE' || type === 'PE');
@@ -50,11 +55,16 @@ export class ContractPicker {
     return this.group.scripObj.InstrumentName.startsWith('OPT');
   }
 
-  /** What is offered for the expiry and the option type, by strike. */
+  /**
+   * What is offered for the expiry and the option type, by strike. An exchange may list a strike under two instruments:
+   * the first one counts.
+   */
   get offered(): readonly fn_Scrip[] {
     return this.group.Items.filter(
       (scrip) => scrip.ExpiryDate === this.expiry && typeOf(scrip) === this.optionType,
-    ).sort((a, b) => strikeOf(a) - strikeOf(b));
+    )
+      .sort((a, b) => strikeOf(a) - strikeOf(b))
+      .filter((scrip, place, all) => scrip.StrikePrice !== all[place - 1]?.StrikePrice);
   }
 
   chooseExpiry(expiry: string): void {

@@ -10,7 +10,7 @@ import { rememberVisit } from '../market/lastVisited';
 import { whileBusy } from '../watchlist/busy';
 import { addToDeviceList } from '../watchlist/deviceList';
 import { addToList } from '../watchlist/listChanges';
-import { likelyList, ownLists } from '../watchlist/lists';
+import { likelyList, ownLists, sameList } from '../watchlist/lists';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { ContractPicker } from './contractPicker';
 import { type ContractGroup, ContractSearch, type SearchPlace } from './search';
@@ -40,8 +40,6 @@ const FOR_CLIENTS = segmentSet(
 export class fn_LookupViewModel {
   symbol = '';
   Sel_Segment: SegmentChoice = 'EQUITY';
-  readonly ProfileList: readonly ProfileEntry[] = ownLists();
-  SelectedProfile = likelyList(this.ProfileList);
   /** Out of the group that the client has opened. */
   picker: ContractPicker | undefined;
   isAdding = false;
@@ -50,6 +48,7 @@ export class fn_LookupViewModel {
   /** Of the scrip that the client is about to choose. */
   private readonly prices: PriceRows;
   private opened: fn_Scrip | undefined;
+  private chosenList: ProfileEntry | undefined;
 
   constructor(private readonly scope: ScreenScope) {
     this.search = new ContractSearch(SEGMENTS.EQUITY, () => {
@@ -78,6 +77,20 @@ export class fn_LookupViewModel {
   /** With its price, as soon as that is known: the next screen starts from it. */
   priced(scrip: fn_Scrip): fn_MWData {
     return this.prices.all.find(({ ScripDetail }) => ScripDetail === scrip) ?? new fn_MWData(scrip);
+  }
+
+  /** Those of the moment: after a login they may come later than this screen. */
+  get ProfileList(): readonly ProfileEntry[] {
+    return ownLists();
+  }
+
+  get SelectedProfile(): ProfileEntry | undefined {
+    const lists = this.ProfileList;
+    return lists.find((list) => this.chosenList && sameList(list, this.chosenList)) ?? likelyList(lists);
+  }
+
+  set SelectedProfile(list: ProfileEntry | undefined) {
+    this.chosenList = list;
   }
 
   get isGuest(): boolean {
@@ -129,9 +142,10 @@ export class fn_LookupViewModel {
     if (this.isAdding) return;
     if (!scrip) return alert('Kindly select script.');
     if (this.isGuest) return AddToDeviceWatchList(scrip);
-    if (!this.SelectedProfile) return alert('Kindly select profile to add script.');
+    const list = this.SelectedProfile;
+    if (!list) return alert('Kindly select profile to add script.');
     this.isAdding = true;
-    await whileBusy(addToList(this.SelectedProfile, scrip.ScripDet));
+    await whileBusy(addToList(list, scrip.ScripDet));
     this.isAdding = false;
     this.scope.refresh();
   }

@@ -1,7 +1,9 @@
+import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { AccordService, type RowOf } from '../../Services/content/accord';
 import { type NewsItem, newsTime } from './newsItem';
+import { headlineOf } from './newsText';
 
 interface Category {
   KEY: string;
@@ -36,7 +38,7 @@ export const CURRENCY_NEWS = CATEGORIES.at(-1)!;
 const PAGE_SIZE = 10;
 
 export const readNews = (row: RowOf<'getNews'>): NewsItem => ({
-  headline: row.Heading ?? '',
+  ...headlineOf(row.Heading),
   caption: row.Caption,
   time: newsTime(row.Newsdate, row.NewsTime),
   text: row.Details ?? '',
@@ -66,7 +68,7 @@ export class fn_NewsModel {
 
   /** What has been loaded stays for the next visit. */
   Activate(): void {
-    if (this.List.rows.length === 0) void this.List.more();
+    if (Global.AccordApiNewsBaseURL && this.List.rows.length === 0) void this.List.more();
   }
 
   Deactivate(): void {}

@@ -3,7 +3,10 @@ import { readMoment } from '../../Services/content/figures';
 
 /** A headline, and what it leads to. */
 export interface NewsItem {
+  /** As it is read. */
   headline: string;
+  /** As the vendor wrote it, with markup: this is shared. */
+  written: string;
   /** What it is about, where the vendor says so. */
   caption?: string | undefined;
   time: string;

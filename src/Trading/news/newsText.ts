@@ -8,3 +8,9 @@ export function decodeHTMLContent(text: string): string {
 
 /** Without its tags, for places that show no markup. */
 export const HtmlToPlanText = (text: string | undefined): string => (text ?? '').replace(/<[^>]+>/g, '');
+
+/** What stands in a list, and what is shared of it. */
+export const headlineOf = (written = '') => ({
+  headline: decodeHTMLContent(HtmlToPlanText(written)),
+  written,
+});

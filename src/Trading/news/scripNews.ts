@@ -4,6 +4,7 @@ import { AccordService, type RowOf } from '../../Services/content/accord';
 import { dayText } from '../../Services/content/figures';
 import { CURRENCY_NEWS, readNews } from './marketNews';
 import type { NewsItem } from './newsItem';
+import { headlineOf } from './newsText';
 
 declare module '../../Common/Global' {
   interface GlobalState {
@@ -37,8 +38,8 @@ async function newsOfCompany(symbol: string): Promise<NewsItem[]> {
   const FINCode = companies.find(({ SYMBOL }) => SYMBOL === symbol)?.FINCODE;
   if (!FINCode) return [];
   const rows = await AccordService.getCompanyNews({ FINCode, pageNo: 1 });
-  return rows.map(({ newsid, News_Head = '', News_Body = '', News_date }) => ({
-    headline: News_Head,
+  return rows.map(({ newsid, News_Head, News_Body = '', News_date }) => ({
+    ...headlineOf(News_Head),
     time: dayText(News_date),
     text: News_Body,
     newsid,

@@ -26,13 +26,15 @@ const isForHere = ({ TopicName }: PushTopic) =>
 /** The messages that this device gets. Where there is no push, nothing is asked. */
 export class fn_PushPreferences {
   readonly isOffered = device.push !== undefined;
+  /** The phone has told where it can be reached: without that the server would keep one switch for all such phones. */
+  readonly isAllowed = Boolean(ScenaGlobal.UserPushNotificationRegId);
   TopicList: PushTopic[] = [];
-  PushNFlag = true;
+  PushNFlag = this.isAllowed;
   isSaving = false;
   Message: { text: string; isGood: boolean } | undefined;
 
   constructor(private readonly ScreenScope: ScreenScope) {
-    if (!this.isOffered) return;
+    if (!this.isOffered || !this.isAllowed) return;
     void this.GetUserTopicList();
     void this.getPushNotificationFlagStatus();
   }

@@ -107,9 +107,10 @@ const notifications = (push: fn_PushPreferences) => html`<section class="card">
   <div class="head"><h2>Notifications</h2></div>
   ${onOff(push, 'PushNFlag', {
     label: 'On this device',
-    disabled: push.isSaving,
+    disabled: push.isSaving || !push.isAllowed,
     changed: push.onPushFlagChange,
   })}
+  ${push.isAllowed ? nothing : html`<p class="told muted">Notifications are not allowed on this phone</p>`}
   ${push.shown.map((topic) =>
     onOff(topic, 'Selected', {
       label: topic.TopicDisplayName,

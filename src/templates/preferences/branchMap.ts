@@ -72,6 +72,7 @@ function mark(on: LeafletMap, branch: BranchRecord, about: BranchMapOptions['abo
   circleMarker([...place], { radius: 9, weight: 2, color: '#fff', fillColor, fillOpacity: 1 })
     .bindPopup(() => {
       const text = document.createElement('div');
+      text.className = 'branch';
       render(about(branch), text);
       return text;
     })
