@@ -1,5 +1,5 @@
 import { add } from 'ionicons/icons';
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { alert, confirm } from '../Common/alerts';
 import { Global } from '../Common/Global';
 import type { ProfileEntry } from '../Common/User';
@@ -9,7 +9,7 @@ import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { whileBusy } from '../Trading/watchlist/busy';
 import { addToDeviceList } from '../Trading/watchlist/deviceList';
 import { addToList } from '../Trading/watchlist/listChanges';
-import { likelyList, ownLists } from '../Trading/watchlist/lists';
+import { likelyList, ownLists, reasonNotOffered } from '../Trading/watchlist/lists';
 import './addToWatchList.css';
 
 addIcons({ add });
@@ -69,6 +69,7 @@ function pickList(screen: ScreenScope, scrip: fn_Scrip): void {
 
 const WatchlistPopup = (scope: PickerScope): TemplateResult => html`<div class="pick-list">
   <p>Add to</p>
+  ${reasonNotOffered() ? html`<p class="muted">${reasonNotOffered()}</p>` : nothing}
   ${scope.ProfileList.map(
     (list) =>
       html`<button

@@ -71,10 +71,14 @@ export interface RowScope extends ScreenScope {
   Activity: readonly OrderStep[];
 }
 
-/** What an order went through, step by step, over the list where it stands. */
+let activityAsked = 0;
+
+/** What an order went through, step by step, over the list where it stands; once, however often it was tapped. */
 export async function showOrderActivity(scope: ScreenScope, row: OrderRow): Promise<void> {
+  const question = ++activityAsked;
   const Activity = await loadActivity(row);
-  if (Activity && !scope.ended) showOver(scope, 'Order activity', OrderActivity, { row, Activity });
+  if (Activity && question === activityAsked && !scope.ended)
+    showOver(scope, 'Order activity', OrderActivity, { row, Activity });
 }
 
 function showOver(

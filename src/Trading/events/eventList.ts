@@ -121,7 +121,8 @@ export class EventList<Row = unknown> {
     return {
       name: table.tab,
       load: async (pageNo: number) => {
-        const choice = question.choice ?? (await this.firstChoice());
+        const first = await this.firstChoice();
+        const choice = question.choice ?? first;
         if (choice === undefined && table.choices) return { records: [], isLast: true };
         const records = await table.ask({ ...question, choice: choice ?? '' }, pageNo);
         const isShort = records.length < Math.min(FIXED_PAGE_SIZE, contentPageSize());
@@ -133,6 +134,7 @@ export class EventList<Row = unknown> {
     };
   }
 
+  /** On the way back the choice is known before what there is to choose from. */
   private async firstChoice(): Promise<string | undefined> {
     const { choices } = this.table;
     if (typeof choices === 'function' && this.choices.length === 0) this.choices = await choices();

@@ -151,14 +151,20 @@ export function ownLists(): ProfileEntry[] {
 }
 
 let lastUsed: ProfileEntry | undefined;
+let lastSeen: ProfileEntry | undefined;
 atSessionEnd(() => {
-  lastUsed = undefined;
+  lastUsed = lastSeen = undefined;
 });
 
 /** The client looks at this list, or has added to it: his next scrip most likely belongs there too. */
 export function noteUsed(list: ProfileEntry): void {
+  lastSeen = list;
   if (!isReadOnly(list)) lastUsed = list;
 }
+
+/** Who comes from a list of the broker reads why it is not among those that a scrip is offered to. */
+export const reasonNotOffered = (): string =>
+  lastSeen && isReadOnly(lastSeen) ? `Nothing can be added to ${lastSeen.ProfileName}.` : '';
 
 /** The one of these lists that a scrip is offered to first. */
 export function likelyList(lists: readonly ProfileEntry[]): ProfileEntry | undefined {

@@ -8,6 +8,7 @@ import { pagedRows } from '../../directives/pagedRows';
 import { records } from '../../directives/record';
 import { addIcons, barButton, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
 import { isUnderWay } from '../../Trading/books/cancellation';
+import { statusName } from '../../Trading/books/orderStatus';
 import type { TillDateRow } from '../../Trading/books/tillDateRow';
 import { hidingFilter, orderFilter } from './OrderFilter';
 import { known, orderRecord, orNone } from './orderRows';
@@ -45,7 +46,11 @@ const opened = (row: TillDateRow, scope: GTDOrderBookScope) => html`
     ['Cancelled', orNone(row.QtyCancelled)],
     ['Order type', inWords(row.Order_Type)],
     ['Trigger', orNone(row.Trigger_Price)],
+    ['Disclosed', orNone(row.Dis_Qty)],
     ['Product', inWords(row.Product_Type)],
+    ['Entered', dayInWords(known(row.Order_Date))],
+    ['Time', known(row.Time)],
+    ['Order of today', row.ordStatus === '--' ? '–' : statusName(row.ordStatus)],
     ['Order no.', known(row.Exc_Ord_No)],
   )}
   ${row.isPending ? changes(row, scope) : ''}

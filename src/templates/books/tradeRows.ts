@@ -13,7 +13,7 @@ import { known } from './orderRows';
 
 type Drawn = (group: TradeGroup) => unknown;
 
-/** The trades of the day, one row for each order. `mark` stands before each. */
+/** The trades of the day, one row for each order. `mark` stands before its name. */
 export function trades(scope: ScreenScope & TradeTabScope, mark?: Drawn): TemplateResult {
   const model = scope.TradeBook;
   return html`${pullToRefresh(scope, () => model.GetTradeBook(), 'trades')}
@@ -36,7 +36,7 @@ const traded = ({ Qty, ScriptName }: TradeRow) =>
 
 const tradeRecord = (group: TradeGroup, holder: { openOrder: string | undefined }, mark?: Drawn) =>
   record({
-    ...(mark ? {} : { side: sideWord(group.Buy_Sell) }),
+    side: sideWord(group.Buy_Sell),
     name: html`${mark?.(group)}${scripDetail(group.ScriptName, { note: productNote(group) })}`,
     figure: traded(group),
     note: `at ${groupDigits(group.Price)}`,

@@ -109,10 +109,11 @@ const dayOfMover = (row: fn_Mover) =>
   html`${dayFacts(row)}
   ${facts(
     ['Previous close', groupDigits(String(row.ClosePrice))],
-    ['Volume', tradedVolume(row)],
-    ...(row.Val === '' ? [] : [['Value', tradedValue(row)] as const]),
     ['Best bid', offered(row.BuyPrice)],
     ['Best offer', offered(row.SellPrice)],
+    ['Volume', tradedVolume(row)],
+    // the longest figure has free room beside it
+    ...(row.Val === '' ? [] : [['Value', tradedValue(row)] as const]),
   )}`;
 
 const offered = (price: Figure) => (Number(price) > 0 ? groupDigits(String(price)) : '–');
