@@ -147,7 +147,9 @@ test.each([false, true])(
     await button(page, 'Calculate').click();
     await page.getByText('13.1838').waitFor();
     await road.picture(page, `option-value${dark ? '-dark' : ''}`);
-    await button(page, 'Change the values').click();
+    // the key leads back to the form, too
+    if (dark) await page.goBack();
+    else await button(page, 'Change the values').click();
     expect(await entry('Spot price').inputValue()).toBe('110');
 
     await open('Fair value of futures');

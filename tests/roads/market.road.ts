@@ -228,6 +228,7 @@ test('Every row opens an order for its scrip', async () => {
   // the way back leads to the list that was left
   await list.locator('.scrip', { hasText: 'BSE Value' }).first().waitFor();
   await list.getByRole('button', { name: 'Back' }).tap();
+  await tab(page, 'Overview');
   await market(page).locator('.index-card').first().tap();
   await order(page, screen(page, 'Index').locator('.scrip').nth(3), 'Sell');
 });
@@ -341,6 +342,7 @@ describe('Look', () => {
     await openRow(screen(page, 'MAS'), 2);
     await picture(page, `list-${mode}`);
     await screen(page, 'MAS').getByRole('button', { name: 'Back' }).tap();
+    await tab(page, 'Overview');
     await market(page).locator('.index-card').first().tap();
     await openRow(screen(page, 'Index'), 1);
     await picture(page, `index-${mode}`);

@@ -85,7 +85,7 @@ test('An order that executes while it is withdrawn is told as executed', async (
   world.trade(share(), below(), 10);
   await expect.poll(state(order)).toBe('EXECUTED 10/10');
   await button(page, 'Yes').tap();
-  await row(page).getByText('Executed').waitFor();
+  await row(page).locator('.chip', { hasText: 'Executed' }).waitFor();
   await page.getByText(/no longer open/).waitFor();
 });
 

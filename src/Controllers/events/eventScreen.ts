@@ -23,7 +23,7 @@ export function eventScreen<Row>(
 ): void {
   let left: { tab: number; filters: readonly EventFilter[] };
   /** The tab that the way back leads to, until it is there. */
-  let returning = 0;
+  let returning: number | undefined;
   scope.on('ScreenLoaded', () => {
     const shared = filter?.();
     left = forThisVisit({ tab: 0, filters: tables.map(() => shared ?? eventFilter()) });
@@ -40,6 +40,6 @@ export function eventScreen<Row>(
     for (const list of scope.lists) if (list !== shown) list.List.forget();
     scope.slideIndex = left.tab = index;
     void (index === returning ? shown?.load() : shown?.visit());
-    returning = 0;
+    returning = undefined;
   };
 }

@@ -96,7 +96,7 @@ const reached = ({ alert }: AlertOfScrip) =>
   `${SIGNS[alert.SelSign] ?? alert.SelSign} ${alert.comparesWithValue ? valueText(alert) : alert.SelParam2}`;
 
 const valueText = ({ Param1, ScripData, UseValue, Decimals }: AlertOfScrip['alert']) =>
-  groupDigits(ReturnFromattedUseValue(Param1, Number(ScripData?.MktSegId), UseValue, Decimals));
+  groupDigits(UseValue && ReturnFromattedUseValue(Param1, Number(ScripData?.MktSegId), UseValue, Decimals));
 
 const choosing = (chosen: Set<number>, alerts: readonly AlertOfScrip[]) => {
   const mark = ({ alert }: AlertOfScrip, isTicked: boolean) => {
