@@ -86,7 +86,7 @@ test('The look-up asks within the client’s segments and always answers', async
   expect(sent()).toContain('|7=9|32=7');
   Global.User.ClientfacilityDic = new fn_HashTable();
   Global.User.ClientfacilityDic.Add('MOBILE', { Type: 'MOBILE', nBitValue: '1', nAllowedSegment: '8' });
-  expect((await search(symbol))?.split('|').at(-2)).toBe('8');
+  expect((await search(symbol))?.split('|')[25]).toBe('8');
 
   const lost = () => Promise.reject(new Error('Failed to fetch the module'));
   vi.doMock('../Trading/helpers', lost);
