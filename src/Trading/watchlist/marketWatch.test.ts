@@ -3,6 +3,7 @@ import { orders } from '../../../practice/services/orders';
 import { methods, watchLists } from '../../../practice/services/watchlist';
 import type { Scrip, ServiceMethod } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
+import { forgetSession } from '../../Common/atSessionEnd';
 import { encryptSessionToken } from '../../Common/encryption';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
@@ -23,8 +24,8 @@ let model: fn_MarketWatchModel;
 const slides: number[] = [];
 
 beforeEach(() => {
-  forgetLists();
-  Global.AllIndexData = [];
+  // the client of each test is another one
+  forgetSession();
   watchLists(desk.broker.world).set('ASHA01', [
     { id: '1', name: 'ENERGY', scrips: scrips('XYZPOWER', 'SURYAENRG', 'ABCIND') },
     { id: '2', name: 'METALS', scrips: scrips('KAVERISTL', 'PRITHVIMN') },
