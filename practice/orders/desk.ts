@@ -1,4 +1,5 @@
 import { clients } from '../clients';
+import { onMarketState } from '../services/market';
 import type { Account, Fields, Message, Quote, Scrip, World } from '../types';
 import { Books } from './books';
 import { contractProblem, orderProblem } from './checks';
@@ -16,6 +17,7 @@ import {
 } from './notifications';
 import {
   type Cover,
+  endsAtClose,
   isAfterMarket,
   isOpen,
   type Order,
@@ -30,6 +32,7 @@ import { delivers } from './settlement';
 
 const SHARES = [1, 3];
 const LONG_TERM = 11;
+const CLOSED = ['2', '5'];
 
 /** The books of one broker, and what happens to the requests that change them. */
 export class OrderDesk {
@@ -52,6 +55,7 @@ export class OrderDesk {
     });
     world.onTrade((scrip, quote) => this.trail(scrip, quote));
     world.onDay(() => this.endDay());
+    onMarketState(world, (segment, state) => CLOSED.includes(state) && this.close(segment));
   }
 
   /** What belongs to a client. */
@@ -74,6 +78,23 @@ export class OrderDesk {
     for (const list of [this.orders, this.trades, this.covers]) list.length = 0;
     this.clients.clear();
     this.treatments = [];
+  }
+
+  /** What was for the day trades no more, also when the segment opens again. */
+  private close(segment: number): void {
+    for (const order of this.orders)
+      if (order.scrip.segment === segment && endsAtClose(order))
+        order.treatment = { ...order.treatment, fill: 0 };
+  }
+
+  /** The exchange lets an order go that it had frozen. */
+  thaw(order: Order): void {
+    if (order.status === 'FROZEN') this.accept(order, 'PENDING');
+  }
+
+  private later(treatment: Treatment, task: () => void): void {
+    if (treatment.lateMs) this.world.after(treatment.lateMs, task);
+    else nextStep(this.world, treatment, task);
   }
 
   /** Trades become shares and money. Orders end with their day; those for more days go on with what is left. */
@@ -136,9 +157,10 @@ export class OrderDesk {
     if (order.product === 'B' || order.product === 'MP') this.cover(order, fields);
     this.orders.push(order);
     this.note(order);
-    nextStep(this.world, treatment, () => {
+    this.later(treatment, () => {
       const reason = treatment.refuse ?? this.orderProblem(order);
-      if (reason) this.end(order, 'OMS REJECT', reason);
+      if (reason) this.end(order, treatment.refusedBy ? 'ORDER ERROR' : 'OMS REJECT', reason);
+      else if (treatment.isFrozen) this.accept(order, 'FROZEN');
       else if (isAfterMarket(order)) this.accept(order, 'AMO SUBMITTED');
       else this.open(order);
     });
@@ -205,7 +227,7 @@ export class OrderDesk {
     this.tell(account, treatment, acknowledgement(fields, fields['28'] ?? '', error));
     if (error || !order) return;
     order.treatment = { fill: order.treatment.fill, ...treatment };
-    nextStep(this.world, treatment, () => {
+    this.later(treatment, () => {
       const request = fields['22'] ?? '';
       const refusal = treatment.refusedBy === 'exit' ? undefined : treatment.refuse;
       const reason =
@@ -266,7 +288,7 @@ export class OrderDesk {
     this.accept(order, 'PENDING');
   }
 
-  private accept(order: Order, status: 'PENDING' | 'AMO SUBMITTED'): void {
+  private accept(order: Order, status: 'PENDING' | 'AMO SUBMITTED' | 'FROZEN'): void {
     order.status = status;
     if (status === 'PENDING') order.exchangeNumber = this.nextExchangeNumber();
     this.note(order);
@@ -295,7 +317,10 @@ export class OrderDesk {
     const pending = order.quantity - order.traded;
     const trade = { order, number: this.nextNumber(), quantity, price, pending, at: this.world.now() };
     this.trades.push(trade);
-    this.books(account).positions.of(scrip, product).book(side, quantity, price);
+    const book = () => this.books(account).positions.of(scrip, product).book(side, quantity, price);
+    const { bookedLateMs } = order.treatment;
+    if (bookedLateMs) this.world.after(bookedLateMs, book);
+    else book();
     this.tell(account, order.treatment, tradeConfirmation(trade));
     if (order.cover) this.balance(order.cover, order, quantity);
   }
@@ -351,7 +376,7 @@ export class OrderDesk {
     const treatment = this.treatments.shift() ?? {};
     const scrip = this.world.scrip(fields['1'], fields['7']);
     if (session && scrip)
-      nextStep(this.world, treatment, () => this.convertPosition(session.account, scrip, fields, treatment));
+      this.later(treatment, () => this.convertPosition(session.account, scrip, fields, treatment));
     return '64=250';
   }
 

@@ -12,6 +12,8 @@ export const STATUS_CODES = {
   CANCELLED: 6,
   EXECUTED: 7,
   'OMS REJECT': 10,
+  'ORDER ERROR': 11,
+  FROZEN: 12,
   'AMO SUBMITTED': 18,
   'AMO CANCELLED': 19,
 } as const;
@@ -73,15 +75,24 @@ export interface Order extends Terms {
 
 /** What a test wants of one order, in the place of the usual. */
 export interface Treatment {
-  /** The text with which it is refused: by the order management, already by the gateway, or only its exit leg. */
+  /**
+   * The text with which it is refused: by the order management, already by the gateway, by the exchange, or only
+   * its exit leg.
+   */
   refuse?: string;
-  refusedBy?: 'gateway' | 'exit';
+  refusedBy?: 'gateway' | 'exchange' | 'exit';
   /** It arrives and is carried out, but no word of it comes back: not over HTTP and not on the socket. */
   isSilent?: boolean;
   /** All that becomes of it at once happens, and is told, before the trading service has answered the request. */
   isInstant?: boolean;
   /** How much of it trades at once, whatever the market; the rest never does. 0 keeps it pending. */
   fill?: number | 'all';
+  /** So long the order management has it before anything becomes of it: orders, changes, conversions. */
+  lateMs?: number;
+  /** Its trades stand in the positions so much later than in the order book. */
+  bookedLateMs?: number;
+  /** The exchange looks at it first: it trades after `desk.thaw(order)`, or never. */
+  isFrozen?: boolean;
 }
 
 /** One line of the order's history. */
@@ -124,10 +135,15 @@ export interface Trade {
 
 export const pendingQuantity = (order: Order): number => (isOpen(order) ? order.quantity - order.traded : 0);
 
-export const isOpen = ({ status }: Order): boolean => status === 'PENDING' || status === 'AMO SUBMITTED';
+export const isOpen = ({ status }: Order): boolean =>
+  status === 'PENDING' || status === 'AMO SUBMITTED' || status === 'FROZEN';
 
 const LONGER_THAN_A_DAY = [2, 3, 11];
 const TILL_CANCELLED = 3;
+
+/** The close ends it, though the books show it as pending until midnight. */
+export const endsAtClose = ({ status, validity }: Order): boolean =>
+  status === 'PENDING' && !LONGER_THAN_A_DAY.includes(validity);
 
 /** Whether what is open this midnight stays so on the day that begins. */
 export const staysOpen = ({ validity, days, scrip }: Order, midnight: number): boolean =>

@@ -21,9 +21,16 @@ const STATE_NAMES: Record<string, string> = {
 
 export const marketState = (world: World, segment: number) => marketStates(world).get(segment);
 
+type Turn = (segment: number, state: string) => void;
+const turns = worldPart(() => new Set<Turn>());
+
+/** Hears of each segment that opens or closes. */
+export const onMarketState = (world: World, listener: Turn) => turns(world).add(listener);
+
 /** Opens or closes a segment and tells every client. */
 export function setMarketState(world: World, segment: number, state: keyof typeof STATE_NAMES): void {
   marketStates(world).set(segment, String(state));
+  for (const turn of turns(world)) turn(segment, String(state));
   world.push(`64=110|${streamedStates(world)}`);
 }
 

@@ -1,13 +1,17 @@
 import { combinedSegmentOf, counterparts, scripOf } from '../combined';
 import type { Books } from '../orders/books';
+import { countsLots } from '../orders/order';
 import { type Position, Turnover } from '../orders/positions';
 import { contractTexts, productText, writing } from '../orders/words';
 import { rupees } from '../records';
-import { type Call, type Fields, refusal, reply, type Scrip, type ServiceMethods } from '../types';
+import { type Call, type Fields, refusal, reply, type Scrip, type ServiceMethods, worldPart } from '../types';
 import { fromBooks } from './orders';
 
 const TRADING = 'TradingJSONWCF.svc';
 const SINCE_OPENED = '1';
+
+/** Some servers count positions in units where their orders count lots: `positionRecords(world).inUnits = true`. */
+export const positionRecords = worldPart(() => ({ inUnits: false }));
 
 interface Row {
   product: string;
@@ -39,17 +43,18 @@ function rowText({ traded, product, allowed, preferred, combined }: Row, { world
     netQuantity,
     0,
   ];
+  const units = countsLots(scrip) && positionRecords(world).inUnits ? scrip.lot : 1;
   return [
     '',
-    netQuantity,
+    netQuantity * units,
     traded.netPrice.toFixed(decimals),
     rupees(scrip, last),
     traded.profitAt(last).toFixed(2),
     productText(scrip, product),
     traded.buyValue.toFixed(2),
     traded.sellValue.toFixed(2),
-    traded.buyQuantity,
-    traded.sellQuantity,
+    traded.buyQuantity * units,
+    traded.sellQuantity * units,
     traded.averageBuy.toFixed(decimals),
     traded.averageSell.toFixed(decimals),
     traded.netValue.toFixed(2),
