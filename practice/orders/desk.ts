@@ -159,7 +159,7 @@ export class OrderDesk {
     this.note(order);
     this.later(treatment, () => {
       const reason = treatment.refuse ?? this.orderProblem(order);
-      if (reason) this.end(order, treatment.refusedBy ? 'ORDER ERROR' : 'OMS REJECT', reason);
+      if (reason) this.end(order, treatment.refusedBy === 'exchange' ? 'ORDER ERROR' : 'OMS REJECT', reason);
       else if (treatment.isFrozen) this.accept(order, 'FROZEN');
       else if (isAfterMarket(order)) this.accept(order, 'AMO SUBMITTED');
       else this.open(order);

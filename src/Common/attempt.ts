@@ -119,3 +119,22 @@ function saidYes({ ResponseStatus, ResponseString }: ServiceResponse): Ending | 
 export function tellLasting(text: string): OpenPopup {
   return Global.Popup.showAlert(Global.AppMsgBoxTitle, text, undefined, true);
 }
+
+/**
+ * Several attempts may belong to one run; nobody else begins one for these things until it has ended, or the session.
+ * `free` are those of which none was under way. Like a call, it ends for the client who began it.
+ */
+export async function alone<Result>(
+  things: readonly unknown[],
+  run: (free: ReadonlySet<unknown>) => Promise<Result>,
+): Promise<Result> {
+  const free = new Set(things.filter((thing) => !Attempt.isUnderWay(thing)));
+  const marks = [...free].map((thing) => new Attempt(thing, {}));
+  for (const mark of marks) underWay.add(mark);
+  try {
+    const ended = await duringSession(run(free).then((result) => ({ result })));
+    return ended ? ended.result : new Promise(() => {});
+  } finally {
+    for (const mark of marks) underWay.delete(mark);
+  }
+}

@@ -99,6 +99,7 @@ export function ProcessPosConvResp(text: string): fn_OnlineResponse {
     record.MsgCategory = 'ACK';
     record.Token = fields.keptValue(7).trim();
     record.isRefusal = CONVERSION_REFUSED.includes(fields.value(20));
+    if (record.isRefusal) record.MsgData ||= ' Position Conversion Rejected';
   });
   return record;
 }

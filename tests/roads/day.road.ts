@@ -135,6 +135,9 @@ test('A day of trading', async () => {
   desk().treat({ fill: 'all' }, 5);
   await button(page, 'YES').tap();
   await expect.poll(held).toBe(0);
+  await page.getByText('A stop loss for 20 of ABCIND stays: cancel it').last().waitFor();
+  await road.picture(page, 'day-stop-stays');
+  await button(page, 'OK').tap();
 
   // own shares: the depository has to let them go first
   await open(page, 'OrderEntry', orderText(world, share('OMEGABNK'), { BuySell: 'SELL', Qty: '10' }));

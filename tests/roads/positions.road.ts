@@ -132,7 +132,21 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   await button(page, 'Modify').tap();
   await bulk.getByText(/Sell 40 at/).waitFor();
   await road.picture(page, 'positions-bulk-edited');
+
+  // he finds it as he has left it, and what stands there when he taps is what leaves
+  const tick = bulk.getByRole('checkbox', { name: 'Order on NSE' });
+  await tick.uncheck();
+  await page.evaluate(() => window.openScreen('Main.FundsView'));
+  await button(screen(page, 'FundsView'), 'Back').tap();
+  const words = Number(own).toLocaleString('en-IN', { minimumFractionDigits: 2 });
+  await bulk.getByText(`Sell 40 at ${words}`).waitFor();
+  expect(await tick.isChecked()).toBe(false);
+  await tick.check();
+  road.broker.behave('GetBulkOrderEntryScripCalyrApp', { delay: 1000 });
   await button(bulk, 'Submit 2 orders').tap();
+  await expect.poll(() => tick.isDisabled()).toBe(true);
+  await page.getByText(`Sell 40 ABCIND on BSE at ${words}`).waitFor();
+  await road.picture(page, 'positions-bulk-question');
   await button(page, 'Yes').tap();
   await screen(page, 'OrderResult').waitFor();
   await road.picture(page, 'positions-bulk-result');
@@ -145,6 +159,20 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   // the way back does not lead to orders that have gone out
   await page.goBack();
   await screen(page, 'MarketMain').waitFor();
+});
+
+test('Who has gone on is not called back to close a position', async () => {
+  hold(SHARE, 60);
+  hold({ segment: 3, symbol: 'ABCIND' }, 40);
+  const page = await road.logIn({ path: SCREENS });
+  road.broker.behave('GetBulkOrderEntryScripCalyrApp', { delay: 1500 });
+  await squareOff(page, '100 · now');
+  await page.evaluate(() => window.openScreen('Main.FundsView'));
+  const asked = () => road.broker.received('GetBulkOrderEntryScripCalyrApp').length;
+  await expect.poll(asked).toBe(1);
+  await page.waitForTimeout(2000);
+  await screen(page, 'FundsView').waitFor();
+  expect(await screen(page, 'BulkOrderEntry').count()).toBe(0);
 });
 
 const conversions = () =>
@@ -224,8 +252,7 @@ test('Closing all repeats no pending order, and he reads which were refused and 
   const target = String(world.quote(shares[0]!).last + 100 * shares[0]!.tick);
   await placeOrder(world, shares[0]!, { 11: '2', 12: '20', 14: target, 368: 'M' });
   const dialog = closeAll(page);
-  await button(dialog, 'Details').tap();
-  await dialog.getByText('20 of it are being closed by a pending order').waitFor();
+  await dialog.getByText('20 of ABCIND NSE: an order that closes it is pending').waitFor();
 
   setMarketState(world, 5, '2');
   await expect.poll(() => page.evaluate(() => window.marketStatus(5))).toMatch(/clos|amo/i);
@@ -244,8 +271,7 @@ test('Closing all buys no shares back that were sold from the holdings', async (
   const [future, sold] = [hold(FUTURE, 150), hold(SHARE, -20, 'D')];
   const page = await road.logIn({ path: SCREENS });
   const dialog = closeAll(page);
-  await button(dialog, 'Details').tap();
-  await dialog.getByText('Sold from your holdings, and not bought back').waitFor();
+  await dialog.getByText('Sold from your holdings, and not bought back: ABCIND NSE').waitFor();
   desk().treat({ fill: 'all' }, 2);
   await button(dialog, 'YES').tap();
   await expect.poll(() => books().positions.of(future, 'M').netQuantity).toBe(0);

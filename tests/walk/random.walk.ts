@@ -1,5 +1,8 @@
 import type { BrowserContext, CDPSession, Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
+import type { Books } from '../../practice/orders/books';
+import { countsLots, isOpen } from '../../practice/orders/order';
+import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Account } from '../../practice/types';
 import { openRoad, type View } from '../harness';
@@ -158,6 +161,18 @@ const RESTS_ON = 'About us';
 /** Of a page at rest, with the screens that it keeps: about twice of what was ever seen. */
 const MOST = { nodes: 15_000, listeners: 800, megabytes: 25 };
 
+/** By contract and product, over all exchanges. */
+function heldIn({ positions }: Books): Map<string, number> {
+  const held = new Map<string, number>();
+  for (const { scrip, product, netQuantity } of positions.all) {
+    const name = [scrip.symbol, scrip.instrument, scrip.expiry, scrip.strike, scrip.optionType, product].join(
+      ' ',
+    );
+    held.set(name, (held.get(name) ?? 0) + netQuantity);
+  }
+  return held;
+}
+
 /** What a client stumbled over ends his walk. */
 class Fault extends Error {}
 
@@ -201,6 +216,7 @@ class Client {
         await this.step();
         this.check();
         if (this.steps % 100 === 50) await this.checkPrices();
+        if (this.steps % 150 === 120) await this.closeInTheEvening();
         if (this.steps % 250 === 0) await this.rest();
       }
     } catch (error) {
@@ -443,6 +459,67 @@ class Client {
     const row = this.page.locator('.scrips .scrip:visible').first();
     await row.waitFor({ timeout: 5000 }).catch(() => {});
     await this.checkPrices();
+  }
+
+  /**
+   * He closes what he holds after the close, beside an order that waits, and more than once. When the market has
+   * opened and everything has traded, no position may be turned round.
+   */
+  private async closeInTheEvening(): Promise<void> {
+    await this.soothe();
+    // what he has just sent arrives first
+    await this.page.waitForTimeout(3000);
+    const { world } = road.broker;
+    const session = [...world.sessions].at(-1);
+    if (!this.account || session?.account !== this.account) return;
+    const books = orders(world).books(this.account);
+    // what he has ordered before without a thought is no closing
+    for (const order of books.orders) if (isOpen(order)) order.status = 'CANCELLED';
+    const before = heldIn(books);
+    const waits = books.positions.all.find(({ netQuantity }) => netQuantity > 0);
+    if (waits) {
+      const { scrip, product } = waits;
+      const target = String(world.quote(scrip).last + 10 * scrip.tick);
+      const quantity = countsLots(scrip) ? 1 : scrip.lot;
+      await placeOrder(world, scrip, { 11: '2', 12: String(quantity), 14: target, 16: '3', 368: product });
+    }
+    const setMarkets = (state: '1' | '2') => {
+      for (const segment of new Set(world.scrips.map((scrip) => scrip.segment)))
+        setMarketState(world, segment, state);
+    };
+    setMarkets('2');
+    this.note('closes in the evening');
+    const tap = (name: string) =>
+      this.page
+        .getByRole('button', { name, exact: true })
+        .last()
+        .tap({ timeout: 5000 })
+        .catch(() => this.note(`  no "${name}"`));
+    await tap('Portfolio');
+    for (const which of ['losing', 'profitable', 'losing', 'profitable']) {
+      await tap(`Close the ${which} ones`);
+      const question = this.page.getByRole('alertdialog').last();
+      const text = await question.textContent({ timeout: 6000 }).catch(() => '');
+      this.note(`  ${text}`);
+      // who closes all the same has read what may come of it
+      await tap(/may be closed twice/.test(text ?? '') ? 'NO' : 'YES');
+      await tap('OK');
+    }
+    await this.page.waitForTimeout(300);
+    count('closed in the evening', books.orders.filter(({ status }) => status === 'AMO SUBMITTED').length);
+    setMarkets('1');
+    for (const { scrip } of [...books.positions.all])
+      for (const rise of [0, 20]) world.trade(scrip, world.quote(scrip).last + rise * scrip.tick, 1_000_000);
+    await this.page.waitForTimeout(300);
+    const after = heldIn(books);
+    const turned = [...before].filter(([name, quantity]) => {
+      const now = after.get(name) ?? 0;
+      return now !== 0 && (now * quantity <= 0 || Math.abs(now) > Math.abs(quantity));
+    });
+    if (turned.length > 0)
+      throw new Fault(
+        `Closed more than once: ${turned.map(([name, held]) => `${held} ${name}, ${after.get(name)} now`)}`,
+      );
   }
 
   private async begin([group, entry]: readonly [string, string]): Promise<void> {

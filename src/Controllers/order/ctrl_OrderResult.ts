@@ -6,6 +6,8 @@ import { OrderNews } from '../../Trading/order';
 export interface OrderResultScope extends ScreenScope {
   /** What the trading service answered. */
   answer: string;
+  /** What he has still to think of: a stop loss that stays. */
+  note: string;
   news: OrderNews;
   goBack(): void;
   transactions(): void;
@@ -43,8 +45,9 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     scope.refresh();
   };
   scope.on('ScreenEnter', (move) => {
-    const { answer, news } = move.params;
+    const { answer, news, note } = move.params;
     scope.answer = String(answer ?? '');
+    scope.note = String(note ?? '');
     scope.news = news instanceof OrderNews ? news : new OrderNews();
     showNews();
     scope.news.follow(showNews);

@@ -2,7 +2,11 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ModalDialog, ScreenScope } from '../../framework/types';
 import { screenParameter } from '../../Services/screenParameter';
 import { forThisVisit } from '../../Services/thisVisit';
-import { type fn_BulkOrder, fn_BulkOrderEntryModel } from '../../Trading/positions/bulkOrders';
+import {
+  type BulkVisit,
+  type fn_BulkOrder,
+  fn_BulkOrderEntryModel,
+} from '../../Trading/positions/bulkOrders';
 import type { BulkOrders } from '../../Trading/positions/squareOff';
 import { BulkOrderEntryModify } from '../../templates/positions/BulkOrderEntryModify';
 import { showsSummary } from '../order/deliverySummary';
@@ -33,9 +37,8 @@ export function BulkOrderEntryCtrl(scope: BulkOrderScope): void {
   scope.on('ScreenBeforeEnter', ({ to }) => {
     const bulk = screenParameter(to) as BulkOrders | undefined;
     ScenaGlobal.SharedObject = null;
-    const visit = forThisVisit({ wasHere: false });
-    scope.objBOEModel = new fn_BulkOrderEntryModel(scope, bulk, visit.wasHere);
-    visit.wasHere = true;
+    const visit = forThisVisit<BulkVisit>({ wasHere: false, rows: new Map() });
+    scope.objBOEModel = new fn_BulkOrderEntryModel(scope, bulk, visit);
     dialog = ScenaGlobal.ModalDialog.create({ template: BulkOrderEntryModify, scope });
   });
   scope.on('ScreenBeforeLeave', () => {

@@ -23,9 +23,6 @@ export interface ConversionScope extends ScreenScope {
   ClosePositionConv(): void;
 }
 
-/** Until then the books have it, also where nobody tells of it. */
-const CONVERTED_AFTER_MS = 2000;
-
 /** Made at each visit. Prices are live while the positions are shown. */
 export function netPositions(scope: NetPositionsScope) {
   showsSummary(scope);
@@ -46,7 +43,7 @@ export function netPositions(scope: NetPositionsScope) {
       const sent = PosiConversion.OnSubmit(scope);
       if (!sent) return;
       popup.close();
-      void sent.then(() => scope.after(CONVERTED_AFTER_MS, () => void model.ResfreshNetPosition()));
+      void sent.then(() => model.ResfreshNetPosition());
     };
   };
   return {

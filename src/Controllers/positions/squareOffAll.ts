@@ -1,13 +1,16 @@
 import { alert } from '../../Common/alerts';
-import { atSessionEnd } from '../../Common/atSessionEnd';
+import { alone } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import { ordersNow } from '../../Trading/books/ordersNow';
-import { type Closed, NOTHING_TO_CLOSE, SquareOffAll } from '../../Trading/positions/closeAll';
+import { type Closed, type Closing, NOTHING_TO_CLOSE, SquareOffAll } from '../../Trading/positions/closeAll';
+import { soon } from '../../Trading/positions/held';
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
+import { NOT_READ } from '../../Trading/positions/readPositions';
+import { told } from '../../Trading/positions/severalOrders';
 import { whileBusy } from '../../Trading/watchlist/busy';
-import { SquareOffAll as SquareOffAllDialog } from '../../templates/positions/SquareOffAll';
+import { SquareOffAll as SquareOffAllDialog, StopsStay } from '../../templates/positions/SquareOffAll';
 import { showsSummary } from '../order/deliverySummary';
 
 export interface SquareOffAllScope extends ScreenScope {
@@ -15,50 +18,55 @@ export interface SquareOffAllScope extends ScreenScope {
   viewSqareoffDetails: boolean;
 }
 
+/** Without the order book the client is asked to take a risk: so long it may take. */
+const ORDERS_MS = 5000;
+
 /** Until then most of the orders have traded. */
 const TRADED_AFTER_MS = 1000;
 
-let isRunning = false;
-atSessionEnd(() => {
-  isRunning = false;
-});
+const CLOSE_ALL = 'close all';
 
 /**
  * Asks once and closes all positions, or those that gain or lose: `squareOffAll(scope, scope.NetPoss, 'LOSS', reload)`.
  * `sent` runs a second after the orders have left.
  */
-export async function squareOffAll(
+export const squareOffAll = (
   screen: ScreenScope,
   model: fn_NetPosModel,
   which: Closed,
   sent?: () => void,
-): Promise<void> {
-  // a second tap must not close them twice
-  if (isRunning) return;
-  isRunning = true;
-  showsSummary(screen);
-  const closing = await whileBusy(prepare(model, which)).finally(() => {
-    isRunning = false;
+): Promise<void> =>
+  // a second tap must not ask twice
+  alone([CLOSE_ALL], async (free) => {
+    if (free.size === 0) return;
+    showsSummary(screen);
+    const closing = await whileBusy(prepare(model, which));
+    if (screen.ended) closing?.drop();
+    else if (!closing) alert(NOT_READ);
+    else if (closing.closings.length === 0)
+      alert(told([NOTHING_TO_CLOSE[which], notJudged(closing)].filter(Boolean)));
+    else if (closing.sendable.length === 0) alert(told(whatStays(closing)));
+    else
+      ask(screen, closing, async () => {
+        await whileBusy(closing.send(screen));
+        screen.after(TRADED_AFTER_MS, () => {
+          void model.ResfreshNetPosition();
+          sent?.();
+        });
+      });
   });
-  if (screen.ended) return closing?.drop();
-  if (!closing) return alert('Your positions and orders could not be read. Try again.');
-  const { length } = closing.closings;
-  if (length === 0) return alert([NOTHING_TO_CLOSE[which], notJudged(closing)].filter(Boolean).join('<br>'));
 
+function ask(screen: ScreenScope, closing: SquareOffAll, send: () => Promise<void>): void {
+  const { closings, stops } = closing;
   let isWanted = false;
   const scope = screen.child<SquareOffAllScope>({ closing, viewSqareoffDetails: true });
-  const send = async () => {
-    const isSent = await whileBusy(closing.send(screen));
+  const run = async () => {
+    await send();
     closing.drop();
-    ScenaGlobal.Timeout(() => {
-      isRunning = false;
-      if (!isSent || screen.ended) return;
-      void model.ResfreshNetPosition();
-      sent?.();
-    }, TRADED_AFTER_MS);
+    if (stops.length > 0) tellStops(closing);
   };
   Global.Popup.show({
-    title: `Are you sure you want to close all ${length} trades (stop order)?`,
+    title: `Are you sure you want to close all ${closings.length} trades (stop order)?`,
     template: SquareOffAllDialog,
     scope,
     buttons: [
@@ -66,8 +74,8 @@ export async function squareOffAll(
       {
         text: 'YES',
         action: () => {
-          isWanted = isRunning = true;
-          void send();
+          isWanted = true;
+          void run();
         },
       },
     ],
@@ -78,13 +86,40 @@ export async function squareOffAll(
   });
 }
 
+/** They would open the opposite position: he is led to where they can be cancelled. */
+function tellStops(closing: SquareOffAll): void {
+  const scope = ScenaGlobal.RootScope.child<SquareOffAllScope>({ closing });
+  Global.Popup.show({
+    template: StopsStay,
+    scope,
+    buttons: [
+      { text: 'OK' },
+      { text: 'Order book', action: () => void ScenaGlobal.State.go('Main.MOrderBook') },
+    ],
+    closed: () => scope.end(),
+  });
+}
+
 async function prepare(model: fn_NetPosModel, which: Closed): Promise<SquareOffAll | undefined> {
-  const [positions, orders] = await Promise.all([model.PositionsNow(), ordersNow()]);
-  return positions && orders && SquareOffAll.of(positions, which, model.selectedPostype, orders);
+  const orders = await soon(ordersNow(), ORDERS_MS);
+  const positions = await model.PositionsNow();
+  return positions && SquareOffAll.of(positions, which, model.selectedPostype, orders);
 }
 
 /** "All losing" says nothing of those that have no price. */
 export function notJudged({ unjudged }: SquareOffAll): string {
   const names = unjudged.map(({ ScripDetail }) => ScripDetail.DisplaySymbol).join(', ');
   return names && `Without a price, and not judged: ${names}`;
+}
+
+/** What no order closes, each reason once. */
+export function whatStays({ closings }: SquareOffAll): string[] {
+  const reasons = new Map<string, Closing[]>();
+  for (const closing of closings)
+    if (closing.refusal !== undefined)
+      reasons.set(closing.refusal, [...(reasons.get(closing.refusal) ?? []), closing]);
+  return [...reasons].map(([reason, stay]) => {
+    const names = stay.map(({ name }) => name).join(', ');
+    return reason ? `${reason}: ${names}` : `No order goes out for ${names}`;
+  });
 }

@@ -8,7 +8,7 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
-import { sendConversion } from '../exchange/sendOrder';
+import { placedOrder, sendConversion } from '../exchange/sendOrder';
 import { deliverConversion } from '../positions/depositorySteps';
 import type { OrderRow } from './orderRow';
 
@@ -23,7 +23,9 @@ export function convertPosition(row: OrderRow, scope: DeliveryScope): void {
     Global.Popup.showAlert(TITLE, 'No position available for conversion');
     return;
   }
-  const attempt = new Attempt(`convert ${row.orderGatewayID}`, conversionOf(row, traded), CONVERSION_WORDS);
+  // while its position changes its product, the order is neither changed nor left
+  const order = placedOrder(row.orderGatewayID);
+  const attempt = new Attempt(order, conversionOf(row, traded), CONVERSION_WORDS);
   const product = SHARES.has(row.ScriptName.ScripDet.MktSegId) ? 'Delivery' : 'CarryForward';
   const delivery = {
     scrip: row.ScriptName,

@@ -20,6 +20,10 @@ export function wordOfStatus(status: string): State | undefined {
   return status.includes('PENDING') ? 'Pending' : undefined;
 }
 
+/** What has no word here may still trade; an error of the exchange has ended it. */
+export const countsAsPending = (status: string): boolean =>
+  (wordOfStatus(status) ?? (status.includes('ERROR') ? 'Rejected' : 'Pending')) === 'Pending';
+
 const NAMES: Readonly<Record<string, string | undefined>> = {
   'AMO SUBMITTED': 'After-market, pending',
   'AMO CANCELLED': 'After-market, cancelled',

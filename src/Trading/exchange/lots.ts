@@ -1,3 +1,4 @@
+import { Constants } from '../../Common/constants';
 import { sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import { groupDigits } from '../helpers/prices';
@@ -11,7 +12,7 @@ export const LOT_SEGMENTS: readonly number[] = GetMktSegmentsHavingLots()
   .filter((id) => TRADED_SEGMENTS.some((segment) => segment.id === id));
 
 export function countsLots(segmentId: Entered): boolean {
-  return LOT_SEGMENTS.some((id) => sameId(id, segmentId));
+  return [...LOT_SEGMENTS, Constants.C_V_COMBINED_CDS].some((id) => sameId(id, segmentId));
 }
 
 /** "250", or "2 lots" where quantities count lots. */

@@ -10,7 +10,7 @@ import { IsSecondaryValidation, ReturnPrecisionForPrice } from '../exchange/orde
 import type { FieldSwitches } from '../exchange/rules';
 import type { OrderAttempt } from '../exchange/sendOrder';
 import { fn_Scrip, type ScripId } from '../helpers/scrip';
-import type { ClosedPosition } from '../positions/held';
+import type { ClosedPosition } from '../positions/closing';
 import { ContractFields } from './contractTerms';
 import type { OrderText } from './orderText';
 import {

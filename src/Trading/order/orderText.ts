@@ -14,11 +14,14 @@ export interface OrderText extends Partial<Record<keyof OrderEntryValues, string
   marketSegment?: number;
   mappedSegment?: number;
   positionType?: PositionType;
+  /** Its name over all exchanges. */
+  position?: string | undefined;
   recommended?: { id: string; stopLoss: number; squareOff: number };
 }
 
 /** Of the position that the order closes: of the day, or since it was opened. */
 const POSITION_TYPE = 5023;
+const POSITION = 5024;
 const RECOMMENDED_PRICE = 7001;
 const RECOMMENDED_STOP_LOSS = 7002;
 const RECOMMENDED_SQUARE_OFF = 7003;
@@ -37,6 +40,7 @@ export function readOrderText(text: string): OrderText {
   Object.assign(order, segments, startOf(order, segments.marketSegment, tags.get(RECOMMENDED_PRICE)));
   const type = leadingInteger(tags.get(POSITION_TYPE));
   if (type === DAILY || type === EXPIRY) order.positionType = type;
+  order.position = tags.get(POSITION);
   order.recommended = {
     id: tags.get(RECOMMENDATION) ?? '',
     stopLoss: numberOr(tags.get(RECOMMENDED_STOP_LOSS), 0),

@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
 import type { Entered } from '../exchange/orderDetails';
 import { isInstitution } from '../exchange/orderForm';
-import { closedPosition } from '../positions/held';
+import { closedBy } from '../positions/closing';
 import { contractOf } from './contract';
 import { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -119,16 +119,10 @@ export function fn_DisableFieldsForModify(this: Order): void {
   this.hasProductType = false;
 }
 
-function lockPosition(order: Order, { positionType, ProductType = '' }: OrderText): void {
+function lockPosition(order: Order, { positionType, position }: OrderText): void {
   order.fn_DisableFieldsForModify();
-  if (positionType !== undefined)
-    order.closes = closedPosition(
-      positionType,
-      order.SelOperation,
-      order.MarketSegmentId,
-      order.SelToken,
-      ProductType,
-    );
+  if (positionType !== undefined && position)
+    order.closes = closedBy(order.SelOperation, positionType, position);
   if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT) order.hasValidity = false;
 }
 

@@ -6,7 +6,7 @@ import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { attemptOrder, type OrderAttempt, sendOrder } from '../exchange/sendOrder';
-import { closesTooMuch } from '../positions/held';
+import { UNDER_WAY } from '../positions/closing';
 import { lacksShares, recordAuthorisation } from './depositorySteps';
 import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -50,6 +50,7 @@ export function PlaceOrder(this: Order, squareOffAll = false): Passed {
   const questions: ((order: Order) => Promise<boolean>)[] = [];
   if (isBeforeOpening(this)) questions.push(askPreOpenTypes);
   if (needsQuote(this, squareOffAll)) questions.push(askForQuote);
+  if (this.closes && !squareOffAll) questions.push(findStops);
   return questions.length === 0 ? check() : askFirst(this, questions).then((isWanted) => isWanted && check());
 }
 
@@ -59,6 +60,14 @@ async function askFirst(
 ): Promise<boolean> {
   for (const question of questions) if (!(await question(order))) return false;
   return true;
+}
+
+/** A stop loss that stays is named before the client confirms. */
+async function findStops(order: Order): Promise<boolean> {
+  order.isUnderWay = true;
+  await order.closes?.look();
+  order.isUnderWay = false;
+  return !order.isGone;
 }
 
 function isBeforeOpening(order: Order): boolean {
@@ -140,15 +149,15 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   const ending = await attempt.send(
     () => deliver(request, news),
     async (confirmed) => {
-      const [text, current] = await Promise.all([
-        closes && closesTooMuch(closes, confirmed.Qty),
-        atPricesOfNow(order, confirmed),
-      ]);
-      request = current;
-      return text ? { end: 'refused', text } : undefined;
+      const priced = atPricesOfNow(order, confirmed);
+      const admitted = await (closes ? closes.admit(priced) : priced);
+      if (typeof admitted === 'string') return { end: 'refused', text: admitted };
+      request = admitted;
+      return undefined;
     },
   );
-  if (!ending && !order.squareOffAll) alert('An earlier request for this order is still on its way.');
+  if (!ending && !order.squareOffAll)
+    alert(closes ? `${UNDER_WAY}.` : 'An earlier request for this order is still on its way.');
   order.isOrderSend = false;
   if (ending) sent!.end = ending.end;
   const isUnknown = ending?.end === 'unknown' && !order.squareOffAll;
@@ -156,7 +165,8 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   // who has left the form may be sending another order: neither his screen nor his loader is ours
   if (order.squareOffAll) order.DestroyView();
   const { isGone } = order;
-  const isShown = !isGone && ending?.end === 'done' && (await openResult(news, ending.text));
+  const note = closes ? closes.notes : '';
+  const isShown = !isGone && ending?.end === 'done' && (await openResult(news, ending.text, note));
   if (!isShown && !isUnknown) news.end();
   if (isGone) return ending;
   // until here no second tap finds the button
@@ -180,8 +190,8 @@ async function deliver(request: Readonly<fn_OrderEntryRequest>, { arrival }: Ord
 
 const RESULT = 'Main.OrderResult';
 
-async function openResult(news: OrderNews, answer = ''): Promise<boolean> {
+async function openResult(news: OrderNews, answer = '', note = ''): Promise<boolean> {
   if (ScenaGlobal.State.current.name === RESULT) return false;
   ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
-  return ScenaGlobal.State.go(RESULT, { answer, news });
+  return ScenaGlobal.State.go(RESULT, { answer, news, note });
 }

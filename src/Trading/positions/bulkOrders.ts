@@ -2,15 +2,27 @@ import { alert } from '../../Common/alerts';
 import type { Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
+import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
+import type { OrderDetailValues } from '../exchange/orderDetails';
 import { fn_OrderEntryViewModel, OrderNews } from '../order';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
-import { closable, closesTooMuch, readable, together } from './held';
+import {
+  ClosedPosition,
+  closable,
+  NOT_SENT,
+  stopsStay,
+  together,
+  UNDER_WAY,
+  whileClosing,
+  whyNot,
+} from './closing';
+import { Held, readable, soon } from './held';
 import type { fn_NetPosition } from './position';
-import { readParts } from './readPositions';
-import { type NamedOrder, refusalOf, sendSeveral, told } from './severalOrders';
+import { type PositionType, readParts } from './readPositions';
+import { inShort, marketNotes, type NamedOrder, refusalOf, sendSeveral, told } from './severalOrders';
 import { type BulkOrders, closingText } from './squareOff';
 
 /** What the client may change of a closing order. */
@@ -27,10 +39,20 @@ const TERMS = [
 ] as const;
 type Terms = Pick<fn_OrderEntryViewModel, (typeof TERMS)[number]>;
 
+/** What the client has chosen and changed; the way back, and a renewed session, lead to it. */
+export interface BulkVisit {
+  wasHere: boolean;
+  readonly rows: Map<string, Pick<fn_BulkOrder, 'boolIsOrderChecked' | 'terms' | 'prepared'>>;
+}
+
 /** The order that closes a position on one of its exchanges. */
 export class fn_BulkOrder extends fn_MWData {
   boolIsOrderChecked = true;
   terms: Terms | undefined;
+  /** The order as it was checked with these terms. */
+  prepared: Partial<OrderDetailValues> | undefined;
+  /** It is being sent: what stands there stays. */
+  isLocked = false;
 
   constructor(
     readonly position: fn_NetPosition,
@@ -44,7 +66,7 @@ export class fn_BulkOrder extends fn_MWData {
 
   override take(quote: fn_MultiTouchLineResponse): void {
     super.take(quote);
-    if (!this.isStale || !(Number(quote.LTP) > 0)) return;
+    if (!this.isStale || this.isLocked || !(Number(quote.LTP) > 0)) return;
     this.isStale = false;
     this.startPrice = quote.LTP;
   }
@@ -57,9 +79,19 @@ export class fn_BulkOrder extends fn_MWData {
     return this.terms?.SelQty ?? Math.abs(this.position.AllowedNetQty);
   }
 
-  /** None at market. */
-  get Price(): unknown {
-    return this.terms ? this.terms.SelPrice : this.startPrice;
+  /** The order that would leave now. */
+  get order(): Partial<OrderDetailValues> {
+    const { MktSegId } = this.ScripDetail.ScripDet;
+    return (
+      this.prepared ?? {
+        SelOperation: this.BuySell,
+        SelQty: String(this.Net_Qty),
+        SelPrice: String(this.startPrice),
+        SelOrderTypes: 'RL',
+        MarketSegmentId: MktSegId,
+        SelDecimalloc: this.ScripDetail.DecimalLocator,
+      }
+    );
   }
 
   /** A form with the order as it stands; it ends with `DestroyView`. */
@@ -84,7 +116,7 @@ export class fn_BulkOrder extends fn_MWData {
 const tell = (text: string) => Global.Popup.showAlert(Constants.C_S_ALERT_TITLE, text);
 
 const CONVERTED = '252';
-const CLOSED = ['AMO', 'CLOSE'];
+const ON_THEIR_WAY = 'Your orders are on their way. See the order book for their status.';
 
 /** Closes a position that lies on several exchanges: one order for each of them. */
 export class fn_BulkOrderEntryModel {
@@ -92,24 +124,38 @@ export class fn_BulkOrderEntryModel {
   OrderModel: fn_OrderEntryViewModel | undefined;
   private changed: fn_BulkOrder | undefined;
   private isSubmitting = false;
+  private isSending = false;
   private isGone = false;
   private readonly rows: PriceRows<fn_BulkOrder>;
+  private readonly position: string;
+  private readonly type: PositionType;
   private readonly parts: () => Promise<fn_NetPosition[] | undefined>;
   private readonly news: string;
 
   constructor(
     private readonly scope: ScreenScope,
     bulk: Partial<BulkOrders> | undefined,
-    isBack = false,
+    private readonly visit: BulkVisit = { wasHere: false, rows: new Map() },
   ) {
     const { CombinedData = [], PositionType = 0, SelectedRowLTP = '', Position } = bulk ?? {};
+    this.position = Position?.Whole ?? '';
+    this.type = PositionType;
     this.rows = new PriceRows<fn_BulkOrder>(scope, undefined, undefined, () => []);
     const positions = CombinedData.flatMap(readable).filter(({ AllowedNetQty }) => AllowedNetQty !== 0);
-    this.rows.show(positions.map((position) => new fn_BulkOrder(position, SelectedRowLTP, isBack)));
-    this.rows.start();
-    this.parts = together(
-      async () => Position && (await readParts(Position, PositionType))?.flatMap(readable),
+    this.rows.show(
+      positions.map((position) =>
+        Object.assign(
+          new fn_BulkOrder(position, SelectedRowLTP, visit.wasHere),
+          visit.rows.get(position.Key),
+        ),
+      ),
     );
+    visit.wasHere = true;
+    this.rows.start();
+    this.parts = together(async () => {
+      const records = Position && (await readParts(Position, PositionType));
+      return Array.isArray(records) ? records.flatMap(readable) : undefined;
+    });
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
       if (record.MsgCode !== CONVERTED || !record.MsgData || record.isShown) return;
       record.isShown = true;
@@ -145,6 +191,7 @@ export class fn_BulkOrderEntryModel {
     if (refusal) tell(refusal);
     if (refusal !== undefined) return false;
     row.terms = Object.fromEntries(TERMS.map((name) => [name, form[name]])) as unknown as Terms;
+    row.prepared = form.dcOrderDetails.items;
     this.CloseModel();
     return true;
   }
@@ -161,14 +208,16 @@ export class fn_BulkOrderEntryModel {
       tell(Constants.C_S_ORDER_NOT_SELECTED);
       return;
     }
-    this.isSubmitting = true;
+    this.lock(true);
     const orders = this.chosen.map((row) => this.order(row));
-    const refusals = await Promise.all(orders.map(({ order }) => this.refusalNow(order)));
     const drop = () => {
       for (const { order } of orders) order.DestroyView();
-      this.isSubmitting = false;
-      this.scope.refresh();
+      this.lock(false);
     };
+    const [refusals, held] = await Promise.all([
+      Promise.all(orders.map(({ order }) => this.refusalNow(order))),
+      soon(Held.now(this.type)),
+    ]);
     if (this.isGone) return drop();
     if (refusals.some((refusal) => refusal !== undefined)) {
       const shown = refusals.flatMap((refusal, at) =>
@@ -177,45 +226,71 @@ export class fn_BulkOrderEntryModel {
       if (shown.length > 0) tell(told(shown));
       return drop();
     }
-    Global.Popup.showConfirm('Order Entry', question(orders), () => void this.send(orders).then(drop), drop);
+    const stop = stopsStay(held?.stops({ Whole: this.position }) ?? []);
+    Global.Popup.showConfirm(
+      'Order Entry',
+      question(orders, stop),
+      () => void this.send(orders, stop).then(drop),
+      drop,
+    );
+  }
+
+  /** From the tap to the outcome nothing changes that the client has read. */
+  private lock(isLocked: boolean): void {
+    this.isSubmitting = isLocked;
+    for (const row of this.arrBOEData) row.isLocked = isLocked;
+    this.scope.refresh();
   }
 
   private order(row: fn_BulkOrder): NamedOrder & { number: number } {
     const order = row.form();
-    const { Key, SegmentId, Token } = row.position;
-    order.closes = {
-      key: Key,
+    const { Key } = row.position;
+    order.closes = new ClosedPosition({
       left: async () => {
         const parts = await this.parts();
-        const part = parts?.find((each) => each.SegmentId === SegmentId && each.Token === Token);
-        return parts && closable(part?.AllowedNetQty ?? 0, row.BuySell);
+        return parts && closable(parts.find((each) => each.Key === Key)?.AllowedNetQty ?? 0, row.BuySell);
       },
-    };
+    });
     return { name: row.ScripDetail.ExchangeName, number: this.arrBOEData.indexOf(row) + 1, order };
   }
 
+  /** What was closed elsewhere meanwhile is no longer in the question. */
   private async refusalNow(order: fn_OrderEntryViewModel): Promise<string | undefined> {
-    return (order.closes && (await closesTooMuch(order.closes, order.SelQty))) ?? (await refusalOf(order));
+    const left = await order.closes?.left();
+    const why = whyNot(left);
+    if (why) return why;
+    order.SelQty = String(Math.min(Number(left), enteredNumber(order.SelQty)));
+    return refusalOf(order);
   }
 
   /** The first one that has arrived leads to the result, which tells of them all. */
-  private async send(orders: readonly NamedOrder[]): Promise<void> {
+  private async send(orders: readonly NamedOrder[], note: string): Promise<void> {
     const news = new OrderNews();
     news.follow();
     let isTold = false;
     const arrived = ({ text: answer = '' }: Ending) => {
       if (isTold || this.isGone) return;
       isTold = true;
+      this.isSending = false;
       ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
-      void ScenaGlobal.State.go('Main.OrderResult', { answer, news });
+      void ScenaGlobal.State.go('Main.OrderResult', { answer, news, note });
     };
     ScenaGlobal.Progress.showLoader();
-    await sendSeveral(orders, { scope: this.scope, arrived });
+    this.isSending = true;
+    await whileClosing([this.position], async (free) => {
+      if (free.size === 0) tell(`${UNDER_WAY}. ${NOT_SENT}`);
+      else await sendSeveral(orders, { scope: this.scope, arrived });
+    });
+    this.isSending = false;
     ScenaGlobal.Progress.hideLoader();
     if (!isTold) news.end();
   }
 
   DestroyView(): void {
+    // who leaves while they are sent has not taken them back
+    if (this.isSending) Global.ToastMessage.showToastMessage(ON_THEIR_WAY);
+    for (const { position, boolIsOrderChecked, terms, prepared } of this.arrBOEData)
+      this.visit.rows.set(position.Key, { boolIsOrderChecked, terms, prepared });
     this.isGone = true;
     this.CloseModel();
     this.rows.stop();
@@ -223,10 +298,10 @@ export class fn_BulkOrderEntryModel {
   }
 }
 
-function question(orders: readonly NamedOrder[]): string {
-  const isClosed = orders.some(({ order }) =>
-    CLOSED.includes(order.dcOrderDetails.items.MarketStatus?.toUpperCase() ?? ''),
-  );
-  const state = isClosed ? '<br>The market is closed: it is sent as an after-market order.' : '';
-  return `Do you want to place the order?${state}`;
+function question(orders: readonly NamedOrder[], stop: string): string {
+  const lines = orders.map(({ name, order }) => {
+    const { items } = order.dcOrderDetails;
+    return inShort(items, `${items.SelSymbol} on ${name}`);
+  });
+  return told(['Do you want to place the order?', ...lines, ...marketNotes(orders), stop].filter(Boolean));
 }

@@ -1,15 +1,16 @@
+import { Attempt } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OrderRow } from '../books/orderRow';
-import { wordOfStatus } from '../books/orderStatus';
-import { sameScrip } from '../helpers/scrip';
 import { fn_OrderEntryViewModel } from '../order';
+import { ClosedPosition, closable, NOT_SENT, together, UNDER_WAY, whileClosing } from './closing';
+import { Held } from './held';
 import type { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 import { type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
-import { closingOrder, closingRefusal } from './squareOff';
+import { closingRefusal, closingText } from './squareOff';
 
 /** Which of his positions a client closes at once. */
 export type Closed = 'PROFIT' | 'LOSS' | 'ALL';
@@ -20,21 +21,15 @@ export const NOTHING_TO_CLOSE: Readonly<Record<Closed, string>> = {
   ALL: 'No position to close.',
 };
 
-interface Closing extends NamedOrder {
+export interface Closing extends NamedOrder {
   position: fn_NetPosition;
-  /** So much of it is closed by orders that wait at the exchange. */
+  /** So much stays open until an order that waits at the exchange has closed it. */
   pending: number;
   /** Why no order goes out for it. */
   refusal: string | undefined;
 }
 
-const CLOSED = ['AMO', 'CLOSE'];
-
 const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH', 'DSE_CASH');
-
-/** Nobody delivers shares that he does not own: what stands below 0 was taken from his holdings, and stays sold. */
-const isSoldHolding = ({ Net_Qty, Product_Type, SegmentId }: fn_NetPosition): boolean =>
-  Net_Qty < 0 && Product_Type === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT && SHARES.has(SegmentId);
 
 /** One order at market for each position, checked before the client is asked and sent on his "Yes". */
 export class SquareOffAll {
@@ -42,36 +37,67 @@ export class SquareOffAll {
     readonly closings: readonly Closing[],
     /** Nobody knows whether they gain or lose. */
     readonly unjudged: readonly fn_NetPosition[],
+    private readonly held: Held,
+    private readonly type: PositionType,
   ) {}
 
+  /** `positions` have their live gain. Without `orders` nobody knows which of them are being closed already. */
   static async of(
     positions: readonly fn_NetPosition[],
     which: Closed,
     type: PositionType,
-    orders: readonly OrderRow[],
+    orders: readonly OrderRow[] | undefined,
   ): Promise<SquareOffAll> {
-    const open = positions.filter(({ Net_Qty }) => Net_Qty !== 0);
+    const held = new Held(positions, orders);
+    // what is held against another exchange is closed by less there
+    const open = positions.filter((each) => held.closable(each) !== 0);
     const chosen = open.filter(({ MTM = 0 }) => which === 'ALL' || (which === 'PROFIT' ? MTM > 0 : MTM < 0));
     const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
-    return new SquareOffAll(await Promise.all(chosen.map((each) => closing(each, type, orders))), unjudged);
+    const shares = held.shared(chosen);
+    const closings = chosen.map((each) => closing(each, held, shares.get(each.Key) ?? 0));
+    return new SquareOffAll(await Promise.all(closings), unjudged, held, type);
   }
 
-  private get sendable(): readonly Closing[] {
+  get sendable(): readonly Closing[] {
     return this.closings.filter(({ refusal }) => refusal === undefined);
   }
 
-  /** In how many of them the market is closed. */
-  get afterMarket(): number {
-    const isClosed = ({ order }: Closing) =>
-      CLOSED.includes(order.dcOrderDetails.items.MarketStatus?.toUpperCase() ?? '');
-    return this.sendable.filter(isClosed).length;
+  get knowsOrders(): boolean {
+    return this.held.knowsOrders;
+  }
+
+  /** Of each position that is closed, the stop losses that stay. */
+  get stops(): readonly (readonly OrderRow[])[] {
+    const wholes = new Map(this.sendable.map(({ position }) => [position.Whole, position]));
+    return [...wholes.values()].map((each) => this.held.stops(each)).filter(({ length }) => length > 0);
   }
 
   /** False when there was nothing to send. */
   async send(scope: DeliveryScope): Promise<boolean> {
     const orders = this.sendable;
-    await sendSeveral(orders, { scope, isAtMarket: true });
-    return orders.length > 0;
+    if (orders.length === 0) return false;
+    const now = together(async () => {
+      const held = await Held.now(this.type);
+      return held && { held, shares: held.shared(orders.map(({ position }) => position)) };
+    });
+    for (const { order, position } of orders)
+      order.closes = new ClosedPosition({
+        left: async () => {
+          const reading = await now();
+          if (!reading) return undefined;
+          const left = closable(reading.shares.get(position.Key) ?? 0, order.SelOperation);
+          return left === 0 && reading.held.closable(position) !== 0 ? PENDING : left;
+        },
+      });
+    const wholes = orders.map(({ position }) => position.Whole);
+    await whileClosing(wholes, (free) => {
+      const isFree = ({ position }: Closing) => free.has(position.Whole);
+      const stay = orders
+        .filter((each) => !isFree(each))
+        .map(({ name }) => `${name}: ${UNDER_WAY}. ${NOT_SENT}`);
+      return sendSeveral(orders.filter(isFree), { scope, isAtMarket: true, stay });
+    });
+    return true;
   }
 
   /** The client has thought better of it. */
@@ -80,35 +106,25 @@ export class SquareOffAll {
   }
 }
 
-/** What orders that wait at the exchange will close of it: a second one would open the opposite position. */
-function pendingOf(
-  { Net_Qty, Product_Type, ScripDetail }: fn_NetPosition,
-  orders: readonly OrderRow[],
-): number {
-  const side = Net_Qty > 0 ? 'SELL' : 'BUY';
-  const pending = orders
-    .filter(({ Status, Buy_Sell }) => wordOfStatus(Status) === 'Pending' && Buy_Sell === side)
-    .filter((row) => row.Product_Type === Product_Type)
-    .filter(({ ScriptName }) => sameScrip(ScriptName.ScripDet, ScripDetail.ScripDet))
-    .reduce((sum, { Pending_Qty }) => sum + numberOr(Pending_Qty, 0), 0);
-  return Math.min(pending, Math.abs(Net_Qty));
-}
+const PENDING = 'An order that closes it is pending';
 
-async function closing(
-  position: fn_NetPosition,
-  type: PositionType,
-  orders: readonly OrderRow[],
-): Promise<Closing> {
+/** Nobody delivers shares that he does not own: what stands below 0 was taken from his holdings, and stays sold. */
+const isSoldHolding = (position: fn_NetPosition, held: Held): boolean =>
+  position.Product_Type === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT &&
+  SHARES.has(position.SegmentId) &&
+  held.open(position) < 0;
+
+async function closing(position: fn_NetPosition, held: Held, quantity: number): Promise<Closing> {
   const order = new fn_OrderEntryViewModel();
-  const { ScripDetail, ExchangeAllowed, LTP, Net_Qty } = position;
+  const { ScripDetail, ExchangeAllowed, LTP, Whole } = position;
   const name = `${ScripDetail.DisplaySymbol} ${ScripDetail.DisplayExchange}`;
-  const pending = pendingOf(position, orders);
-  const quantity = Net_Qty - Math.sign(Net_Qty) * pending;
+  const pending = Math.abs(held.closable(position)) - Math.abs(quantity);
   let refusal = ExchangeAllowed ? closingRefusal(position) : 'Square off not allowed';
-  if (isSoldHolding(position)) refusal ??= 'Sold from your holdings, and not bought back';
-  if (quantity === 0) refusal ??= 'An order that closes it is pending';
+  if (isSoldHolding(position, held)) refusal ??= 'Sold from your holdings, and not bought back';
+  if (Attempt.isUnderWay(Whole)) refusal ??= UNDER_WAY;
+  if (quantity === 0) refusal ??= PENDING;
   if (refusal === undefined) {
-    order.PopulateOE(closingOrder(position, type, quantity), false);
+    order.PopulateOE(closingText(position, quantity), false);
     order.BuyPrice = numberOr(position.offers.buy, 0);
     order.SellPrice = numberOr(position.offers.sell, 0);
     order.MPLTP = Number(LTP);

@@ -1,15 +1,21 @@
+import { alert } from '../../Common/alerts';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, readNumber, sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import { CONVERSION_WORDS } from '../../communicator/delivery';
+import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { countsLots, shownQuantity } from '../exchange/lots';
 import { sendConversion } from '../exchange/sendOrder';
 import { GetProductTypeValue } from '../helpers/orderCodes';
+import { UNDER_WAY } from './closing';
 import { deliverConversion } from './depositorySteps';
+import { Held } from './held';
 import type { fn_NetPosition } from './position';
+import type { PositionType } from './readPositions';
 import { hasOwnExit, NO_ACTION } from './squareOff';
 
 export interface fn_GetProductType {
@@ -68,6 +74,7 @@ export class fn_PosConvModel {
   /** `parts` are the exchanges of a position that lies on several. */
   constructor(
     readonly position: fn_NetPosition,
+    private readonly type: PositionType,
     private readonly parts: readonly fn_NetPosition[] = [],
   ) {
     this.source = GetProductTypeValue(position.Product_Type);
@@ -80,8 +87,7 @@ export class fn_PosConvModel {
     return this.position.IsCombined;
   }
 
-  quantityOf(kind: QuantityKind): number {
-    const { Net_Qty, Buy_Qty, Sell_Qty } = this.position;
+  quantityOf(kind: QuantityKind, { Net_Qty, Buy_Qty, Sell_Qty } = this.position): number {
     return Math.abs({ 'Net Quantity': Net_Qty, 'Buy Quantity': Buy_Qty, 'Sell Quantity': Sell_Qty }[kind]);
   }
 
@@ -175,7 +181,7 @@ export class fn_PosConvModel {
     this.fault = this.check();
     if (this.fault) return undefined;
     const { position, side } = this;
-    const attempt = new Attempt(conversionOf(position), { requests: this.requests() }, CONVERSION_WORDS);
+    const attempt = new Attempt(position.Whole, { requests: this.requests() }, CONVERSION_WORDS);
     const conversion = {
       scrip: position.ScripDetail,
       isCombined: position.IsCombined && sameId(position.SegmentId, Constants.C_V_COMBINED_CASH),
@@ -183,14 +189,49 @@ export class fn_PosConvModel {
       quantity: enteredNumber(this.ModifiedQuantity),
       side,
     };
-    return deliverConversion(attempt, conversion, scope, async ({ requests }) =>
-      together(await Promise.all(requests.map(sendConversion)), requests),
+    const kind = this.NetPosSelQty;
+    const ending = deliverConversion(
+      attempt,
+      conversion,
+      scope,
+      ({ requests }) => sendAll(requests),
+      () => this.whyTooMuch(conversion.quantity, kind),
     );
+    return ending.then((end) => end ?? alert(`${UNDER_WAY}.`));
+  }
+
+  /** The form may have stood open while the position was closed elsewhere. */
+  private async whyTooMuch(quantity: number, kind: QuantityKind): Promise<string | undefined> {
+    const held = await Held.now(this.type, false);
+    if (!held) return 'Your position could not be read.';
+    const now = held.find(this.position);
+    const isTurned = kind === 'Net Quantity' && (now?.Net_Qty ?? 0) * this.position.Net_Qty <= 0;
+    const left = now && !isTurned ? this.quantityOf(kind, now) : 0;
+    if (quantity <= left) return undefined;
+    const words = shownQuantity(left, countsLots(this.position.SegmentId));
+    return left === 0 ? 'This position is closed already.' : `Only ${words} of this position are left.`;
   }
 }
 
-/** Of one position one conversion is on its way at a time. */
-export const conversionOf = ({ Key }: fn_NetPosition): string => `convert ${Key}`;
+const CONVERTED = '252';
+/** Until then the books have it, also where nobody tells of it. */
+const CONVERTED_AFTER_MS = 2000;
+
+/** Settles when the positions are those after the conversion. */
+async function sendAll(requests: readonly Readonly<fn_PosConvRequest>[]): Promise<Ending> {
+  const open = new Set(requests.map(({ Token }) => String(Token)));
+  let news: string | undefined;
+  const converted = new Promise<void>((told) => {
+    news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, Token }: fn_OnlineResponse) => {
+      if (MsgCode === CONVERTED && open.delete(Token) && open.size === 0) told();
+    });
+  });
+  const ending = together(await Promise.all(requests.map(sendConversion)), requests);
+  const late = new Promise((resolve) => setTimeout(resolve, CONVERTED_AFTER_MS));
+  if (ending.end !== 'refused') await Promise.race([converted, late]);
+  Global.pubsub.unsubscribe(news);
+  return ending;
+}
 
 /** With several exchanges the client reads on which of them it went wrong. */
 function together(endings: readonly Ending[], requests: readonly Readonly<fn_PosConvRequest>[]): Ending {

@@ -45,12 +45,13 @@ async function authoriseConversion(
   return new DeliveryAttempt(delivery, scope).run();
 }
 
-/** Sends it once its shares may go. */
+/** Sends it once its shares may go, unless `why` finds by then that it can't. */
 export function deliverConversion<Terms extends object>(
   attempt: Attempt<Terms>,
   conversion: DeliveredConversion,
   scope: DeliveryScope,
   send: (terms: Readonly<Terms>) => Promise<Ending>,
+  why: () => Promise<string | undefined> = async () => undefined,
 ): Promise<Ending | undefined> {
   let release: DeliveryEnding;
   return attempt.send(
@@ -62,9 +63,10 @@ export function deliverConversion<Terms extends object>(
     },
     async () => {
       release = await authoriseConversion(conversion, scope);
-      return release.end === 'stopped'
-        ? { end: 'refused', text: `${release.reason} ${CONVERSION_WORDS.refused}`.trim() }
-        : undefined;
+      const reason = release.end === 'stopped' ? release.reason : await why();
+      return reason === undefined
+        ? undefined
+        : { end: 'refused', text: `${reason} ${CONVERSION_WORDS.refused}`.trim() };
     },
   );
 }

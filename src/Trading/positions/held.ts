@@ -1,74 +1,155 @@
 import { guarded, readEach } from '../../Common/failures';
-import { enteredNumber, sameId } from '../../Common/numbers';
-import type { Entered } from '../exchange/orderDetails';
-import { fn_NetPosition, positionKey } from './position';
-import { DAILY, EXPIRY, type PositionType, readPositions } from './readPositions';
+import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
+import type { OrderRow } from '../books/orderRow';
+import { countsAsPending } from '../books/orderStatus';
+import { ordersNow } from '../books/ordersNow';
+import { GetProductTypeValue } from '../helpers/orderCodes';
+import { type fn_Scrip, sameScrip } from '../helpers/scrip';
+import { fn_NetPosition } from './position';
+import { type PositionType, readPositions } from './readPositions';
 
-/** What an order closes. */
-export interface ClosedPosition {
-  /** Of one position one order is on its way at a time. */
-  readonly key: string;
-  /** How much of it the order may still close; nothing when nobody can say. */
-  left(): Promise<number | undefined>;
+type Whole = Pick<fn_NetPosition, 'Whole'>;
+
+/** What is held at one moment, and what orders that wait will do to it. */
+export class Held {
+  /** By exchange. */
+  private readonly parts: readonly fn_NetPosition[];
+
+  /** Without `orders`, nobody knows which of them wait. */
+  constructor(
+    readonly positions: readonly fn_NetPosition[],
+    private readonly orders?: readonly OrderRow[],
+  ) {
+    this.parts = positions.filter(({ IsCombined }) => !IsCombined);
+  }
+
+  /** Nothing when nobody can say what is held. Orders come first: one that trades meanwhile must not be missed. */
+  static async now(type: PositionType, withOrders = true): Promise<Held | undefined> {
+    const orders = withOrders ? await soon(ordersNow()) : undefined;
+    const positions = await positionsNow(type);
+    return positions && new Held(positions, orders);
+  }
+
+  get knowsOrders(): boolean {
+    return this.orders !== undefined;
+  }
+
+  /** The same one now. */
+  find({ Key }: Pick<fn_NetPosition, 'Key'>): fn_NetPosition | undefined {
+    return this.positions.find((each) => each.Key === Key);
+  }
+
+  /** Over all exchanges, as orders count it; below 0 it is to be bought. */
+  open({ Whole }: Whole): number {
+    return this.partsOf(Whole).reduce((sum, { ordered }) => sum + ordered.quantity, 0);
+  }
+
+  /** So much of it is closed by orders that trade by themselves. */
+  pending(position: Whole): number {
+    return sumOf(this.closing(position));
+  }
+
+  /** Stop losses that wait for their trigger: they close nothing yet, and no closing touches them. */
+  stops(position: Whole): readonly OrderRow[] {
+    return this.waiting(position).filter(isStopLoss);
+  }
+
+  /** What one order closes on one exchange: no more than lies there, and than all exchanges leave open. */
+  closable({ Key, Whole }: Pick<fn_NetPosition, 'Key' | 'Whole'>): number {
+    const open = this.open({ Whole });
+    const here = this.find({ Key })?.ordered.quantity ?? 0;
+    return here * open > 0 ? Math.sign(open) * Math.min(Math.abs(open), Math.abs(here)) : 0;
+  }
+
+  /** The same for orders that leave together, beside what waits already. */
+  shared(positions: readonly fn_NetPosition[]): ReadonlyMap<string, number> {
+    const left = new Map<string, number>();
+    return new Map(
+      positions.map((position) => {
+        const { Key, Whole, ScripDetail } = position;
+        const open = this.open(position);
+        const rest = left.get(Whole) ?? Math.abs(open) - this.pending(position);
+        const isHere = ({ ScriptName }: OrderRow) => sameScrip(ScriptName.ScripDet, ScripDetail.ScripDet);
+        const pending = sumOf(this.closing(position).filter(isHere));
+        const quantity = Math.max(0, Math.min(rest, Math.abs(this.closable(position)) - pending));
+        left.set(Whole, rest - quantity);
+        return [Key, Math.sign(open) * quantity];
+      }),
+    );
+  }
+
+  private closing(position: Whole): readonly OrderRow[] {
+    return this.waiting(position).filter((row) => !isStopLoss(row));
+  }
+
+  private partsOf(whole: string): readonly fn_NetPosition[] {
+    return this.parts.filter(({ Whole }) => Whole === whole);
+  }
+
+  /** Of the side that closes it, on whatever exchange. */
+  private waiting(position: Whole): readonly OrderRow[] {
+    const side = this.open(position) > 0 ? 'SELL' : 'BUY';
+    const parts = this.partsOf(position.Whole);
+    return (this.orders ?? []).filter(
+      (row) => row.Buy_Sell === side && stillTrades(row) && parts.some((part) => isOf(part, row)),
+    );
+  }
 }
 
-export function closedPosition(
-  type: PositionType,
-  side: string,
-  segment: Entered,
-  token: Entered,
-  product: string,
-): ClosedPosition {
-  return {
-    key: positionKey(segment, token, product),
-    left: async () => {
-      const positions = await readNow[type]!();
-      const held = positions?.find(
-        (each) =>
-          sameId(each.SegmentId, segment) && sameId(each.Token, token) && each.Product_Type === product,
-      );
-      return positions && closable(held?.Net_Qty ?? 0, side);
-    },
-  };
+/** So long the order book may hold up a client who wants to get out. */
+const PATIENCE_MS = 2000;
+
+/** Nothing when it takes too long; like a call, it ends for the client who has asked. */
+export function soon<Answer>(answer: Promise<Answer>, ms = PATIENCE_MS): Promise<Answer | undefined> {
+  const client = Global.User;
+  const late = new Promise<undefined>((end) => {
+    setTimeout(() => client === Global.User && end(undefined), ms);
+  });
+  return Promise.race([answer, late]);
 }
 
-/** An order to buy closes what was sold. */
-export const closable = (held: number, side: string): number => Math.max(0, side === 'SELL' ? held : -held);
+const sumOf = (rows: readonly OrderRow[]) =>
+  rows.reduce((sum, { Pending_Qty }) => sum + numberOr(Pending_Qty, 0), 0);
 
-/** Orders that leave together share one reading. */
-export function together<Result>(read: () => Promise<Result>): () => Promise<Result> {
-  let reading: Promise<Result> | undefined;
-  return () => {
-    if (!reading) {
-      reading = read();
-      setTimeout(() => {
-        reading = undefined;
-      });
-    }
-    return reading;
-  };
+const isStopLoss = ({ Order_Type }: OrderRow) => Order_Type.startsWith('SL');
+
+const ENDS_WITH_DAY = ['DAY', 'EOSESS', 'EOTODY', 'EOS', 'IOC', 'FILLORKILL'];
+const CLOSED = ['AMO', 'CLOSE'];
+
+/** The close ends an order of the day; the book shows it as pending until midnight. */
+function stillTrades({ Status, Validity, ScriptName, Product_Type }: OrderRow): boolean {
+  if (!countsAsPending(Status)) return false;
+  const isAfterMarket = Status.startsWith('AMO') || isAmo(Product_Type);
+  if (isAfterMarket || !ENDS_WITH_DAY.includes(Validity.toUpperCase())) return true;
+  const market = Global.ExchManager?.GetMktStatus(ScriptName.ScripDet.MktSegId) ?? '';
+  return !CLOSED.includes(market.toUpperCase());
 }
 
-const readNow = ([DAILY, EXPIRY] as const).map((type) =>
-  together(async () => {
-    const records = await readPositions(type);
-    return records && readEach('readPositions', 'Positions', records, (record) => new fn_NetPosition(record));
-  }),
-);
+const isAmo = (product: string) => ['AM', 'AD'].includes(GetProductTypeValue(product));
+
+/** After-market orders become those of the product when the market opens. */
+function productOf(name: string): string {
+  const code = GetProductTypeValue(name);
+  return isAmo(name) ? code.slice(1) : code || name;
+}
+
+function isOf({ ScripDetail, Preferred, Product_Type }: fn_NetPosition, row: OrderRow): boolean {
+  if (productOf(row.Product_Type) !== productOf(Product_Type)) return false;
+  const { ScriptName: scrip } = row;
+  if (sameScrip(scrip.ScripDet, ScripDetail.ScripDet)) return true;
+  return Preferred !== undefined && contractOf(scrip) === contractOf(ScripDetail);
+}
+
+/** The same on each exchange that lists it. */
+const contractOf = ({ InstrumentName, Symbol: name, ExpiryDate, StrikePrice, OptionType }: fn_Scrip) =>
+  [InstrumentName, name, ExpiryDate, Number(StrikePrice) || 0, OptionType].join(' ');
+
+async function positionsNow(type: PositionType): Promise<fn_NetPosition[] | undefined> {
+  const records = await readPositions(type);
+  return records && readEach('readPositions', 'Positions', records, (record) => new fn_NetPosition(record));
+}
 
 /** One record that makes no sense hides none of the others. */
 export const readable = (record: string): fn_NetPosition[] =>
   guarded('readPositions', 'Positions', [], () => [new fn_NetPosition(record)]);
-
-/** Why an order is not sent that would open the opposite position; nothing when it closes no more than there is. */
-export async function closesTooMuch(
-  { left }: ClosedPosition,
-  quantity: Entered,
-): Promise<string | undefined> {
-  const now = await left();
-  if (now === undefined) return 'Your position could not be read, so the order was not sent.';
-  if (enteredNumber(quantity) <= now) return undefined;
-  return now === 0
-    ? 'This position is closed already. The order was not sent.'
-    : `Only ${now} of this position ${now === 1 ? 'is' : 'are'} left. The order to close ${quantity} was not sent.`;
-}

@@ -8,13 +8,14 @@ import type { ScreenScope } from '../../framework/types';
 import { GetInteropSettings } from '../helpers/interoperability';
 import { afterTrades } from '../helpers/tradeNews';
 import { onChannel, PriceRows } from '../watchlist/priceRows';
-import { conversionOf, conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
-import { readable } from './held';
+import { conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
+import { Held, readable } from './held';
 import { fn_NetPosition } from './position';
 import {
   CheckMarketAllowed,
   DAILY,
   EXPIRY,
+  NOT_READ,
   type PositionType,
   readParts,
   readPositions,
@@ -38,6 +39,7 @@ export class fn_NetPosModel {
   /** What the client wants to close or convert is read anew first. */
   private isOpening = false;
   private isGone = false;
+  private isShown = false;
   /** How positions are named on several exchanges is known, and the client has looked at them. */
   private isLoaded = false;
   /** All rows of the last reply. */
@@ -78,6 +80,7 @@ export class fn_NetPosModel {
 
   /** With live prices from now on. Whoever comes back to it sees it as it was, and then as it is. */
   async Load(): Promise<void> {
+    this.isShown = true;
     this.prices.start();
     await GetInteropSettings();
     this.isLoaded = true;
@@ -90,6 +93,7 @@ export class fn_NetPosModel {
 
   /** Nobody looks at it for a while. */
   Pause(): void {
+    this.isShown = false;
     this.prices.stop();
   }
 
@@ -134,16 +138,17 @@ export class fn_NetPosModel {
     alert(MsgData);
   }
 
-  /** An order that closes it, its conversion, or what comes before them: that ends on the screen, one at a time. */
+  /** An order that closes it, its conversion, or what comes before them: one at a time, on whatever exchange. */
   isUnderWay(position: fn_NetPosition): boolean {
-    return this.isOpening || [position.Key, conversionOf(position)].some(Attempt.isUnderWay);
+    return this.isOpening || Attempt.isUnderWay(position.Whole);
   }
 
   async SquareOff(shown: fn_NetPosition): Promise<void> {
     await this.open(shown, async (position) => {
       const refusal = closingRefusal(position);
       if (refusal) alert(refusal);
-      else await openClosing(position, this.selectedPostype);
+      else
+        await openClosing(position, this.selectedPostype, new Held(this.NetPositionData), () => this.isShown);
     });
   }
 
@@ -158,13 +163,13 @@ export class fn_NetPosModel {
   Convert(shown: fn_NetPosition): Promise<fn_PosConvModel | undefined> {
     return this.open(shown, async (position) => {
       const refusal = conversionRefusal(position);
-      if (!refusal && !position.IsCombined) return new fn_PosConvModel(position);
-      const parts = refusal
-        ? []
-        : CheckMarketAllowed((await readParts(position, this.selectedPostype)) ?? []);
-      if (this.isGone) return undefined;
-      if (parts.length > 0) return new fn_PosConvModel(position, parts.flatMap(readable));
-      alert(refusal ?? NOTHING_TO_CONVERT);
+      if (!refusal && !position.IsCombined) return new fn_PosConvModel(position, this.selectedPostype);
+      const records = refusal ? [] : await readParts(position, this.selectedPostype);
+      if (!this.isShown) return undefined;
+      const parts = Array.isArray(records) ? CheckMarketAllowed(records) : [];
+      if (parts.length > 0)
+        return new fn_PosConvModel(position, this.selectedPostype, parts.flatMap(readable));
+      alert(refusal ?? (Array.isArray(records) ? NOTHING_TO_CONVERT : NOT_READ));
       return undefined;
     });
   }
@@ -187,15 +192,16 @@ export class fn_NetPosModel {
   /** A list may have stood there for an hour. */
   private async asItIsNow(shown: fn_NetPosition): Promise<fn_NetPosition | undefined> {
     await this.ResfreshNetPosition();
-    if (this.isGone) return undefined;
+    if (!this.isShown) return undefined;
     const position = this.NetPositionData.find(({ Key }) => Key === shown.Key);
     if (this.List.state !== 'failed' && position) return position;
-    alert(position ? 'Your positions could not be read. Try again.' : 'You no longer hold this position.');
+    alert(position ? NOT_READ : 'You no longer hold this position.');
     return undefined;
   }
 
   DestroyView(): void {
     this.isGone = true;
+    this.isShown = false;
     this.prices.stop();
     Global.pubsub.unsubscribe(this.news);
     this.endNews();

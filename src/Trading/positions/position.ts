@@ -47,6 +47,8 @@ export class fn_NetPosition extends fn_MWData {
   readonly GroupedSegment: string;
   readonly ExchangeAllowed: boolean;
   readonly nRegLot: number;
+  /** What an order that closes it says. A server may count its positions in units where its orders count lots. */
+  readonly ordered: { readonly quantity: number; readonly product: string; readonly token: string };
   /** The best offers when the record was written. */
   readonly offers: { readonly buy: string; readonly sell: string };
   readonly disclosed: number;
@@ -90,6 +92,11 @@ export class fn_NetPosition extends fn_MWData {
     this.ExchangeAllowed = Global.CommonMethods.IsAllowedClientFacility(Global.DeviceType, text(15));
     this.nRegLot = amount(18);
     this.multipliers = [amount(21), amount(22), amount(19), amount(20)];
+    this.ordered = {
+      quantity: readNumber(data[15]) ?? quantity,
+      product: productName(data[7]!) || this.Product_Type,
+      token: data[14]?.trim() || this.Token,
+    };
     this.offers = { sell: data[10]!.trim(), buy: data[11]!.trim() };
     this.series = data[3]!.trim();
     this.disclosed = Math.abs(numberOr(data[16], 0));
@@ -98,6 +105,12 @@ export class fn_NetPosition extends fn_MWData {
 
   override get PricedScrip(): fn_ScripKey {
     return this.Preferred ?? this.ScripDetail.ScripDet;
+  }
+
+  /** One name for all exchanges together and for each of them: what one closes, the others no longer hold. */
+  get Whole(): string {
+    const { MktSegId, Token } = this.PricedScrip;
+    return positionKey(MktSegId, Token, this.Product_Type);
   }
 
   /** The same one in a newer reply. */

@@ -39,17 +39,19 @@ export async function readPositions(type: PositionType): Promise<string[] | unde
   return ResponseString === '' ? [] : ResponseString.split('$');
 }
 
-export type CombinedPosition = Pick<fn_NetPosition, 'SegmentId' | 'Token' | 'Product_Type'>;
+export type CombinedPosition = Pick<fn_NetPosition, 'SegmentId' | 'Token' | 'Product_Type' | 'Whole'>;
 
-/** The records of one position by exchange; nothing without an answer, or when the service refuses. */
+export const NOT_READ = 'Your positions could not be read. Try again.';
+
+/** The records of one position by exchange; nothing without an answer. Who refuses does not say that none is held. */
 export function readParts(
-  { SegmentId, Token, Product_Type }: CombinedPosition,
+  { SegmentId, Token, Product_Type }: Omit<CombinedPosition, 'Whole'>,
   type: PositionType,
-): Promise<string[] | undefined> {
+): Promise<string[] | 'refused' | undefined> {
   const product = GetProductTypeValue(Product_Type);
   return new Promise((resolve) => {
     const replied = ({ ResponseStatus, ResponseString }: ServiceResponse) =>
-      resolve(ResponseStatus ? ResponseString.split('$').filter(Boolean) : undefined);
+      resolve(ResponseStatus ? ResponseString.split('$').filter(Boolean) : 'refused');
     GetCombineTokenDetails(type, SegmentId, Token, Token, product, replied, () => resolve(undefined));
   });
 }

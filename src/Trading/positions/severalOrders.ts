@@ -1,10 +1,15 @@
 import { type Ending, tellLasting } from '../../Common/attempt';
 import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
+import { enteredNumber } from '../../Common/numbers';
 import { mayRead } from '../../Common/service';
 import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/delivery';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { countsLots, shownQuantity } from '../exchange/lots';
+import type { Entered, OrderDetailValues } from '../exchange/orderDetails';
+import { ReturnPrecisionForPrice } from '../exchange/orderForm';
+import { FormatNumber } from '../helpers/prices';
 import type { fn_OrderEntryViewModel } from '../order';
 import { lacksShares, releaseTogether } from '../order/depositorySteps';
 import { askForQuote, needsQuote } from '../order/marketPrice';
@@ -38,20 +43,51 @@ export async function refusalOf(
 /** What the client reads of several orders, each on a line of its own. */
 export const told = (refusals: readonly string[]): string => refusals.map(escapeMarkup).join('<br>');
 
+/** "Sell 60 ABCIND on NSE at 2,460.00" */
+export function inShort(order: Partial<OrderDetailValues>, name = ''): string {
+  const { MarketSegmentId: segment, SelOperation, SelOrderTypes, SelPrice, SelQty, SelTriggerPrice } = order;
+  const decimals = ReturnPrecisionForPrice(segment, String(order.SelDecimalloc).length - 1);
+  const price = (amount: Entered) => FormatNumber(enteredNumber(amount), decimals);
+  return [
+    SelOperation === 'SELL' ? 'Sell' : 'Buy',
+    shownQuantity(SelQty, countsLots(segment)),
+    name,
+    enteredNumber(SelPrice) === 0 ? 'at market' : `at ${price(SelPrice)}`,
+    SelOrderTypes === 'SL' && `when the price reaches ${price(SelTriggerPrice)}`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/** What a closed market means for orders that were checked. */
+export function marketNotes(orders: readonly NamedOrder[]): string[] {
+  const count = (state: string) =>
+    orders.filter(({ order }) => order.dcOrderDetails.items.MarketStatus?.toUpperCase() === state).length;
+  const [waiting, refused] = [count('AMO'), count('CLOSE')];
+  const those = (number: number) =>
+    number < orders.length ? `${number} of the orders` : number === 1 ? 'the order' : 'the orders';
+  return [
+    waiting > 0 ? `The market is closed: ${those(waiting)} will wait for its opening.` : '',
+    refused > 0 ? `The market is closed: it may refuse ${those(refused)}.` : '',
+  ].filter(Boolean);
+}
+
 interface Sending {
   /** Over it the client authorises the shares that he sells. */
   scope: DeliveryScope;
   isAtMarket?: boolean;
+  /** What the client reads of others that stay, beside these. */
+  stay?: readonly string[];
   arrived?: (ending: Ending) => void;
 }
 
 /**
- * Sends them in their order, and tells once which were not sent, and why. Those that sell shares wait for the
+ * Sends them in their order, and tells once which were not sent, or not whole, and why. Those that sell shares wait for the
  * client's depository, the others do not.
  */
 export async function sendSeveral(
   orders: readonly NamedOrder[],
-  { scope, isAtMarket, arrived }: Sending,
+  { scope, isAtMarket, stay = [], arrived }: Sending,
 ): Promise<void> {
   const client = Global.User;
   const held = orders.map(({ order }) => order).filter(lacksShares);
@@ -67,8 +103,8 @@ export async function sendSeveral(
     order.DestroyView();
     return why && `${name}: ${why}`;
   });
-  const refusals = (await Promise.all(endings)).filter((text) => text !== undefined);
-  if (refusals.length > 0 && mayRead(client)) tellLasting(told(refusals));
+  const lines = [...stay, ...(await Promise.all(endings))].filter((text) => text !== undefined);
+  if (lines.length > 0 && mayRead(client)) tellLasting(told(lines));
 }
 
 /** Minutes may pass at the depository, and one of them wants its reference with the order. */
@@ -90,7 +126,7 @@ async function send(
   if (!ending || !attempt) return 'An earlier order is still on its way.';
   if (ending.end === 'done') {
     arrived?.(ending);
-    return undefined;
+    return order.closes?.note || undefined;
   }
   return ending.text || orderWords(attempt.terms)[ending.end];
 }

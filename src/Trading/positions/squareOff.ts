@@ -2,14 +2,22 @@ import { alert } from '../../Common/alerts';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { tagValue } from '../../Common/text';
+import { tagValues } from '../../Common/text';
 import type { Figure } from '../../communicator/records';
 import { scripOrderText } from '../helpers/orderEntryText';
+import type { Held } from './held';
 import type { fn_NetPosition } from './position';
-import { CheckMarketAllowed, type CombinedPosition, type PositionType, readParts } from './readPositions';
+import {
+  CheckMarketAllowed,
+  type CombinedPosition,
+  NOT_READ,
+  type PositionType,
+  readParts,
+} from './readPositions';
 
-/** Under this tag the form hears of which type the position is. */
+/** Under these tags the form hears of which type the position is, and its name. */
 const POSITION_TYPE = 5023;
+const POSITION = 5024;
 
 export const hasOwnExit = ({ Product_Type }: Pick<fn_NetPosition, 'Product_Type'>): boolean =>
   [Constants.C_S_PRODUCTTYPE_MP_TEXT, Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT].includes(Product_Type);
@@ -25,12 +33,12 @@ export function closingRefusal(position: fn_NetPosition): string | undefined {
   if (!Global.CommonMethods.IsLoginAllowed(ScripDet.MktSegId))
     return 'You are currently not allowed to square off for this Product Type';
   if (InstrumentName.startsWith('AUC')) return 'Square off not allowed';
-  return position.Net_Qty === 0 ? 'No quantity available to square off' : undefined;
+  return position.ordered.quantity === 0 ? 'No quantity available to square off' : undefined;
 }
 
 /** The order that closes so much of it. */
 export function closingText(position: fn_NetPosition, quantity: number, LTP = position.LTP): string {
-  const { offers } = position;
+  const { offers, ordered } = position;
   return scripOrderText(position.ScripDetail, {
     BuySell: quantity > 0 ? 'SELL' : 'BUY',
     Qty: Math.abs(quantity),
@@ -39,30 +47,46 @@ export function closingText(position: fn_NetPosition, quantity: number, LTP = po
     BuyQty: '',
     SellQty: '',
     DiscQty: position.disclosed,
-    ProductType: position.Product_Type,
+    ProductType: ordered.product,
+    TokenNo: ordered.token,
     PageSource: Constants.C_V_NETPOSITION_PAGENO,
     LTP,
   });
 }
 
 /** The same with what the form needs to read again what is left when the order is sent. */
-export const closingOrder = (
+const closingOrder = (position: fn_NetPosition, type: PositionType, quantity: number): string =>
+  `${closingText(position, quantity)}|${tagValues([
+    [POSITION_TYPE, type],
+    [POSITION, position.Whole],
+  ])}`;
+
+/**
+ * One order closes what lies on one exchange; what lies on several takes one for each, on a screen of its own.
+ * `isWanted` says whether the client still waits for it.
+ */
+export async function openClosing(
   position: fn_NetPosition,
   type: PositionType,
-  quantity = position.Net_Qty,
-): string => `${closingText(position, quantity)}|${tagValue(POSITION_TYPE, type)}`;
-
-/** One order closes what lies on one exchange; what lies on several takes one for each, on a screen of its own. */
-export async function openClosing(position: fn_NetPosition, type: PositionType): Promise<void> {
+  held: Held,
+  isWanted: () => boolean,
+): Promise<void> {
   const { State } = ScenaGlobal;
   if (!position.IsCombined) {
-    await State.openWith('Main.OrderEntry', closingOrder(position, type));
+    const quantity = held.closable(position);
+    if (quantity === 0) alert(HELD_AGAINST);
+    else await State.openWith('Main.OrderEntry', closingOrder(position, type, quantity));
     return;
   }
   const records = await readParts(position, type);
-  if (!records?.length) alert('Square Off not allowed');
+  if (!isWanted()) return;
+  if (!records) alert(NOT_READ);
+  else if (records === 'refused' || records.length === 0) alert('Square Off not allowed');
   else await State.openWith('Main.BulkOrderEntry', handedOver(records, position, type));
 }
+
+/** To close it here would open it anew. */
+const HELD_AGAINST = 'With what you hold of it on other exchanges, nothing is open here.';
 
 /** What the bulk order screen is opened with. */
 export interface BulkOrders {
@@ -76,10 +100,10 @@ export interface BulkOrders {
 
 const handedOver = (
   records: string[],
-  { SegmentId, Token, Product_Type, LTP }: fn_NetPosition,
+  { SegmentId, Token, Product_Type, Whole, LTP }: fn_NetPosition,
   type: PositionType,
 ): BulkOrders => ({
-  Position: { SegmentId, Token, Product_Type },
+  Position: { SegmentId, Token, Product_Type, Whole },
   CombinedData: CheckMarketAllowed(records),
   PositionType: type,
   SelectedRowLTP: LTP,

@@ -9,7 +9,7 @@ import { scripDetail } from '../../directives/scripDetail';
 import { endlessList, facts, placeholder, pullToRefresh } from '../../framework';
 import { isUnderWay } from '../../Trading/books/cancellation';
 import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRow';
-import { wordOfStatus } from '../../Trading/books/orderStatus';
+import { countsAsPending } from '../../Trading/books/orderStatus';
 import { quantityAndPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { hidingFilter } from './OrderFilter';
@@ -69,7 +69,7 @@ export const orderRecord = (
   });
 
 /** Exchanges have states without a word of ours, like "FROZEN": such an order still stands. */
-const isPending = ({ Status }: OrderRow) => (wordOfStatus(Status) ?? 'Pending') === 'Pending';
+const isPending = ({ Status }: OrderRow) => countsAsPending(Status);
 
 /** Without a word a stop loss looks like an order that the market has passed by. */
 function noteOf(row: OrderRow): string | undefined {

@@ -10,6 +10,7 @@ import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import type { OrderDetailValues } from '../../Trading/exchange/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/exchange/orderForm';
 import { contractOf } from '../../Trading/order';
+import { stopsStay } from '../../Trading/positions/closing';
 import './OrderConfirmation.css';
 
 /** Shows the order that was checked, which is the one that is sent: the form may say something else by now. */
@@ -17,7 +18,8 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel.dcOrderDetails.items;
   const side = sideOf(order);
   const isChange = order.ModifyFlag === true;
-  const { CheckedCost: cost, marketTurn: turn } = scope.OrderModel;
+  const { CheckedCost: cost, closes, marketTurn: turn } = scope.OrderModel;
+  const stops = stopsStay(closes?.stops ?? []);
   return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
     start: 'none',
     end: barButton('Close', 'close', scope.closeModal),
@@ -30,6 +32,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
             <span class="bs ${side.toLowerCase()}">${side}</span>
           </div>
           ${turn ? html`<p class="reason" role="alert">${turn}</p>` : nothing}
+          ${stops ? html`<p class="reason">${stops}</p>` : nothing}
           ${
             scope.OrderModel.isUnpriced
               ? html`<p class="reason" role="alert">No price is known. The order trades at whatever the market gives.</p>`

@@ -35,7 +35,8 @@ export const OrderResult = (scope: OrderResultScope): TemplateResult => html`
       kind: 'sent',
       title: SENT,
       text: html`${scope.answer && scope.answer !== SENT ? html`${scope.answer}<br />` : nothing}
-        See the order book for its status.`,
+        See the order book for its status.
+        ${scope.note ? html`<br /><strong>${scope.note}</strong>` : nothing}`,
       below:
         scope.news.records.length > 0
           ? html`<section class="card">${scope.news.records.map(news)}</section>`

@@ -4,9 +4,9 @@ import { isNone, shownPrice, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { ticked } from '../../directives/ticked';
 import { placeholder, titleBar } from '../../framework';
-import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import { withSign } from '../../Trading/helpers/amounts';
 import type { fn_BulkOrder } from '../../Trading/positions/bulkOrders';
+import { inShort } from '../../Trading/positions/severalOrders';
 
 export const BulkOrderEntry = (scope: BulkOrderScope): TemplateResult => {
   const { arrBOEData: rows, boolEnbDisSubmit, chosen } = scope.objBOEModel;
@@ -33,16 +33,16 @@ export const BulkOrderEntry = (scope: BulkOrderScope): TemplateResult => {
 };
 
 function closing(scope: BulkOrderScope, row: fn_BulkOrder): TemplateResult {
-  const { ScripDetail: scrip, Price: price } = row;
-  const side = sideWord(row.BuySell);
-  const quantity = shownQuantity(row.Net_Qty, countsLots(scrip.ScripDet.MktSegId));
+  const { ScripDetail: scrip, isLocked } = row;
   return ticked({
     label: `Order on ${scrip.ExchangeName}`,
     name: scripDetail(scrip),
-    side,
+    side: sideWord(row.BuySell),
+    disabled: isLocked,
     isTicked: row.boolIsOrderChecked,
     tick: (isTicked) => {
       row.boolIsOrderChecked = isTicked;
+      scope.refresh();
     },
     end: html`<span class="number">
       <strong>${isNone(row.LTP) ? '–' : shownPrice(row.LTP)}</strong>
@@ -51,8 +51,13 @@ function closing(scope: BulkOrderScope, row: fn_BulkOrder): TemplateResult {
       </small>
     </span>`,
     below: html`<div class="reason beside">
-      ${side} ${quantity} ${isNone(price) ? 'at market' : `at ${shownPrice(price)}`}
-      <button class="quiet" aria-label="Edit the order on ${scrip.ExchangeName}" @click=${() => scope.edit(row)}>
+      ${inShort(row.order)}
+      <button
+        class="quiet"
+        aria-label="Edit the order on ${scrip.ExchangeName}"
+        ?disabled=${isLocked}
+        @click=${() => scope.edit(row)}
+      >
         Edit
       </button>
     </div>`,

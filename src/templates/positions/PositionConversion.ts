@@ -64,6 +64,7 @@ const shares = ({ arryExeWiseQty: parts }: fn_PosConvModel) =>
     ? nothing
     : facts(
         ...parts.map(
-          ({ part, Quantity }) => [part.ScripDetail.ExchangeName, shownQuantity(Quantity, false)] as const,
+          ({ part, Quantity }) =>
+            [part.ScripDetail.ExchangeName, shownQuantity(Quantity, countsLots(part.SegmentId))] as const,
         ),
       );

@@ -1,24 +1,34 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { notJudged, type SquareOffAllScope } from '../../Controllers/positions/squareOffAll';
+import { notJudged, type SquareOffAllScope, whatStays } from '../../Controllers/positions/squareOffAll';
 import { gain } from '../../directives/gain';
 import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import { signedRupees } from '../../Trading/helpers/amounts';
+import type { Closing } from '../../Trading/positions/closeAll';
+import { stopsStay } from '../../Trading/positions/closing';
+import { marketNotes } from '../../Trading/positions/severalOrders';
+
+const ORDERS_UNKNOWN = 'Your pending orders could not be read; what they close may be closed twice.';
 
 /** What is closed, in one sum or one by one, and what is not. */
 export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
   const { closing, viewSqareoffDetails: isSummary } = scope;
-  const { closings, afterMarket } = closing;
+  const { closings, sendable } = closing;
   const sum =
-    closings.reduce((paise, { position }) => paise + Math.round((position.MTM ?? 0) * 100), 0) / 100;
-  const refused = closings.filter(({ refusal }) => refusal !== undefined);
-  const unjudged = notJudged(closing);
+    sendable.reduce((paise, { position }) => paise + Math.round((position.MTM ?? 0) * 100), 0) / 100;
+  const orders = sendable.length === 1 ? 'One order' : `${sendable.length} orders`;
+  const notes = [
+    closing.knowsOrders ? '' : ORDERS_UNKNOWN,
+    ...marketNotes(sendable),
+    ...whatStays(closing),
+    ...sendable.map((each) => partly(each)),
+    ...closing.stops.map(stopsStay),
+    notJudged(closing),
+  ];
   return html`<div class="fields">
-    <p>MTM ${gain(sum, signedRupees(sum))}, at market</p>
-    ${afterMarket > 0 ? html`<p>The market is closed: ${afterMarket} of them wait for its opening.</p>` : nothing}
-    ${refused.length > 0 ? html`<p>No order goes out for ${refused.map(({ name }) => name).join(', ')}.</p>` : nothing}
-    ${unjudged ? html`<p>${unjudged}</p>` : nothing}
+    <div>${orders} at market, MTM ${gain(sum, signedRupees(sum))}</div>
+    ${notes.filter(Boolean).map((note) => html`<div>${note}</div>`)}
     <button
       class="quiet"
       @click=${() => {
@@ -31,12 +41,26 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
   </div>`;
 };
 
-const detail = ({ position, refusal, pending }: SquareOffAllScope['closing']['closings'][number]) =>
-  record({
+/** Afterwards, in the words of the question. */
+export const StopsStay = ({ closing }: SquareOffAllScope): TemplateResult =>
+  html`<div class="fields">${closing.stops.map((stops) => html`<div>${stopsStay(stops)}</div>`)}</div>`;
+
+const quantityOf = ({ position }: Closing, quantity: number) =>
+  shownQuantity(quantity, countsLots(position.SegmentId));
+
+const partly = (closing: Closing, name = ` of ${closing.name}`): string =>
+  closing.pending > 0
+    ? `${quantityOf(closing, closing.pending)}${name}: an order that closes it is pending`
+    : '';
+
+const detail = (closing: Closing) => {
+  const { position, refusal } = closing;
+  return record({
     name: scripDetail(position.ScripDetail),
     figure: position.MTM === undefined ? '–' : gain(position.MTM),
-    note: shownQuantity(position.Net_Qty, countsLots(position.SegmentId)),
-    below: reason(refusal ?? (pending > 0 ? `${pending} of it are being closed by a pending order` : '')),
+    note: quantityOf(closing, position.Net_Qty),
+    below: reason(refusal ?? partly(closing, '')),
   });
+};
 
 const reason = (text: string) => (text ? html`<p class="reason">${text}</p>` : nothing);

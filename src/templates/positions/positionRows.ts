@@ -12,6 +12,7 @@ import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import { inLakhs, signedRupees } from '../../Trading/helpers/amounts';
 import { GetProductTypeValue } from '../../Trading/helpers/orderCodes';
 import { FormatNumber } from '../../Trading/helpers/prices';
+import { conversionRefusal } from '../../Trading/positions/conversion';
 import type { fn_NetPosition } from '../../Trading/positions/position';
 import { DAILY, EXPIRY, type PositionType } from '../../Trading/positions/readPositions';
 
@@ -84,7 +85,11 @@ function symbol({ NetPoss: model }: NetPositionsScope): unknown {
 function rows(scope: NetPositionsScope): TemplateResult {
   const { NpsList: shown } = scope.NetPoss;
   if (shown.length === 0) return html`<div class="card">${placeholder('empty', 'No positions here')}</div>`;
-  return records(shown, (position) => row(scope, position));
+  const isClosed = ({ Net_Qty }: fn_NetPosition) => Net_Qty === 0;
+  const card = (list: readonly fn_NetPosition[]) => records(list, (position) => row(scope, position));
+  const closed = shown.filter(isClosed);
+  return html`${closed.length < shown.length ? card(shown.filter((each) => !isClosed(each))) : nothing}
+  ${closed.length > 0 ? html`<div class="head"><h2>Closed</h2></div>${card(closed)}` : nothing}`;
 }
 
 function row(scope: NetPositionsScope, position: fn_NetPosition): TemplateResult {
@@ -92,7 +97,10 @@ function row(scope: NetPositionsScope, position: fn_NetPosition): TemplateResult
   return record({
     name: scripDetail(ScripDetail, { note: product(position) }),
     figure: MTM === undefined ? '–' : gain(MTM),
-    note: `${quantity(position, position.Net_Qty)} · now ${Number(LTP) ? shownPrice(LTP) : '–'}`,
+    note:
+      position.Net_Qty === 0
+        ? 'Closed'
+        : `${quantity(position, position.Net_Qty)} · now ${Number(LTP) ? shownPrice(LTP) : '–'}`,
     ...oneOpen(scope, 'openPosition', position.Key),
     opened: () => html`${terms(position)} ${actions(scope, position)}`,
   });
@@ -126,9 +134,12 @@ function actions(scope: NetPositionsScope, position: fn_NetPosition): TemplateRe
   const { NetPoss: model } = scope;
   const isUnderWay = model.isUnderWay(position);
   const side = position.Net_Qty > 0 ? 'sell' : 'buy';
+  const isClosed = position.Net_Qty === 0;
+  // what was bought and sold on one exchange can still change its product
+  if (isClosed && conversionRefusal(position)) return html`${nothing}`;
   return html`<div class="actions">
     ${
-      position.Net_Qty === 0
+      isClosed
         ? nothing
         : html`<button class=${side} ?disabled=${isUnderWay} @click=${() => void model.SquareOff(position)}>
             Square off

@@ -1,0 +1,214 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { setMarketState } from '../../../practice/services/market';
+import type { Scrip } from '../../../practice/types';
+import { placeOrder } from '../../../tests/orders';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { whatStays } from '../../Controllers/positions/squareOffAll';
+import type { DeliveryScope } from '../../DPGateway/delivery';
+import { ordersNow } from '../books/ordersNow';
+import { openOrderDesk } from '../order/fixture';
+import { fn_BulkOrderEntryModel } from './bulkOrders';
+import { type Closed, SquareOffAll } from './closeAll';
+import { stopsStay } from './closing';
+import { fn_NetPosModel } from './netPositions';
+import type { BulkOrders } from './squareOff';
+
+const desk = openOrderDesk();
+const books = () => desk.books.books(desk.broker.world.accounts[0]!);
+const pause = (ms: number) => new Promise((end) => setTimeout(end, ms));
+
+/** A future on one exchange, and a share on two. */
+const HELD: readonly (readonly [Partial<Scrip>, number])[] = [
+  [{ segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' }, 150],
+  [{ segment: 1, symbol: 'ABCIND' }, 60],
+  [{ segment: 3, symbol: 'ABCIND' }, 40],
+];
+const scrips = () => HELD.map(([wanted]) => desk.scrip(wanted));
+
+/** In intraday products, bought so that all of them gain or lose. */
+function hold(isGain: boolean): void {
+  const { world } = desk.broker;
+  books().positions.all.length = 0;
+  for (const [wanted, quantity] of HELD) {
+    const scrip = desk.scrip(wanted);
+    const price = isGain ? 0.9 : 1.1;
+    books()
+      .positions.of(scrip, 'M')
+      .book('B', quantity, world.quote(scrip).last * price);
+  }
+}
+
+const heldOf = (symbol: string, product: string) =>
+  scrips()
+    .filter((scrip) => scrip.symbol === symbol)
+    .reduce((sum, scrip) => sum + books().positions.of(scrip, product).netQuantity, 0);
+
+async function openModel(): Promise<fn_NetPosModel> {
+  const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
+  onTestFinished(() => model.DestroyView());
+  await model.Load();
+  await expect.poll(() => model.NpsList.every(({ MTM }) => MTM !== undefined), { interval: 5 }).toBe(true);
+  return model;
+}
+
+/** What "Square off" opens. */
+async function squareOff(symbol: string): Promise<unknown> {
+  let opened: unknown;
+  ScenaGlobal.State.openWith = async (_screen, parameter) => {
+    opened = parameter;
+    return true;
+  };
+  const model = await openModel();
+  const position = model.NpsList.find(({ ScripDetail }) => ScripDetail.Symbol === symbol);
+  if (position) await model.SquareOff(position);
+  return opened;
+}
+
+/** Between the question and the "Yes". */
+let meanwhile = () => {};
+
+const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;
+
+/** Each gives what the client has read before his "Yes". */
+const ROADS: Record<string, () => Promise<string>> = {
+  async form() {
+    const text = await squareOff('NIFTY');
+    if (!text) return desk.desk.alerts.join();
+    const form = desk.blank();
+    form.PopulateOE(text);
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    form.SelOrderTypeMod = 'MARKET';
+    form.OnOrderTypesChange();
+    await form.SubmitOrder();
+    const read = stopsStay(form.closes?.stops ?? []);
+    meanwhile();
+    form.ConfirmOrder();
+    await form.ending;
+    return read;
+  },
+  async bulk() {
+    const bulk = await squareOff('ABCIND');
+    if (!bulk) return desk.desk.alerts.join();
+    const model = new fn_BulkOrderEntryModel(scope(), bulk as BulkOrders);
+    onTestFinished(() => model.DestroyView());
+    const { showConfirm } = Global.Popup;
+    Global.Popup.showConfirm = (title, text, yes) => {
+      meanwhile();
+      return showConfirm(title, text, yes);
+    };
+    await model.OnSubmitBulkOrder();
+    Global.Popup.showConfirm = showConfirm;
+    await expect.poll(() => model.boolEnbDisSubmit).toBe(true);
+    return desk.desk.alerts.join();
+  },
+  all: () => closeAll('ALL'),
+  losing: () => closeAll('LOSS'),
+  profitable: () => closeAll('PROFIT'),
+};
+
+async function closeAll(which: Closed): Promise<string> {
+  const model = await openModel();
+  const orders = await ordersNow();
+  const positions = (await model.PositionsNow()) ?? [];
+  const closing = await SquareOffAll.of(positions, which, model.selectedPostype, orders);
+  const read = [...whatStays(closing), ...closing.stops.map(stopsStay)].join();
+  meanwhile();
+  await closing.send(scope());
+  closing.drop();
+  return read;
+}
+
+async function setMarkets(state: '1' | '2'): Promise<void> {
+  for (const { segment } of scrips()) setMarketState(desk.broker.world, segment, state);
+  Global.MarketStatus?.RequestStatus();
+  const shown = state === '1' ? 'Open' : 'AMO';
+  await expect.poll(() => Global.ExchManager?.GetMktStatus(2), { interval: 2 }).toBe(shown);
+}
+
+/** Everything that waits trades, but for stop losses. */
+async function trade(): Promise<void> {
+  const { world } = desk.broker;
+  const isOnItsWay = () => desk.books.orders.some(({ status }) => status === 'OMS XMITTED');
+  await expect.poll(isOnItsWay, { interval: 5 }).toBe(false);
+  await pause(50);
+  for (const scrip of scrips())
+    for (const rise of [0, 40]) world.trade(scrip, world.quote(scrip).last + rise * scrip.tick, 1000);
+}
+
+const sell = (more = {}) =>
+  Promise.all(
+    scrips()
+      .slice(0, 2)
+      .map((scrip) => {
+        const target = String(desk.broker.world.quote(scrip).last + 20 * scrip.tick);
+        const order = { 11: '2', 12: String(scrip.lot), 14: target, 368: 'M', ...more };
+        return placeOrder(desk.broker.world, scrip, order);
+      }),
+  );
+
+const SITUATIONS: Record<string, (road: () => Promise<string>, isAll: boolean) => Promise<unknown>> = {
+  async 'a closed market'(road, isAll) {
+    await setMarkets('2');
+    await road();
+    if (isAll) {
+      await pause(2100);
+      expect(await road()).toMatch(/An order that closes it is pending: .*NIFTY.*ABCIND/);
+    }
+    await pause(50);
+    await setMarkets('1');
+  },
+  async 'a stop loss that waits'(road, isAll) {
+    await sell({ 72: '4', 14: '0', 15: '100' });
+    const read = await road();
+    expect(read).toMatch(/A stop loss for \d+ of [A-Z]+ stays: cancel it when this order has traded\./);
+    if (isAll) expect(read).toMatch(/NIFTY stays.*ABCIND stays/);
+  },
+  async 'an order that will trade by itself'(road, isAll) {
+    // who closes a single position has it in his own hands
+    if (isAll) await sell();
+    await road();
+  },
+  'a second tap': (road) => Promise.all([road(), road()]),
+  async 'another device that sells a part before the "Yes"'(road) {
+    meanwhile = () => {
+      const [future, share] = scrips();
+      books().positions.of(future!, 'M').book('S', 75, desk.broker.world.quote(future!).last);
+      books().positions.of(share!, 'M').book('S', 20, desk.broker.world.quote(share!).last);
+    };
+    await road();
+  },
+  async 'a conversion on its way'(road) {
+    const model = await openModel();
+    for (const position of model.NpsList) {
+      const form = await model.Convert(position);
+      desk.books.treat({ lateMs: 400 }, 2);
+      void form?.OnSubmit(scope());
+      await pause(100);
+      desk.books.treat({}, 0);
+    }
+    await road();
+    await pause(500);
+    // no socket tells of them here
+    for (const { token: Token } of scrips())
+      Global.pubsub.publish('OLRES', { MsgCode: '252', MsgData: '', Token } as never);
+    await pause(20);
+  },
+};
+
+const cases = Object.keys(ROADS).flatMap((road) =>
+  Object.keys(SITUATIONS).map((situation) => [road, situation] as const),
+);
+
+test.each(cases)('What the road "%s" closes is closed once, beside %s', async (name, situation) => {
+  hold(name !== 'losing');
+  meanwhile = () => {};
+  onTestFinished(() => {
+    for (const { segment } of scrips()) setMarketState(desk.broker.world, segment, '1');
+  });
+  const isAll = !['form', 'bulk'].includes(name);
+  await SITUATIONS[situation]!(ROADS[name]!, isAll);
+  await trade();
+  const closes = isAll ? ['NIFTY', 'ABCIND'] : [name === 'form' ? 'NIFTY' : 'ABCIND'];
+  for (const symbol of closes) expect(heldOf(symbol, 'M'), symbol).toBe(0);
+});

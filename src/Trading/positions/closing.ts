@@ -1,0 +1,129 @@
+import { alone } from '../../Common/attempt';
+import { numberOr } from '../../Common/numbers';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import type { OrderRow } from '../books/orderRow';
+import { countsLots, shownQuantity } from '../exchange/lots';
+import { Held, soon } from './held';
+import type { PositionType } from './readPositions';
+
+/** How many an order may still close, or why it closes nothing; nothing at all when nobody can say. */
+export type Left = number | string | undefined;
+
+interface Reading {
+  left(): Promise<Left>;
+  stops?(): Promise<readonly OrderRow[] | undefined>;
+}
+
+type Order = Readonly<fn_OrderEntryRequest>;
+
+export const NOT_SENT = 'The order was not sent.';
+export const UNDER_WAY = 'It is being closed or converted already';
+
+/** What an order closes. Whichever road it has taken, it passes here when it leaves. */
+export class ClosedPosition {
+  /** Stop losses that stay, for the question. */
+  stops: readonly OrderRow[] = [];
+  /** What of it was closed meanwhile, and no longer by this order. */
+  note = '';
+
+  /** Of the positions of one `key` one is on its way at a time; none where whoever sends it sees to that. */
+  constructor(
+    private readonly reading: Reading,
+    readonly key?: string,
+  ) {}
+
+  /** For the result. */
+  get notes(): string {
+    return [this.note, stopsStay(this.stops)].filter(Boolean).join(' ');
+  }
+
+  left(): Promise<Left> {
+    return this.reading.left();
+  }
+
+  /** Before the question. An order book without an answer keeps nobody from getting out. */
+  async look(): Promise<void> {
+    const stops = this.reading.stops && (await soon(this.reading.stops()));
+    this.stops = stops ?? [];
+  }
+
+  /** What leaves, or why nothing does: never more than is left, and never more than the client has confirmed. */
+  async admit(confirmed: Order | Promise<Order>): Promise<Order | string> {
+    const [left, order] = await Promise.all([this.left(), confirmed]);
+    const why = whyNot(left);
+    const asked = numberOr(order.Qty, 0);
+    if (why || typeof left !== 'number') return `${why}. ${NOT_SENT}`;
+    if (asked <= left) return order;
+    const isInLots = countsLots(order.MarketSegID);
+    this.note = `Only ${shownQuantity(left, isInLots)} of ${shownQuantity(asked, isInLots)} were left to close.`;
+    return { ...order, Qty: left, DiscQty: Math.min(numberOr(order.DiscQty, 0), left) };
+  }
+}
+
+/** Nothing when there is something to close. */
+export function whyNot(left: Left): string | undefined {
+  if (left === undefined) return 'Your position could not be read';
+  if (left === 0) return 'This position is closed already';
+  return typeof left === 'string' ? left : undefined;
+}
+
+/** An order to buy closes what was sold. */
+export const closable = (held: number, side: string): number => Math.max(0, side === 'SELL' ? held : -held);
+
+/** An order of the form closes one position, all of it or a part. Orders that wait keep nobody from getting out. */
+export function closedBy(side: string, type: PositionType, whole: string): ClosedPosition {
+  const position = { Whole: whole };
+  return new ClosedPosition(
+    {
+      left: async () => {
+        const held = await Held.now(type, false);
+        return held && closable(held.open(position), side);
+      },
+      stops: async () => (await Held.now(type))?.stops(position),
+    },
+    whole,
+  );
+}
+
+/** Orders that leave together share one reading. */
+export function together<Result>(read: () => Promise<Result>): () => Promise<Result> {
+  let reading: Promise<Result> | undefined;
+  return () => {
+    if (!reading) {
+      reading = read();
+      setTimeout(() => {
+        reading = undefined;
+      });
+    }
+    return reading;
+  };
+}
+
+/** So long the books may say that it is still held. */
+const BOOKED_AFTER_MS = 2000;
+
+/** Orders that close positions, named over all exchanges. Nobody else begins to close or convert them. */
+export function whileClosing(
+  wholes: readonly string[],
+  run: (free: ReadonlySet<unknown>) => Promise<void>,
+): Promise<void> {
+  return new Promise((sent) => {
+    void alone(wholes, async (free) => {
+      await run(free);
+      sent();
+      await new Promise((booked) => setTimeout(booked, BOOKED_AFTER_MS));
+    });
+  });
+}
+
+/** What the client reads before and after a closing. */
+export function stopsStay(stops: readonly OrderRow[]): string {
+  const [first] = stops;
+  if (!first) return '';
+  const { ScriptName: scrip } = first;
+  const sum = stops.reduce((all, { Pending_Qty }) => all + numberOr(Pending_Qty, 0), 0);
+  const quantity = shownQuantity(sum, countsLots(scrip.ScripDet.MktSegId));
+  const [name, verb, them] =
+    stops.length > 1 ? ['Stop losses', 'stay', 'them'] : ['A stop loss', 'stays', 'it'];
+  return `${name} for ${quantity} of ${scrip.DisplaySymbol} ${verb}: cancel ${them} when this order has traded.`;
+}
