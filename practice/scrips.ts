@@ -260,7 +260,7 @@ export function makeListings(now: number): Listing[] {
   for (const name of ['nseCurrency', 'bseCurrency', 'mseCurrency', 'bfx'] as const) {
     for (const [symbol, company, price] of CURRENCIES) {
       const tick = SEGMENTS[name][3] / 400;
-      const base = { symbol, company, lot: name === 'bfx' ? 1000 : 1, tick };
+      const base = { symbol, company, lot: 1000, tick };
       addFutures(name, 'FUTCUR', price, base);
       if (symbol === 'USDINR' && name !== 'bfx')
         addOptions(name, 'OPTCUR', price, 0.25, 4, base, months.slice(0, 2));

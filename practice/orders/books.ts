@@ -246,6 +246,11 @@ export class Books {
       this.stock.splice(this.stock.indexOf(stock), 1);
       this.hold(stock.scrip, stock.quantity, { price: stock.price });
     }
+    const { holdings } = this;
+    // what was bought may have been sold again in another product
+    const delivered = this.positions.all.filter(delivers);
+    for (const position of delivered.sort((one, other) => other.today.netQuantity - one.today.netQuantity))
+      this.deliver(position);
     const bills = new Map<string, Bill>();
     for (const position of this.positions.all.splice(0)) {
       const { scrip, product, today } = position;
@@ -256,14 +261,16 @@ export class Books {
       const { last } = this.world.quote(scrip);
       const open = position.netQuantity;
       const isCarried = carries(position) && open !== 0 && endOfContract(scrip.expiry) > now;
-      if (delivers(position)) this.deliver(position);
-      else if (!isCarried && open !== 0) position.book(open < 0 ? 'B' : 'S', Math.abs(open), last);
+      if (!delivers(position) && !isCarried && open !== 0)
+        position.book(open < 0 ? 'B' : 'S', Math.abs(open), last);
       if (today.buyQuantity + today.sellQuantity > 0)
         this.deals.push({ at, product, charges, turnover: today });
       if (!isCarried) continue;
       position.carry(last);
       this.positions.all.push(position);
     }
+    for (const { scrip, priceTomorrow } of holdings)
+      for (const stock of this.stockOf(scrip)) stock.price = priceTomorrow;
     for (const [exchange, { paise, book }] of bills)
       if (paise !== 0) this.post(`Bill of ${dayMonthYear(at)}`, paise, { at, kind: 'BL', book, exchange });
     for (const withdrawal of this.withdrawals.filter(({ state }) => state === 'PENDING')) {

@@ -2,7 +2,7 @@ import { PLAIN_SHARE } from '../scrips';
 import type { Scrip } from '../types';
 import type { Books, Place, Stock } from './books';
 import { Turnover } from './positions';
-import { delivers } from './settlement';
+import { delivers, toPaise } from './settlement';
 
 export interface Quantity {
   total: number;
@@ -20,6 +20,8 @@ export interface Holding {
   total: number;
   /** Average price in rupees before today; unknown when that of a part is. */
   price: number | undefined;
+  /** The same with today's trades, as the next day begins with it. */
+  priceTomorrow: number | undefined;
   /** Rupees paid for what is free, today's purchases too. What is sold today is the oldest. */
   cost: number | undefined;
 }
@@ -35,6 +37,13 @@ export const DELISTED: Scrip = {
   company: 'Old Mills Ltd',
   isin: 'INE999Z01019',
 };
+
+/** Of all places together, before today. What a broker tells of it has two decimals, and costs are reckoned from there. */
+export function averageOf(stock: readonly Stock[]): number | undefined {
+  const quantity = stock.reduce((sum, each) => sum + each.quantity, 0);
+  const paid = stock.reduce((sum, each) => sum + each.quantity * (each.price ?? Number.NaN), 0);
+  return quantity > 0 && !Number.isNaN(paid) ? toPaise(paid / quantity) / 100 : undefined;
+}
 
 export function holdingsOf(books: Books): Holding[] {
   const byIsin = new Map<string, { scrip: Scrip; stock: Stock[] }>();
@@ -61,12 +70,14 @@ export function holdingsOf(books: Books): Holding[] {
     const bought = books.positions.all
       .filter((position) => position.scrip.isin === scrip.isin && delivers(position))
       .reduce((sum, position) => sum.include(position.today), new Turnover(scrip));
-    const quantity = stock.reduce((sum, each) => sum + each.quantity, 0);
-    const paid = stock.reduce((sum, each) => sum + each.quantity * (each.price ?? Number.NaN), 0);
-    const price = quantity > 0 && !Number.isNaN(paid) ? paid / quantity : undefined;
-    const recent = Math.min(free, bought.buyQuantity);
-    const isKnown = price !== undefined || recent === free;
-    const cost = isKnown ? (free - recent) * (price ?? 0) + recent * bought.averageBuy : undefined;
-    return total > 0 ? [{ scrip, places, today, free, total, price, cost }] : [];
+    const price = averageOf(stock);
+    const costOf = (quantity: number) => {
+      const recent = Math.min(quantity, bought.buyQuantity);
+      if (price === undefined && recent < quantity) return undefined;
+      return (quantity - recent) * (price ?? 0) + recent * bought.averageBuy;
+    };
+    const whole = costOf(total);
+    const priceTomorrow = whole === undefined ? undefined : whole / total;
+    return total > 0 ? [{ scrip, places, today, free, total, price, priceTomorrow, cost: costOf(free) }] : [];
   });
 }

@@ -114,7 +114,7 @@ function portfolio(books: Books, { world }: Call) {
   const bought = holdings.filter(
     (holding) => holding.cost !== undefined && pricesOf(world, holding).last > 0,
   );
-  const cost = toPaise(bought.reduce((sum, holding) => sum + holding.cost!, 0));
+  const cost = bought.reduce((sum, holding) => sum + toPaise(holding.cost!), 0);
   const gain = valueAt('last', bought) - cost;
   const share = (part: number, whole: number) => (whole === 0 ? 0 : (part / whole) * 100).toFixed(2);
   const count = (...statuses: string[]) => orders.filter(({ status }) => statuses.includes(status)).length;

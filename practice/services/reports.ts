@@ -1,9 +1,10 @@
 import type { Books, Entry } from '../orders/books';
+import { averageOf } from '../orders/holdings';
 import { tradeValue } from '../orders/order';
 import { Turnover } from '../orders/positions';
 import { bookOf, delivers } from '../orders/settlement';
 import { amount, rupees } from '../records';
-import { dayMonthYear } from '../time';
+import { DAY_MS, dayMonthYear } from '../time';
 import { json, type PageReply, type PageRequest, type Pages, type Scrip, type World } from '../types';
 import { orders } from './orders';
 
@@ -54,12 +55,15 @@ function ledger({ ledger: entries }: Books, asked: Asked): Row[] {
   return rows;
 }
 
-/** All settled trades of a period in one turnover for each scrip. */
-function turnovers({ deals }: Books, isAsked: (scrip: Scrip, at: number) => boolean): Turnover[] {
-  const all = new Map<Scrip, Turnover>();
+/** All settled trades of a period in one turnover for each contract, and for each share wherever it was traded. */
+function turnovers({ deals, stock }: Books, isAsked: (scrip: Scrip, at: number) => boolean): Turnover[] {
+  const all = new Map<Scrip | string, Turnover>();
   for (const { at, turnover } of deals) {
     const { scrip } = turnover;
-    if (isAsked(scrip, at)) all.set(scrip, (all.get(scrip) ?? new Turnover(scrip)).include(turnover));
+    if (!isAsked(scrip, at)) continue;
+    const held = stock.find((each) => scrip.isin && each.scrip.isin === scrip.isin);
+    const key = scrip.isin || scrip;
+    all.set(key, (all.get(key) ?? new Turnover(held?.scrip ?? scrip)).include(turnover));
   }
   return [...all.values()];
 }
@@ -76,9 +80,13 @@ function profitAndLoss(ofShares: boolean) {
     return turnovers(books, isAsked).map((turnover) => {
       const { scrip, netQuantity } = turnover;
       const { last, close } = world.quote(scrip);
-      const average = netQuantity < 0 ? turnover.averageSell : turnover.averageBuy;
+      const held = ofShares ? books.stock.filter((stock) => stock.scrip.isin === scrip.isin) : [];
+      const isHeld = held.reduce((sum, stock) => sum + stock.quantity, 0) === netQuantity;
+      const traded = netQuantity < 0 ? turnover.averageSell : turnover.averageBuy;
+      // what was bought before the period has its part in the price of what is left
+      const average = (isHeld ? averageOf(held) : undefined) ?? traded;
       return {
-        DLASTUPDATEDATE: isoDate(world.now()),
+        DLASTUPDATEDATE: isoDate(world.now() - DAY_MS),
         CSCRIPNAME: nameOf(scrip),
         NNETAVERAGE: (netQuantity === 0 ? 0 : average).toFixed(2),
         NNETQTY: netQuantity,

@@ -253,8 +253,12 @@ function readShares(record: unknown): BankShares {
 const ask = (method: string, request: string): Promise<ServiceResponse | undefined> =>
   replyOf(callService(Global.URL_PGDPWCF, method, request));
 
-const askAbout = (method: string, place: readonly string[]) =>
-  ask(method, recordOf([...place, PRODUCT].map(plainField), '|'));
+/** A name may be written in another way; a changed id would be that of another account. */
+const askAbout = (method: string, place: readonly string[]) => {
+  const { UserName } = Global.User;
+  const fields = place.map((field) => (field === UserName ? plainField(field) : field));
+  return ask(method, recordOf([...fields, PRODUCT], '|'));
+};
 
 type Sent = readonly [ending: Ending, news?: ServiceResponse];
 

@@ -32,7 +32,8 @@ export interface HoldingDetails {
 /** What was bought for delivery today. */
 export interface Purchase {
   readonly quantity: number;
-  readonly value: number;
+  /** Nothing where nobody knows it. */
+  readonly value: number | undefined;
 }
 
 const toPaise = (rupees: number): number => Math.round(rupees * 100);
@@ -50,6 +51,8 @@ export class fn_Holding extends fn_MWData {
   readonly SAR: Balance;
   readonly Today: Balance;
   readonly TotalFree: number;
+  /** Pledged, or kept for a sale: the client's, but not counted. */
+  readonly TotalBlocked: number;
   readonly BuyAvgPrice: number | undefined;
 
   MarketValue: number | undefined;
@@ -67,6 +70,7 @@ export class fn_Holding extends fn_MWData {
     this.SAR = SAR;
     this.Today = Today;
     this.TotalFree = DP.Free + Pool.Free + SAR.Free + Today.Free;
+    this.TotalBlocked = DP.Block + Pool.Block + SAR.Block + Today.Block;
     this.BuyAvgPrice = averagePrice(this.TotalFree, readNumber(details.BuyAvgPrice), bought);
     this.take({ LTP: numberOr(details.LTP, 0), ClosePrice: numberOr(details.ClosePrice, 0) });
   }
@@ -107,6 +111,7 @@ const difference = (value: number | undefined, base: number | undefined): number
 function averagePrice(free: number, before: number | undefined, bought?: Purchase): number | undefined {
   const known = before || undefined;
   if (!bought || bought.quantity <= 0 || free <= 0) return known;
+  if (bought.value === undefined) return undefined;
   const today = Math.min(bought.quantity, free);
   const older = free - today;
   if (older > 0 && known === undefined) return undefined;

@@ -22,8 +22,9 @@ const SEGMENT_FIELD = 25;
 async function GetScripDetails({ ScripName, ScripDetail }: fn_Holding): Promise<fn_Scrip | undefined> {
   const { UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId } = Global.User;
   const client = [UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId];
-  // found by its token, whatever its name holds
-  const asked = [plainField(ScripName), 'EQUITY', 'CASH', ScripDetail.ScripDet.Token];
+  // a server that looks for names finds "AB/CD LTD" by its beginning
+  const name = plainField(ScripName.split('/', 1)[0]!.trim());
+  const asked = [name, 'EQUITY', 'CASH', ScripDetail.ScripDet.Token];
   const request = recordOf([...client.map((value) => value ?? ''), ...asked], '|');
   const result = await callService(Global.URL_TRADINGWCF, 'GetScripDetailsCalyra', request);
   if (result.outcome !== 'reply') return undefined;

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { takeFailures } from '../../tests/setup';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
@@ -115,6 +116,61 @@ test('A part of the shares is shown, and its sum stands nowhere', async () => {
   answers['FetchMyHoldingDetails'] = JSON.stringify({ HoldingData: [own('ABC')], StockViewData: [] });
   await model.RefreshMyHoldingData();
   expect(model.isKnown).toBe(true);
+  model.DestroyView();
+});
+
+/** As the trading service writes a position: 20 bought for 2,000.00. */
+const position = (segment: number, token: string, product = 'DELIVERY') => {
+  const contract = `NSE,EQUITIES,DELTA,EQ,,,,${product},1,5,100,100,100,1,${token},20,0`;
+  return `|20|100.00|100.00|0.00|${product}|2000.00|0.00|20|0|100.00|0.00|2000.00||100|${segment}|${token}|EQUITIES|1|1|1|1|1|${contract}|0|20|1|22`;
+};
+const settings = JSON.stringify({ Table: [{ nInteropPreferredCCL: 1, nCombinedSegmentId: 521 }] });
+
+test.each([
+  ['on the preferred exchange', { 1: 1, 7: 22 }, 120],
+  ['on another one', { 1: 8, 7: 5001 }, 120],
+  ['on all of them together', { 1: 521, 7: 22 }, 120],
+  ['where it was not bought, under the same name', { 1: 512, 7: 77 }, 120],
+  ['where it was not bought, under another one', { 1: 512, 7: 77, 5001: 'OTHER' }, 140],
+])(
+  'What was bought today on two exchanges has its part in the cost of a share %s',
+  async (_, place, average) => {
+    answers['LoadInteropConfiguration'] = settings;
+    answers['GetNetPositionCalyrApp'] = [
+      position(521, '22'),
+      position(8, '5001'),
+      position(8, '5001', 'MARGIN'),
+    ].join('$');
+    const share = stock('INE001', {
+      5001: 'DELTA',
+      5005: 20,
+      5032: 0,
+      5043: '140.00',
+      5013: 20,
+      5011: 20,
+      ...place,
+    });
+    answers['FetchMyHoldingDetails'] = JSON.stringify({
+      HoldingData: [],
+      StockViewData: [share],
+      DPBank: [],
+    });
+    const model = new fn_HoldingViewViewModel(scope);
+    await model.Initialize();
+    expect(model.List.rows.map(({ BuyAvgPrice }) => BuyAvgPrice)).toEqual([average]);
+    model.DestroyView();
+  },
+);
+
+test('While nobody knows what was bought today, it has no cost, and the list says so', async () => {
+  answers['GetNetPositionCalyrApp'] = 'The positions are being settled';
+  const shares = [stock('OLD', { 5043: '4.00' }), stock('NEW', { 5043: '4.00', 5011: 3 })];
+  answers['FetchMyHoldingDetails'] = JSON.stringify({ HoldingData: [], StockViewData: shares, DPBank: [] });
+  const model = new fn_HoldingViewViewModel(scope);
+  await model.Initialize();
+  expect(model.List.rows.map(({ BuyAvgPrice }) => BuyAvgPrice)).toEqual([4, undefined]);
+  expect([model.List.page?.missing, model.isKnown]).toEqual(['costs', false]);
+  expect(takeFailures()).toHaveLength(1);
   model.DestroyView();
 });
 

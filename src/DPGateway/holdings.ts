@@ -76,7 +76,7 @@ export class fn_HoldingViewViewModel {
    */
   get isKnown(): boolean {
     const { page, rows, state } = this.List;
-    return page?.isPartial === false && (rows.length > 0 || state === 'empty');
+    return page !== undefined && !page.missing && (rows.length > 0 || state === 'empty');
   }
 
   get Totals(): HoldingTotals {

@@ -3,8 +3,10 @@ import { Global } from '../Common/Global';
 import { numberOr, sameId } from '../Common/numbers';
 import { callService } from '../Common/service';
 import { plainField, recordOf, tagValues } from '../Common/text';
+import { GetInteropSettings } from '../Trading/helpers/interoperability';
 import { GetMappedMarketSegmentId } from '../Trading/helpers/segments';
 import { readable } from '../Trading/positions/held';
+import type { fn_NetPosition } from '../Trading/positions/position';
 import { DAILY, readPositions } from '../Trading/positions/readPositions';
 import { type Balance, fn_Holding, type HoldingDetails, type Purchase } from './holding';
 
@@ -63,8 +65,8 @@ function CreateHoldingViewRequest(): string {
 export interface HoldingsPage {
   readonly records: readonly HoldingRecord[];
   readonly isLast: true;
-  /** Only one of the two, the depository and the broker, has told what it knows. */
-  readonly isPartial: boolean;
+  /** What has not been told: of the shares either the depository's or the broker's, or what today's have cost. */
+  readonly missing?: 'shares' | 'costs' | undefined;
 }
 
 interface HoldingsReply {
@@ -75,20 +77,22 @@ interface HoldingsReply {
 
 /** Nothing without an answer; the text of a refusal. */
 export async function loadHoldings(): Promise<HoldingsPage | string | undefined> {
-  const result = await callService(Global.URL_PGDPWCF, 'FetchMyHoldingDetails', CreateHoldingViewRequest());
+  const [result, purchases] = await Promise.all([
+    callService(Global.URL_PGDPWCF, 'FetchMyHoldingDetails', CreateHoldingViewRequest()),
+    purchasesOfToday(),
+  ]);
   if (result.outcome !== 'reply') return undefined;
   const { ResponseStatus, ResponseString } = result.reply;
   if (!ResponseStatus) return ResponseString;
   const { HoldingData, StockViewData, DPBank } = JSON.parse(ResponseString || '{}') as HoldingsReply;
-  const stock = StockViewData ?? [];
-  const purchases = await purchasesOfToday(stock);
   const isBankless = DPBank?.[0]?.DPBank === 'SIB';
-  const records = merged(HoldingData ?? [], stock).map((record) => ({
+  const records = merged(HoldingData ?? [], StockViewData ?? []).map((record) => ({
     ...record,
     isBankless,
     ...bought(purchases, record.stock),
   }));
-  return { records, isLast: true, isPartial: Boolean(ResponseString) && !(HoldingData && StockViewData) };
+  const isPartial = Boolean(ResponseString) && !(HoldingData && StockViewData);
+  return { records, isLast: true, missing: isPartial ? 'shares' : missingCosts(purchases) };
 }
 
 /** By ISIN, each record once: what lies with both, with the depository alone, and with the broker alone. */
@@ -115,24 +119,56 @@ function merged(
 
 export type Purchases = ReadonlyMap<string, Purchase>;
 
-const placeOf = (segment: unknown, token: unknown) => `${Number(segment)} ${token}`;
+/** By which a share is known that lies on one exchange in the holdings, and was bought on another. */
+const nameOf = (symbol: unknown) => `named ${String(symbol ?? '').trim()}`;
 
-/** Who has bought nothing today has none; the positions know what it cost. */
-export async function purchasesOfToday(stocks: readonly StockRecord[]): Promise<Purchases> {
-  const purchases = new Map<string, Purchase>();
-  if (!stocks.some((stock) => numberOr(stock['5011'], 0) > 0)) return purchases;
-  const positions = ((await readPositions(DAILY)) ?? []).flatMap(readable);
-  for (const { Product_Type, PricedScrip, Buy_Qty, Buy_Value } of positions) {
-    const place = placeOf(PricedScrip.MapMktSegId, PricedScrip.Token);
+const placeOf = (segment: unknown, token: unknown) => `${Number(segment)} ${String(token).trim()}`;
+
+/**
+ * What today's positions know of shares that are delivered, by each place where one is listed and by its name. Who has sold as many
+ * has none in his holdings, and yet they count: what is sold is the oldest. Nothing without an answer.
+ */
+export async function purchasesOfToday(): Promise<Purchases | undefined> {
+  const wereCombined = Global.boolInteropOnOffFlag;
+  let positions = await readDelivered();
+  // most days are without: only a purchase needs to know on which exchanges a share is the same
+  if (positions?.length) await GetInteropSettings();
+  if (Global.boolInteropOnOffFlag !== wereCombined) positions = await readDelivered();
+  if (!positions) return undefined;
+  const purchases = new Map<string, { quantity: number; value: number; products: Set<string> }>();
+  for (const position of positions) {
+    const { Product_Type, PricedScrip, SegmentId, Token, Buy_Qty, Buy_Value } = position;
+    const preferred = placeOf(PricedScrip.MapMktSegId, PricedScrip.Token);
+    const whole = purchases.get(preferred) ?? { quantity: 0, value: 0, products: new Set() };
+    const place = placeOf(GetMappedMarketSegmentId(SegmentId), Token);
+    for (const key of [preferred, place, nameOf(position.ScripDetail.Symbol)]) purchases.set(key, whole);
     // the position on all exchanges together comes before that on each
-    if (Product_Type === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT && !purchases.has(place))
-      purchases.set(place, { quantity: Buy_Qty, value: Buy_Value });
+    if (whole.products.has(Product_Type)) continue;
+    whole.products.add(Product_Type);
+    whole.quantity += Buy_Qty;
+    whole.value += Buy_Value;
   }
   return purchases;
 }
 
-export function bought(purchases: Purchases, stock: StockRecord | undefined): { bought?: Purchase } {
-  const purchase = stock && purchases.get(placeOf(stock['1'], stock['7']));
+async function readDelivered(): Promise<fn_NetPosition[] | undefined> {
+  const records = await readPositions(DAILY);
+  const positions = records?.flatMap(readable);
+  if (positions?.length === 0 && records!.length > 0) return undefined;
+  const products = [Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT, Constants.C_S_PRODUCTTYPE_MTF_TEXT];
+  return positions?.filter(({ Product_Type }) => products.includes(Product_Type));
+}
+
+export const missingCosts = (purchases: Purchases | undefined) => (purchases ? undefined : 'costs');
+
+export function bought(
+  purchases: Purchases | undefined,
+  stock: StockRecord | undefined,
+): { bought?: Purchase } {
+  if (!stock) return {};
+  const today = numberOr(stock['5011'], 0);
+  if (!purchases) return today > 0 ? { bought: { quantity: today, value: undefined } } : {};
+  const purchase = purchases.get(placeOf(stock['1'], stock['7'])) ?? purchases.get(nameOf(stock['5001']));
   return purchase ? { bought: purchase } : {};
 }
 

@@ -1,6 +1,6 @@
 import { Global } from '../Common/Global';
-import { readNumber } from '../Common/numbers';
 import { askGateway } from './gateway';
+import { type ReportRow, reportRows } from './reportRows';
 
 /** What the table is asked for: to move money about, or to have it paid out. */
 export const ALLOCATION = 1;
@@ -8,16 +8,10 @@ export const WITHDRAWAL = 2;
 export type Mode = typeof ALLOCATION | typeof WITHDRAWAL;
 
 export interface BalanceTable {
-  rows: ProductBalance[];
+  /** Of each product; only the server knows what its cells mean, and whether one row names them. */
+  rows: ReportRow[];
   /** Whether a withdrawal names the bank and the account that receive it. Nothing: as before. */
   namesBank: boolean | undefined;
-}
-
-/** The texts are the server's own; what a product is made of has the labels of the table's first line. */
-export interface ProductBalance {
-  product: string;
-  balance: string;
-  madeOf: (readonly [label: string, amount: string])[];
 }
 
 /** Nothing when no answer came, or one for somebody else. */
@@ -30,15 +24,7 @@ export async function askBalanceTable(mode: Mode): Promise<BalanceTable | undefi
 
 function readBalanceTable(text: string): BalanceTable {
   if (text === '') return { rows: [], namesBank: undefined };
-  const [table = '', flag] = text.split('^');
-  const lines = table.split('$').map((line) => line.split('|'));
-  const heads = lines[0]!.some((cell) => readNumber(cell) !== undefined) ? [] : lines.shift()!;
-  const rows = lines
-    .filter((cells) => cells.some((cell) => cell.trim() !== ''))
-    .map((cells) => ({
-      product: cells[0]!,
-      balance: cells.length > 1 ? cells.at(-1)! : '',
-      madeOf: cells.slice(1, -1).map((cell, at) => [heads[at + 1] ?? '', cell] as const),
-    }));
+  const [table, flag] = text.split('^');
+  const rows = reportRows(table).filter((cells) => cells.some((cell) => cell.trim() !== ''));
   return { rows, namesBank: flag === 'ON' };
 }

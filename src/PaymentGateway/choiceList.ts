@@ -30,6 +30,8 @@ export class ChoiceList<Row extends object> {
   refusal = '';
   private row: Row | undefined;
   private questions = 0;
+  /** The name of what is chosen again when it comes. */
+  private kept = '';
   private load: (() => Promise<Found<Row> | undefined>) | undefined;
 
   constructor(private readonly options: ListOptions<Row>) {}
@@ -71,11 +73,18 @@ export class ChoiceList<Row extends object> {
     this.refusal = '';
   }
 
+  /** What was chosen in a form that this one takes the place of, or in this one before it is asked anew. */
+  keep({ chosenName }: ChoiceList<Row>): void {
+    this.kept = chosenName;
+  }
+
   fill({ rows, chosen, refusal = '' }: Found<Row>): void {
     this.state = 'shown';
     this.rows = rows;
     this.refusal = refusal;
-    this.picked = chosen ?? NOTHING;
+    const again = this.kept && rows.find((row) => this.options.nameOf(row, rows) === this.kept);
+    this.kept = '';
+    this.picked = again || chosen || NOTHING;
   }
 
   async ask(load: () => Promise<Found<Row> | undefined>): Promise<void> {

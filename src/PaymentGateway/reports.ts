@@ -124,7 +124,8 @@ export class fn_FundWithdrawalCancellationModel extends GatewayReport {
     const { columns } = this;
     if (!columns) return;
     const { nAmount, sTxnRefNo, Product, ProductCode } = columns;
-    const fields = [nAmount, sTxnRefNo, Product, ProductCode].map((at) => plainField(row[at] ?? ''));
+    const text = (at: number) => row[at] ?? '';
+    const fields = [text(nAmount), text(sTxnRefNo), plainField(text(Product)), text(ProductCode)];
     const attempt = new Attempt(`cancel withdrawal ${row[sTxnRefNo]}`, fields, {
       refused: 'The withdrawal was not cancelled.',
       unknown: 'No answer came: it is not known whether the withdrawal was cancelled.',

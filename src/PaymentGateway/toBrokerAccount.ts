@@ -3,7 +3,7 @@ import { guardedAsync } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { sameId } from '../Common/numbers';
 import { messageText } from '../Common/text';
-import { paiseOf } from './amount';
+import { paiseOf, roundPaise } from './amount';
 import { AccountBalance, BrokerCode } from './bankAnswers';
 import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
 import { ChoiceList } from './choiceList';
@@ -37,6 +37,9 @@ export type BankingOption = 'NB' | 'DC' | 'UP';
 export const HOLD = '0';
 export const RELEASE = '1';
 
+/** Over a form that was filled in when its session ended. */
+export const NOTHING_SENT = 'Your session was renewed. Nothing was sent.';
+
 /**
  * Money from a bank into the trading account: each choice leads to the next list, and what the client sees is what
  * the payment is made of. Made for each visit.
@@ -64,6 +67,9 @@ export class fn_ToBrokerAccountViewModel {
   private usual: Usual | undefined;
   private readonly brokerCode: BrokerCode;
   private isTried = false;
+  private keptUPIID = '';
+  /** Over a form that was taken over. */
+  note = '';
 
   constructor(
     private readonly changed: () => void,
@@ -124,6 +130,24 @@ export class fn_ToBrokerAccountViewModel {
     void this.PGProductList.ask(() => this.GetPGProductList());
   }
 
+  /** The form of a renewed session takes the place of the one that the client has filled in. */
+  resume(before: fn_ToBrokerAccountViewModel): void {
+    this.Initialize();
+    this.BankingOption = before.BankingOption;
+    this.ModeOption = before.ModeOption;
+    this.keptUPIID = before.UPIID;
+    this.PGProductList.keep(before.PGProductList);
+    this.PGBankList.keep(before.PGBankList);
+    this.GatewayList.keep(before.GatewayList);
+    this.PGMappedBankList.keep(before.PGMappedBankList);
+    this.BankAccList.keep(before.BankAccList);
+    this.PGUPIGateway.keep(before.PGUPIGateway);
+    // what is on its way is told by itself, and must not go out again with one tap
+    if (!before.AmountEntered || isPaying()) return;
+    this.AmountEntered = before.AmountEntered;
+    this.note = NOTHING_SENT;
+  }
+
   private async GetActiveBankList(): Promise<void> {
     const answer = await askActiveBanks();
     if (!answer) return;
@@ -161,6 +185,8 @@ export class fn_ToBrokerAccountViewModel {
 
   private ProductSelectionChanged(): void {
     this.clearFrom('bank');
+    this.UPIID = this.keptUPIID;
+    this.keptUPIID = '';
     const product = this.PGProductList.chosen;
     if (!product) return;
     const { sProductId } = product;
@@ -221,7 +247,16 @@ export class fn_ToBrokerAccountViewModel {
       this.PGBankList.chosen,
       this.BankAccList.chosen,
     ];
-    if (!product || !bank || !account || !this.canCheckBalance) return;
+    if (!product || !bank) return;
+    if (!account) {
+      const { rows, state } = this.BankAccList;
+      const isOffered = rows.length > 0 || state === 'loading' || state === 'failed';
+      this.Balance.note = isOffered
+        ? 'Please select bank account'
+        : 'Bank account does not exist for selected bank';
+      return;
+    }
+    if (!this.canCheckBalance) return;
     await this.Balance.ask(product.sProductId, bank.sMasterBankId, account.sAccountNo);
   }
 
@@ -329,7 +364,7 @@ export class fn_ToBrokerAccountViewModel {
   get charge(): number {
     if (!takesCharge(this.route?.bankId)) return 0;
     const isShown = this.setting('showsCharge') === 'ON' || this.setting('addsCharge') === 'ON';
-    return isShown ? (paiseOf(this.setting('charge')) ?? 0) : 0;
+    return isShown ? (roundPaise(this.setting('charge'), Math.round) ?? 0) : 0;
   }
 
   get total(): number | undefined {
@@ -347,8 +382,15 @@ export class fn_ToBrokerAccountViewModel {
   SubmitClick(): void {
     if (isPaying()) return;
     this.isTried = true;
+    this.note = '';
     if (Object.keys(this.faults).length > 0) return;
     startPayment(paymentOf(this), this.paid);
+  }
+
+  /** The next payment mostly goes the same way. */
+  payAgain(): void {
+    this.reset();
+    this.accountChanged();
   }
 
   /** Keeps the way of paying. */
@@ -359,6 +401,7 @@ export class fn_ToBrokerAccountViewModel {
 
   private reset(): void {
     this.isTried = false;
+    this.note = '';
     this.AmountEntered = '';
     this.ModeOption = HOLD;
     this.ExpiryDate = this.ExpiryStartDate;

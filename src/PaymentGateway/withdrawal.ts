@@ -2,9 +2,9 @@ import { Attempt, type Ending, tellLasting } from '../Common/attempt';
 import { Global } from '../Common/Global';
 import { escapeMarkup, messageText, plainField } from '../Common/text';
 import { rupees } from '../Trading/helpers/amounts';
-import { paiseOf, plainAmount } from './amount';
+import { paiseOf, roundPaise } from './amount';
 import { askedOnce } from './askedOnce';
-import { ALLOCATION, askBalanceTable, type Mode, type ProductBalance, WITHDRAWAL } from './balances';
+import { ALLOCATION, askBalanceTable, type Mode, WITHDRAWAL } from './balances';
 import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
 import { ChoiceList } from './choiceList';
 import { askGateway, holderHead, tablesOf } from './gateway';
@@ -19,17 +19,22 @@ import {
   submit,
   withdraw,
 } from './moves';
+import type { ReportRow } from './reportRows';
+import { NOTHING_SENT } from './toBrokerAccount';
 
 export type MoveFaults = Partial<Record<'from' | 'to' | 'amount' | 'bank' | 'account', string>>;
 
 const MOVE = 'money of the trading account';
+
+/** The form that the client sees: a move that was sent from another one changes its balances too. */
+let shown: fn_FundAllocationWithdrawalViewModel | undefined;
 
 /** Money from one product or periodicity to another, or out to the client's bank. Made for each visit. */
 export class fn_FundAllocationWithdrawalViewModel {
   readonly ModeOptions: { Name: string; Value: Mode }[];
   SelectedMode: Mode;
   isPeriodicityWise = false;
-  dtRows: ProductBalance[] = [];
+  dtRows: ReportRow[] = [];
   state: 'loading' | 'shown' | 'failed' = 'loading';
   /** A withdrawal names the bank and the account that receive it. */
   PGBankSelectionInFW = false;
@@ -74,13 +79,33 @@ export class fn_FundAllocationWithdrawalViewModel {
   /** What is told from now on has no form to stand on, until the client comes back to it. */
   leave(): void {
     this.isLeft = true;
+    if (shown === this) shown = undefined;
   }
 
   Initialize(mode = this.ModeOptions[0]!.Value): void {
     this.isLeft = false;
+    shown = this;
     this.SelectedMode = mode;
     this.restart();
     void this.RefreshProductBalanceTable();
+  }
+
+  /** The form of a renewed session takes the place of the one that the client has filled in. */
+  resume(before: fn_FundAllocationWithdrawalViewModel): void {
+    this.Initialize(before.SelectedMode);
+    this.isPeriodicityWise = before.isPeriodicityWise;
+    this.keepChoices(before);
+    // what is on its way is told by itself, and must not go out again with one tap
+    if (!before.Amount || before.isUnderWay) return;
+    this.Amount = before.Amount;
+    this.ResponseMessage = NOTHING_SENT;
+  }
+
+  private keepChoices({ From, To, PGBankList, BankAccList }: fn_FundAllocationWithdrawalViewModel): void {
+    this.From.keep(From);
+    this.To.keep(To);
+    this.PGBankList.keep(PGBankList);
+    this.BankAccList.keep(BankAccList);
   }
 
   get kind(): MoveKind {
@@ -168,9 +193,9 @@ export class fn_FundAllocationWithdrawalViewModel {
     });
   }
 
-  /** Paise; nothing while none can be read. */
+  /** Whole paise; nothing while none can be read. */
   get balance(): number | undefined {
-    return paiseOf(this.From.chosen?.Balance);
+    return roundPaise(this.From.chosen?.Balance, Math.floor);
   }
 
   get faults(): MoveFaults {
@@ -219,7 +244,8 @@ export class fn_FundAllocationWithdrawalViewModel {
     const { From, To, PGBankList, BankAccList } = this;
     const source = From.chosen!;
     const paise = paiseOf(this.Amount)!;
-    const amount = plainAmount(paise);
+    // as he has typed it
+    const amount = this.Amount.trim().replaceAll(',', '');
     const sent = `${rupees(paise / 100)} from ${source.Name}`;
     const { method } = KINDS[this.kind];
     const from = [source.Value, plainField(source.Name)];
@@ -237,13 +263,14 @@ export class fn_FundAllocationWithdrawalViewModel {
   /** Whatever became of it, the balances are no longer those that the client has read. */
   private end({ end, text }: Ending, { named }: Move, client: string): void {
     if (end === 'done') this.tellDone(text || `The broker has taken your request: ${named}.`, client);
-    if (this.isLeft || client !== Global.User.UserId) return;
+    if (client !== Global.User.UserId) return;
     if (end !== 'refused') {
       this.Amount = '';
       this.isTried = false;
-      void this.RefreshProductBalanceTable();
+      if (shown !== this) shown?.keepChoices(shown);
+      void shown?.RefreshProductBalanceTable();
     }
-    this.changed();
+    shown?.changed();
   }
 
   private tellDone(text: string, client: string): void {

@@ -9,6 +9,8 @@ export interface PagedRowsOptions<Row> {
   empty: unknown;
   /** "Your trades could not be loaded" */
   failed: unknown;
+  /** Why the service has refused, in its own words; nothing where it has not. */
+  refusal?: string;
 }
 
 /**
@@ -18,20 +20,20 @@ export interface PagedRowsOptions<Row> {
 export function pagedRows<Row, Page extends ListPage>(
   scope: ScreenScope,
   list: PagedList<Row, Page>,
-  { rows, empty, failed }: PagedRowsOptions<Row>,
+  { rows, empty, failed, refusal }: PagedRowsOptions<Row>,
 ): TemplateResult {
   const more = () => list.more();
   if (list.rows.length > 0)
     return html`${rows(list.rows)}
       ${
         list.isAged
-          ? listAged(() => void more())
+          ? listAged(() => void more(), refusal || undefined)
           : endlessList(scope, { more: () => list.hasMore, next: more, lost: () => list.state === 'failed' })
       }`;
   if (list.state === 'empty') return html`<div class="card">${placeholder('empty', empty)}</div>`;
   if (list.state === 'failed')
     return html`<div class="card">
-      ${placeholder('failed', failed, { text: 'Try again', run: () => void more() })}
+      ${placeholder('failed', refusal || failed, { text: 'Try again', run: () => void more() })}
     </div>`;
   return html`<div class="card">${placeholder('loading')}</div>`;
 }

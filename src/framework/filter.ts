@@ -26,8 +26,8 @@ export const listEnd = (text: unknown, { text: button, run }: Press): TemplateRe
   html`<p class="list-end" role="status"><span>${text}</span><button type="button" class="quiet" @click=${run}>${button}</button></p>`;
 
 /** Rows that could not be renewed may say what is no longer true: this stays in sight over the last ones. */
-export const listAged = (run: () => void): TemplateResult =>
+export const listAged = (run: () => void, why = 'no answer came'): TemplateResult =>
   html`<p class="list-end aged" role="status">
-    <span>These are not the latest: no answer came</span>
+    <span>These are not the latest: ${why}</span>
     <button type="button" class="quiet" @click=${run}>Try again</button>
   </p>`;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
 import { createRootScope } from '../../framework/scope';
 import { TFCtrl, type TransferFundsScope } from './ctrl_TF';
@@ -15,6 +16,7 @@ test.each<[typeof Global.CheckRequest, string, string[]]>([
   vi.stubGlobal('fetch', () => new Promise(() => {}));
   Global.User = Object.assign(new fn_User(), { SIBMapped });
   Global.CheckRequest = request;
+  ScenaGlobal.State = { current: {} } as typeof ScenaGlobal.State;
   const scope = createRootScope((_operation, error) => {
     throw error;
   }) as TransferFundsScope;

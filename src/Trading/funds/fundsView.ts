@@ -1,14 +1,14 @@
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
-import { ALLOCATION, askBalanceTable, type ProductBalance } from '../../PaymentGateway/balances';
+import { ALLOCATION, askBalanceTable } from '../../PaymentGateway/balances';
+import type { ReportRow } from '../../PaymentGateway/reportRows';
 import { afterTrades } from '../helpers/tradeNews';
 import { askFundsSummary, type Limit } from './fundsSummary';
 
 /** What a client can trade with, and what it is made of. Made at each visit. */
 export class fn_FundsViewModel {
   readonly Limits: PagedList<Limit>;
-  readonly Balances: PagedList<ProductBalance>;
-  openProduct: string | undefined;
+  readonly Balances: PagedList<ReportRow>;
   private readonly endNews: () => void;
 
   constructor(scope: ScreenScope) {
@@ -22,11 +22,11 @@ export class fn_FundsViewModel {
       },
       changed,
     );
-    this.Balances = new PagedList<ProductBalance>(
+    this.Balances = new PagedList<ReportRow>(
       {
         name: 'GetProductBalanceTable',
         load: async () => whole((await askBalanceTable(ALLOCATION))?.rows),
-        read: (record) => record as ProductBalance,
+        read: (record) => record as ReportRow,
       },
       changed,
     );

@@ -10,8 +10,9 @@ export function ifNumber<Shown>(text: string, show: (number: number) => Shown): 
 /** "+1,200.50", "-35.45", "0.00": a gain is read without its colour too. */
 export const signed = (amount: number, decimals = 2): string => withSign(FormatNumber(amount, decimals));
 
-/** The same for a figure that is text already: "35.45" and "(1.21%)" as "+35.45" and "(+1.21%)". */
-export const withSign = (figure: string): string => figure.replace(/^\(?(?=[\d.,]*[1-9])/, '$&+');
+/** The same for a figure that is text already: "35.45" and "(1.21%)" as "+35.45" and "(+1.21%)", "-0.00" as "0.00". */
+export const withSign = (figure: string): string =>
+  figure.replace(/^\(?(?=[\d.,]*[1-9])/, '$&+').replace(/^(\(?)-(?=\d)(?![\d.,]*[1-9])/, '$1');
 
 /** "₹1,24,310.50", for sums on top and at the foot. */
 export const rupees = (amount: number): string =>

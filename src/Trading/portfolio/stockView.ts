@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { type ListPage, PagedList } from '../../Common/pagedList';
+import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { type fn_Holding, totalsOf } from '../../DPGateway/holding';
@@ -9,6 +9,8 @@ import {
   bought,
   deviceKind,
   type HoldingRecord,
+  type HoldingsPage,
+  missingCosts,
   purchasesOfToday,
   readHolding,
   type StockRecord,
@@ -20,14 +22,14 @@ import { seenExchanges } from '../watchlist/listScrips';
 
 /** Everything that the broker knows of a client's shares, at the prices of its last answer. */
 export class fn_StockViewViewModel {
-  readonly List: PagedList<fn_Holding, ListPage<HoldingRecord>>;
+  readonly List: PagedList<fn_Holding, HoldingsPage>;
   /** What the service said when it refused. */
   refusal = '';
   private readonly orders = new HoldingOrders();
   private readonly endNews: () => void;
 
   constructor(scope: Pick<ScreenScope, 'refresh'>) {
-    this.List = new PagedList<fn_Holding, ListPage<HoldingRecord>>(
+    this.List = new PagedList<fn_Holding, HoldingsPage>(
       {
         name: 'GetStockViewCalyra',
         load: () => this.load(),
@@ -42,7 +44,7 @@ export class fn_StockViewViewModel {
     return this.List.renew();
   }
 
-  private async load(): Promise<ListPage<HoldingRecord> | undefined> {
+  private async load(): Promise<HoldingsPage | undefined> {
     await GetInteropSettings();
     const answer = await loadStockView();
     this.refusal = typeof answer === 'string' ? answer : '';
@@ -89,7 +91,7 @@ export class fn_StockViewViewModel {
   }
 }
 
-async function loadStockView(): Promise<ListPage<HoldingRecord> | string | undefined> {
+async function loadStockView(): Promise<HoldingsPage | string | undefined> {
   const user = Global.User;
   const request = tagValues([
     [67, user.UserId],
@@ -103,13 +105,16 @@ async function loadStockView(): Promise<ListPage<HoldingRecord> | string | undef
     [465, deviceKind()],
     [5015, user.SITemplateId],
   ]);
-  const result = await callService(Global.URL_TRADINGWCF, 'GetStockViewCalyra', `${request}/${user.QCToken}`);
+  const [result, purchases] = await Promise.all([
+    callService(Global.URL_TRADINGWCF, 'GetStockViewCalyra', `${request}/${user.QCToken}`),
+    purchasesOfToday(),
+  ]);
   if (result.outcome !== 'reply') return undefined;
   const { ResponseStatus, ResponseString } = result.reply;
   if (!ResponseStatus) return ResponseString;
   const stocks = ResponseString.split('$').filter(Boolean).map(readTags);
-  const purchases = await purchasesOfToday(stocks);
-  return { records: stocks.map((stock) => ({ stock, ...bought(purchases, stock) })), isLast: true };
+  const records = stocks.map((stock) => ({ stock, ...bought(purchases, stock) }));
+  return { records, isLast: true, missing: missingCosts(purchases) };
 }
 
 /** The first field of a tag counts. */

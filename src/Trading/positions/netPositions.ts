@@ -67,11 +67,10 @@ export class fn_NetPosModel {
   }
 
   private get source() {
-    const type = this.selectedPostype;
     return {
       name: 'GetNetPositionData',
       load: async () => {
-        const records = await readPositions(type);
+        const records = await readPositions(this.selectedPostype);
         return records && { records, isLast: true };
       },
       read: (record: string) => new fn_NetPosition(record),

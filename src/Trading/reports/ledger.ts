@@ -9,6 +9,8 @@ export interface LedgerRow {
   TransactionDate: number;
   date: string;
   amount: number;
+  /** After it, on the side of the books where the entry stands. */
+  balance: number;
   RunningBalance: number;
   voucher: string;
   desc: string;
@@ -77,6 +79,7 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
       TransactionDate: day?.getTime() ?? Number.NaN,
       date: dayText(day),
       amount: figure(row['NDAMOUNT']) || figure(row['NCAMOUNT']),
+      balance: figure(row['NDRRUNNING']) || figure(row['NCRRUNNING']),
       RunningBalance: figure(row['NRUNNINGBALANCE']),
       voucher: textOf(row['CVOUCHER']),
       desc: textOf(row['CDESCRIPT']),

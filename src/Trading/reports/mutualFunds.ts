@@ -96,6 +96,8 @@ export class fn_MutualFundReports {
   state: Entry['state'] | 'loading' = 'loading';
   /** Why there is nothing to see. */
   refusal = '';
+  /** Why the summary was not told; the reports may be all the same. */
+  summaryRefusal = '';
   /** The row that is open. */
   openRow: unknown;
 
@@ -138,16 +140,19 @@ export class fn_MutualFundReports {
       if (!isGood(investor)) return refused(textOf(investor['ServiceMSG']));
       const cid = textOf(investor['CID']);
       if (cid === '') return refused('CID received is blank');
-      this.access = [passkey, this.bid, cid];
-      return await this.loadSummary(this.access);
+      const access: Access = [passkey, this.bid, cid];
+      this.access = access;
+      this.summaryRefusal = await this.loadSummary(access).catch((error: Error) => error.message);
+      return { state: 'in', access };
     } catch (error) {
       return { state: 'failed', refusal: (error as Error).message };
     }
   }
 
-  private async loadSummary(access: Access): Promise<Entry> {
+  /** Why it was refused. */
+  private async loadSummary(access: Access): Promise<string> {
     const reply = await MFInvestwellservice.getSnapshot(...access);
-    if (!isGood(reply)) return refused(textOf(reply['ServiceMSG']));
+    if (!isGood(reply)) return textOf(reply['ServiceMSG']) || 'The summary could not be loaded';
     const last = ((reply['DBSnapshotDetail'] ?? []) as FundRecord[]).at(-1);
     if (last)
       this.summary = {
@@ -156,7 +161,7 @@ export class fn_MutualFundReports {
         Present_Value: moneyOf(last['CurrentValue']),
         XIRR: textOf(last['CAGR']),
       };
-    return { state: 'in', access };
+    return '';
   }
 
   /** Another report, or the same anew. */

@@ -40,8 +40,17 @@ export type PositionKind = keyof typeof POSITION_KINDS;
 const FIRST_DAY = '01-04-2013';
 const isOpen = POSITION_KINDS.Open;
 
+/** Without the rest that sums of rupees leave behind. */
+const rounded = (rupees: number) => Math.round(rupees * 100) / 100;
+
 /** A part of a whole in per cent; of nothing it is nothing. */
 const percent = (part: number, whole: number) => (whole === 0 ? 0 : (part / whole) * 100);
+
+/** Some books count contracts in lots and value their units: the value tells how many one lot has. */
+function unitsOfLot(value: number, quantity: number, price: number): number {
+  const units = Math.round(Math.abs(value / (quantity * price)));
+  return Number.isFinite(units) ? Math.max(1, units) : 1;
+}
 
 /** What the client has earned with each security, for the tax return. */
 export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
@@ -57,6 +66,8 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
   totals = { value: 0, gain: 0, gainPercent: 0, today: 0, todayPercent: 0 };
   /** Of all rows that are shown, closed ones too. */
   earned = 0;
+  /** The last day that is in these books: what was traded since is not. */
+  settled = '';
 
   constructor(scope: ScreenScope) {
     super('getGlobalReport', scope);
@@ -85,8 +96,9 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
     const either = (first: string, second: string) => figure(row[first]) || figure(row[second]);
     const NetQty = Math.trunc(figure(row['NNETQTY']));
     const CurrentValue = either('NMARKETVALUE', 'NMARKVALUE');
-    const PreviousGain = NetQty * figure(row['NPRVCLOSEPRICE']);
-    const DaysGain = CurrentValue - PreviousGain;
+    const units = unitsOfLot(CurrentValue, NetQty, figure(row['NMARKET']));
+    const PreviousGain = NetQty * units * figure(row['NPRVCLOSEPRICE']);
+    const DaysGain = rounded(CurrentValue - PreviousGain);
     return {
       date: dayText(readDay(row['DLASTUPDATEDATE'])),
       Security: textOf(row['CSCRIPNAME']),
@@ -111,11 +123,13 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
   }
 
   protected override reckon(): void {
-    this.earned = this.shown.reduce((sum, { ProfitLoss }) => sum + ProfitLoss, 0);
+    this.settled = this.List.rows[0]?.date ?? '';
+    this.earned = rounded(this.shown.reduce((sum, { ProfitLoss }) => sum + ProfitLoss, 0));
     const open = this.shown.filter(isOpen);
-    const sum = (value: (row: PortfolioRow) => number) => open.reduce((all, row) => all + value(row), 0);
+    const sum = (value: (row: PortfolioRow) => number) =>
+      rounded(open.reduce((all, row) => all + value(row), 0));
     const value = sum(({ CurrentValue }) => CurrentValue);
-    const gain = value - sum(({ InvestedValue }) => InvestedValue);
+    const gain = rounded(value - sum(({ InvestedValue }) => InvestedValue));
     const today = sum(({ DaysGain }) => DaysGain);
     this.totals = {
       value,

@@ -6,6 +6,7 @@ import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
 import { fn_LedgerReport } from './ledger';
 import { fn_MutualFundReports } from './mutualFunds';
+import { fn_GlobalReports } from './profitAndLoss';
 import { figure, financialYear, readDay } from './values';
 
 test.each([
@@ -35,10 +36,7 @@ test('The newest entry of a ledger stands first, also within a day; one without 
     ['2026-04-06', 'BL2'],
     ['2026-04-06', 'PY3'],
   ].map(([DDTOFTRAN, CVOUCHER]) => ({ DDTOFTRAN, CVOUCHER, CDRCR: 'D', NDAMOUNT: '10.00' }));
-  const content = JSON.stringify({ Status: 'true', result: JSON.stringify(entries) });
-  vi.spyOn(device, 'askJson').mockResolvedValue({ status: 200, content });
-  Global.User = new fn_User();
-  Global.BQApiServiceUrl = 'https://books.test/';
+  backOfficeTells(entries);
   const ledger = new fn_LedgerReport({ refresh: () => {} } as ScreenScope);
   await ledger.fetch();
   const vouchers = () => ledger.shown.map(({ voucher }) => voucher);
@@ -46,6 +44,36 @@ test('The newest entry of a ledger stands first, also within a day; one without 
   ledger.sorting.rises = true;
   ledger.sort();
   expect(vouchers()).toEqual(['BL1', 'BL2', 'PY3', 'JV1']);
+});
+
+const backOfficeTells = (rows: object[]) => {
+  const content = JSON.stringify({ Status: 'true', result: JSON.stringify(rows) });
+  vi.spyOn(device, 'askJson').mockResolvedValue({ status: 200, content });
+  Global.User = new fn_User();
+  Global.BQApiServiceUrl = 'https://books.test/';
+};
+
+test.each([
+  ['a lot of 1,250 units, counted as one', [1, 337500, 270, 270.3], -375],
+  ['the same, counted in units', [1250, 337500, 270, 270.3], -375],
+  ['a sold lot', [-2, -172830, 86.415, 86.4025], -25],
+  ['shares', [25, 23110, 924.4, 911], 335],
+])('What the day has brought for %s', async (_, [NNETQTY, NMARKETVALUE, NMARKET, NPRVCLOSEPRICE], gain) => {
+  backOfficeTells([{ NNETQTY, NMARKETVALUE, NMARKET, NPRVCLOSEPRICE }]);
+  const report = new fn_GlobalReports({ refresh: () => {} } as ScreenScope);
+  await report.fetch();
+  expect([report.shown[0]?.DaysGain, report.totals.today]).toEqual([gain, gain]);
+});
+
+test('The balance after an entry stands on its side of the books', async () => {
+  const entry = { CDRCR: 'D', NDAMOUNT: '10.00', NRUNNINGBALANCE: '0' };
+  backOfficeTells([
+    { ...entry, NDRRUNNING: '-120.50', NCRRUNNING: '0' },
+    { ...entry, NDRRUNNING: '0', NCRRUNNING: '80.25' },
+  ]);
+  const ledger = new fn_LedgerReport({ refresh: () => {} } as ScreenScope);
+  await ledger.fetch();
+  expect(ledger.List.rows.map(({ balance }) => balance)).toEqual([-120.5, 80.25]);
 });
 
 test('Words that refuse one fund report late stand at no other one', async () => {
@@ -70,4 +98,19 @@ test('Words that refuse one fund report late stand at no other one', async () =>
   await new Promise((done) => setTimeout(done));
   expect([funds.reportRefusal, funds.refusal]).toEqual(['', '']);
   expect(takeFailures()).toHaveLength(1);
+});
+
+test('A partner who refuses the summary still tells the reports', async () => {
+  vi.spyOn(device, 'askJson').mockImplementation(async (address) => {
+    const refuses = address.includes('dbSnapshotV2');
+    const MFTransactionDetail = [{ SchemeName: 'Banyan', CurrentValue: 10 }];
+    const good = { Status: 'True', Passkey: 'key', CID: 'C1', MFTransactionDetail };
+    return { status: 200, content: refuses ? { Status: 'False', ServiceMSG: 'Closed' } : good };
+  });
+  Object.assign(Global, { MF_BID: 'B1', MFBOReportsURL: 'https://funds.test/', dConfigMaster: {} });
+  const funds = new fn_MutualFundReports({ refresh: () => {} } as ScreenScope);
+  await funds.logIn();
+  expect([funds.state, funds.summaryRefusal]).toEqual(['in', 'Closed']);
+  funds.show('holding');
+  await vi.waitFor(() => expect(funds.List.rows.map(({ name }) => name)).toEqual(['Banyan']));
 });

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { EventScope } from '../../Controllers/events/eventScreen';
+import { gain } from '../../directives/gain';
 import { record, records, titled } from '../../directives/record';
 import type { Deal } from '../../Trading/events/deals';
 import { eventPages } from './eventPages';
@@ -12,7 +13,7 @@ export const BulkBlockDeals = (scope: EventScope<Deal>): TemplateResult =>
       records(rows, ({ scrip, client, day, side, quantity, price }) =>
         record({
           name: titled(scrip, client),
-          figure: html`<span class=${side === 'Buy' ? 'up' : 'down'}>${side}</span> ${quantity}`,
+          figure: html`${gain(side === 'Buy' ? 1 : -1, side)} ${quantity}`,
           note: `@ ${price} · ${day}`,
         }),
       ),

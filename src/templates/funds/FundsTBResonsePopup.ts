@@ -3,7 +3,7 @@ import type { PaymentOutcomeScope } from '../../Controllers/funds/paymentOutcome
 import { markup, outcome, titleBar } from '../../framework';
 import { rupees } from '../../Trading/helpers/amounts';
 
-/** What the bank's page says is shown in its own words: no page says plainly whether it has paid. */
+/** No page says plainly whether it has paid: what a bank has said stands there large, in its own words. */
 const TITLES = { done: 'Your bank has answered', refused: 'Nothing was paid', unknown: 'Not known yet' };
 
 /** Where an answer brings no text. */
@@ -15,13 +15,14 @@ const TEXTS = {
 
 export function FundsTBResonsePopup(scope: PaymentOutcomeScope): TemplateResult {
   const { payment, ending } = scope;
+  const said = ending.end === 'done' && ending.text?.trim();
   return html`
     ${titleBar('Transaction status', { start: 'none' })}
     <ion-content>
       ${outcome({
         kind: ending.end === 'done' ? 'sent' : ending.end,
-        title: TITLES[ending.end],
-        text: markup(ending.text || TEXTS[ending.end]),
+        title: said ? markup(said) : TITLES[ending.end],
+        text: said ? TEXTS.done : markup(ending.text || TEXTS[ending.end]),
         about: [
           ...(payment.total > 0 ? [['Amount', rupees(payment.total / 100)] as const] : []),
           ['Bank', payment.source],

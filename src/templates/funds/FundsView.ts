@@ -2,10 +2,10 @@ import { refreshOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { FundsViewScope } from '../../Controllers/funds/ctrl_RptFV';
 import { pagedRows } from '../../directives/pagedRows';
-import { oneOpen, record, records, titled } from '../../directives/record';
+import { records } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pullToRefresh, summary, titleBar } from '../../framework';
-import type { ProductBalance } from '../../PaymentGateway/balances';
 import { ifNumber, rupees } from '../../Trading/helpers/amounts';
+import { productBalance } from './balances';
 
 addIcons({ refreshOutline });
 
@@ -18,17 +18,15 @@ export const FundsView = (scope: FundsViewScope): TemplateResult => {
       <div class="page">
         ${limits(scope)}
         ${pagedRows(scope, model.Balances, {
-          rows: (rows) => records(rows, (row) => balance(scope, row)),
+          rows: (rows) => records(rows, productBalance),
           empty: 'No funds yet',
           failed: 'Your balances could not be loaded',
         })}
       </div>
     </ion-content>
-    <ion-footer>
-      <div class="order-submit">
-        <button class="main" @click=${() => scope.redirectOn('TF')}>Transfer funds</button>
-      </div>
-    </ion-footer>
+    <div class="order-submit in-reach" role="contentinfo">
+      <button class="main" @click=${() => scope.redirectOn('TF')}>Transfer funds</button>
+    </div>
   `;
 };
 
@@ -45,11 +43,3 @@ function limits({ FVModel: { Limits } }: FundsViewScope): TemplateResult {
     }`,
   });
 }
-
-const balance = ({ FVModel }: FundsViewScope, { product, balance, madeOf }: ProductBalance) =>
-  record({
-    name: titled(product),
-    figure: balance,
-    ...(madeOf.length > 0 ? oneOpen(FVModel, 'openProduct', product) : {}),
-    opened: () => facts(...madeOf),
-  });

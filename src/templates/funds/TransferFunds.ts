@@ -47,7 +47,8 @@ const figure = (label: string, paise: number | undefined) =>
 
 function payFoot({ TBAModel: model }: TransferFundsScope): TemplateResult {
   const isBusy = isPaying();
-  return html`<div class="order-submit">
+  return html`<p class="moved" role="status">${model.note}</p>
+  <div class="order-submit">
     ${figure('Total amount', model.AmountEntered ? model.total : 0)}
     <button class="main" ?disabled=${isBusy} @click=${checked(() => model.SubmitClick())}>
       ${isBusy ? 'Waiting for your bank' : payWords(model)}

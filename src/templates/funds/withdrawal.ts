@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
-import { record, titled } from '../../directives/record';
 import { choice, placeholder, sentenceCase } from '../../framework';
 import { ALLOCATION } from '../../PaymentGateway/balances';
+import { productBalance } from './balances';
 import { amountField, chosenFrom } from './transferForm';
 
 const KINDS = [
@@ -57,7 +57,7 @@ function balances(model: TransferFundsScope['FAWModel']): TemplateResult {
   if (model.dtRows.length > 0 && model.state !== 'failed')
     return html`<section class="card">
       <div class="head"><h2>Balances</h2><button class="quiet" @click=${refresh}>Reload</button></div>
-      <div role="list">${model.dtRows.map(({ product, balance }) => record({ name: titled(product), figure: balance }))}</div>
+      <div role="list">${model.dtRows.map(productBalance)}</div>
     </section>`;
   return html`<div class="card">
     ${{

@@ -78,7 +78,8 @@ function transactions(scope: DPScope): TemplateResult {
       ${pagedRows(scope, model.List, {
         rows: (rows) => records(rows, (row) => transaction(scope, row)),
         empty: 'No Data Found!',
-        failed: model.refusal || 'Your transactions could not be loaded',
+        failed: 'Your transactions could not be loaded',
+        refusal: model.refusal,
       })}
     </div>`;
 }
@@ -104,7 +105,8 @@ const transaction = (scope: DPScope, row: DepositoryTransaction) =>
     name: titled(row.scripName, `${row.type} · ${row.time}`),
     figure: shownQuantity(row.quantity, false),
     note: chip(row.status, LOOKS[row.status.toUpperCase()]),
-    ...oneOpen(scope, 'openTransaction', row.id),
+    // a hold of several shares has one id
+    ...oneOpen(scope, 'openTransaction', `${row.id} ${row.isin}`),
     opened: () =>
       facts(
         ['DP name', row.dpName],

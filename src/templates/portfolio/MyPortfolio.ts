@@ -33,13 +33,13 @@ function worth(scope: MyPortfolioScope): TemplateResult {
       share === undefined ? '–' : gain(share, `${signed(share)}%`),
     ] as const;
   return summary({
-    label: 'Portfolio value',
+    label: 'Shares and free money',
     figure: value === undefined ? '–' : rupees(value),
     below: html`${pair(
       earned('Today', worth?.DaysGainLoss, worth?.DaysGainLossPercentage),
       earned('Total gain', worth?.TotalGainLoss, worth?.TotalGainLossPercentage),
     )}
-    ${facts(['Stocks', amount(worth?.Stocks)], ['Funds', amount(figures?.FundsAvailable)], ['Margin', amount(figures?.Margin)])}
+    ${facts(['Shares', amount(worth?.Stocks)], ['Free funds', amount(figures?.FundsAvailable)], ['Margin in use', amount(figures?.Margin)])}
     ${
       model.Summary.state === 'failed'
         ? listEnd('Your funds could not be loaded', {
@@ -58,6 +58,9 @@ function worth(scope: MyPortfolioScope): TemplateResult {
 
 function counts(scope: MyPortfolioScope): TemplateResult {
   const figures = scope.PortfolioData.Figures;
+  const { TotalOrders = 0, PendinOrders = 0, ExecutedOrders = 0, CancelledOrders = 0 } = figures ?? {};
+  // the service counts all orders, and those of every other end
+  const rejected = Math.max(0, TotalOrders - PendinOrders - ExecutedOrders - CancelledOrders);
   const counted = (...parts: [count: number | undefined, word: string][]) =>
     parts
       .filter(([count]) => count)
@@ -67,9 +70,10 @@ function counts(scope: MyPortfolioScope): TemplateResult {
     ${onward({
       name: 'Orders',
       about: counted(
-        [figures?.PendinOrders, 'pending'],
-        [figures?.ExecutedOrders, 'executed'],
-        [figures?.CancelledOrders, 'cancelled'],
+        [rejected, 'rejected'],
+        [PendinOrders, 'pending'],
+        [ExecutedOrders, 'executed'],
+        [CancelledOrders, 'cancelled'],
       ),
       figure: figures?.TotalOrders ?? '–',
       open: scope.OrderBook,
@@ -117,8 +121,8 @@ function positions(scope: MyPortfolioScope): TemplateResult {
       open > 0
         ? html`<div class="actions">
             <button @click=${() => scope.closePositions('ALL')}>Close all</button>
-            <button aria-label="Close the profitable ones" @click=${() => scope.closePositions('PROFIT')}>Profitable</button>
-            <button aria-label="Close the losing ones" @click=${() => scope.closePositions('LOSS')}>Losing</button>
+            <button aria-label="Close the profitable ones" @click=${() => scope.closePositions('PROFIT')}>Close profitable</button>
+            <button aria-label="Close the losing ones" @click=${() => scope.closePositions('LOSS')}>Close losing</button>
           </div>`
         : nothing,
   });

@@ -9,7 +9,7 @@ import { facts, pair, placeholder, pullToRefresh, slideBox, summary, titleBar } 
 import { shownQuantity } from '../../Trading/exchange/lots';
 import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
 import { FormatNumber } from '../../Trading/helpers/prices';
-import { holdingRecord, places } from './holdings';
+import { holdingRecord, missingPart, places } from './holdings';
 
 /** One list for each place where shares may lie. */
 const VIEWS: readonly { tab: string; rows: (scope: StockViewScope) => TemplateResult }[] = [
@@ -38,7 +38,8 @@ function view(scope: StockViewScope, name: string, rows: () => TemplateResult): 
       ${pagedRows(scope, model.List, {
         rows,
         empty: 'You hold no shares',
-        failed: model.refusal || 'Your holdings could not be loaded',
+        failed: 'Your holdings could not be loaded',
+        refusal: model.refusal,
       })}
     </div>`;
 }
@@ -48,14 +49,16 @@ function combined(scope: StockViewScope): TemplateResult {
   const totals = model.Totals;
   const earned = (label: string, sum: number, share: number) =>
     [label, gain(sum, signedRupees(sum)), gain(share, `${signed(share)}% of value`)] as const;
-  return html`${summary({
+  const isCostKnown = !model.List.page?.missing;
+  return html`${missingPart(model.List.page, () => void model.GetStockView())}
+  ${summary({
     label: 'Current value',
     figure: rupees(totals.CurrentValue),
     below: html`${pair(
       earned('Today', totals.TodaysGain, totals.TodaysGainPercentage),
-      earned('Total gain', totals.PandLValue, totals.PandLPercentage),
+      isCostKnown ? earned('Total gain', totals.PandLValue, totals.PandLPercentage) : ['Total gain', '–'],
     )}
-    ${facts(['Invested', FormatNumber(totals.InvestedValue, 2)])}`,
+    ${facts(['Invested', isCostKnown ? FormatNumber(totals.InvestedValue, 2) : '–'])}`,
   })}
   ${records(model.CombineStocks, (holding) =>
     holdingRecord(scope, holding, { order: (side) => scope.order(holding, side), withPlaces: true }),

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { Balance, fn_Holding } from '../../DPGateway/holding';
 import type { Side } from '../../DPGateway/holdingOrders';
 import type { fn_HoldingViewViewModel, HoldingOrder } from '../../DPGateway/holdings';
+import type { HoldingsPage } from '../../DPGateway/holdingsReply';
 import { gain } from '../../directives/gain';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';
@@ -40,10 +41,8 @@ export function holdings(scope: HoldingsScope, withPlaces = false): TemplateResu
       isDay: sorting.by === 'today',
       withPlaces,
     });
-  const reload = { text: 'Try again', run: () => void model.RefreshMyHoldingData() };
-  return html`${
-    model.List.page?.isPartial ? listEnd('A part of your shares could not be read', reload) : nothing
-  }
+  const reload = () => void model.RefreshMyHoldingData();
+  return html`${missingPart(model.List.page, reload)}
   ${pagedRows(scope, model.List, {
     rows: () =>
       records(
@@ -52,9 +51,19 @@ export function holdings(scope: HoldingsScope, withPlaces = false): TemplateResu
         sortHeads(sorting, HEADS, () => model.sort()),
       ),
     empty: 'My Holdings Data Not Available!',
-    failed: model.refusal || 'Your holdings could not be loaded',
+    failed: 'Your holdings could not be loaded',
+    refusal: model.refusal,
   })}`;
 }
+
+const MISSING = {
+  shares: 'A part of your shares could not be read',
+  costs: 'What your purchases of today have cost could not be read',
+};
+
+/** Above a list that tells less than the client has. */
+export const missingPart = (page: Pick<HoldingsPage, 'missing'> | undefined, reload: () => void) =>
+  page?.missing ? listEnd(MISSING[page.missing], { text: 'Try again', run: reload }) : nothing;
 
 export interface HoldingRecordOptions {
   order: (side: Side) => void;
@@ -69,7 +78,7 @@ export function holdingRecord(
   holding: fn_Holding,
   { order, isDay = false, withPlaces = false }: HoldingRecordOptions,
 ): TemplateResult {
-  const { MarketValue, MTM, MTMPerc, todaysGL, PurchaseValue, BuyAvgPrice, LTP } = holding;
+  const { MarketValue, MTM, MTMPerc, todaysGL, PurchaseValue, BuyAvgPrice, TotalBlocked, LTP } = holding;
   // one of them in every row at each price, both in the open one alone
   const today = () => (todaysGL === undefined ? '–' : gain(todaysGL));
   const earned = () => (MTM === undefined ? '–' : gain(MTM, `${signed(MTM)}${percent(MTMPerc)}`));
@@ -82,6 +91,8 @@ export function holdingRecord(
       ['Price now', amount(Number(LTP) || undefined)],
       isDay ? ['Gain', earned()] : ['Today', today()],
       ['Cost', BuyAvgPrice === undefined ? 'Not known' : amount(PurchaseValue)],
+      // the closed row tells it of all others
+      ...(TotalBlocked > 0 ? [['Average cost', amount(BuyAvgPrice)] as const] : []),
     )}
     ${withPlaces ? places(holding) : nothing}
     <div class="actions">
@@ -91,7 +102,10 @@ export function holdingRecord(
   });
 }
 
-function quantityOf({ TotalFree, BuyAvgPrice }: fn_Holding): string {
+/** Value and gain count what is free. */
+function quantityOf({ TotalFree, TotalBlocked, BuyAvgPrice }: fn_Holding): string {
+  if (TotalBlocked > 0)
+    return `${count(TotalFree)} of ${count(TotalFree + TotalBlocked)} · ${count(TotalBlocked)} blocked`;
   if (TotalFree === 0) return 'None free';
   return `${count(TotalFree)} ${BuyAvgPrice === undefined ? '· cost not known' : `at ${FormatNumber(BuyAvgPrice, 2)}`}`;
 }
@@ -115,7 +129,7 @@ export function places({ DP, Pool, SAR, Today }: fn_Holding): TemplateResult {
       </tr>
     </thead>
     <tbody>
-      ${line('Depository', DP)} ${line('Pool', Pool)} ${line('Receivable', SAR)} ${line('Today', Today)}
+      ${line('Depository', DP)} ${line('Pool', Pool)} ${line('SAR (receivable)', SAR)} ${line('Today', Today)}
     </tbody>
   </table>`;
 }

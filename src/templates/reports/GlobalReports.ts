@@ -64,7 +64,10 @@ export const GlobalReports = (scope: GlobalReportsScope): TemplateResult => {
               `${percent(totals.todayPercent)} of value`,
             ],
           )}
-          ${facts(['Gain below', gain(report.earned)])}`
+          ${facts(
+            ['Gain below', gain(report.earned)],
+            ...(report.settled ? [['Books of', dayInWords(report.settled)] as const] : []),
+          )}`
         : pair(['Total gain', '–'], ['Today', '–']),
     })}`,
     row: (row, opens) =>
@@ -83,7 +86,7 @@ export const GlobalReports = (scope: GlobalReportsScope): TemplateResult => {
             ['Value', money(row.CurrentValue)],
             ['Today', gain(row.DaysGain)],
             ['Today %', percent(row.DaysGainPercentage)],
-            ['As of', dayInWords(row.date) || '–'],
+            ['Books of', dayInWords(row.date) || '–'],
           ),
       }),
     empty: 'Nothing in this period',

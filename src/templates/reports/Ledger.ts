@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { dayInWords } from '../../Common/dates';
 import type { LedgerScope } from '../../Controllers/reports/ctrl_Ledger';
+import { gain } from '../../directives/gain';
 import { record, titled } from '../../directives/record';
 import { choice, facts, summary } from '../../framework';
 import { rupees } from '../../Trading/helpers/amounts';
@@ -34,7 +35,7 @@ export const Ledger = (scope: LedgerScope): TemplateResult => {
     heads: [
       { Name: 'Date', Value: 'TransactionDate' },
       { Name: 'Amount', Value: 'amount', rises: true },
-      { Name: 'Balance', Value: 'RunningBalance', rises: true },
+      { Name: 'Balance', Value: 'balance', rises: true },
     ],
     top: html`${choice({
       label: 'Ledger',
@@ -59,7 +60,8 @@ export const Ledger = (scope: LedgerScope): TemplateResult => {
       record({
         name: titled(NAMES[row.voucher.slice(0, 2)] ?? 'Bill', dayInWords(row.date)),
         figure: html`${money(row.amount)} ${row.AmtCrDr}`,
-        note: money(row.RunningBalance),
+        // nothing left is as bad as a debt
+        note: gain(row.balance > 0 ? 1 : -1, money(row.balance)),
         ...opens,
         opened: () => html`
           ${facts(['Voucher', row.voucher || '–'], ['Exchange', row.Exchange || '–'], ['Cheque', row.ChqNo || '–'])}

@@ -47,8 +47,15 @@ const content = (scope: MutualFundScope, model: fn_MutualFundReports) => {
     ),
   })}
     ${pills({ label: 'Report', values: REPORTS, chosen: model.report, choose: scope.choose })}
-    ${model.report === 'summary' ? nothing : rows(scope, model)}`;
+    ${model.report === 'summary' ? summaryRefused(model) : rows(scope, model)}`;
 };
+
+const summaryRefused = ({ summaryRefusal, logIn }: fn_MutualFundReports) =>
+  summaryRefusal
+    ? html`<div class="card">
+        ${placeholder('failed', summaryRefusal, { text: 'Try again', run: () => void logIn() })}
+      </div>`
+    : nothing;
 
 const rows = (scope: MutualFundScope, model: fn_MutualFundReports) =>
   html`<div class="head"><h2>${model.MFHeaderText}</h2></div>
@@ -73,5 +80,6 @@ const rows = (scope: MutualFundScope, model: fn_MutualFundReports) =>
           }),
         ),
       empty: 'Nothing here yet',
-      failed: model.reportRefusal || 'This report could not be loaded',
+      failed: 'This report could not be loaded',
+      refusal: model.reportRefusal,
     })}`;

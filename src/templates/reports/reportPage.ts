@@ -87,8 +87,8 @@ export function reportFilter<Kind extends string>(
   const { report } = scope;
   const ALL = 'All history';
   const toggle = (kind: Kind | typeof ALL) => {
-    if (kind === ALL) report.kinds.clear();
     if (report.kinds.delete(kind as Kind)) return;
+    if (kind === ALL) report.kinds.clear();
     report.kinds.delete(ALL as Kind);
     if (kind !== ALL || groups.flat().includes(ALL as Kind)) report.kinds.add(kind as Kind);
   };

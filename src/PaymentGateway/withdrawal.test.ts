@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Global } from '../Common/Global';
+import { fn_User } from '../Common/User';
+import type { PopupService } from '../framework/types';
+import { WITHDRAWAL } from './balances';
+import { fn_FundAllocationWithdrawalViewModel } from './withdrawal';
+
+/** As the services write them; the balances come anew with each question. */
+let balance: string;
+let sent: string[];
+let answerWithdrawal: (() => void) | undefined;
+
+beforeEach(() => {
+  sent = [];
+  answerWithdrawal = undefined;
+  Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', GroupId: 'HO' });
+  Global.dConfigMaster = {};
+  Global.dMsgMaster = { PG13: 'Too much' };
+  Global.Popup = {
+    showConfirm: (_title: unknown, _text: unknown, yes?: () => void) => {
+      yes?.();
+      return { closed: Promise.resolve() };
+    },
+    showAlert: () => {},
+  } as unknown as PopupService;
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
+    const method = address.split('/').pop();
+    if (method === 'GetProductBalanceTable')
+      return Response.json({ ResponseStatus: true, ResponseObject: `CASH|NA$FNO|0.00|${balance}^OFF` });
+    if (method === 'SubmitFundWithdrawalRequest') {
+      sent.push(JSON.parse(body).strRequest.split('|').slice(8).join('|'));
+      await new Promise<void>((answer) => {
+        answerWithdrawal = answer;
+      });
+      return Response.json({ ResponseStatus: true, ResponseString: 'Filed' });
+    }
+    const WithdrawalFromProductWiseList = [{ sProductName: 'CASH', nFromProductId: 1, Balance: balance }];
+    return Response.json({
+      ResponseStatus: true,
+      ResponseString: JSON.stringify({ WithdrawalFromProductWiseList }),
+    });
+  });
+});
+
+async function open(): Promise<fn_FundAllocationWithdrawalViewModel> {
+  const form = new fn_FundAllocationWithdrawalViewModel(() => {});
+  form.Initialize(WITHDRAWAL);
+  await vi.waitFor(() => expect(form.From.state).toBe('shown'));
+  [form.From.picked] = form.From.rows as [(typeof form.From.rows)[0]];
+  return form;
+}
+
+test('Each row of the balances is told with all of its cells, the first one too', async () => {
+  balance = '12.00';
+  expect((await open()).dtRows).toEqual([
+    ['CASH', 'NA'],
+    ['FNO', '0.00', '12.00'],
+  ]);
+});
+
+test.each([
+  ['12345.6789', '100', '1|CASH|12345.6789|100||'],
+  ['12,345.67', '12345.67', '1|CASH|12,345.67|12345.67||'],
+  ['1.139', '1.13', '1|CASH|1.139|1.13||'],
+  ['1.139', '1.14', undefined],
+  ['500', '100.50', '1|CASH|500|100.50||'],
+])('Of %s a client can withdraw %s', async (held, amount, request) => {
+  balance = held;
+  const form = await open();
+  form.Amount = amount;
+  form.SubmitClick();
+  await new Promise((done) => setTimeout(done, 5));
+  expect(sent).toEqual(request ? [request] : []);
+  answerWithdrawal?.();
+});
+
+test('Who has left the form and come back reads what his withdrawal has left, and keeps what he has chosen', async () => {
+  balance = '900.00';
+  const form = await open();
+  form.Amount = '200';
+  form.SubmitClick();
+  form.leave();
+  const next = await open();
+  next.Amount = '5';
+  await vi.waitFor(() => expect(answerWithdrawal).toBeDefined());
+  balance = '700.00';
+  answerWithdrawal!();
+  await vi.waitFor(() => expect(next.From.chosen?.Balance).toBe('700.00'));
+  expect(next.Amount).toBe('5');
+});
