@@ -112,7 +112,7 @@ export const menu: MenuEntry[] = [
   ]),
   ...group('Holdings and reports', 'document-text', [
     ['StockView', 'Holdings', 'StockView', 'RptSVCtrl', 'client'],
-    ['DP', 'Depository', 'DP', 'DPCtrl', 'client'],
+    ['DP', 'DP gateway', 'DP', 'DPCtrl', 'client'],
     ['GlobalReports', 'Profit and loss', 'GlobalReports', 'GlobalReportsCtrl', 'client'],
     ['MutualFund', 'Mutual funds', 'MutualFund', 'MutualFundCtrl', 'client'],
     ['UltiDel', 'Delivery report', 'UltiDel', 'UltiDelCtrl', 'client'],

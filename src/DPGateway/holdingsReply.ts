@@ -129,11 +129,11 @@ const placeOf = (segment: unknown, token: unknown) => `${Number(segment)} ${Stri
  * has none in his holdings, and yet they count: what is sold is the oldest. Nothing without an answer.
  */
 export async function purchasesOfToday(): Promise<Purchases | undefined> {
-  const wereCombined = Global.boolInteropOnOffFlag;
+  const wereCombined = Boolean(Global.boolInteropOnOffFlag);
   let positions = await readDelivered();
   // most days are without: only a purchase needs to know on which exchanges a share is the same
   if (positions?.length) await GetInteropSettings();
-  if (Global.boolInteropOnOffFlag !== wereCombined) positions = await readDelivered();
+  if (Boolean(Global.boolInteropOnOffFlag) !== wereCombined) positions = await readDelivered();
   if (!positions) return undefined;
   const purchases = new Map<string, { quantity: number; value: number; products: Set<string> }>();
   for (const position of positions) {

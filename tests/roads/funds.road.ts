@@ -1,5 +1,5 @@
 import type { FrameLocator, Page } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { openRoad, type View } from '../harness';
 
@@ -30,9 +30,8 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
   const view = screen(page, 'FundsView');
   await view.locator('.summary').getByText('₹1,00,000.00').waitFor();
   await button(page, 'Try again').tap();
-  await view.locator('.scrip').filter({ hasText: 'Trading' }).locator('.scrip-line').tap();
   await view.getByText('Kept back').waitFor();
-  await view.locator('.scrip').filter({ hasText: 'IPO' }).getByText(shown(24_310_50)).waitFor();
+  await view.locator('.scrip').filter({ hasText: 'IPO' }).getByText(shown(24_310_50)).first().waitFor();
   await road.picture(page, `funds-view-${dark ? 'dark' : 'light'}`);
   await road.checkAccess(page);
 
@@ -127,11 +126,9 @@ test('A bank that keeps silent: the client reads where to look, and is asked bef
   await road.picture(page, 'funds-unknown');
   await road.checkAccess(page);
 
+  // the next payment goes the same way, and nothing of it is typed twice
   await button(page, 'New transfer').tap();
-  await pick(page, 'Product', 'Trading');
-  await picked(page, 'Bank account', '•••• 5678');
   await form(page).getByLabel('Amount in rupees').fill('700');
-  await form(page).getByLabel('UPI id').fill('asha@bank');
   await submit(page);
   await page
     .getByText('whether your payment of ₹500.50 from HDFC Bank •••• 5678 was made. Pay ₹700.00')
@@ -158,7 +155,6 @@ test('An application that has ended behind the page of the bank asks before the 
   await bank.getByRole('button', { name: 'Pay', exact: true }).click();
   await outcome(next).getByText('Paid: Rs. 300.00').waitFor();
   await button(next, 'New transfer').tap();
-  await pick(next, 'Product', 'Trading');
   await bankPage(next, () => pay(next));
 });
 
@@ -254,7 +250,7 @@ test('A part is withdrawn, then all the rest; without an answer the client reads
   await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
 
   const [request] = road.broker.received('SubmitFundWithdrawalRequest');
-  expect(request!.text).toMatch(/\|1\|Trading\|1,000\.00\|400\.5\|HDF\|50100012345678$/);
+  expect(request!.text).toMatch(/\|1\|Trading\|1,000\.00\|400\.50\|HDF\|50100012345678$/);
 
   road.broker.behave('SubmitFundWithdrawalRequest', { answer: 'lost', times: 1 });
   await withdraw('599.50');
@@ -297,6 +293,23 @@ test('A withdrawal is told where the client looks by then: at the foot of a long
   await withdraw('20', 'Filed as W000009.');
   await page.getByRole('tab', { name: 'To Morvane account' }).tap();
   await page.getByRole('alertdialog').getByText('Filed as W000009.').waitFor();
+});
+
+test('A renewed session leaves the form as it was filled in, and says that nothing was sent', async () => {
+  road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  onTestFinished(() => void delete road.broker.world.configuration['AUTO_LOGIN_FLAG']);
+  const page = await openTransfer({}, 'Fund withdrawal');
+  await button(page, 'Withdraw funds').tap();
+  await pick(page, 'Withdraw from', 'Trading');
+  await pick(page, 'Bank', 'ICICI Bank');
+  await picked(page, 'Bank account', '•••• 4567');
+  await form(page).getByLabel('Amount in rupees').fill('250');
+  road.broker.push('64=109|451=2');
+  await page.getByText('Your session was renewed. Nothing was sent.').waitFor();
+  await picked(page, 'Bank account', '•••• 4567');
+  await road.picture(page, 'funds-renewed');
+  await submit(page);
+  await page.getByText('Withdraw ₹250.00 from Trading to ICICI Bank •••• 4567?').waitFor();
 });
 
 test('Money moves from product to product and from day to month', async () => {

@@ -37,7 +37,7 @@ const sums = (place: Locator) =>
     const rows = '.sort-heads + [role=list] .scrip .number';
     const [, gain] = texts('.summary .pair b');
     return {
-      onTop: [texts('.summary .facts > span')[0]?.replace('Stocks', ''), gain].map(paise),
+      onTop: [texts('.summary .facts > span')[0]?.replace('Shares', ''), gain].map(paise),
       below: [sum(`${rows} strong`), sum(`${rows} small`)],
     };
   });
@@ -115,7 +115,7 @@ test('Dashboard, portfolio and depository tell the same; the depository knows th
   await portfolio.getByText(value).waitFor();
   await button(portfolio, 'Menu').tap();
   await button(page, 'Holdings and reports').tap();
-  await button(page, 'Depository').tap();
+  await button(page, 'DP gateway').tap();
   const depository = screen(page, 'DP');
   await depository.getByText(`₹${value}`).waitFor();
   await holding(depository, 'KAVERISTL').locator('.scrip-line').tap();
@@ -136,7 +136,7 @@ test('Dashboard, portfolio and depository tell the same; the depository knows th
 
   await openPortfolio(page);
   await button(portfolio, 'Menu').tap();
-  await button(page, 'Depository').tap();
+  await button(page, 'DP gateway').tap();
   await depository.getByText('Arya Paints Ltd').waitFor();
 });
 
@@ -170,6 +170,7 @@ test('What is missing is said, and a trade that comes while the list is loaded i
   await button(portfolio, 'Try again').tap();
   desk().treat({ fill: 'all' });
   await placeOrder(broker.world, share('XYZPOWER'), { 368: 'D', 12: '30' });
+  await holding(portfolio, 'XYZPOWER').scrollIntoViewIfNeeded();
   await holding(portfolio, 'XYZPOWER').getByText('30 at').waitFor();
 
   books().clear();
@@ -192,7 +193,7 @@ test('The positions that lose are closed from the portfolio', async () => {
   await portfolio.getByText('1 with a profit, 1 with a loss').tap();
   await road.picture(page, 'portfolio-positions');
   desk().treat({ fill: 'all' });
-  await button(portfolio, 'Close the losing ones').tap();
+  await button(portfolio, 'Close losing').tap();
   await button(page, 'YES').tap();
   await expect.poll(() => positions.of(share('ABCIND'), 'M').netQuantity).toBe(0);
   await portfolio.getByText('1 with a profit', { exact: true }).waitFor();

@@ -2,7 +2,6 @@ import { refreshOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { FundsViewScope } from '../../Controllers/funds/ctrl_RptFV';
 import { pagedRows } from '../../directives/pagedRows';
-import { records } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pullToRefresh, summary, titleBar } from '../../framework';
 import { ifNumber, rupees } from '../../Trading/helpers/amounts';
 import { productBalance } from './balances';
@@ -18,7 +17,7 @@ export const FundsView = (scope: FundsViewScope): TemplateResult => {
       <div class="page">
         ${limits(scope)}
         ${pagedRows(scope, model.Balances, {
-          rows: (rows) => records(rows, productBalance),
+          rows: (rows) => html`<div class="card" role="list">${rows.map(productBalance)}</div>`,
           empty: 'No funds yet',
           failed: 'Your balances could not be loaded',
         })}

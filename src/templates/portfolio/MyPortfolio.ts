@@ -119,11 +119,12 @@ function positions(scope: MyPortfolioScope): TemplateResult {
       html`${topList('Most profitable', top.ProfitPostion)} ${topList('Losing', top.LoosePostion)}`,
     below:
       open > 0
-        ? html`<div class="actions">
-            <button @click=${() => scope.closePositions('ALL')}>Close all</button>
-            <button aria-label="Close the profitable ones" @click=${() => scope.closePositions('PROFIT')}>Close profitable</button>
-            <button aria-label="Close the losing ones" @click=${() => scope.closePositions('LOSS')}>Close losing</button>
-          </div>`
+        ? html`<small class="closing" id="closing">Close positions</small>
+            <div class="actions" role="group" aria-labelledby="closing">
+              <button aria-label="Close all" @click=${() => scope.closePositions('ALL')}>All</button>
+              <button aria-label="Close profitable" @click=${() => scope.closePositions('PROFIT')}>Profitable</button>
+              <button aria-label="Close losing" @click=${() => scope.closePositions('LOSS')}>Losing</button>
+            </div>`
         : nothing,
   });
 }

@@ -53,7 +53,7 @@ export const Ledger = (scope: LedgerScope): TemplateResult => {
       below: facts(
         ['Last received', account ? money(account.received) : before],
         ['Last paid', account ? money(account.paid) : before],
-        ['Dr and Cr added', report.isKnown ? money(report.TotalAmount) : '–'],
+        ['Dr + Cr', report.isKnown ? money(report.TotalAmount) : '–'],
       ),
     })}`,
     row: (row, opens) =>

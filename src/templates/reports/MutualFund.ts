@@ -43,7 +43,7 @@ const content = (scope: MutualFundScope, model: fn_MutualFundReports) => {
     below: facts(
       ['Invested', InvestAmount || '–'],
       ['Notional gain', ifNumber(Notional_GL, gain) || '–'],
-      ['Return % a year', XIRR || '–'],
+      ['Yearly return', XIRR ? `${XIRR}%` : '–'],
     ),
   })}
     ${pills({ label: 'Report', values: REPORTS, chosen: model.report, choose: scope.choose })}
