@@ -31,14 +31,15 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
   await view.locator('.summary').getByText('₹1,00,000.00').waitFor();
   await button(page, 'Try again').tap();
   await view.getByText('Kept back').waitFor();
-  await view.locator('.scrip').filter({ hasText: 'IPO' }).getByText(shown(24_310_50)).first().waitFor();
+  const product = (name: string) => view.getByRole('listitem').filter({ hasText: name });
+  await product('IPO').getByText(shown(24_310_50)).first().waitFor();
   await road.picture(page, `funds-view-${dark ? 'dark' : 'light'}`);
   await road.checkAccess(page);
 
   books().post('Payment from HDFC Bank', 500_00);
   await button(page, 'Reload').tap();
   await view.locator('.summary').getByText('₹1,00,500.00').waitFor();
-  await expect.poll(() => view.locator('.scrip').first().innerText()).toContain('1,00,500.00');
+  await expect.poll(() => product('Trading').innerText()).toContain('1,00,500.00');
 });
 
 const PAY = 'GET /pages/PaymentGateway/ProcessSendData.aspx';
