@@ -1,4 +1,5 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { root } from '../install.mjs';
 import { edit, writeFiles } from './files.mjs';
 
@@ -86,14 +87,22 @@ export async function fill(folder, { version, plainHost, messages, plugins, colo
     for (const [density, scale] of Object.entries(DENSITIES))
       files[`drawable-${density}/${name}.png`] = { width: size * scale, ...look };
   await writeFiles(resources, files, draw);
-  for (const name of plugins) followGradle(`${root}node_modules/${name}/android/build.gradle`);
+  for (const name of plugins) followPlatform(`${root}node_modules/${name}/android`);
 }
 
-/** Gradle no longer takes the rules that some plug-ins name; its others serve them as well. */
-function followGradle(path) {
-  const text = readFileSync(path, 'utf8');
-  const now = text.replace("'proguard-android.txt'", "'proguard-android-optimize.txt'");
-  if (now !== text) writeFileSync(path, now);
+/** What some plug-ins still name although the platform has it no more, and what serves them as well. */
+const GONE = [
+  ["'proguard-android.txt'", "'proguard-android-optimize.txt'"],
+  ['import com.getcapacitor.NativePlugin;\n', ''],
+];
+
+export function followPlatform(folder) {
+  for (const name of readdirSync(folder, { recursive: true })) {
+    if (!/(build\.gradle|\.java)$/.test(name)) continue;
+    const text = readFileSync(join(folder, name), 'utf8');
+    const now = GONE.reduce((before, [old, instead]) => before.replace(old, instead), text);
+    if (now !== text) writeFileSync(join(folder, name), now);
+  }
 }
 
 /** From version 37 on an application has to ask the client before it may reach the own network. */

@@ -1,10 +1,19 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { root } from '../install.mjs';
-import { fill as fillAndroid } from './android.mjs';
+import { fill as fillAndroid, followPlatform } from './android.mjs';
 import { takePlace } from './files.mjs';
 import { fill as fillIos } from './ios.mjs';
 import { plainHost, versionOf } from './settings.mjs';
@@ -74,6 +83,30 @@ test('the platforms are as new as the core that the application is built with', 
   const core = versionIn('package-lock.json', 'core');
   const platforms = ['android', 'ios', 'cli'].map((name) => versionIn('tools/phone/package-lock.json', name));
   expect(platforms).toEqual([core, core, core]);
+});
+
+const plugins = () => {
+  const { dependencies } = JSON.parse(readFileSync(`${root}package.json`, 'utf8'));
+  return Object.keys(dependencies)
+    .map((name) => `${root}node_modules/${name}`)
+    .filter((path) => existsSync(`${path}/android`) && existsSync(`${path}/ios`));
+};
+const core = `${root}tools/phone/node_modules/@capacitor/android/capacitor/src/main/java/`;
+
+test.skipIf(!existsSync(core))('the platform has everything that the plug-ins take from it', () => {
+  const missing = plugins().flatMap((plugin) => {
+    cpSync(`${plugin}/android/src/main`, folder, { recursive: true });
+    followPlatform(folder);
+    const sources = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) =>
+      /\.(java|kt)$/.test(name),
+    );
+    return sources.flatMap((name) =>
+      Array.from(read(name).matchAll(/^import (com\.getcapacitor\.[\w.]*?[A-Z]\w*)/gm), ([, taken]) => taken!)
+        .filter((taken) => !existsSync(`${core}${taken.replaceAll('.', '/')}.java`))
+        .map((taken) => `${name}: ${taken}`),
+    );
+  });
+  expect(missing).toEqual([]);
 });
 
 const ANDROID = {
