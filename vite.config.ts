@@ -45,7 +45,8 @@ export default defineConfig({
   plugins: [contentSecurityPolicy],
   define: { 'import.meta.env.VITE_APP_NAME': JSON.stringify(application.appName) },
   build: {
-    target: 'es2022',
+    // the oldest that the projects for phones let in
+    target: ['es2022', 'safari16', 'chrome110'],
     assetsInlineLimit: 0,
     // how much comes before the first screen is a benchmark
     chunkSizeWarningLimit: 600,

@@ -4,14 +4,19 @@ import { readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { findChromium, installChromium, NO_CHROMIUM } from './chromium.mjs';
 import { installPackages, root } from './install.mjs';
+import { hasWebKit, installWebKit } from './webkit.mjs';
 
 const TSC = 'node_modules/typescript/bin/tsc';
 const BIOME = 'node_modules/@biomejs/biome/bin/biome';
 const VITEST = 'node_modules/vitest/vitest.mjs';
 
 installPackages();
+// what the plug-ins for phones stand on
+installPackages(`${root}tools/phone/`, '--omit=optional', '--loglevel=error');
 const chromium = findChromium() ?? installChromium();
 if (chromium) process.env.CHROMIUM = chromium;
+if (!hasWebKit() && !installWebKit())
+  console.log('There is no WebKit here, the engine of iPhones: its roads are skipped.');
 
 const broken = [];
 let passed = 0;

@@ -14,9 +14,9 @@ const FOCUS = `button:focus-visible, ion-button::part(native):focus-visible {
  */
 export function complete(calendar: Element): void {
   const root = calendar.shadowRoot!;
-  const focus = new CSSStyleSheet();
-  focus.replaceSync(FOCUS);
-  root.adoptedStyleSheets.push(focus);
+  const focus = document.createElement('style');
+  focus.textContent = FOCUS;
+  root.append(focus);
   const correct = () => {
     root.querySelector('.calendar-month-year-toggle[aria-label]')?.removeAttribute('aria-label');
     for (const day of root.querySelectorAll('.calendar-day[aria-selected]')) {
