@@ -1,3 +1,4 @@
+import { confirm } from '../Common/alerts';
 import { Attempt, type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
@@ -107,10 +108,11 @@ const STATUS = 'document.getElementById("divTransactionStatus")?.innerHTML';
 
 async function payOnPage({ address, road }: Payment): Promise<Ending> {
   const read = (told: unknown) => (typeof told === 'string' && told.trim()) || undefined;
-  const page = openOutsidePage<string>(
-    address,
-    road === 'page' ? { element: STATUS, read } : { read: () => undefined },
-  );
+  const page = openOutsidePage<string>(address, {
+    ...(road === 'page' && { element: STATUS }),
+    everywhere: true,
+    read,
+  });
   if (!page) return NOT_OPENED;
   const text = await page.result;
   return text ? { end: 'done', text } : { end: 'unknown' };
@@ -137,5 +139,17 @@ async function checkFirst(payment: Payment): Promise<Ending | undefined> {
   return undefined;
 }
 
-const payOutside = async ({ address }: Payment): Promise<Ending> =>
-  device.pages.openOutside(address) ? { end: 'unknown' } : NOT_OPENED;
+async function payOutside({ address }: Payment): Promise<Ending> {
+  if (await device.pages.openOutside(address)) return { end: 'unknown' };
+  return device.platform === 'browser' ? openInTap(address) : NOT_OPENED;
+}
+
+/** A browser opens no window once the server has answered: another tap does. */
+async function openInTap(address: string): Promise<Ending> {
+  const opened = await new Promise<boolean | undefined>((settle) => {
+    const open = () => settle(device.pages.openOutside(address));
+    void confirm('Open the page of your bank to pay?', open).closed.then(() => settle(undefined));
+  });
+  if (opened === undefined) return { end: 'refused', text: 'You did not open the page of your bank.' };
+  return opened ? { end: 'unknown' } : NOT_OPENED;
+}

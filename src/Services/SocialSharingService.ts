@@ -46,7 +46,7 @@ async function send(channel: ShareChannel, title: string, body: string): Promise
 const setting = (key: string) => Global.dConfigMaster[key] ?? '';
 
 function open(address: string): void {
-  device.pages.openOutside(address);
+  void device.pages.openOutside(address);
 }
 
 /** Where the reader finds the application; nothing in a browser, which has no store. */

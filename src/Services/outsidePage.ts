@@ -6,6 +6,11 @@ export interface OutsideQuestion<Result> {
   /** An expression in the page itself, asked again and again, one answer at a time: "document.title". */
   element?: string;
   everyMs?: number;
+  /**
+   * A bank leads on to others before it says what became of a payment: the element counts on whatever page the client
+   * is, and no message does. Otherwise both have to be of the first page's own origin.
+   */
+  everywhere?: boolean;
   /** What the element holds, or a message that the page sends. Nothing: no result yet. */
   read(told: unknown): Result | undefined;
   /** How long the client still sees the page after its result. */
@@ -27,15 +32,17 @@ const LOOK_MS = 200;
  */
 export function openOutsidePage<Result>(
   address: string,
-  { element, everyMs = LOOK_MS, read, staysMs = 0 }: OutsideQuestion<Result>,
+  { element, everyMs = LOOK_MS, everywhere = false, read, staysMs = 0 }: OutsideQuestion<Result>,
 ): OutsidePage<Result> | undefined {
   const owner = originOf(address);
   let take: (told: unknown) => void = () => {};
   const page = device.pages.open(address, {
     addressBar: true,
-    heard: (message, origin) => {
-      if (origin === owner) take(message);
-    },
+    ...(!everywhere && {
+      heard: (message, origin) => {
+        if (origin === owner) take(message);
+      },
+    }),
   });
   if (!page) return undefined;
 
@@ -57,7 +64,7 @@ export function openOutsidePage<Result>(
   });
 
   const look = async (expression: string) => {
-    take(await page.run(expression, owner));
+    take(await page.run(expression, everywhere ? undefined : owner));
     if (isOpen) setTimeout(look, everyMs, expression);
   };
   if (element) void look(element);

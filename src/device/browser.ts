@@ -121,37 +121,41 @@ const network: Network = {
 const pages: Pages = {
   open(address, { heard } = {}) {
     const allowed = webAddress(address);
-    const name = `page ${Math.random()}`;
-    const opened = allowed && window.open('about:blank', name);
-    if (!allowed || !opened) return undefined;
-    // The page must not reach the application through its opener.
-    opened.opener = null;
-    const ear = heard && listenTo(opened, heard);
-    if (ear) ear.contentWindow!.open(allowed, name);
-    else opened.location.href = allowed;
+    if (!allowed) return undefined;
+    const ear = heard && emptyFrame();
+    const opened = (ear?.contentWindow ?? window).open('about:blank');
+    if (!opened) {
+      ear?.remove();
+      return undefined;
+    }
+    if (heard)
+      ear!.contentWindow!.addEventListener('message', ({ data, origin, source }) => {
+        if (source === opened) heard(data, origin);
+      });
+    else opened.opener = null;
+    opened.location.href = allowed;
     const page = new BrowserWindow(opened);
     page.onExit(() => ear?.remove());
     return page;
   },
-  openOutside(address) {
+  async openOutside(address) {
     const allowed = outsideAddress(address);
-    if (!allowed) return false;
-    window.open(allowed, '_blank', 'noopener');
+    // "noopener" would hide whether a window has come
+    const opened = allowed && window.open(allowed);
+    if (!opened) return false;
+    opened.opener = null;
     return true;
   },
 };
 
 /**
- * A page answers to its opener, and may lead that away to a copy of the application. So it gets an empty frame
- * for its opener, which hears the messages and has nothing to lose.
+ * A page answers to its opener, and may lead that away to a copy of the application. So an empty frame opens it,
+ * which hears the messages and has nothing to lose.
  */
-function listenTo(page: Window, heard: (message: unknown, origin: string) => void): HTMLIFrameElement {
+function emptyFrame(): HTMLIFrameElement {
   const frame = document.createElement('iframe');
   frame.hidden = true;
   document.body.append(frame);
-  frame.contentWindow!.addEventListener('message', ({ data, origin, source }) => {
-    if (source === page) heard(data, origin);
-  });
   return frame;
 }
 

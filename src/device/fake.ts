@@ -101,7 +101,7 @@ export class FakeDevice implements Device {
       this.windows.push(window);
       return window;
     },
-    openOutside: (address: string) => this.outside.push(address) > 0,
+    openOutside: async (address: string) => this.outside.push(address) > 0,
   };
 
   readonly canShare = true;

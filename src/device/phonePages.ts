@@ -1,3 +1,4 @@
+import { AppLauncher } from '@capacitor/app-launcher';
 import { InAppBrowser, ToolBarType } from '@capgo/capacitor-inappbrowser';
 import { originOf, outsideAddress, webAddress } from './addresses';
 import type { PageOptions, Pages, PageWindow } from './types';
@@ -22,11 +23,11 @@ export const phonePages: Pages = {
       heard,
     );
   },
-  openOutside(address) {
-    const allowed = outsideAddress(address);
-    if (!allowed) return false;
-    window.open(allowed, '_system');
-    return true;
+  async openOutside(address) {
+    const url = outsideAddress(address);
+    if (!url) return false;
+    const opened = await AppLauncher.openUrl({ url }).catch(() => undefined);
+    return opened?.completed ?? false;
   },
 };
 

@@ -89,8 +89,11 @@ export interface Pages {
    * when a browser lets no window open, because no tap asked for it.
    */
   open(address: string, options?: PageOptions): PageWindow | undefined;
-  /** Hands an address to the system: its browser, dialler, mail or store. */
-  openOutside(address: string): boolean;
+  /**
+   * Hands an address to the system: its browser, dialler, mail or store. False where nothing took it, also when a
+   * browser lets no window open, because no tap asked for it.
+   */
+  openOutside(address: string): Promise<boolean>;
 }
 
 export interface PageOptions {

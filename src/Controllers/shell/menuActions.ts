@@ -51,10 +51,12 @@ function share(): void {
 }
 
 export function openStore(): void {
-  device.pages.openOutside(isAndroid() ? `market://details?id=${storePage()}` : setting('APP_STORE_LINK'));
+  void device.pages.openOutside(
+    isAndroid() ? `market://details?id=${storePage()}` : setting('APP_STORE_LINK'),
+  );
 }
 
-function writeFeedback(): void {
+async function writeFeedback(): Promise<void> {
   const { QCToken, UserId } = Global.User;
   const { GuestUserId, DevicePlatformVersion, ApplicationVersion } = ScenaGlobal;
   const user = QCToken ? UserId : GuestUserId ? `Guest: ${GuestUserId}` : 'Guest';
@@ -62,5 +64,5 @@ function writeFeedback(): void {
     `${setting('CLRA_PRODUCT_NAME')} - ${isAndroid() ? 'Android' : 'IOS'} version:${DevicePlatformVersion ?? ''}` +
     ` -App Version:${ApplicationVersion ?? ''} - Feedback - User:${user}`;
   const address = `mailto:${setting('CLRA_FEEDBACK_MAIL')}?subject=${encodeURIComponent(subject)}`;
-  if (!device.pages.openOutside(address)) alert('Error in opening FeedBack');
+  if (!(await device.pages.openOutside(address))) alert('Error in opening FeedBack');
 }

@@ -101,6 +101,6 @@ export function adviceOf({ nMktSegId, nToken }: fn_RecoVM, leg: fn_RecoChildVM):
 
 /** What the analysts have written about it. */
 export function OpenLink(address: string): void {
-  if (/^https?:\/\//i.test(address)) device.pages.openOutside(address);
+  if (/^https?:\/\//i.test(address)) void device.pages.openOutside(address);
   else alert(address ? `URL not starts with (http/ https) : ${address}` : 'URL is blank!');
 }

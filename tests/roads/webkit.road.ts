@@ -1,0 +1,113 @@
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { clients } from '../../practice/clients';
+import { orders } from '../../practice/services/orders';
+import type { Account } from '../../practice/types';
+import { hasWebKit } from '../../tools/webkit.mjs';
+import { openRoad } from '../harness';
+import { findScrip, orderText } from '../orders';
+import { until, WebKit } from '../webkit';
+
+/** What moves money and shares, in the engine of iPhones. */
+describe.skipIf(!hasWebKit())('WebKit', () => {
+  const road = openRoad();
+  let webkit: WebKit;
+
+  beforeAll(async () => {
+    webkit = await WebKit.start();
+  });
+  afterEach(async ({ task }) => {
+    if (task.result?.state === 'fail') await webkit.picture(`failed-webkit-${task.id}`);
+    orders(road.broker.world).reset();
+  });
+  afterAll(() => webkit?.end());
+
+  async function logIn({ userId, password }: Account = road.broker.world.accounts[0]!): Promise<void> {
+    await webkit.open(`${road.broker.address}/icon.svg`);
+    await webkit.run(() => {
+      localStorage.clear();
+      localStorage.setItem('GuestRegister', '1');
+      localStorage.setItem('Walkthrough', '1');
+    });
+    await webkit.open(`${road.broker.address}/tests/pages/screens.html`);
+    await webkit.tap('.invitation button', 'Log in');
+    await webkit.fill('input', 'User id', userId);
+    await webkit.fill('input', 'Password', password);
+    await webkit.tap('form button', 'Log in');
+    await webkit.find('[data-screen="Main.MarketMain"] .screen');
+  }
+
+  const open = (state: string, parameter?: unknown) =>
+    webkit.run((name, given) => void window.openScreen(name, given), state, parameter);
+
+  test('A number that the client types takes the place of the proposed one', async () => {
+    const { world } = road.broker;
+    await logIn();
+    await open('Main.OrderEntry', orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' })));
+    await webkit.fill('input', 'Quantity', '5');
+    await webkit.tap('.order-submit .main');
+    await webkit.tap('button', 'Confirm buy');
+    await until('The order', async () => orders(world).orders.length > 0);
+    expect(orders(world).orders).toMatchObject([{ side: 'B', quantity: 5 }]);
+  });
+
+  /** What a tap opens, and what becomes of it after a tap there. */
+  async function answerOutside(tapToOpen: () => Promise<void>, answer: string): Promise<void> {
+    const [own] = await webkit.windows();
+    await tapToOpen();
+    const there = await until('The page', async () => (await webkit.windows()).find((each) => each !== own));
+    expect(await webkit.windows()).toHaveLength(2);
+    await webkit.look(there);
+    await webkit.tap('button', answer);
+    await webkit.look(own!);
+  }
+
+  const add = (amount: string) => webkit.fill('input', 'Amount in rupees', amount);
+
+  test('A payment ends with what the bank has said, by whatever way it was made', async () => {
+    await logIn();
+    await open('Main.FundsView');
+    await webkit.tap('button', 'Transfer funds');
+    for (const by of ['Net banking', 'Debit card', 'UPI']) {
+      await webkit.tap('button', by);
+      await add('100');
+      if (by === 'UPI') await webkit.fill('input', 'UPI id', 'asha@bank');
+      await answerOutside(() => webkit.tap('button', 'Add money'), 'Pay');
+      await webkit.find('h1, h2', 'Your bank has answered');
+      await webkit.picture(`webkit-paid-${by}`);
+      await webkit.tap('button', 'New transfer');
+    }
+  });
+
+  test('A page that may open only after an answer opens in another tap', async () => {
+    await logIn();
+    await open('Main.FundsView');
+    await webkit.tap('button', 'Transfer funds');
+    await webkit.tap('button', 'Bank: HDFC Bank');
+    await webkit.tap('[role=option]', 'ING Vysya Bank');
+    await webkit.find('button', 'Bank account: •••• 2345');
+    await add('100');
+    await webkit.tap('button', 'Add money');
+    await webkit.tap('button', 'Yes');
+    await webkit.find('h1, h2', 'Not known yet');
+    expect(await webkit.windows()).toHaveLength(2);
+  });
+
+  test('Shares are sold when the depository has agreed', async () => {
+    const { world } = road.broker;
+    const { account } = clients(world).get('CDSL08')!;
+    const share = findScrip(world, { segment: 1, symbol: 'ABCIND' });
+    orders(world)
+      .books(account)
+      .hold(share, 40, { place: clients(world).get('CDSL08')!.depository });
+    await logIn(account);
+    await open('Main.OrderEntry', orderText(world, share, { BuySell: 'SELL' }));
+    await webkit.fill('input', 'Quantity', '5');
+    await webkit.tap('.order-submit .main');
+    await answerOutside(() => webkit.tap('button', 'Authenticate 6'), 'Authorise');
+    await webkit.tap('button', 'Confirm sell');
+    await until('The order', async () => orders(world).orders.length > 0);
+    expect(orders(world).orders).toMatchObject([{ side: 'S', quantity: 5 }]);
+    // the broker's log follows each request
+    expect(road.takeErrors()).toEqual([expect.stringContaining('EDIS Req')]);
+  });
+});

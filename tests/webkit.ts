@@ -1,0 +1,160 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { root } from '../tools/install.mjs';
+
+const PATIENCE_MS = 30_000;
+/** The application passes over the second half of a double tap. */
+const BETWEEN_TAPS_MS = 330;
+const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
+
+/**
+ * The engine of iPhones, as far as its driver for Linux reaches: the page of the application and the windows that it
+ * opens. What is sought by its name has to be seen.
+ */
+export class WebKit {
+  private lastTap = 0;
+
+  private constructor(
+    private readonly programs: readonly ChildProcess[],
+    private readonly session: string,
+  ) {}
+
+  static async start(): Promise<WebKit> {
+    const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '800x1000x24', '-nolisten', 'tcp'], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    });
+    const display = await new Promise<string>((resolve, reject) => {
+      screen.once('error', reject).once('exit', () => reject(new Error('There is no screen for WebKit')));
+      screen.stdio[3]!.once('data', (number) => resolve(`:${String(number).trim()}`));
+    });
+    const port = await freePort();
+    const env = { ...process.env, DISPLAY: display, TZ: 'Asia/Kolkata', no_proxy: '*', GTK_A11Y: 'none' };
+    const driver = spawn('WebKitWebDriver', ['-p', String(port)], { stdio: 'ignore', env });
+    const sessions = `http://127.0.0.1:${port}/session`;
+    await until('The driver of WebKit', () =>
+      fetch(`http://127.0.0.1:${port}/status`).catch(() => undefined),
+    );
+    const { sessionId } = await ask<{ sessionId: string }>('POST', sessions, {
+      capabilities: { alwaysMatch: {} },
+    });
+    const webkit = new WebKit([driver, screen], `${sessions}/${sessionId}`);
+    await webkit.ask('POST', '/window/rect', { x: 0, y: 0, width: 390, height: 844 });
+    return webkit;
+  }
+
+  async end(): Promise<void> {
+    await this.ask('DELETE', '').catch(() => {});
+    for (const program of this.programs) program.kill();
+  }
+
+  open(url: string): Promise<void> {
+    return this.ask('POST', '/url', { url });
+  }
+
+  /** The value of a function in the page that is looked at. */
+  run<Value, Args extends unknown[]>(code: (...args: Args) => Value, ...args: Args): Promise<Awaited<Value>> {
+    return this.ask('POST', '/execute/sync', { script: `return (${code})(...arguments)`, args });
+  }
+
+  /** When a finger would: what it aims at stands still, with nothing over it. */
+  async tap(selector: string, name = ''): Promise<void> {
+    let last: string | undefined;
+    const element = await until(`A tap on ${selector} "${name}"`, async () => {
+      const [found, place] = (await this.run(findToTap, selector, name)) ?? [];
+      const isStill = place !== undefined && place === last;
+      last = place;
+      if (isStill && Date.now() - this.lastTap > BETWEEN_TAPS_MS) return found;
+      await new Promise((next) => setTimeout(next, 50));
+      return undefined;
+    });
+    await this.ask('POST', `/element/${idOf(element)}/click`, {});
+    this.lastTap = Date.now();
+  }
+
+  /** By the keys, wherever the cursor is. */
+  async type(text: string): Promise<void> {
+    const actions = Array.from(text).flatMap((value) => [
+      { type: 'keyDown', value },
+      { type: 'keyUp', value },
+    ]);
+    await this.ask('POST', '/actions', { actions: [{ type: 'key', id: 'keys', actions }] });
+  }
+
+  async fill(selector: string, name: string, text: string): Promise<void> {
+    await this.tap(selector, name);
+    await this.type(text);
+  }
+
+  /** Waits until it stands there. */
+  async find(selector: string, name = ''): Promise<void> {
+    await until(`${selector} "${name}"`, () => this.run(findToTap, selector, name));
+  }
+
+  windows(): Promise<string[]> {
+    return this.ask('GET', '/window/handles');
+  }
+
+  look(handle: string): Promise<void> {
+    return this.ask('POST', '/window', { handle });
+  }
+
+  async picture(name: string): Promise<void> {
+    const folder = `${root}tests/output`;
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(`${folder}/${name}.png`, await this.ask<string>('GET', '/screenshot'), 'base64');
+  }
+
+  ask<Answer>(method: string, path: string, body?: object): Promise<Answer> {
+    return ask<Answer>(method, this.session + path, body);
+  }
+}
+
+const idOf = (element: unknown) => (element as Record<string, string>)[ELEMENT];
+
+/** Runs in the page: what can be seen under a name, and where. */
+function findToTap(selector: string, name: string): [Element, string] | undefined {
+  const nameOf = (element: Element) =>
+    element.getAttribute('aria-label') ??
+    document.getElementById(element.getAttribute('aria-labelledby') ?? '')?.textContent ??
+    (element as HTMLInputElement).labels?.[0]?.textContent ??
+    element.textContent ??
+    '';
+  for (const element of document.querySelectorAll(selector)) {
+    if (element.matches(':disabled, [inert] *')) continue;
+    if (name !== '' && nameOf(element).replace(/\s+/g, ' ').trim() !== name) continue;
+    element.scrollIntoView({ block: 'nearest' });
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const hit = document.elementFromPoint(left + width / 2, top + height / 2);
+    if (hit && (element.contains(hit) || hit.contains(element))) return [element, `${left} ${top}`];
+  }
+  return undefined;
+}
+
+async function ask<Answer>(method: string, address: string, body?: object): Promise<Answer> {
+  const answer = await fetch(address, { method, ...(body && { body: JSON.stringify(body) }) });
+  const { value } = (await answer.json()) as { value: Answer & { error?: string; message?: string } };
+  if (!answer.ok)
+    throw new Error(`WebKit, ${method} ${new URL(address).pathname}: ${value.error} ${value.message}`);
+  return value;
+}
+
+/** Waits for what is neither nothing nor false. */
+export async function until<Value>(what: string, look: () => Promise<Value>): Promise<NonNullable<Value>> {
+  const patience = Date.now() + PATIENCE_MS;
+  for (;;) {
+    const value = await look();
+    if (value) return value;
+    if (Date.now() > patience) throw new Error(`${what} did not come`);
+    await new Promise((next) => setTimeout(next, 50));
+  }
+}
+
+function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as { port: number };
+      server.close(() => resolve(port));
+    });
+  });
+}
