@@ -188,6 +188,15 @@ test('A lost style sheet leaves the client with words and a button, and no bare 
   await usable(page, 'GuestAccount');
 });
 
+test('A browser that is too old for the application says that it could not be loaded', async () => {
+  const page = await road.open({ path: '/icon.svg' });
+  const body = 'const tooNew = #;';
+  await page.route(/assets\/start.*\.js/, (route) => route.fulfill({ contentType: 'text/javascript', body }));
+  await page.goto('/');
+  await page.getByText('The application could not be loaded.').waitFor();
+  expect(road.takeErrors()).toEqual([expect.stringContaining('SyntaxError')]);
+});
+
 test('A full storage only costs the caches', async () => {
   const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
   await usable(page, 'MarketMain');
