@@ -184,9 +184,12 @@ test('An answer about a share opens no order when the client has gone on', async
   const model = new fn_HoldingViewViewModel(scope);
   await model.OpenOrderEntry(holding, 'SELL');
   expect(openWith).toHaveBeenCalledWith('Main.OrderEntry', expect.stringMatching(/^11=SELL\|.*\|12=10\|/));
+  await model.OpenOrderEntry(new fn_Holding({ ...details, ScripName: 'AB/CD LTD' }), 'BUY');
+  expect(asked['GetScripDetailsCalyra']).toMatch(/\|AB\|EQUITY\|CASH\|22$/);
+  openWith.mockClear();
   const late = model.OpenOrderEntry(holding, 'SELL');
   model.DestroyView();
   await late;
   await settled();
-  expect(openWith).toHaveBeenCalledTimes(1);
+  expect(openWith).not.toHaveBeenCalled();
 });

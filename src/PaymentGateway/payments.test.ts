@@ -153,6 +153,13 @@ const route = (bankId: string, own = '1') => ({ route: `${bankId}#^#M#^#A#^#${ow
 test.each<[string, Partial<World>, BankingOption, string, Record<string, string | null>]>([
   ['a charge, in whole paise', route('ATOMPG'), 'NB', '1000.05', { Amount: '1010.55' }],
   [
+    'a charge that is no whole number of paise',
+    { ...route('ATOMPG'), settings: { 4: '11.805' } },
+    'NB',
+    '1000',
+    { Amount: '1011.81' },
+  ],
+  [
     'a charge for a card too',
     route('BILL', '0'),
     'DC',
@@ -226,6 +233,19 @@ test.each<[string, Partial<World>, BankingOption, object]>([
   const form = await fill(amount, option);
   form.SubmitClick();
   expect([form.faults, phone.windows]).toEqual([faults, []]);
+});
+
+test.each([
+  [['1', '2'], 'Please select bank account'],
+  [['Select Bank Account'], 'Bank account does not exist for selected bank'],
+])('Who asks for his balance with the accounts %j reads why there is none', async (accounts, note) => {
+  Object.assign(world, route('BOB'), { accounts });
+  const form = await fill('5');
+  await form.GetBalanceDetails();
+  expect([form.Balance.note, asked.filter(([method]) => method === 'GetBalanceForSelectedProduct')]).toEqual([
+    note,
+    [],
+  ]);
 });
 
 test('A release that was chosen for one bank is none for the next', async () => {

@@ -343,6 +343,8 @@ test('Who comes from his portfolio to add money sees that alone, and who comes t
     await screen(page, 'MyPortfolio').getByRole('button', { name: press!, exact: true }).tap();
     await screen(page, 'TransferFunds').getByRole('tab', { name: tab! }).waitFor();
     await expect.poll(() => screen(page, 'TransferFunds').getByRole('tab').allTextContents()).toEqual([tab]);
+    // the button at the foot has that place to itself
+    expect(await page.getByRole('navigation', { name: 'Main screens' }).isVisible()).toBe(false);
   }
   await screen(page, 'TransferFunds').getByText('Withdraw from').waitFor();
 });
