@@ -48,10 +48,11 @@ export async function awaitNumber(
   send: () => Promise<Ending>,
 ): Promise<Ending> {
   if (order.GatewayOrderNo !== '') return send();
-  const { unnamed } = ofClient();
+  const { unnamed, byGateway } = ofClient();
   const numbers = { own: String(order.ClientOrderNumber), gateway: '', exchange: '', isExpected: true };
   // a server may count anew
   for (const other of unnamed) if (other.own === numbers.own) unnamed.delete(other);
+  for (const other of byGateway.values()) if (other.own === numbers.own) other.own = '';
   unnamed.add(numbers);
   const ending = await send();
   if (ending.end === 'refused') unnamed.delete(numbers);
@@ -68,7 +69,9 @@ export function expectNoNumbers(): void {
 /** From a row of the book. */
 export function learnNumbers(gateway: string, exchange: string): void {
   const orders = ofClient();
-  keep(orders, orders.byGateway.get(gateway) ?? { own: '', gateway, exchange, isExpected: false });
+  const numbers = orders.byGateway.get(gateway) ?? { own: '', gateway, exchange, isExpected: false };
+  numbers.exchange = exchange;
+  keep(orders, numbers);
 }
 
 function keep({ unnamed, byGateway, byExchange }: Orders, numbers: Numbers): void {
@@ -81,11 +84,20 @@ function keep({ unnamed, byGateway, byExchange }: Orders, numbers: Numbers): voi
 /** Fills in what a message leaves out. */
 export function completeNumbers(record: fn_OnlineResponse): void {
   const orders = ofClient();
+  const { unnamed, byGateway } = orders;
+  // of an earlier session, whose numbers began at 1, too
+  if (byGateway.has(record.GatewayOrderNo) && hasOwn(unnamed, record.ClientOrderNumber))
+    record.ClientOrderNumber = '';
   const numbers = find(orders, record) ?? { own: '', gateway: '', exchange: '', isExpected: false };
   numbers.own = record.ClientOrderNumber ||= numbers.own;
   numbers.gateway = record.GatewayOrderNo ||= numbers.gateway;
   numbers.exchange = record.ExchangeOrderNo ||= numbers.exchange;
   keep(orders, numbers);
+}
+
+function hasOwn(unnamed: ReadonlySet<Numbers>, own: string): boolean {
+  for (const numbers of unnamed) if (own !== '' && numbers.own === own) return true;
+  return false;
 }
 
 function find({ unnamed, byGateway, byExchange }: Orders, record: fn_OnlineResponse): Numbers | undefined {

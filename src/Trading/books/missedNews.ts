@@ -93,7 +93,10 @@ function note(request: Readonly<fn_OrderEntryRequest>): void {
   const asked = request.ModifyFlag ? '2' : request.CancelFlag ? '3' : '1';
   const order = gatewayNumber === '' ? newOrder(true) : book.find(gatewayNumber, () => false);
   Object.assign(order, { sent: request, asked, isAnswered: false });
-  if (gatewayNumber === '') book.unnamed.add(order);
+  if (gatewayNumber !== '') return;
+  for (const other of book.unnamed)
+    if (other.sent?.ClientOrderNumber === request.ClientOrderNumber) book.unnamed.delete(other);
+  book.unnamed.add(order);
 }
 
 const newOrder = (isCounted: boolean): Order => ({
