@@ -18,7 +18,7 @@ export type NoticeCode = keyof typeof TEXTS;
 
 /** No server brings prices, whichever way they are asked for. */
 export const PRICES_STAND_STILL = 'Prices stand still: no server answers at the moment.';
-export const NO_NETWORK = 'Prices stand still: there is no connection to the internet.';
+export const NO_NETWORK = 'Prices stand still: this device has no network.';
 
 export function noticeText(code: NoticeCode): string {
   return Global.dMsgMaster[code] || TEXTS[code];
