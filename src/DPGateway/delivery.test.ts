@@ -262,6 +262,7 @@ test('Shares that are blocked for an order stay so until it has left, and the br
   form.ConfirmOrder();
   expect(await form.ending).toMatchObject({ end: 'refused' });
   ScenaGlobal.isNetworkAvailable = true;
+  await new Promise((nextTap) => setTimeout(nextTap));
   form.SubmitOrder();
   expect([orders.confirmations, phone.windows.length]).toEqual([2, 1]);
   expect(orders.broker.received('InsertEDISReqResponse')).toEqual([]);

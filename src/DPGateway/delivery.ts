@@ -1,3 +1,4 @@
+import { duringSession } from '../Common/atSessionEnd';
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { callServiceWithJson } from '../Common/service';
@@ -207,24 +208,27 @@ export class DeliveryAttempt {
     const { answer } = this;
     const authorised = authorisedIn(answer);
     const own = authorised.find(isOwn);
-    const isNoted = isHeard && authorised.length > 0 && (await noteShares(authorised, rows));
+    const isNoted =
+      isHeard && authorised.length > 0 && (await duringSession(noteShares(authorised, rows))) === true;
     const free: DeliveryEnding = own
       ? { end: 'free', EDISReqRes: this.recordOf(account, own, TotalFreeQty, own.Quantity) }
       : FREE;
     const isEnough = own !== undefined && own.Quantity >= least;
     if (isNoted && isEnough) return free;
 
-    const reason = answer.said === 'yes' ? 'scrip transaction failed.' : ANSWERS[answer.said];
+    const failed = answer.said === 'yes' ? 'scrip transaction failed.' : ANSWERS[answer.said];
+    const reason = own && !isNoted ? NOT_NOTED : failed;
     if (this.isOver || answer.said === 'unopened') return stopped(reason);
     // nothing is authorised a second time before the broker has said what he knows
-    const asked = await this.askBroker(account);
+    const asked = await duringSession(this.askBroker(account));
+    if (this.client !== Global.User) return stopped(reason);
     if (!asked) return free;
     const now = 'summary' in asked ? asked.summary : undefined;
     const isKnown = isNoted || (own && now && approvedIn(now, ISIN) >= before + own.Quantity);
     if (isKnown && isEnough) return free;
     if (isKnown && own) order.quantity -= own.Quantity;
     if (now) summary.BindRequestSummaryData(now);
-    return stopped(own && !isKnown ? NOT_NOTED : reason);
+    return stopped(isKnown ? failed : reason);
   }
 
   private recordOf(account: NamedAccount, given: AuthorisedShares, available: Id, approved: Id): EDISReqRes {

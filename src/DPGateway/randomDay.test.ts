@@ -129,6 +129,7 @@ test.each([
     const ending = await form.ending;
     ScenaGlobal.isNetworkAvailable = true;
     if (!isOffline) return ending?.end === 'done';
+    await new Promise((nextTap) => setTimeout(nextTap));
     // the same order again, with the shares that he has let go for it
     const pages = phone.windows.length;
     form.SubmitOrder();

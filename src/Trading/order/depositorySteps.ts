@@ -1,3 +1,4 @@
+import { duringSession } from '../../Common/atSessionEnd';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
@@ -192,7 +193,7 @@ export async function recordAuthorisation(order: Order, sent: Promise<Ending | u
   releases?.delete(key);
   const { ModifyFlag, SelQty } = order.dcOrderDetails.items;
   const number = order.attempt?.terms.ClientOrderNumber;
-  const ending = await sent;
+  const ending = await duringSession(sent);
   if (ending?.end !== 'done') releases?.set(key, { ...release, isDoubtful: ending?.end !== 'refused' });
   if (!release.EDISReqRes || !ending || ending.end === 'refused') return;
   // the space before it is the broker's
