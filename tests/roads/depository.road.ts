@@ -24,6 +24,9 @@ afterEach(() => {
   desk().reset();
 });
 
+const NOT_SENT = 'Your order was not sent.';
+const CLOSED = 'The page of your depository was closed before it had an answer.';
+
 const VIEWS: [string, View][] = [
   ['browser', {}],
   ['phone', { phone: { platform: 'android' } }],
@@ -107,6 +110,49 @@ test.each(VIEWS)(
   },
 );
 
+test('Shares that one order takes let no other one out', async () => {
+  const page = await logIn();
+  books().positions.of(share(), 'D').book('B', 10, road.broker.world.quote(share()).last);
+  desk().treat({ fill: 0 });
+  await openSale(page, '10');
+  await submit(page);
+  await confirm(page);
+  await openSale(page, '10');
+  await submit(page);
+  await button(page, 'Authenticate 5').waitFor();
+  expect(await page.getByLabel('Quantity of Abc Industries Ltd').inputValue()).toBe('40');
+});
+
+test('After a no, and after a closed page, he sees anew what is authorised', async () => {
+  const page = await logIn();
+  await page.evaluate(() => window.openScreen('Main.eDISAuthentication'));
+  await button(await authenticate(page), 'Refuse').click();
+  await page.getByText('Your depository has not authorised the delivery.').waitFor();
+  expect(road.broker.received('FetchEDISRequestSummary')).toHaveLength(2);
+  const there = await authenticate(page);
+  // the broker may hear of a yes before the page is read
+  books().authorise(share().isin, 40);
+  await (there as Page).close();
+  await page.getByText(CLOSED).waitFor();
+  await button(page, 'Authenticate 4').waitFor();
+});
+
+test('A session that is renewed leaves him at his depository, and the screen waits for its answer', async () => {
+  const { configuration } = road.broker.world;
+  configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  const page = await logIn('CDSL08', { phone: { platform: 'android' } });
+  await page.evaluate(() => window.openScreen('Main.eDISAuthentication'));
+  const there = await authenticate(page);
+  road.broker.forget();
+  road.broker.push('64=109|451=2');
+  await road.broker.receives('Login');
+  await page.waitForTimeout(2000);
+  await button(there, 'Authorise').click();
+  await button(page, 'All').tap();
+  await page.getByText('DP qty 40 · Approved qty 40').first().waitFor();
+  delete configuration['AUTO_LOGIN_FLAG'];
+});
+
 test.each(VIEWS)('A short position becomes a delivery of own shares: %s', async (_, view) => {
   const page = await logIn('CDSL08', view);
   const scrip = share();
@@ -176,9 +222,6 @@ test('The broker reserves the shares himself where he may', async () => {
   await button(page, 'OK').tap();
   await button(page, 'Confirm sell').waitFor();
 });
-
-const NOT_SENT = 'Your order was not sent.';
-const CLOSED = 'The page of your depository was closed before it had an answer.';
 
 test.each<[string, View, (page: Page, there: Page | FrameLocator) => Promise<void>]>([
   [
