@@ -134,7 +134,7 @@ export const texts: Texts = {
   TSVK258: 'You already have this alert.',
   TSVK272: 'Price alerts are not part of your plan.',
 
-  TSVK247: 'The market is closed. Place the order for the next session?',
+  TSVK247: 'The market is closed, and the order may be refused. Send it all the same?',
   TSVK367: 'Bracket orders are squared off before the market closes.',
   TSVK368: 'The stop loss follows the price in steps.',
   TSVK369: 'Convert the position of a bracket order?',

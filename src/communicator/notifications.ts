@@ -61,6 +61,7 @@ export function ProcessOrderAck(text: string): fn_OnlineResponse | undefined {
     const reference = orderNumber === '' ? '' : ` Ref no ${orderNumber}`;
     const error = fields.value(19);
     record.isRefusal = error !== '';
+    record.Reason = error;
     nameOrder(record, fields);
     const outcome = error === '' ? 'GATEWAY XMITTED' : `Gateway Error:${error}`;
     if (request) record.MsgData = `${request} Order Ack ${record.MsgTime}${reference} ${outcome}`;

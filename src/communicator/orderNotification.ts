@@ -78,6 +78,7 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     if (event === 'trade') record.Quantity = fields.whole(12) || 0;
     else record.SubMsgCategory = fields.value(20);
     record.isRefusal = REFUSED.has(record.SubMsgCategory);
+    record.Reason = GetErrorMessage(`19=${fields.wholeValue(19)}`).trim();
     nameOrder(record, fields);
     return record;
   });

@@ -227,6 +227,8 @@ export class fn_OnlineResponse {
   RequestType = '';
   /** The request was refused. */
   isRefusal = false;
+  /** Why, in the words of the exchange or the broker. */
+  Reason = '';
   /** The order, change or cancellation that a "121" answers. */
   Request?: fn_OrderEntryRequest;
   /** It stands on the screen already: no notice has to tell it. */

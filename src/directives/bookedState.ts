@@ -1,14 +1,9 @@
 import type { TemplateResult } from 'lit-html';
 import type { OrderRow } from '../Trading/books/orderRow';
-import { statusName, wordOfStatus } from '../Trading/books/orderStatus';
-import { orderInWords, tradedQuantity } from '../Trading/books/orderWords';
-import { chip, type OrderState, orderState } from './orderState';
+import { statusName } from '../Trading/books/orderStatus';
+import { orderInWords, stateOf } from '../Trading/books/orderWords';
+import { chip, orderState } from './orderState';
 import { stateNews } from './stateNews';
-
-function stateOf(row: OrderRow): OrderState | undefined {
-  const state = wordOfStatus(row.Status);
-  return state === 'Pending' && tradedQuantity(row) > 0 ? 'Part executed' : state;
-}
 
 /** How an order of a book stands. */
 export function bookedState(row: OrderRow): TemplateResult {

@@ -72,6 +72,10 @@ export const sideOf = (order: Sided): 'Buy' | 'Sell' => {
   return isSell === changesStopLoss(order) ? 'Buy' : 'Sell';
 };
 
+/** What a client sells costs him nothing. */
+export const costLabel = (side: 'Buy' | 'Sell'): string =>
+  side === 'Sell' ? 'Estimated value' : 'Estimated cost';
+
 export const sideWord = (side: string | undefined): 'Buy' | 'Sell' => (side === 'SELL' ? 'Sell' : 'Buy');
 
 /** "1,20,000.50" */

@@ -130,6 +130,6 @@ test('Who listens is led through a login and an order', async () => {
   await form.locator('.order-submit .main:enabled').tap();
   await isLedTo(page, 'Confirm your order');
   await page.getByRole('button', { name: 'Confirm buy' }).and(page.locator(':enabled')).tap();
-  await isLedTo(page, 'Order request sent');
+  await expect.poll(() => heard(page)).toMatch(/^(Order request sent|Pending|Executed)$/);
   await screen(page).getByRole('status').getByText('Traded').first().waitFor();
 });

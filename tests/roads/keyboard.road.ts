@@ -52,7 +52,7 @@ test('An order is placed and another one cancelled, and what became of them is h
   await type(page, 'Quantity', '10');
   await press(page, /^Buy 10/);
   await press(page, 'Confirm buy');
-  await hears(page, /Order request sent(.|\n)*Traded/);
+  await hears(page, /(Order request sent|Pending|Executed)(.|\n)*Traded/);
   const waiting = await placeOrder(world, share(), {
     12: '100',
     14: String(world.quote(share()).last - 50 * share().tick),

@@ -165,7 +165,7 @@ test('A bracket order takes its stop loss and its target along', async () => {
   const page = await road.logIn({ path: SCREENS });
   await open(page, textOf(scripOf(SHARE)));
   await button(page, 'Bracket order').tap();
-  const stop = page.getByLabel('Stop-loss price', { exact: true });
+  const stop = page.getByLabel('SL price', { exact: true });
   await expect.poll(() => page.getByText(/^[\d,.]+ to [\d,.]+$/).count()).toBe(3);
   await enter(stop);
   await page.keyboard.type('2250');
@@ -214,7 +214,7 @@ test('After the market has closed, an order waits for the next session, and says
   await page.locator('.order-submit .main').tap();
   await page.getByText('Closed: an after-market order').waitFor();
   await button(page, 'Confirm buy').tap();
-  await page.locator('.news').getByText('After-market order').waitFor();
+  await page.getByText('It waits for the next session.').waitFor();
   expect(books().orders.at(-1)).toMatchObject({ product: 'AD', status: 'AMO SUBMITTED' });
   setMarketState(world, 1, '1');
 });
@@ -319,8 +319,8 @@ describe('The client knows what is known', () => {
     await open(page, textOf(scripOf(SHARE)));
     await page.locator('.order-submit .main').tap();
     await button(page, 'Confirm buy').tap();
-    await page.getByText('Rejected').waitFor();
-    await page.getByText('Margin is short by Rs. 1,200.00').waitFor();
+    await page.getByRole('heading', { name: 'Rejected' }).waitFor();
+    await page.getByText('Margin is short by Rs. 1,200.00', { exact: true }).waitFor();
   });
 
   test.each([
@@ -367,7 +367,7 @@ test('The narrowest phone and large letters show every digit, and the field abov
   await page.evaluate(() => window.openScreen('Main.MarketMain'));
   await open(page, textOf(scripOf(SHARE)));
   await button(page, 'Bracket order').tap();
-  const target = page.getByLabel('Target price', { exact: true });
+  const target = page.getByLabel('Profit order price', { exact: true });
   await expect.poll(() => target.inputValue()).not.toBe('');
   expect(await cut()).toEqual([]);
   for (const width of [320, 390]) {
@@ -395,9 +395,9 @@ test.each([false, true])('How order entry looks, dark: %s', async (dark) => {
   }
   await open(page, textOf(scripOf(SHARE)));
   await button(page, 'Bracket order').tap();
-  const target = page.getByLabel('Target price', { exact: true });
+  const target = page.getByLabel('Profit order price', { exact: true });
   await expect.poll(() => target.inputValue()).not.toBe('');
-  await page.getByLabel('Stop-loss price', { exact: true }).fill('2250');
+  await page.getByLabel('SL price', { exact: true }).fill('2250');
   await target.scrollIntoViewIfNeeded();
   await picture(page, `order-bracket-${mode}`);
   await page.locator('.order-submit .main').tap();

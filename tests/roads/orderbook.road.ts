@@ -63,6 +63,24 @@ test('An order is found in the book, changed, seen to trade in part, and its res
   await row(page, 'ABCIND').getByText('Cancelled').waitFor();
 });
 
+test('An order that trades while it is being changed is told as bought, not as refused', async () => {
+  const { world } = road.broker;
+  const page = await logIn();
+  const order = await placeOrder(world, share(), { 12: '20', 14: below(share()) });
+  await openBook(page);
+  await button(page, 'Modify').tap();
+  const form = page.locator('[data-screen="Main.OrderEntry"]');
+  await form.waitFor();
+  world.trade(share(), order.price, 20);
+  await form.getByText('20 of this order have traded since you opened it.').waitFor();
+  await button(page, 'More quantity').tap();
+  await button(page, 'Modify order').tap();
+  await button(page, 'Confirm change').tap();
+  await page.getByRole('heading', { name: 'The change was refused' }).waitFor();
+  await page.getByText(/Executed: 20 bought/).waitFor();
+  await road.picture(page, 'order-change-refused');
+});
+
 /** Its main leg has traded, in two parts. */
 async function placeBracket() {
   const { world } = road.broker;

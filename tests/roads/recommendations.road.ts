@@ -128,7 +128,7 @@ test('A quote tells what is advised of its scrip, and the order has the stop los
   await road.picture(page, 'quote-recommendations');
   await part(page).getByRole('button', { name: 'Buy', exact: true }).tap();
   await showsOrder(page, 'ABCIND', 'Buy', price);
-  const field = screen(page).getByRole('textbox', { name: 'Target price' });
+  const field = screen(page).getByRole('textbox', { name: 'Profit order price' });
   await expect.poll(() => field.inputValue()).toBe(target.replaceAll(',', ''));
   await road.picture(page, 'order-recommended');
 });

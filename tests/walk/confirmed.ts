@@ -35,7 +35,7 @@ const side = (text: string | undefined) => (/sell/i.test(text ?? '') ? 'Sell' : 
 
 function orderAsked(question: string): Figures {
   const price = found(question, /Price ([\d,.]+)/);
-  const trigger = found(question, /(?:Trigger price|Stop-loss trigger) ([\d,.]+)/);
+  const trigger = found(question, /(?:Trigger price|SL trigger price) ([\d,.]+)/);
   return {
     side: side(/Confirm (buy|sell)/.exec(question)?.[1] ?? / (Buy|Sell) /.exec(question)?.[1]),
     ...(price && { price }),

@@ -10,9 +10,11 @@ import { modifyOrder } from '../../Trading/books/modification';
 import { fn_OrderBookViewModel } from '../../Trading/books/orderBook';
 import { OrderChoices } from '../../Trading/books/orderFilter';
 import type { OrderRow } from '../../Trading/books/orderRow';
+import { hasTradedAtMarket } from '../../Trading/books/orderWords';
 import { BracketOrderDetails } from '../../templates/books/BracketOrderDetails';
 import { OrderActivity } from '../../templates/books/OrderActivity';
 import type { BookTab } from './ctrl_OrderBook';
+import type { TradeTabScope } from './tradeTab';
 
 export interface OrderActions {
   CancelOrder(row: OrderRow): void;
@@ -29,7 +31,7 @@ export interface OrderTabScope extends OrderActions {
 
 export const ORDER_FILTER = 'OBDrawer';
 
-export function orderTab(scope: ScreenScope & OrderTabScope): BookTab {
+export function orderTab(scope: ScreenScope & OrderTabScope & TradeTabScope): BookTab {
   const model = new fn_OrderBookViewModel(scope, forThisVisit(new OrderChoices()));
   scope.OrderBookData = model;
   model.isInSight = ({ orderGatewayID }) => isInSight(orderGatewayID);
@@ -52,7 +54,9 @@ export function orderTab(scope: ScreenScope & OrderTabScope): BookTab {
   scope.OrderActivity = (row) => void showOrderActivity(scope, row);
   scope.ShowBODetails = (row) => showOver(scope, 'Bracket order', BracketOrderDetails, { row });
 
-  void model.GetOrderBook();
+  void model.GetOrderBook().then(() => {
+    if (!scope.ended && model.OrdList.some(hasTradedAtMarket)) void scope.TradeBook.List.more();
+  });
   return {
     filterDrawer: ORDER_FILTER,
     show: () => {

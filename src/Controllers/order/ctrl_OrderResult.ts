@@ -1,7 +1,9 @@
 import { orderWaits } from '../../Common/login/wish';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
-import { OrderNews } from '../../Trading/order';
+import type { OrderRow } from '../../Trading/books/orderRow';
+import { ordersNow } from '../../Trading/books/ordersNow';
+import { OrderNews, type Standing, standingOf } from '../../Trading/order';
 
 export interface OrderResultScope extends ScreenScope {
   /** What the trading service answered. */
@@ -9,11 +11,15 @@ export interface OrderResultScope extends ScreenScope {
   /** What he has still to think of: a stop loss that stays. */
   note: string;
   news: OrderNews;
+  standing: Standing;
   goBack(): void;
   transactions(): void;
 }
 
 const MARKET = 'Main.MarketMain';
+
+/** So long the book may lag behind the news of an order. */
+const BOOK_LAG_MS = 900;
 
 /** Screens that the client has done with: the first would send the same orders once more. */
 const DONE_WITH = ['Main.BulkOrderEntry', 'Main.Login'];
@@ -40,9 +46,22 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     move.cancel();
     openInstead(MARKET);
   });
-  const showNews = () => {
-    for (const record of scope.news.records) record.isShown = true;
+  /** Of an order that was changed the book knows what has traded before. */
+  let booked: OrderRow | undefined;
+  const show = () => {
+    scope.standing = standingOf(scope.news.order, scope.news.records, booked);
     scope.refresh();
+  };
+  const lookUp = async () => {
+    const number = scope.news.order?.GatewayOrderNo;
+    booked = (await ordersNow())?.find(({ orderGatewayID }) => orderGatewayID === number);
+    show();
+  };
+  const showNews = () => {
+    const { records, order } = scope.news;
+    for (const record of records) record.isShown = true;
+    if (order?.ModifyFlag && records.length > 0) scope.after(BOOK_LAG_MS, () => void lookUp());
+    show();
   };
   scope.on('ScreenEnter', (move) => {
     const { answer, news, note } = move.params;

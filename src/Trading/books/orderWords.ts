@@ -3,6 +3,7 @@ import { escapeMarkup } from '../../Common/text';
 import { countsLots, shownQuantity } from '../exchange/lots';
 import { groupDigits } from '../helpers/prices';
 import type { OrderRow } from './orderRow';
+import { wordOfStatus } from './orderStatus';
 
 /** Books give a price also to an order at market: the one at which it left, not the client's and not that of a trade. */
 export const isAtMarket = ({ ScriptData }: Pick<OrderRow, 'ScriptData'>): boolean =>
@@ -26,11 +27,22 @@ export const tradedQuantity = ({
 
 const isInLots = ({ ScriptName }: OrderRow): boolean => countsLots(ScriptName.ScripDet.MktSegId);
 
-/** "100 at 2,950.00", or "75 of 150 at 26,300.00" when so much of it has traded. */
-export function quantityAndPrice(row: OrderRow): string {
+export type OrderWord = NonNullable<ReturnType<typeof wordOfStatus>> | 'Part executed';
+
+/** Nothing for a status that clients have no word for. */
+export function stateOf(row: OrderRow): OrderWord | undefined {
+  const state = wordOfStatus(row.Status);
+  return state === 'Pending' && tradedQuantity(row) > 0 ? 'Part executed' : state;
+}
+
+/** Only its trades know at what price it went. */
+export const hasTradedAtMarket = (row: OrderRow): boolean => isAtMarket(row) && tradedQuantity(row) > 0;
+
+/** "100 at 2,950.00", or "75 of 150 at 26,300.00" when so much of it has traded. `paid` is the price of its trades. */
+export function quantityAndPrice(row: OrderRow, paid?: string): string {
   const traded = tradedQuantity(row);
   const isPart = traded > 0 && traded < enteredNumber(row.Qty);
-  return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${shownQuantity(row.Qty, isInLots(row))} ${atPrice(row)}`;
+  return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${shownQuantity(row.Qty, isInLots(row))} ${paid ? `at ${groupDigits(paid)}` : atPrice(row)}`;
 }
 
 /** "Buy 100 ABCIND at 2,950.00" */

@@ -9,6 +9,7 @@ import { holdsDeliveries } from '../../DPGateway/autoHold';
 import { isInstitution } from '../exchange/orderForm';
 import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, ORDER_ERROR } from '../rules/refusals';
 import { detailsOf } from './details';
+import { readFaults } from './faults';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { needsPrice } from './orderTypes';
 import { prepareSending } from './sending';
@@ -25,11 +26,13 @@ interface Refusal {
 /** `isChecked` says whether the order has passed; it then stands in `dcOrderDetails` until it is sent. */
 export function ValidateOrder(this: Order, exchange: string, squareOffAll = false): string | undefined {
   this.isChecked = false;
+  this.faults = {};
   const unchecked: Refusal = { text: NOT_CHECKED, isAlwaysShown: true };
   const refusal = guarded('ValidateOrder()', SOURCE, unchecked, () => {
     completeTerms(this);
     this.dcOrderDetails = detailsOf(this);
     const refused = findRefusal(this, exchange, squareOffAll);
+    if (refused && !this.isBOE) this.faults = readFaults(this);
     return refused ?? (prepareSending(this, squareOffAll) ? undefined : unchecked);
   });
   Global.Validations.RemoveAllErrors();

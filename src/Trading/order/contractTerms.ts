@@ -41,6 +41,8 @@ export class ContractTerms {
   GatewayOrderNo: Entered = '';
   ClientOrderNumber: Entered = '';
   OrderTime: Entered = '';
+  /** While the form was open. */
+  tradedSince = 0;
   /** Of the order that is changed, or of the position that is closed. */
   sOriginalQty: Entered = '';
   TempQty: Entered = '';

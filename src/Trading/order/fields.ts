@@ -12,6 +12,7 @@ import type { OrderAttempt } from '../exchange/sendOrder';
 import { fn_Scrip, type ScripId } from '../helpers/scrip';
 import type { ClosedPosition } from '../positions/closing';
 import { ContractFields } from './contractTerms';
+import type { Faults } from './faults';
 import type { OrderText } from './orderText';
 import {
   GetOrderTypeMapped,
@@ -104,6 +105,7 @@ export class OrderFields extends ContractFields {
   OrdEntDetailsVisible = false;
   EnbDisSubmit = true;
   bIsBanned = false;
+  faults: Faults = {};
   /** The order as it was checked: this is what the client confirms and what is sent. */
   dcOrderDetails: OrderDetails = orderDetails();
   /** `dcOrderDetails` has passed and was not sent yet. */

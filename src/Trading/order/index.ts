@@ -6,3 +6,4 @@ export { OrderNews } from './news';
 export type { NoteOf } from './notes';
 export { type LeftEntry, leaveEntry, resumeEntry } from './renewal';
 export type { Passed } from './sending';
+export { type Standing, standingOf } from './standing';

@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { fixed, numberOr, sameId } from '../../Common/numbers';
-import type { fn_MultiTouchLineResponse } from '../../communicator/records';
+import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
 import { GetChangeInRs } from '../helpers/changes';
 import { type ScripId, sameScrip, scripKey } from '../helpers/scrip';
@@ -68,6 +68,22 @@ export function HandleMultiTouchResp(this: Order, quote: fn_MultiTouchLineRespon
     this.fn_ComputeMPOptionParams();
     this.ContextCtrl?.refresh();
   }
+}
+
+const TRADED = '124';
+
+/** An order can trade while the client changes it: he must not take it for open, and send it once more. */
+export function HearTrade(this: Order, record: fn_OnlineResponse): void {
+  if (!this.ModifyFlag || record.MsgCode !== TRADED || this.isOrderSend) return;
+  const { GatewayOrderNo, ExchangeOrderNo } = this;
+  const isOurs = record.GatewayOrderNo
+    ? sameId(record.GatewayOrderNo, GatewayOrderNo)
+    : sameId(record.ExchangeOrderNo, ExchangeOrderNo);
+  if (!isOurs) return;
+  this.tradedSince += record.Quantity;
+  const traded = `${this.tradedSince} of this order ${this.tradedSince === 1 ? 'has' : 'have'} traded`;
+  this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
+  this.ContextCtrl?.refresh();
 }
 
 function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {

@@ -6,6 +6,7 @@ import { ValidateOrder } from './checks';
 import * as lookup from './contractLookup';
 import { CheckAutoHoldQty } from './depositorySteps';
 import { estimatedCost, GetEstimatedCostDetails } from './estimatedCost';
+import { faultOf } from './faults';
 import { OrderFields } from './fields';
 import * as events from './formEvents';
 import * as dates from './gtdDates';
@@ -45,12 +46,14 @@ export class fn_OrderEntryViewModel extends OrderFields {
   /** Whose order it is, whoever is logged in when it is checked once more. */
   readonly client = Global.User;
   private readonly marketStatus: string;
+  private readonly orderNews: string;
 
   constructor(readonly ContextCtrl?: ScreenScope) {
     super();
     this.marketStatus = Global.pubsub.subscribe('GETMKTSTATUS', () => {
       if (this.SendMktReqFlag) this.PlaceOrder();
     });
+    this.orderNews = Global.pubsub.subscribe('OLRES', (_topic, record) => this.HearTrade(record));
   }
 
   // Filling
@@ -143,12 +146,14 @@ export class fn_OrderEntryViewModel extends OrderFields {
   releaseUnderlying = prices.releaseUnderlying;
   RegisterMWResponse = prices.RegisterMWResponse;
   UnRegisterMWResponse = prices.UnRegisterMWResponse;
+  HearTrade = edge('HearTrade()', prices.HearTrade);
   HandleMultiTouchResp = edge('HandleMultiTouchResp()', prices.HandleMultiTouchResp);
 
   // To the exchange
   SubmitOrder = sending.SubmitOrder;
   PlaceOrder = sending.PlaceOrder;
   ValidateOrder = ValidateOrder;
+  faultOf = faultOf;
   CheckAutoHoldQty = CheckAutoHoldQty;
   ConfirmOrder = sending.ConfirmOrder;
 
@@ -186,5 +191,6 @@ export class fn_OrderEntryViewModel extends OrderFields {
     this.releaseUnderlying();
     this.UnRegisterMWResponse();
     Global.pubsub.unsubscribe(this.marketStatus);
+    Global.pubsub.unsubscribe(this.orderNews);
   }
 }

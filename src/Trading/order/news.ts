@@ -28,7 +28,7 @@ export class OrderNews {
   private gatewayNumber: unknown;
   private token: string | undefined;
 
-  constructor(private readonly order?: Readonly<fn_OrderEntryRequest>) {
+  constructor(readonly order?: Readonly<fn_OrderEntryRequest>) {
     this.arrival = new Promise((resolve) => {
       this.arrived = resolve;
     });

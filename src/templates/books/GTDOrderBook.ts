@@ -51,7 +51,7 @@ const opened = (row: TillDateRow, scope: GTDOrderBookScope) => html`
     ['Entered', dayInWords(known(row.Order_Date))],
     ['Time', known(row.Time)],
     ['Order of today', row.ordStatus === '--' ? '–' : statusName(row.ordStatus)],
-    ['Order no.', known(row.Exc_Ord_No)],
+    ['Exc.Ord.No.', known(row.Exc_Ord_No)],
   )}
   ${row.isPending ? changes(row, scope) : ''}
   <div class="actions">

@@ -43,7 +43,7 @@ const dayRecord = (day: TillDateDay, model: fn_GTDOrderSummaryViewModel) =>
         ['Open', orNone(day.QtyOpen)],
         ['Time', day.OrderEntryTime || '–'],
         ['Series', day.Series || '–'],
-        ['Order no.', day.ExchOrdNo || '–'],
+        ['Exc.Ord.No.', day.ExchOrdNo || '–'],
         ['Client order no.', day.ClientOrdNo || '–'],
         ['GTD order', day.GTDOrderId || '–'],
       ),

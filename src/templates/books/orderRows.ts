@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { dayInWords, formatDate } from '../../Common/dates';
 import type { OrderBookScope } from '../../Controllers/books/ctrl_OrderBook';
 import type { OrderActions } from '../../Controllers/books/orderTab';
 import { bookedNews, bookedState } from '../../directives/bookedState';
@@ -10,7 +11,7 @@ import { endlessList, facts, placeholder, pullToRefresh } from '../../framework'
 import { isUnderWay } from '../../Trading/books/cancellation';
 import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRow';
 import { countsAsPending } from '../../Trading/books/orderStatus';
-import { quantityAndPrice } from '../../Trading/books/orderWords';
+import { hasTradedAtMarket, quantityAndPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { hidingFilter } from './OrderFilter';
 import './orderRows.css';
@@ -25,7 +26,12 @@ export function orders(scope: OrderBookScope): TemplateResult {
         rows: () =>
           model.FrontData.length > 0
             ? records(model.ItemsToDisplay, (row) =>
-                orderRecord(row, model, () => html`${details(row)} ${offered(row, scope)}`),
+                orderRecord(
+                  row,
+                  model,
+                  () => html`${details(row)} ${offered(row, scope)}`,
+                  paidFor(row, scope),
+                ),
               )
             : html`<div class="card">${placeholder('empty', 'No such orders today')}</div>`,
         empty: 'No orders today',
@@ -51,18 +57,27 @@ function newOrders({ OrderBookData: { newOrders: count, showNew } }: OrderBookSc
   </div>`;
 }
 
-/** An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. */
+const paidFor = (row: OrderRow, { TradeBook }: OrderBookScope): string | undefined =>
+  hasTradedAtMarket(row)
+    ? TradeBook.FrontData.find(({ Exc_Ord_No }) => Exc_Ord_No === row.Exc_Ord_No)?.Price
+    : undefined;
+
+/**
+ * An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. `paid` is the price
+ * of an order at market that has traded.
+ */
 export const orderRecord = (
   row: OrderRow,
   holder: { openOrder: string | undefined },
   opened: () => unknown,
+  paid?: string,
 ): TemplateResult =>
   record({
     key: row.orderGatewayID,
     side: sideWord(row.Buy_Sell),
     name: scripDetail(row.ScriptName, { note: noteOf(row) }),
     figure: bookedState(row),
-    note: quantityAndPrice(row),
+    note: quantityAndPrice(row, paid),
     below: html`${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing} ${row.BracketOrderData.map(shortLeg)}`,
     ...oneOpen(holder, 'openOrder', row.orderGatewayID),
     opened,
@@ -86,16 +101,22 @@ export const known = (text: string): string => (text === '--' ? '–' : text);
 /** Servers write "none" as 0, too. */
 export const orNone = (figure: string) => (isNone(figure) || figure === '--' ? '–' : groupDigits(figure));
 
+/** An after-market order of yesterday evening still stands in the book of today. */
+function timeOf({ Time, Order_Date }: OrderRow): string {
+  const day = /^\d\d [A-Z][a-z]{2}(?= \d{4}$)/.exec(dayInWords(Order_Date.trim()))?.[0];
+  return !day || day === formatDate(new Date(), 'dd mmm') ? known(Time) : `${day}, ${known(Time)}`;
+}
+
 function details(row: OrderRow): TemplateResult {
   return facts(
     ['Order type', inWords(row.Order_Type)],
     ['Validity', inWords(row.Validity)],
     ['Pending', isPending(row) ? orNone(row.Pending_Qty) : '–'],
-    ['Time', known(row.Time)],
+    ['Time', timeOf(row)],
     ['Disclosed', orNone(row.Dis_Qty)],
     ['Trigger', orNone(row.Trigger_Price)],
     ['Product', inWords(row.Product_Type)],
-    ['Order no.', known(row.Exc_Ord_No)],
+    ['Exc.Ord.No.', known(row.Exc_Ord_No)],
   );
 }
 

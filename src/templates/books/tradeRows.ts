@@ -42,7 +42,7 @@ const tradeRecord = (group: TradeGroup, holder: { openOrder: string | undefined 
     note: `at ${groupDigits(group.Price)}`,
     ...oneOpen(holder, 'openOrder', group.Exc_Ord_No),
     opened: () => html`
-      ${facts(['Order no.', known(group.Exc_Ord_No)], ['Product', inWords(group.Product_Type)], ['Initiated from', known(group.Initiated_By)], ['Modified from', known(group.Modified_By)])}
+      ${facts(['Exc.Ord.No.', known(group.Exc_Ord_No)], ['Product', inWords(group.Product_Type)], ['Initiated from', known(group.Initiated_By)], ['Modified from', known(group.Modified_By)])}
       ${group.SimilarOrder.map(single)}
     `,
   });

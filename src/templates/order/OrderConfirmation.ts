@@ -3,7 +3,7 @@ import { Constants } from '../../Common/constants';
 import { formatDate } from '../../Common/dates';
 import { enteredNumber, fixed } from '../../Common/numbers';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
-import { changesStopLoss, inWords, isNone, shownPrice, sideOf } from '../../directives/orderWords';
+import { changesStopLoss, costLabel, inWords, isNone, shownPrice, sideOf } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { barButton, titleBar } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
@@ -39,7 +39,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
               : nothing
           }
           ${terms(order).map(([label, value]) => (isNone(value) ? nothing : line(label, value)))}
-          ${isNone(cost) ? nothing : line('Estimated cost', `₹${shownPrice(cost)}`)}
+          ${isNone(cost) || changesLegsOnly(order) ? nothing : line(costLabel(side), `₹${shownPrice(cost)}`)}
         </section>
       </div>
     </ion-content>
@@ -57,6 +57,15 @@ const line = (label: string, value: unknown) =>
   html`<div class="plain"><span class="muted">${label}</span><strong>${value}</strong></div>`;
 
 type Order = Partial<OrderDetailValues>;
+
+/** Bits for what a change of a bracket order means. */
+const PRICE_OR_QUANTITY = 3;
+
+const changesLegsOnly = (order: Order): boolean =>
+  changesStopLoss(order) ||
+  (order.ModifyFlag === true &&
+    order.SelProduct === Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT &&
+    (Number(order.BOModifyTerms) & PRICE_OR_QUANTITY) === 0);
 
 /** What has no value is not said. */
 function terms(order: Order): [label: string, value: unknown][] {
@@ -91,11 +100,11 @@ function legs(order: Order, price: (amount: unknown) => unknown): [label: string
   const isBracket = order.SelProduct === Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
   if (!isBracket && order.SelProduct !== Constants.C_S_PRODUCTTYPE_MP_TEXT) return [];
   return [
-    ['Stop-loss trigger', price(order.MPTriggerPrice)],
-    ['Stop-loss price', price(order.MPPrice) || 'At market'],
-    ['Target price', isBracket && price(order.ProfitOrderPrice)],
-    ['Stop loss moves by', isBracket && price(order.SLJumpPrice)],
-    ['When the price moves by', isBracket && price(order.LTPJumpPrice)],
+    ['SL trigger price', price(order.MPTriggerPrice)],
+    ['SL price', price(order.MPPrice) || 'At market'],
+    ['Profit order price', isBracket && price(order.ProfitOrderPrice)],
+    ['SL jump price', isBracket && price(order.SLJumpPrice)],
+    ['LTP jump price', isBracket && price(order.LTPJumpPrice)],
   ];
 }
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Constants } from '../../Common/constants';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
-import { isNone, shownPrice, sideOf, sideWord } from '../../directives/orderWords';
+import { costLabel, isNone, shownPrice, sideOf, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { placeholder, titleBar } from '../../framework';
 import { shownQuantity } from '../../Trading/exchange/lots';
@@ -83,7 +83,11 @@ function submit(order: Order): TemplateResult {
     : `${side} ${shownQuantity(order.SelQty, order.countsLots)} ${order.SelSymbol}`;
   const cost = order.EstimatedCost;
   return html`<div class="order-submit">
-    <span><small>Estimated cost</small><strong>${isNone(cost) ? '–' : `₹${shownPrice(cost)}`}</strong></span>
+    <span>${
+      order.hasQty
+        ? html`<small>${costLabel(side)}</small><strong>${isNone(cost) ? '–' : `₹${shownPrice(cost)}`}</strong>`
+        : nothing
+    }</span>
     <button
       class="main ${side.toLowerCase()}"
       ?disabled=${!order.canBeSubmitted}

@@ -2,7 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OrderResultScope } from '../../Controllers/order/ctrl_OrderResult';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { chip, orderState } from '../../directives/orderState';
-import { outcome, titleBar } from '../../framework';
+import { type OutcomeKind, outcome, titleBar } from '../../framework';
+import type { Standing } from '../../Trading/order';
 import './OrderResult.css';
 
 const SENT = 'Order request sent';
@@ -12,7 +13,7 @@ const STATUSES: Readonly<Record<string, TemplateResult | undefined>> = {
   5: orderState('Pending'),
   6: orderState('Cancelled'),
   7: orderState('Executed'),
-  18: chip('After-market order'),
+  18: orderState('Pending'),
 };
 
 const status = ({ MsgCode, SubMsgCategory, isRefusal }: fn_OnlineResponse): unknown =>
@@ -22,20 +23,30 @@ const status = ({ MsgCode, SubMsgCategory, isRefusal }: fn_OnlineResponse): unkn
       ? chip('Traded', 'done')
       : (STATUSES[SubMsgCategory] ?? nothing);
 
+/** In the exchange's own words. */
 const news = (record: fn_OnlineResponse) => html`<div class="news">
   ${status(record)} <small class="muted">${record.MsgTime}</small>
-  <p>${record.MsgData.trim()}</p>
+  <p class="muted">${record.MsgData.trim()}</p>
 </div>`;
 
-/** The service answers refused orders like accepted ones: only the order book knows how an order stands. */
-export const OrderResult = (scope: OrderResultScope): TemplateResult => html`
+const KINDS: Partial<Record<NonNullable<Standing['title']>, OutcomeKind>> = {
+  Executed: 'done',
+  Rejected: 'refused',
+  Cancelled: 'refused',
+  'The change was refused': 'refused',
+};
+
+/** The service answers refused orders like accepted ones: what becomes of an order the exchange tells. */
+export const OrderResult = (scope: OrderResultScope): TemplateResult => {
+  const { title, text } = scope.standing;
+  const answer = scope.answer && scope.answer !== SENT ? html`${scope.answer}<br />` : nothing;
+  return html`
   ${titleBar('Order', { start: 'none' })}
   <ion-content>
     ${outcome({
-      kind: 'sent',
-      title: SENT,
-      text: html`${scope.answer && scope.answer !== SENT ? html`${scope.answer}<br />` : nothing}
-        See the order book for its status.
+      kind: (title && KINDS[title]) ?? 'sent',
+      title: title ?? SENT,
+      text: html`${title ? text : html`${answer} See the order book for its status.`}
         ${scope.note ? html`<br /><strong>${scope.note}</strong>` : nothing}`,
       below:
         scope.news.records.length > 0
@@ -50,3 +61,4 @@ export const OrderResult = (scope: OrderResultScope): TemplateResult => html`
     </div>
   </ion-footer>
 `;
+};

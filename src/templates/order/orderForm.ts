@@ -35,6 +35,7 @@ function quantity(order: Order): TemplateResult {
   const lot = order.countsLots ? `1 lot is ${order.SelMarketLot}` : `Lot ${order.SelMarketLot}`;
   return entry(label, quantityStepper(order, 'SelQty', label), {
     note: Number(order.SelMarketLot) > 1 && lot,
+    wrong: order.faultOf('SelQty'),
   });
 }
 
@@ -76,7 +77,7 @@ const price = (order: Order, label: string, member: PriceField, { note, changed,
         ${field(order, member, { filter: validNumber(order.Precision), changed, left })}
       />`,
     ),
-    { note },
+    { note, wrong: order.faultOf(member) },
   );
 
 function mainPrice(order: Order): unknown {
@@ -228,7 +229,7 @@ function secondLeg(order: Order): TemplateResult {
     }
     ${
       order.hasMPPrice
-        ? price(order, 'Stop-loss price', 'SelMPPrice', {
+        ? price(order, 'SL price', 'SelMPPrice', {
             note: range(order, order.MPLimitPriceLowRange, order.MPLimitPriceHighRange),
             left,
           })
@@ -259,7 +260,7 @@ function bracket(order: Order): TemplateResult {
   return html`
     ${
       order.hasProfitOrderPrice
-        ? price(order, 'Target price', 'SelProfitOrderPrice', {
+        ? price(order, 'Profit order price', 'SelProfitOrderPrice', {
             note: range(order, order.ProfitPriceLowRange, order.ProfitPriceHighRange),
             left: left('SelProfitOrderPrice'),
           })
@@ -275,12 +276,12 @@ function bracket(order: Order): TemplateResult {
     }
     ${
       order.hasSLJumpPrice
-        ? price(order, 'Stop loss moves by', 'SelSLJumpPrice', { left: left('SelSLJumpPrice') })
+        ? price(order, 'SL jump price', 'SelSLJumpPrice', { left: left('SelSLJumpPrice') })
         : nothing
     }
     ${
       order.hasLTPJumpPrice
-        ? price(order, 'When the price moves by', 'SelLTPJumpPrice', { left: left('SelLTPJumpPrice') })
+        ? price(order, 'LTP jump price', 'SelLTPJumpPrice', { left: left('SelLTPJumpPrice') })
         : nothing
     }
   `;
@@ -304,7 +305,7 @@ function details(order: Order): unknown {
         ? entry(
             order.countsLots ? 'Disclosed lots' : 'Disclosed quantity',
             quantityStepper(order, 'SelDiscQty', 'Disclosed quantity'),
-            { note: 'What the market sees of the order' },
+            { note: 'What the market sees of the order', wrong: order.faultOf('SelDiscQty') },
           )
         : nothing
     }
