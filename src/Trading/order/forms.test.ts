@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
 import { scripDetails } from '../../../practice/records';
 import { setMarketState } from '../../../practice/services/market';
-import { bannedSymbols } from '../../../practice/services/orderEntry';
+import { bannedSymbols, stopLosses } from '../../../practice/services/orderEntry';
 import { reply } from '../../../practice/types';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
@@ -290,6 +290,28 @@ describe('A pending order that is changed', () => {
     const trigger = stopLoss.trigger + 5;
     expect(await send(form)).toMatchObject({ 11: '2', 15: String(trigger), 22: '2' });
     await expect.poll(() => stopLoss.trigger, { interval: 5 }).toBe(trigger);
+  });
+
+  test('is a margin-plus stop loss at market: it stays so, and sells at the low end of the day', async () => {
+    const rules = stopLosses(orders.broker.world);
+    rules.takeMarket = true;
+    const first = await orders.open(orders.scrip(SHARE));
+    first.SelProduct = 'MARGINPLUS';
+    first.OnProductTypeChange();
+    await expect.poll(() => first.MPSuccessFailure, { interval: 2 }).toBe(true);
+    first.SelMPOrderTypeMod = 'SL MKT';
+    first.OnMPOrderType();
+    first.SelMPTriggerPrice = first.MPTriggerPriceLowRange;
+    orders.books.treat({ fill: 'all' });
+    const { 14: low } = await send(first);
+    await expect.poll(() => orders.books.orders[1]?.status, { interval: 5 }).toBe('PENDING');
+
+    const form = orders.blank();
+    form.PopulateOE(bookText(orders.books.orders[1]!, { SellPrice: 0, BuyPrice: 0 }));
+    await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
+    form.AddSubPrice('SelMPTriggerPrice', 1);
+    expect(await send(form)).toMatchObject({ 11: '2', 72: '4', 14: low, 22: '2' });
+    rules.takeMarket = false;
   });
 
   test('can stay longer than it was meant to, and not end sooner', async () => {

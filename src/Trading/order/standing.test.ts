@@ -41,6 +41,7 @@ test('A refused change is no refused order', () => {
   const refusal = told({ MsgCode: '122', RequestType: '2', isRefusal: true, Reason: 'Too late' });
   expect(standingOf(order({ ModifyFlag: true }), [refusal])).toEqual({
     title: 'The change was refused',
-    text: 'Too late. See the order book for how it stands.',
+    text: 'Too late',
+    now: 'See the order book for how it stands.',
   });
 });

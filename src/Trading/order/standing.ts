@@ -10,6 +10,8 @@ export interface Standing {
   /** None while nothing is known of it. */
   title: OrderWord | 'The change was refused' | undefined;
   text: string;
+  /** How the order stands whose change was refused. */
+  now?: string;
 }
 
 export type SentRequest = Readonly<fn_OrderEntryRequest>;
@@ -55,8 +57,7 @@ function changed(records: readonly fn_OnlineResponse[], row: OrderRow | undefine
   const now = state ? `${state}: ${amount}.` : LOOK_UP;
   const refusal = records.find(({ isRefusal, RequestType }) => isRefusal && RequestType === '2');
   if (refusal) {
-    const reason = refusal.Reason && `${refusal.Reason.replace(/\.?$/, '.')} `;
-    return { title: 'The change was refused', text: `${reason}${now}` };
+    return { title: 'The change was refused', text: refusal.Reason, now };
   }
   return records.length > 0
     ? { title: state, text: state ? `${amount}.` : LOOK_UP }

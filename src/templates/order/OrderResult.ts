@@ -16,9 +16,13 @@ const STATUSES: Readonly<Record<string, TemplateResult | undefined>> = {
   18: orderState('Pending'),
 };
 
-const status = ({ MsgCode, SubMsgCategory, isRefusal }: fn_OnlineResponse): unknown =>
+const CHANGE = '2';
+
+const status = ({ MsgCode, SubMsgCategory, isRefusal, RequestType }: fn_OnlineResponse): unknown =>
   isRefusal
-    ? orderState('Rejected')
+    ? RequestType === CHANGE
+      ? chip('Change refused', 'bad')
+      : orderState('Rejected')
     : MsgCode === '124'
       ? chip('Traded', 'done')
       : (STATUSES[SubMsgCategory] ?? nothing);
@@ -38,7 +42,7 @@ const KINDS: Partial<Record<NonNullable<Standing['title']>, OutcomeKind>> = {
 
 /** The service answers refused orders like accepted ones: what becomes of an order the exchange tells. */
 export const OrderResult = (scope: OrderResultScope): TemplateResult => {
-  const { title, text } = scope.standing;
+  const { title, text, now } = scope.standing;
   const answer = scope.answer && scope.answer !== SENT ? html`${scope.answer}<br />` : nothing;
   return html`
   ${titleBar('Order', { start: 'none' })}
@@ -47,7 +51,7 @@ export const OrderResult = (scope: OrderResultScope): TemplateResult => {
       kind: (title && KINDS[title]) ?? 'sent',
       title: title ?? SENT,
       text: html`${title ? text : html`${answer} See the order book for its status.`}
-        ${scope.note ? html`<br /><strong>${scope.note}</strong>` : nothing}`,
+        ${[now, scope.note].map((line) => (line ? html`<br /><strong>${line}</strong>` : nothing))}`,
       below:
         scope.news.records.length > 0
           ? html`<section class="card">${scope.news.records.map(news)}</section>`
