@@ -210,5 +210,9 @@ test.each(cases)('What the road "%s" closes is closed once, beside %s', async (n
   await SITUATIONS[situation]!(ROADS[name]!, isAll);
   await trade();
   const closes = isAll ? ['NIFTY', 'ABCIND'] : [name === 'form' ? 'NIFTY' : 'ABCIND'];
-  for (const symbol of closes) expect(heldOf(symbol, 'M'), symbol).toBe(0);
+  // on a busy machine the last order reaches the market late
+  const held = () => closes.map((symbol) => heldOf(symbol, 'M'));
+  await expect.poll(held, { interval: 5 }).toEqual(closes.map(() => 0));
+  await pause(50);
+  expect(held()).toEqual(closes.map(() => 0));
 });
