@@ -334,6 +334,7 @@ describe('Look', () => {
     await picture(page, `movers-${mode}`);
     await card(page, 'Indices').getByLabel('Indices of').scrollIntoViewIfNeeded();
     await choose(card(page, 'Indices'), 'Indices of', 'Asian');
+    await card(page, 'Indices').getByText('Nikkei 225').waitFor();
     await picture(page, `indices-${mode}`);
     await tab(page, 'News');
     await picture(page, `news-${mode}`);

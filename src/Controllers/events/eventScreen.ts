@@ -32,6 +32,8 @@ export function eventScreen<Row>(
     scope.lists = tables.map((table, place) => new EventList(table, scope, left.filters[place]));
     if (!isRenewed) void scope.lists[0]?.load();
   });
+  // a screen that was kept belongs to this visit as well
+  scope.on('ScreenBeforeEnter', () => void forThisVisit(left));
   scope.on('ScreenEnter', () => {
     if (isRenewed && scope.slideIndex === 0) void scope.lists[0]?.load();
   });

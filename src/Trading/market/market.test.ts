@@ -68,7 +68,7 @@ const index = (name: string, token: string, mapped: number) =>
   `1$Y$${name}$${token}$${mapped}$${name}$30$18$2$NSE$9`;
 
 describe('The indices at the top', () => {
-  const GOLD = '2$N$1=5$7=411$31=GOLD$43=FUTCOM$33=05Feb2027$34=-1$399=0';
+  const GOLD = '2$N$1=5$7=411$31=GOLD$43=FUTCOM$33=05Feb2027$34=-1$399=0$504=476';
   const load = async (answer: string) => {
     answers['LoadBlockIndices'] = answer;
     const strip = new fn_DefaultIndicesModel(scope);
@@ -88,6 +88,7 @@ describe('The indices at the top', () => {
     expect(strip.IDXScripList[1]!.ScripDetail).toMatchObject({
       ExpiryDate: '05FEB2027',
       DecimalLocator: '100',
+      ScripDet: { CMOTCode: '476' },
     });
     expect(choices).toMatchObject([
       { ScripDetail: { Symbol: 'Nifty 50' } },
