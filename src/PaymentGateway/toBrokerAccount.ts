@@ -384,11 +384,14 @@ export class fn_ToBrokerAccountViewModel {
     this.isTried = true;
     this.note = '';
     if (Object.keys(this.faults).length > 0) return;
-    startPayment(paymentOf(this), this.paid);
+    startPayment(paymentOf(this), (payment, ending) => {
+      if (ending.end !== 'refused') this.beginNext();
+      this.paid(payment, ending);
+    });
   }
 
-  /** The next payment mostly goes the same way. */
-  payAgain(): void {
+  /** It mostly goes the same way. What was paid, or may have been, must not go out again with one tap. */
+  private beginNext(): void {
     this.reset();
     this.accountChanged();
   }

@@ -58,9 +58,7 @@ export function TFCtrl(scope: TransferFundsScope): void {
   scope.on('ScreenBeforeEnter', () => {
     const changed = () => scope.refresh();
     visit = forThisVisit({});
-    scope.TBAModel = new fn_ToBrokerAccountViewModel(changed, (payment, ending) =>
-      showPaymentOutcome(payment, ending, () => scope.TBAModel.payAgain()),
-    );
+    scope.TBAModel = new fn_ToBrokerAccountViewModel(changed, showPaymentOutcome);
     scope.FAWModel = new fn_FundAllocationWithdrawalViewModel(changed);
     scope.tabs = tabsOf(Global.CheckRequest, Global.User.SIBMapped === 'ON');
     scope.onSlideMove(0);

@@ -19,7 +19,7 @@ const TRANSFER = 'Main.TransferFunds';
 const VIEW = 'Main.FundsView';
 
 /** Stands over whatever the client sees by now, and stays until he has read it. */
-export function showPaymentOutcome(payment: Readonly<Payment>, ending: Ending, clear: () => void): void {
+export function showPaymentOutcome(payment: Readonly<Payment>, ending: Ending): void {
   const { ModalDialog, RootScope, State } = ScenaGlobal;
   const client = Global.User.UserId;
   const scope = RootScope.child<PaymentOutcomeScope>({ payment, ending });
@@ -37,11 +37,9 @@ export function showPaymentOutcome(payment: Readonly<Payment>, ending: Ending, c
   };
   scope.newTransfer = () => {
     dialog.hide();
-    if (State.current.name === TRANSFER) clear();
-    else {
-      Global.CheckRequest = 'FundTransfer';
-      void State.go(TRANSFER);
-    }
+    if (State.current.name === TRANSFER) return;
+    Global.CheckRequest = 'FundTransfer';
+    void State.go(TRANSFER);
   };
   dialog.show();
 }
