@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync } from 'node:fs';
+import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
@@ -20,6 +21,21 @@ afterEach(() => broker.behaveWell());
 afterAll(async () => {
   await broker.stop();
   rmSync(keyFolder, { recursive: true });
+});
+
+test.each([
+  ['a developer or a phone', {}, 200],
+  ['the application', { origin: 'own' }, 200],
+  ['another page in his browser', { origin: 'http://elsewhere.example' }, 403],
+  ['another page whose name leads here', { host: 'elsewhere.example' }, 403],
+])('The test bench answers %s with %o: %i', async (_who, headers: { origin?: string }, status) => {
+  const origin = headers.origin === 'own' ? { origin: broker.address } : {};
+  const answered = await new Promise((resolve, reject) => {
+    const asked = request(`${broker.address}/practice/received`, { headers: { ...headers, ...origin } });
+    asked.on('response', ({ statusCode }) => resolve(statusCode)).on('error', reject);
+    asked.end();
+  });
+  expect(answered).toBe(status);
 });
 
 describe('Socket servers', () => {

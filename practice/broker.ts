@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { control } from './control';
 import { readFields } from './fields';
-import { allowOrigins, answerPreflight, readBody, readSite, send, sendJson } from './http';
+import { allowOrigins, answerPreflight, isFromHere, readBody, readSite, send, sendJson } from './http';
 import { Inbox } from './inbox';
 import { PracticeSocket } from './sockets';
 import {
@@ -173,6 +173,7 @@ export class PracticeBroker implements Broker {
     const service = /^\/(\w+\.svc)\/(\w+)$/.exec(path);
     if (service) return this.answerCall(service[1]!, service[2]!, body, url, response);
     if (path.startsWith('/practice/')) {
+      if (!isFromHere(request)) return sendJson(response, { error: 'Only from its own address' }, 403);
       const done = control(this, request.method!, url, body);
       return sendJson(response, done ?? { error: `No ${path}` }, done ? 200 : 404);
     }

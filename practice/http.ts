@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { networkInterfaces } from 'node:os';
 import { extname, join, normalize, sep } from 'node:path';
 import type { PageReply } from './types';
 
@@ -18,6 +19,16 @@ const TYPES: Record<string, string> = {
 export function allowOrigins(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader('Access-Control-Allow-Origin', request.headers.origin ?? '*');
   response.setHeader('Vary', 'Origin');
+}
+
+/**
+ * A page from elsewhere that a developer has open must neither steer the broker nor read what he was told, also
+ * when its own name leads to this machine.
+ */
+export function isFromHere({ headers: { host = '', origin } }: IncomingMessage): boolean {
+  const names = Object.values(networkInterfaces()).flatMap((each) => each?.map(({ address }) => address));
+  const isOwn = ['localhost', '[::1]', ...names].includes(host.replace(/:\d+$/, ''));
+  return isOwn && (origin === undefined || origin === `http://${host}`);
 }
 
 export function answerPreflight(request: IncomingMessage, response: ServerResponse): void {

@@ -37,7 +37,10 @@ let server;
 if (options.dev) {
   const { createServer } = await import('vite');
   Object.assign(process.env, settingsFor(`${address}/`, broker.publicKey));
-  server = await createServer({ root, server: { host, port: 5173 } });
+  server = await createServer({
+    root,
+    server: { host, port: 5173, fs: { deny: ['.env', '.env.*', '**/.git/**', '**/.practice/**'] } },
+  });
   await server.listen();
   address = reachable(server.resolvedUrls.local[0]);
 } else {

@@ -24,7 +24,7 @@ const FIXED_STATES: ScreenState[] = [
 ];
 
 /** They are built anew for each visit: what a client typed there must not stay behind in the page. */
-const TAKES_SECRETS = ['LoginCtrl', 'ForgetPasswordCtrl'];
+const TAKES_SECRETS = ['LoginCtrl', 'ForgetPasswordCtrl', 'PreferencesCtrl'];
 
 /** Makes the server's menu into screens, in place of an earlier one's. A record that cannot be one costs only itself. */
 export function CreateStates(): void {

@@ -53,11 +53,20 @@ function dayText(date = '', daysLater = 0): string {
   return formatDate(day, 'dd-mm-yyyy');
 }
 
-/** Says whether the next start may log the client in by itself. */
-export function markLoggedOff(isLoggedOff: boolean): void {
+/** Another client may have logged in since, in a second window. */
+export function isRemembered({ UserId, GroupId }: fn_User): boolean {
   const details = rememberedForAutomaticLogin();
-  if (Global.AutoLoginFlag && details?.userId)
-    ScenaGlobal.LocalStorage.setObject(Constants.C_S_AUTO_LOGIN_DETAILS, { ...details, isLoggedOff });
+  return Boolean(details?.userId) && details?.userId === UserId && (details.groupId ?? '') === GroupId;
+}
+
+/**
+ * Says whether the next start may log the client in by itself. Written also while the broker offers no automatic
+ * login: he may switch it on later in the day.
+ */
+export function markLoggedOff(isLoggedOff: boolean, client = Global.User): void {
+  if (!isRemembered(client)) return;
+  const details = rememberedForAutomaticLogin();
+  ScenaGlobal.LocalStorage.setObject(Constants.C_S_AUTO_LOGIN_DETAILS, { ...details, isLoggedOff });
 }
 
 /** Handler of `SaveLoginObject`. */

@@ -75,6 +75,7 @@ test('A logout that the server no longer needs ends the same way; one without an
   await desk.broker.receives('LogOff');
   await vi.waitFor(() => expect(desk.alerts).toContain('No answer from the server. Try again.'));
   expect([Global.User.UserId, desk.screen, desk.isLoading]).toEqual(['ASHA01', 'Main.MarketMain', false]);
+  expect(isLoggedOff()).toBe(false);
 
   desk.broker.behave('LogOff', { answer: 'expired' });
   Logout();
@@ -92,10 +93,29 @@ test('A session that ends while the answer to its logout is lost does not stay a
   isGuest();
 });
 
-test('Whoever leaves the application is logged in by the next start', async () => {
+test('Whoever leaves the application is logged in by the next start, unless it could not be closed', async () => {
   leaveApplication();
   await until('Main.Login');
   expect(isLoggedOff()).toBe(false);
+  await vi.waitFor(() => expect(isLoggedOff()).toBe(true), { timeout: 3000 });
+});
+
+test('A logout holds on a new device, and also when the application is closed before the answer', async () => {
+  Global.AutoLoginFlag = false;
+  desk.broker.behave('LogOff', { delay: 100 });
+  Logout();
+  expect(isLoggedOff()).toBe(true);
+  await until('Main.Login');
+  expect(isLoggedOff()).toBe(true);
+});
+
+test('A session that has expired is not renewed as another client, who keeps what the device knows of him', async () => {
+  const other = { ...JSON.parse(desk.stored.get('autoLoginDetails')!), userId: 'BINOY2' };
+  desk.stored.set('autoLoginDetails', JSON.stringify(other));
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
+  await until('Main.Login');
+  isGuest();
+  expect([desk.asked.includes('Login'), isLoggedOff()]).toEqual([false, false]);
 });
 
 test.each([

@@ -9,7 +9,7 @@ import { callService, type ServiceOutcome } from '../service';
 import { tagValues } from '../text';
 import { logSession } from './auditLog';
 import { logOff } from './logOff';
-import { markLoggedOff } from './remembered';
+import { isRemembered, markLoggedOff } from './remembered';
 import { resetSession } from './resetSession';
 import { sessionParts } from './sessionParts';
 
@@ -26,11 +26,21 @@ export function Logout(): void {
   confirm('Are you sure you want to logout?', () => void SendLogOut('menu'));
 }
 
-/** Answers the question whether to leave the application: the next start then logs the client in by itself. */
+/** By then an application that could be closed is gone. */
+const CLOSES_MS = 1000;
+
+/**
+ * Answers the question whether to leave the application: the next start then logs the client in by itself. Browsers
+ * and some phones close nothing: he has logged out there.
+ */
 export function leaveApplication(): void {
   if (ScenaGlobal.RootScope['IsLoggedIn']) {
+    const client = Global.User;
     void SendLogOut('exit');
     markLoggedOff(false);
+    ScenaGlobal.Timeout(() => {
+      if (isEnding || Global.User !== client) markLoggedOff(true, client);
+    }, CLOSES_MS);
   }
   device.life.exit();
 }
@@ -40,16 +50,18 @@ export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void
   if (isEnding) return;
   isEnding = true;
   hasEnded = false;
+  // the application may be closed before the answer comes
+  if (from === 'menu') markLoggedOff(true);
   ScenaGlobal.Progress.showLoader();
   const { outcome } = await logOff(Global.User, from === 'notice');
   if (!hasEnded && outcome !== 'reply' && outcome !== 'expired') {
     isEnding = false;
+    markLoggedOff(false);
     ScenaGlobal.Progress.hideLoader();
     tellNoAnswer();
     return;
   }
   Global.pubsub.publish('SOCKETDISCONNECT');
-  if (from === 'menu') markLoggedOff(true);
   clearData(from !== 'notice');
   tellLasting('You have successfully logout!');
 }
@@ -137,8 +149,10 @@ function sessionExpired(): void {
 /** Back to the login screen, or straight into a new session where the client is logged in by himself. */
 function diconnectOnLogOff(): void {
   Global.pubsub.publish('SOCKETDISCONNECT');
-  const logsInAgain = Global.AutoLoginFlag && Global.isSessionExpired;
-  markLoggedOff(!logsInAgain);
+  const { isSessionExpired, User } = Global;
+  // nobody is let in on what another one has left on this device
+  const logsInAgain = Global.AutoLoginFlag && isSessionExpired && isRemembered(User);
+  markLoggedOff(!isSessionExpired);
   if (!logsInAgain) {
     clearData();
     return;

@@ -6,11 +6,12 @@ import { submitted } from '../../directives/submitted';
 import { field } from '../../framework';
 import { captchaField } from '../login/captchaField';
 
+/** A code that a browser kept beside the password would be no second factor any more. */
 const secret = <T extends object>(
   model: T,
   member: keyof T & string,
   label: string,
-  isNew = false,
+  kind: 'new-password' | 'current-password' | 'off' = 'current-password',
 ) => html`<label
   class="named"
 >
@@ -18,7 +19,7 @@ const secret = <T extends object>(
   <input
     class="input"
     type="password"
-    autocomplete=${isNew ? 'new-password' : 'current-password'}
+    autocomplete=${kind}
     ${field(model, member)}
   />
 </label>`;
@@ -26,9 +27,9 @@ const secret = <T extends object>(
 export const changePassword = (model: fn_ChangePasswordModel) => {
   const isRefusable = model.newPassword !== '' && !model.isNewPasswordGood;
   return html`<form class="page" @submit=${submitted(() => model.ValidateChangePwdReq())}>
-    ${secret(model, 'oldPassword', 'Old password')} ${secret(model, 'newPassword', 'New password', true)}
+    ${secret(model, 'oldPassword', 'Old password')} ${secret(model, 'newPassword', 'New password', 'new-password')}
     <small class="muted">${passwordRule()}</small>
-    ${secret(model, 'confirmPassword', 'Confirm password', true)}
+    ${secret(model, 'confirmPassword', 'Confirm password', 'new-password')}
     <button class="main" ?disabled=${model.isSending || isRefusable}>Change password</button>
     <button type="button" class="quiet" @click=${() => model.CancelChangePassword()}>Clear</button>
   </form>`;
@@ -38,8 +39,8 @@ export const changePTN = (model: fn_ChangePTN) => html`<form
   class="page"
   @submit=${submitted(() => model.ValidateChangePtn())}
 >
-  ${secret(model, 'txtPTN', 'Old PTN')} ${secret(model, 'txtNewPTN', 'New PTN', true)}
-  ${secret(model, 'txtConfirmPTN', 'Confirm PTN', true)} ${model.captcha ? captchaField(model.captcha) : nothing}
+  ${secret(model, 'txtPTN', 'Old PTN', 'off')} ${secret(model, 'txtNewPTN', 'New PTN', 'off')}
+  ${secret(model, 'txtConfirmPTN', 'Confirm PTN', 'off')} ${model.captcha ? captchaField(model.captcha) : nothing}
   <p role="status">${model.ResponseMsg}</p>
   <button class="main" ?disabled=${model.isSending}>Change PTN</button>
   <button type="button" class="quiet" @click=${() => model.ClearFields()}>Clear</button>
