@@ -23,12 +23,12 @@ afterAll(async () => {
   rmSync(keyFolder, { recursive: true });
 });
 
-test.each([
+test.each<[string, { origin?: string; host?: string }, number]>([
   ['a developer or a phone', {}, 200],
   ['the application', { origin: 'own' }, 200],
   ['another page in his browser', { origin: 'http://elsewhere.example' }, 403],
   ['another page whose name leads here', { host: 'elsewhere.example' }, 403],
-])('The test bench answers %s with %o: %i', async (_who, headers: { origin?: string }, status) => {
+])('The test bench answers %s with %o: %i', async (_who, headers, status) => {
   const origin = headers.origin === 'own' ? { origin: broker.address } : {};
   const answered = await new Promise((resolve, reject) => {
     const asked = request(`${broker.address}/practice/received`, { headers: { ...headers, ...origin } });

@@ -1,0 +1,151 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { clients } from '../../practice/clients';
+import { orders } from '../../practice/services/orders';
+import { openRoad } from '../harness';
+import { findScrip } from '../orders';
+
+const road = openRoad({ now: '2026-03-10T10:00:00+05:30' });
+const desk = () => orders(road.broker.world);
+const accountOf = (userId: string) => clients(road.broker.world).get(userId)!.account;
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).and(page.locator(':enabled')).last();
+const open = (page: Page, state: string) => page.evaluate((name) => window.openScreen(name), state);
+
+afterEach(() => desk().reset());
+
+/** As if he had bought it an hour ago. */
+function hold(userId: string, quantity = 150): void {
+  const { world } = road.broker;
+  const future = findScrip(world, { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' });
+  desk().books(accountOf(userId)).positions.of(future, 'M').book('B', quantity, world.quote(future).last);
+}
+
+async function openPositions(page: Page): Promise<void> {
+  await open(page, 'Main.NetPosition');
+  await page.locator('.screen:not([inert]) .scrip').getByText('150 · now').first().waitFor();
+}
+
+/** What moves something, whoever it is for. */
+const MOVES = ['AddAlert', 'SubmitFundWithdrawalRequest', 'GetChangePTNForTrevianApp'];
+const movesOf = (userId: string) =>
+  road.broker.received().filter(({ method, fields, text }) => {
+    const isOrder = method === 'ProcessCommRequest' && ['121', '251'].includes(fields['64'] ?? '');
+    return (isOrder || MOVES.includes(method)) && text.includes(userId);
+  });
+
+interface Begun {
+  what: string;
+  /** Whose answer is slow. */
+  waitsFor: string;
+  begin(page: Page): Promise<void>;
+  /** On the login screen. */
+  reads?: string;
+}
+
+const SLOW_MS = 6000;
+
+test.each<Begun>([
+  {
+    what: 'the closing of a position',
+    waitsFor: 'GetNetPositionCalyrApp',
+    reads: 'Your order was not sent.',
+    async begin(page) {
+      hold('ASHA01');
+      await openPositions(page);
+      await page
+        .locator('.screen:not([inert]) .scrip', { hasText: '150 · now' })
+        .locator('.scrip-line')
+        .tap();
+      await button(page, 'Square off').tap();
+      await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
+      await button(page, 'Confirm sell').waitFor();
+      road.broker.behave('GetNetPositionCalyrApp', { delay: SLOW_MS });
+      await button(page, 'Confirm sell').tap();
+    },
+  },
+  {
+    what: '"Close all"',
+    waitsFor: 'GetNetPositionCalyrApp',
+    async begin(page) {
+      hold('ASHA01');
+      await open(page, 'Main.MyPortfolio');
+      await button(page, 'Close all').tap();
+      await button(page, 'YES').waitFor();
+      road.broker.behave('*', { delay: SLOW_MS });
+      await button(page, 'YES').tap();
+      await page.waitForTimeout(300);
+      road.broker.behaveWell();
+    },
+  },
+  {
+    what: 'a withdrawal',
+    waitsFor: 'SubmitFundWithdrawalRequest',
+    reads: 'Your withdrawal of Rs. 400.50 is on its way',
+    async begin(page) {
+      desk().books(accountOf('ASHA01')).post('Payment from HDFC Bank', 1_000_00);
+      await open(page, 'Main.FundsView');
+      await button(page, 'Transfer funds').tap();
+      await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
+      await button(page, 'Withdraw funds').tap();
+      const form = page.locator('.slide:not([inert])');
+      await form.getByRole('button', { name: /^Withdraw from:/ }).tap();
+      await page.getByRole('option', { name: 'Trading', exact: true }).tap();
+      await form.getByRole('button', { name: 'Bank account: •••• 5678' }).waitFor();
+      await form.getByLabel('Amount in rupees').fill('400.50');
+      await button(page, 'Withdraw money').tap();
+      road.broker.behave('SubmitFundWithdrawalRequest', { delay: SLOW_MS / 2 });
+      await button(page, 'Yes').tap();
+    },
+  },
+  {
+    what: 'an alert',
+    waitsFor: 'AddAlert',
+    async begin(page) {
+      await open(page, 'Main.WatchList');
+      await page.locator('.screen:not([inert])').getByRole('button', { name: 'ABCIND' }).first().tap();
+      await button(page, 'Set an alert').tap();
+      await page.getByRole('textbox', { name: 'Value' }).fill('3000.00');
+      road.broker.behave('AddAlert', { delay: SLOW_MS });
+      await button(page, 'Save').tap();
+    },
+  },
+  {
+    what: 'a new PTN',
+    waitsFor: 'ValidateCaptcha',
+    async begin(page) {
+      await open(page, 'Main.Preferences');
+      await page.getByRole('tab', { name: 'Change PTN' }).tap();
+      await page.getByLabel('Old PTN').fill('4321');
+      await page.getByLabel('New PTN').fill('8765');
+      await page.getByLabel('Confirm PTN').fill('8765');
+      await page.getByLabel('Captcha value').fill('ABC');
+      road.broker.behave('ValidateCaptcha', { delay: SLOW_MS });
+      await button(page, 'Change PTN').tap();
+    },
+  },
+])('$what that one client has begun does not end in the account of the next', async (begun) => {
+  Object.assign(road.broker.world.configuration, {
+    CAPTCHA_ACTIVE_STATUS: 'ON',
+    CONST_SECONDLEVEL_AUTH_STATUS: 'ON',
+  });
+  hold('CDSL08');
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await begun.begin(page);
+  await road.broker.receives(begun.waitsFor);
+  const asked = Date.now();
+  await page.evaluate(() => window.openScreen('Main.MarketMain'));
+  await page.locator('.screen:not([inert])').getByRole('button', { name: 'Menu' }).tap();
+  await button(page, 'Log out').tap();
+  await button(page, 'Yes').tap();
+  await page.getByText('You have successfully logout!').waitFor();
+  if (begun.reads) await page.getByText(begun.reads).waitFor();
+  while (await page.getByRole('alertdialog').count()) await button(page, 'OK').tap();
+  await road.enterLogin(page, accountOf('CDSL08'));
+  await openPositions(page);
+
+  await page.waitForTimeout(asked + SLOW_MS + 1000 - Date.now());
+  expect(movesOf('CDSL08')).toEqual([]);
+  expect(await page.getByRole('alertdialog').allTextContents()).toEqual([]);
+  await openPositions(page);
+});
