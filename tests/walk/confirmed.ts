@@ -7,6 +7,8 @@ interface Consent {
   question: string;
   /** The dialog, or the screen, on which the button stands. */
   place: number;
+  /** Who was logged in. */
+  client: string | undefined;
   at: number;
   used: number;
 }
@@ -174,16 +176,18 @@ export class Confirmations {
   private consents: Consent[] = [];
   private early: ReceivedCall[] = [];
   private readonly seen = new Set<string>();
+  /** Who is logged in now. */
+  client: string | undefined;
 
   constructor(private readonly world: World) {}
 
   async listen(context: BrowserContext): Promise<void> {
-    await context.exposeBinding('consented', (_, consent: Omit<Consent, 'at' | 'used'>) => {
+    await context.exposeBinding('consented', (_, consent: Omit<Consent, 'at' | 'used' | 'client'>) => {
       const at = Date.now();
       const last = this.consents.at(-1);
       const isSame = last?.place === consent.place && last.question === consent.question;
       const isDoubleTap = isSame && at - last.at < DOUBLE_TAP_MS;
-      if (!isDoubleTap) this.consents.push({ ...consent, at, used: 0 });
+      if (!isDoubleTap) this.consents.push({ ...consent, client: this.client, at, used: 0 });
     });
     await context.addInitScript(noteConsents);
   }
@@ -231,9 +235,17 @@ export class Confirmations {
     return [`Nobody confirmed this: ${told}\n${differing.slice(0, 3).join('\n')}`];
   }
 
-  private differences(rule: Rule, { question }: Consent, call: ReceivedCall, scrip?: Scrip): string[] {
+  private differences(
+    rule: Rule,
+    { question, client }: Consent,
+    call: ReceivedCall,
+    scrip?: Scrip,
+  ): string[] {
     const [asked, sent] = [rule.asked?.(question) ?? {}, rule.sent?.(call, scrip) ?? {}];
     const differences: string[] = [];
+    const sender = this.world.accounts.find(({ userId }) => call.text.includes(userId))?.userId;
+    if (sender && client && sender !== client)
+      differences.push(`${client} has confirmed it, and it left in the name of ${sender}`);
     for (const name of Object.keys(sent) as (keyof Figures)[])
       if (asked[name] !== undefined && asked[name] !== sent[name])
         differences.push(`${name} ${asked[name]} was confirmed, ${sent[name]} left`);

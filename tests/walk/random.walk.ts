@@ -184,7 +184,7 @@ const count = (name: string, more = 1) => {
 class Client {
   private readonly trail: string[] = [];
   private readonly confirmations = new Confirmations(road.broker.world);
-  private readonly account: Account | undefined;
+  private account: Account | undefined;
   private readonly view = pick(VIEWS);
   private readonly hasFinger = random() < 0.3;
   private context!: BrowserContext;
@@ -270,12 +270,31 @@ class Client {
     await placeOrder(world, shares[2]!, { 14: '100' });
   }
 
+  /** Whoever logs in on a device may be another one than before, with all that is still under way there. */
   private async logIn(timeout = 1000): Promise<void> {
+    if (this.steps > 0 && random() < 0.5) {
+      const id = pick(CLIENTS);
+      this.account = road.broker.world.accounts.find(({ userId }) => userId === id) ?? this.account;
+      this.note(`  as ${this.account?.userId}`);
+    }
     const { userId, password } = this.account ?? road.broker.world.accounts[0]!;
     const form = this.page.locator('form', { has: this.page.getByLabel('User id') }).last();
     await form.getByLabel('User id').fill(userId, { timeout });
     await form.getByLabel('Password', { exact: true }).fill(password, { timeout });
     await form.getByRole('button', { name: 'Log in' }).click({ timeout });
+    this.confirmations.client = userId;
+  }
+
+  /** In the middle of whatever he has begun. */
+  private async logOut(): Promise<void> {
+    this.note('log out');
+    const menu = (await this.sight()).places.find(({ name }) => name === 'Menu');
+    if (menu) await this.tap(menu);
+    for (const name of ['Log out', 'Yes'])
+      await this.page
+        .getByRole('button', { name, exact: true })
+        .tap({ timeout: 1500 })
+        .catch(() => {});
   }
 
   /** Also while a page is being opened anew. */
@@ -315,6 +334,7 @@ class Client {
     else if (chance < 0.065) await this.changeMood();
     else if (chance < 0.12) await this.scroll();
     else if (chance < 0.14 && this.account && this.intent < 0) await this.begin(pick(ERRANDS));
+    else if (chance < 0.145 && this.account) await this.logOut();
     else if (chance < (this.account ? 0.85 : 0.3) && places.some(({ name }) => name.startsWith('User id'))) {
       this.note('log in');
       await this.logIn().catch(() => {});
