@@ -104,7 +104,7 @@ test('Money comes in and goes out, and what became of it is heard', async () => 
   const [bank] = await Promise.all([page.context().waitForEvent('page'), press(page, 'Add money')]);
   await bank.getByRole('button', { name: 'Pay', exact: true }).waitFor();
   await press(bank, 'Pay');
-  await hears(page, /Transaction status|Your bank has answered/);
+  await hears(page, /Transaction status|Paid: Rs/);
   await press(page, 'New transfer');
 
   await press(page, 'To Morvane account', 'ArrowRight');

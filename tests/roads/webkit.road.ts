@@ -72,7 +72,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
       await add('100');
       if (by === 'UPI') await webkit.fill('input', 'UPI id', 'asha@bank');
       await answerOutside(() => webkit.tap('button', 'Add money'), 'Pay');
-      await webkit.find('h1, h2', 'Your bank has answered');
+      await webkit.find('h1 b', 'Paid');
       await webkit.picture(`webkit-paid-${by}`);
       await webkit.tap('button', 'New transfer');
     }
