@@ -1,4 +1,6 @@
 import './theme/theme.css';
+import { atSessionEnd } from './Common/atSessionEnd';
+import { isAnythingUnderWay } from './Common/attempt';
 import { logFailure } from './Common/failures';
 import { Global } from './Common/Global';
 import { askGuestIndicesEarly } from './Common/indexLists';
@@ -16,6 +18,7 @@ import { ConnectivityMonitor } from './Services/ConnectivityMonitor';
 import { marketItemservice } from './Services/marketItemservice';
 import { menuItemService } from './Services/menuItemService';
 import { SocialSharingService } from './Services/SocialSharingService';
+import { noteVisited } from './Services/screenParameter';
 import { findScreen } from './screens';
 import { prepareSessions } from './session';
 import { loadFirstScreen, loadNextScreen } from './start/codeAhead';
@@ -78,9 +81,18 @@ function handOverServices(): void {
         Global.AutologinBackdrop = false;
       },
     },
-    handOver: (name, parameter) => {
+    handOver: (name, parameter, options) => {
       ScenaGlobal.SharedObject = parameter;
       ScenaGlobal.LastVisitedMenuData.removeItem(name);
+      if (name !== 'Main.OrderEntry') return;
+      // one that a message brings was started on no screen
+      if (options?.reload) ScenaGlobal.LastVisitedMenu = [];
+      else noteVisited(services.State.current.name);
+    },
+    newStart: {
+      isPossible: () => services.State.current.name !== '' && !isAnythingUnderWay(),
+      warning: () =>
+        `A newer version may have come. ${Global.User.QCToken === '' ? '' : 'You will have to log in again. '}What you have entered is lost.`,
     },
     nativeAlert: (text, closed, title, button) => {
       if (!device.alert) return false;
@@ -100,6 +112,7 @@ function handOverServices(): void {
       return notice;
     }),
   });
+  atSessionEnd(() => ToastMessage.dropWaiting());
   Object.assign(Global, { Popup, ToastMessage, AdvertiseService: new AdvertiseService(Advertise) });
   device.life.onBack(() => services.BackButton.press());
   // The page has a splash of its own, which stays until something stands in its place.

@@ -63,12 +63,16 @@ const OWN_TEMPLATES: Record<string, string | undefined> = {
   TopGLCtrl: 'TopGLPopup',
 };
 
+/** Servers write one name in several ways: "login", "Login". */
+const templateNames = new Map(Object.keys(templateFiles).map((name) => [name.toLowerCase(), name]));
+
 const reported = new Set<string>();
 
 /** Menus name a template by itself or by a file in some folder, and not always one that is here. */
-function knownTemplate(named: string, controller: string): string {
-  const name = named.replace(/^.*\/|\.\w+$/g, '');
-  if (templateFiles[name]) return name;
+function knownTemplate(named: string | undefined, controller: string): string {
+  const name = (named ?? '').replace(/^.*\/|\.\w+$/g, '');
+  const known = templateNames.get(name.toLowerCase());
+  if (known) return known;
   const own = OWN_TEMPLATES[controller] ?? fileOf(controller).slice('ctrl_'.length);
   if (templateFiles[own] && !reported.has(name)) {
     reported.add(name);

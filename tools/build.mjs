@@ -30,6 +30,7 @@ export function settingsFor(baseUrl, publicKey) {
   return {
     VITE_BASE_URL: baseUrl,
     VITE_RSA_PUBLIC_KEY: publicKey,
+    VITE_MAP_TILES: `${baseUrl}pages/tiles/{z}/{x}/{y}.svg`,
     VITE_BQ_FIRM_NUMBER: 'EQ01',
     VITE_BQ_COMMODITY_FIRM_NUMBER: 'CO01',
   };

@@ -6,7 +6,6 @@ import {
   refusal,
   reply,
   type ServiceMethods,
-  type Texts,
   worldPart,
 } from '../types';
 import { orderPreferences } from './exchange';
@@ -144,8 +143,6 @@ const backOffice = ({ query, world }: PageRequest) =>
         `<title>Back office</title><h1>Back office, page ${Number(query.get('Link'))}</h1><p>You are logged in.</p>`,
       )
     : html('<title>Back office</title><h1>Log in first</h1>');
-
-export const configuration: Texts = { BRANCH_MAP_TILES: '{origin}/pages/tiles/{z}/{x}/{y}.svg' };
 
 export const methods: ServiceMethods = {
   [`${TESSVAL}/SaveUserPreferencesForApp`]: ({ fields, session, world }) => {

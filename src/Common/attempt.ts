@@ -138,3 +138,6 @@ export async function alone<Result>(
     for (const mark of marks) underWay.delete(mark);
   }
 }
+
+/** Whoever leaves the application now does not hear how it ends. */
+export const isAnythingUnderWay = (): boolean => underWay.size > 0;

@@ -10,6 +10,8 @@ export interface BuildSettings {
   defaultServerPassword: string;
   /** Stands in the password field of an automatic login, which the server admits by its flag. */
   fillerPassword: string;
+  /** Address of the pictures of which a map is put together; empty where the broker has no map service. */
+  mapTiles: string;
   mapKey: string;
   /** Where a visitor opens a trading account by himself; empty where the broker has no such site. */
   eKYCAddress: string;
@@ -33,6 +35,7 @@ export const settings: BuildSettings = {
   rsaPublicKey: built['VITE_RSA_PUBLIC_KEY'] ?? '',
   defaultServerPassword: built['VITE_DEFAULT_SERVER_PASSWORD'] ?? '',
   fillerPassword: built['VITE_FILLER_PASSWORD'] ?? 'a00000000000',
+  mapTiles: built['VITE_MAP_TILES'] ?? '',
   mapKey: built['VITE_MAP_KEY'] ?? '',
   eKYCAddress: built['VITE_EKYC_URL'] ?? '',
   firmNumber: built['VITE_BQ_FIRM_NUMBER'] ?? '',

@@ -15,9 +15,13 @@ export function screenParameter(screen: string): unknown {
   const parameter = parameters.has(visit) ? parameters.get(visit) : (kept.getItem(screen) ?? SharedObject);
   visits.set(screen, visit);
   keepParameter(screen, parameter);
-  // The end of an order leads back to the screen that was visited last.
-  ScenaGlobal.LastVisitedMenu = [...ScenaGlobal.LastVisitedMenu.filter((name) => name !== screen), screen];
+  noteVisited(screen);
   return parameter;
+}
+
+/** The end of an order leads back to the screen that was noted last: the one on which it was started. */
+export function noteVisited(screen: string): void {
+  ScenaGlobal.LastVisitedMenu = [...ScenaGlobal.LastVisitedMenu.filter((name) => name !== screen), screen];
 }
 
 /** The way back leads to what the client has seen last on the screen. */

@@ -8,7 +8,7 @@ import { Layers, passOverMoved } from './layers';
 import { type AutoLoginMark, ShowLoading } from './loader';
 import { LostCode, type NewStart } from './lostCode';
 import { modalDialogs } from './modals';
-import { Navigation } from './navigation';
+import { Navigation, type NavigationSettings } from './navigation';
 import { usePage } from './page';
 import { popoverService } from './popover';
 import { type PopupSettings, PopupWindow } from './popups';
@@ -28,7 +28,7 @@ export interface FrameworkSettings {
   loginState: string;
   autoLogin: AutoLoginMark;
   /** Leaves a parameter for the screen that `openWith` opens. */
-  handOver: (name: string, parameter: unknown) => void;
+  handOver: NavigationSettings['handOver'];
   nativeAlert?: PopupSettings['nativeAlert'];
   newStart?: NewStart;
 }

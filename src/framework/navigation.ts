@@ -80,7 +80,7 @@ export interface NavigationSettings {
   failed: Failed;
   find: (state: ScreenState) => ScreenParts | undefined;
   /** Leaves a parameter for the next screen. */
-  handOver: (name: string, parameter: unknown) => void;
+  handOver: (name: string, parameter: unknown, options?: GoOptions) => void;
   /** Tells the client that something could not be loaded. */
   notLoaded: (what: string) => void;
 }
@@ -186,7 +186,7 @@ export class Navigation implements StateService {
   }
 
   openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean> {
-    this.settings.handOver(name, parameter);
+    this.settings.handOver(name, parameter, options);
     const to = visit(name);
     return this.open(to, { reload: to.key === this.shown?.key, ...options });
   }

@@ -73,6 +73,26 @@ test('A notice that comes again while it stands is there once, for its whole tim
   expect(shown()).toEqual([]);
 });
 
+test('Of many notices two stand at a time, each for its whole time, and a tap brings the next', () => {
+  const place = document.createElement('div');
+  document.body.append(place);
+  const shown = () => [...place.children].map((toast) => toast.textContent).join('');
+  const toasts = new ToastMessage(place);
+  for (const text of 'ABCDEF') toasts.showToastMessage(text, 2000);
+  expect(shown()).toBe('AB');
+  vi.advanceTimersByTime(1000);
+  (place.firstElementChild as HTMLElement).click();
+  expect(shown()).toBe('BC');
+  vi.advanceTimersByTime(1000);
+  expect(shown()).toBe('CD');
+  vi.advanceTimersByTime(2000);
+  expect(shown()).toBe('EF');
+  toasts.showToastMessage('G');
+  toasts.dropWaiting();
+  vi.advanceTimersByTime(2000);
+  expect(shown()).toBe('');
+});
+
 test('A page of the broker keeps what it is made of, and nothing that acts', () => {
   const page =
     '<h2>Fund</h2><table><tbody><tr><th colspan="2">Year</th></tr></tbody></table><img src="https://a.test/x.png" alt="Growth">' +

@@ -1,25 +1,57 @@
 import type { ToastService } from './types';
 
 const SHOWN_MS = 5000;
+/** More would cover what the client is doing. */
+const MOST_SHOWN = 2;
+
+interface Notice {
+  text: string;
+  ms: number;
+}
 
 /**
- * Short notices at the bottom of the screen; several stand above each other, none is lost. One that comes again while
- * it stands takes its own place. A tap takes one away.
+ * Short notices at the bottom of the screen, two at a time; none is lost. One that comes again while it stands takes its
+ * own place. A tap takes one away.
  */
 export class ToastMessage implements ToastService {
+  private waiting: Notice[] = [];
+
   constructor(private readonly place: HTMLElement) {
     place.role = 'status';
   }
 
   showToastMessage(text: string, ms = SHOWN_MS): void {
+    const standing = Array.from(this.place.children).find((shown) => shown.textContent === text);
+    standing?.remove();
+    if (standing) this.show({ text, ms });
+    else if (!this.waiting.some((notice) => notice.text === text)) this.waiting.push({ text, ms });
+    this.showNext();
+  }
+
+  /** Whoever they were meant for has gone. */
+  dropWaiting(): void {
+    this.waiting = [];
+  }
+
+  private showNext(): void {
+    if (this.place.childElementCount >= MOST_SHOWN) return;
+    const next = this.waiting.shift();
+    if (next) this.show(next);
+  }
+
+  private show({ text, ms }: Notice): void {
     const toast = document.createElement('div');
     toast.className = 'toast';
     toast.textContent = text;
-    toast.addEventListener('click', () => toast.remove());
-    for (const shown of [...this.place.children]) if (shown.textContent === text) shown.remove();
+    const end = () => {
+      if (!toast.parentElement) return;
+      toast.remove();
+      this.showNext();
+    };
+    toast.addEventListener('click', end);
     this.place.append(toast);
     this.place.style.setProperty('--free', `${window.innerHeight - contentEnd()}px`);
-    setTimeout(() => toast.remove(), ms);
+    setTimeout(end, ms);
   }
 }
 

@@ -245,6 +245,62 @@ test('A screen that cannot be loaded is tried again, and one that takes long is 
   await expect.poll(isBusy).toBe('false');
 });
 
+test('What a tap loads is seen to come, opens once, and only where it was asked for', async () => {
+  const code = /\/alerts-.*\.js/;
+  const openList = async () => {
+    const page = await road.logIn({ stored: KNOWN });
+    await strip(page).getByText('Watch lists').tap();
+    const row = shown(page).locator('.scrip', { hasText: 'ABCIND' });
+    await row.locator('.scrip-line').tap();
+    let answer = () => {};
+    const answered = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    await page.route(code, async (route) => {
+      await answered;
+      await route.continue();
+    });
+    await button(row, 'Set an alert').tap();
+    await page.locator('.ground[aria-busy="true"]').waitFor();
+    return { page, answer, bell: button(row, 'Set an alert') };
+  };
+  const left = await openList();
+  await strip(left.page).getByText('Portfolio').tap();
+  await until(left.page, 'MyPortfolio');
+  left.answer();
+  await left.page.waitForLoadState('networkidle');
+  expect(await left.page.locator('.popup').count()).toBe(0);
+
+  const { page, answer, bell } = await openList();
+  await bell.tap();
+  answer();
+  await page.getByRole('dialog', { name: 'Add alert' }).waitFor();
+  await page.waitForLoadState('networkidle');
+  expect(await page.locator('.popup').count()).toBe(1);
+});
+
+test('Whoever meets files of a version that is gone is asked to load the application anew', async () => {
+  const page = await road.logIn({ stored: KNOWN });
+  await until(page, 'MarketMain');
+  const code = /\/assets\//;
+  await page.route(code, (route) => route.fulfill({ status: 404 }));
+  const open = async () => {
+    await strip(page).getByText('More').tap();
+    await page.getByRole('dialog', { name: 'All screens' }).getByText('Fair value of futures').tap();
+  };
+  await open();
+  await page.getByText('This screen could not be loaded. Try again.').waitFor();
+  await open();
+  const question = page.getByRole('alertdialog', { name: 'Load the application anew?' });
+  await question.getByText('You will have to log in again. What you have entered is lost.').waitFor();
+  await picture(page, 'load-anew');
+  await page.unroute(code);
+  await button(question, 'Load anew').tap();
+  await until(page, 'MarketMain');
+  await button(page, 'Log in').first().waitFor();
+  road.takeErrors();
+});
+
 test('A newer version is offered, or insisted on', async () => {
   const { configuration } = road.broker.world;
   const before = { ...configuration };

@@ -246,6 +246,31 @@ test('A client comes back from an order to the row where he was, however he turn
   }
 });
 
+test('What opens near the bottom is seen, and an order from there ends where it began', async () => {
+  const page = await openList('ENERGY');
+  await button(lists(page), 'NIFTY 50').click();
+  await expect.poll(() => names(page).count()).toBeGreaterThan(9);
+  const last = page.locator('.slide:not([inert]) .scrip:visible').nth(8);
+  const symbol = (await symbols(page))[8]!;
+  await last.locator('.scrip-line').tap();
+  const buy = button(last, 'Buy');
+  const bar = page.getByRole('navigation', { name: 'Main screens' });
+  const bottom = async () => {
+    const [row, edge] = [await buy.boundingBox(), await bar.boundingBox()];
+    return edge!.y - row!.y - row!.height;
+  };
+  await expect.poll(bottom).toBeGreaterThanOrEqual(0);
+  await road.picture(page, 'watchlist-opened-below');
+  await buy.tap();
+  await page.getByLabel('Quantity', { exact: true }).fill('1');
+  await page.getByRole('button', { name: `Buy 1 ${symbol}` }).tap();
+  await button(page, 'Confirm buy').tap();
+  await page.locator('[data-screen="Main.OrderResult"]').waitFor();
+  await button(page.locator('.screen:not([inert])'), 'Back').tap();
+  await page.locator('[data-screen="Main.WatchList"]').waitFor();
+  await expect.poll(() => lists(page).locator('[aria-pressed="true"]').innerText()).toBe('NIFTY 50');
+});
+
 test('A guest keeps scrips on the device and finds them after a restart', async () => {
   const page = await road.open({
     path: '/tests/pages/widgets.html',

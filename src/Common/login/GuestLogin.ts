@@ -238,14 +238,17 @@ export class fn_GuestLogin {
     const reply = await this.ask('OTPValidate', fields, request === CHECK_CODE);
     // The guest has closed the dialog, or asks for the code of another number.
     if (!dialog?.isShown || dialog !== this.dialog) return;
-    const isRefused = reply?.[0] === '1' || reply?.[3] === undefined;
-    if (request === SEND_CODE && isRefused) {
+    const [status, , , answer] = reply ?? [];
+    // what says nothing of the code is no refusal to send one
+    const isSent = reply !== undefined && status !== '1' && !isWords(status);
+    const isRefused = status === '1' || answer === undefined;
+    if (request === SEND_CODE && !isSent) {
       // another one may be on its way since
       if (countdown === this.countdown) this.tellNotSent(reply);
       return;
     }
     if (!reply) return;
-    const verdict = isRefused ? undefined : Number(reply[3]);
+    const verdict = isRefused ? undefined : Number(answer);
     if (request === CHECK_CODE) this.isCodeWrong = verdict !== 1;
     if (verdict === 1) {
       this.CloseOTPPopup();
@@ -337,7 +340,8 @@ export class fn_GuestLogin {
 }
 
 /** What the server says to the guest, among the fields of its answer. */
-const wordsOf = (reply: string[]) => reply.find((field) => /\p{L}{2}/u.test(field));
+const wordsOf = (reply: string[]) => reply.find(isWords);
+const isWords = (field = '') => /\p{L}{2}/u.test(field);
 
 const SIGN_IN_REFUSALS: Record<string, string> = { 1: 'Activation not done ', 2: 'Invalid password' };
 const FORGOTTEN_ANSWERS: Record<string, string> = {

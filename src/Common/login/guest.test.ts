@@ -51,6 +51,17 @@ test.each([
   model.leave();
 });
 
+test.each(['0', '0|', '0|Sent', '0|Sent||0'])(
+  'A code counts as sent when the server says %s',
+  async (answer) => {
+    desk.broker.behave('OTPValidate', { answer: reply(answer), times: 1 });
+    const model = guest();
+    await model.ValidateData(SIGN_UP);
+    expect([model.lblOTPMessage, model.TimerValue]).toEqual(['Enter OTP sent to your mobile', 30]);
+    model.leave();
+  },
+);
+
 test('A form can be sent anew from the code dialog, unless the guest has left', async () => {
   const model = guest();
   await model.ValidateData(SIGN_UP);

@@ -34,7 +34,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
   scope.goBack = () => {
     const opener = ScenaGlobal.LastVisitedMenu.pop();
     if (opener === undefined) return openInstead(MARKET);
-    ScenaGlobal.SharedObject = ScenaGlobal.LastVisitedMenuData.removeItem(opener);
+    ScenaGlobal.SharedObject = ScenaGlobal.LastVisitedMenuData.removeItem(opener) ?? null;
     // past the finished order
     if (!ScenaGlobal.scenaHistory.back(2)) openInstead(MARKET);
   };

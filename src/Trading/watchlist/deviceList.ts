@@ -41,12 +41,14 @@ export function removeFromDeviceList(scrip: ScripId): void {
   if (position >= 0) writeDeviceList(list.filter((_, index) => index !== position));
 }
 
-/** What the server knows of the scrips; nothing when it does not answer. */
+/** What the server knows of the scrips, which may be none; nothing when it does not answer. */
 export async function fetchDeviceScrips(list: readonly DeviceScrip[]): Promise<string | undefined> {
   const scrips = list.map(({ MktSegId, Token }) =>
     scripField(GetMappedMarketSegmentId(Number(MktSegId)), Token),
   );
   const request = `${tagValues([[5015, Global.User.SITemplateId], ...scrips])}|`;
   const result = await callService(Global.URL_TRADINGWCF, 'GetDeviceWatchListDetails', request);
-  return result.outcome === 'reply' && result.reply.ResponseStatus ? result.reply.ResponseString : undefined;
+  if (result.outcome !== 'reply') return undefined;
+  const { ResponseStatus, ResponseString } = result.reply;
+  return ResponseStatus || ResponseString === '' ? ResponseString : undefined;
 }

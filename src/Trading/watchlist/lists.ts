@@ -51,7 +51,7 @@ export function isReadOnly(list: ProfileEntry): boolean {
 }
 
 /** Other programs of the broker take names that no request about a list can hold, like "P/E". */
-const isNameSendable = ({ ProfileName }: ProfileEntry) => isSendable(tagValue(84, ProfileName));
+export const isNameSendable = ({ ProfileName }: ProfileEntry) => isSendable(tagValue(84, ProfileName));
 
 export function isSystemList({
   ProfileId,

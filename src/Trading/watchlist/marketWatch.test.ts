@@ -11,7 +11,7 @@ import { openDesk } from '../../Common/login/fixture';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User, type ProfileEntry } from '../../Common/User';
 import { fn_Scrip, scripKey } from '../helpers/scrip';
-import { addToDeviceList, readDeviceList } from './deviceList';
+import { addToDeviceList, readDeviceList, writeDeviceList } from './deviceList';
 import { addToList, saveList } from './listChanges';
 import { listOf } from './lists';
 import { fn_MarketWatchModel } from './marketWatch';
@@ -565,6 +565,13 @@ describe('A guest', () => {
     desk.broker.forget();
     await model.Activate();
     expect(desk.asked).toEqual([]);
+  });
+
+  test('whose scrips the broker no longer knows has an empty list, and keeps them', async () => {
+    writeDeviceList([{ MktSegId: 1, Token: 999_999 }]);
+    const next = new fn_MarketWatchModel(ScenaGlobal.RootScope, model.View);
+    await next.Activate();
+    expect([next.state, next.MWScripList.length, readDeviceList().length]).toEqual(['shown', 0, 1]);
   });
 
   test('who logs in sees the client’s lists on the same screen', async () => {

@@ -203,7 +203,8 @@ export class fn_MarketWatchModel {
     const isReload = this.state === 'shown';
     const text = await (isReload ? fetchDeviceScrips(stored) : whileBusy(fetchDeviceScrips(stored)));
     if (load !== this.loads || !this.isGuest) return;
-    if (text) this.showScrips(readDeviceScrips(text), 'shown');
+    // an empty answer takes away nothing that is shown
+    if (text || (text === '' && !isReload)) this.showScrips(readDeviceScrips(text), 'shown');
     else if (this.state === 'loading') this.showScrips([], 'failed');
   }
 

@@ -1,9 +1,20 @@
 import { searchOutline } from 'ionicons/icons';
 import { html, nothing } from 'lit-html';
+import { Global } from '../../Common/Global';
 import type { fn_UserSettings, IdentityField, RecoveryKind } from '../../Common/login/ForgottenPassword';
 import type { ForgotPasswordScope } from '../../Controllers/login/ctrl_ForgetPassword';
 import { submitted } from '../../directives/submitted';
-import { addIcons, barButton, choice, dropdown, field, named, placeholder, titleBar } from '../../framework';
+import {
+  addIcons,
+  barButton,
+  choice,
+  dropdown,
+  field,
+  named,
+  placeholder,
+  sentenceCase,
+  titleBar,
+} from '../../framework';
 import { captchaField } from './captchaField';
 import './signIn.css';
 
@@ -37,6 +48,8 @@ const KINDS: { Name: string; Value: RecoveryKind }[] = [
 const isOffered = ({ IsUnlock, Is2FA }: fn_UserSettings, kind: RecoveryKind) =>
   kind === 'UnlockAccount' ? IsUnlock : kind === '2FA' ? Is2FA : true;
 
+const caption = (key: string, otherwise: string) => sentenceCase(Global.dConfigMaster[key] || otherwise);
+
 const form = (model: fn_UserSettings) => html`
   <form class="page sign-in" @submit=${submitted(() => model.ValidateForgotPwdReq())}>
     ${choice({
@@ -46,7 +59,7 @@ const form = (model: fn_UserSettings) => html`
       choose: (kind) => model.choose(kind),
     })}
     <label class="named">
-      User id
+      ${caption('USERID_CAPTION', 'User id')}
       <input
         class="input capitals"
         autocomplete="username"
@@ -57,7 +70,7 @@ const form = (model: fn_UserSettings) => html`
     </label>
     ${
       model.DisplayGroupId
-        ? html`<label class="named">Group id <input class="input capitals" ${field(model, 'GroupId')} /></label>`
+        ? html`<label class="named">${caption('GROUPID_CAPTION', 'Group id')} <input class="input capitals" ${field(model, 'GroupId')} /></label>`
         : nothing
     }
     ${model.identity.map(identityField)}

@@ -1,6 +1,5 @@
 import { callOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { Global } from '../../Common/Global';
 import { settings } from '../../Common/settings';
 import type { BranchLocScope } from '../../Controllers/preferences/ctrl_BranchLoc';
 import { listed } from '../../directives/brokerList';
@@ -37,10 +36,10 @@ export const BranchLoc = (scope: BranchLocScope): TemplateResult => html`
 
 /** Where the broker has no map, the list says it all. */
 function mapOf(scope: BranchLocScope, branches: readonly BranchRecord[]) {
-  const tiles = Global.dConfigMaster['BRANCH_MAP_TILES'];
-  if (!tiles) return nothing;
+  const { mapTiles } = settings;
+  if (!mapTiles) return nothing;
   const options = {
-    tiles: tiles.replace('{key}', encodeURIComponent(settings.mapKey)),
+    tiles: mapTiles.replace('{key}', encodeURIComponent(settings.mapKey)),
     branches,
     centre: scope.centre,
     about: (branch: BranchRecord) => about(branch, scope),

@@ -6,7 +6,7 @@ import { LISTS_DRAWER, type WatchListScope } from '../../Controllers/watchlist/c
 import { submitted } from '../../directives/submitted';
 import { takesFocus } from '../../directives/takesFocus';
 import { addIcons, field } from '../../framework';
-import { isUnsaved, sameList } from '../../Trading/watchlist/lists';
+import { isNameSendable, isUnsaved, sameList } from '../../Trading/watchlist/lists';
 
 addIcons({ checkmark, close, pencilOutline, saveOutline, trashOutline });
 
@@ -57,7 +57,13 @@ function entry(scope: WatchListScope, list: ProfileEntry): TemplateResult {
       ${list.ProfileName}
     </button>
     ${isUnsaved(list) && !Profiles.isSaving ? [button('Save', 'save-outline', () => Profiles.SaveProfile(list)), remove] : nothing}
-    ${list.IsEditRenameButtonVisible ? [button('Rename', 'pencil-outline', rename), remove] : nothing}
+    ${
+      !isNameSendable(list)
+        ? html`<small class="muted">Read only</small>`
+        : list.IsEditRenameButtonVisible
+          ? [button('Rename', 'pencil-outline', rename), remove]
+          : nothing
+    }
   </div>`;
 }
 

@@ -21,7 +21,8 @@ import { scripRows } from '../../directives/scripRow';
 import { addIcons, barButton, drawer, pills, placeholder, slideBox, titleBar } from '../../framework';
 import type { fn_IndexDetails } from '../../Trading/market/indexRow';
 import { OnClick } from '../../Trading/market/indexRow';
-import { isUnsaved, sameList } from '../../Trading/watchlist/lists';
+import { readDeviceList } from '../../Trading/watchlist/deviceList';
+import { isNameSendable, isUnsaved, sameList } from '../../Trading/watchlist/lists';
 import { Mw_Profile } from './Mw_Profile';
 import { SortBy } from './SortBy';
 import './WatchList.css';
@@ -38,13 +39,14 @@ export const WatchList = (scope: WatchListScope): TemplateResult => html`
 const listBar = (scope: WatchListScope) => titleBar('Watch list', { end: listButtons(scope) });
 
 function listButtons(scope: WatchListScope): TemplateResult {
-  const { MWScripList, shouldShowReorder } = scope.MarketModel;
+  const { MWScripList, shouldShowReorder, ShownProfile: shown } = scope.MarketModel;
+  const isMovable = !shown || isNameSendable(shown);
   if (shouldShowReorder) return html`<button class="quiet" @click=${scope.edit}>Done</button>`;
   return html`${barButton('Add a scrip', 'search-outline', scope.openLookUp)}
   ${
     MWScripList.length > 1
       ? html`${barButton('Sort', 'swap-vertical-outline', scope.OpenSort)}
-        ${barButton('Edit', 'create-outline', scope.edit)}`
+        ${isMovable ? barButton('Edit', 'create-outline', scope.edit) : nothing}`
       : nothing
   }`;
 }
@@ -61,7 +63,7 @@ function editBar(scope: WatchListScope): TemplateResult {
 
 function list(scope: WatchListScope): TemplateResult {
   const model = scope.MarketModel;
-  return html`${model.isGuest ? guestNotice(scope) : [strip(scope), lists(scope)]}
+  return html`${model.isGuest ? guestNotice(scope) : [strip(scope), lists(scope), readNotice(model.ShownProfile)]}
     <div class="page" data-handle=${ROWS} aria-busy=${model.isChanging}>${rows(scope)}</div>`;
 }
 
@@ -84,6 +86,15 @@ const guestNotice = (scope: WatchListScope) => html`<p class="guest-notice muted
   This list is kept on your device. Log in to see live prices.
   <button class="quiet" @click=${scope.login}>Log in</button>
 </p>`;
+
+/** Other programs of the broker take names that this one cannot send. */
+const readNotice = (list: ProfileEntry | undefined) =>
+  list && !isNameSendable(list)
+    ? html`<p class="guest-notice muted">
+        ${list.ProfileName} can only be read here, because of its name. Give it one of letters and digits where you
+        made it.
+      </p>`
+    : nothing;
 
 /** The client's own lists, and the one of an index while it is shown. */
 function lists(scope: WatchListScope): TemplateResult {
@@ -113,7 +124,11 @@ function rows(scope: WatchListScope): unknown {
     return placeholder('failed', 'This watch list could not be loaded', { text: 'Try again', run: retry });
   if (model.state === 'loading') return nothing;
   const search = model.isReadOnly ? undefined : { text: 'Add a scrip', run: scope.openLookUp };
-  return placeholder('empty', 'There are no scrips in this list', search);
+  const isForgotten = model.isGuest && readDeviceList().length > 0;
+  const text = isForgotten
+    ? 'Your broker no longer knows the scrips of this list'
+    : 'There are no scrips in this list';
+  return placeholder('empty', text, search);
 }
 
 function edited(scope: WatchListScope): TemplateResult {
