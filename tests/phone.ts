@@ -29,6 +29,7 @@ export interface PhoneSettings {
 export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSettings): void {
   const services: Record<string, string> = {
     App: 'getInfo exitApp',
+    AppLauncher: 'openUrl',
     CapacitorHttp: 'request',
     Device: 'getInfo getId',
     Dialog: 'alert',
@@ -48,6 +49,7 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
   };
   const known: Record<string, unknown> = {
     'App.getInfo': { version: '2.1.0', id: 'com.broker.trading' },
+    'AppLauncher.openUrl': { completed: true },
     'Device.getInfo': { osVersion: '8.1', manufacturer: 'Maker', model: 'Phone 5' },
     'Device.getId': { identifier: 'PHONE-1' },
     'Network.getStatus': { connected: true },

@@ -116,18 +116,13 @@ test('Only a phone that can be reached has topics: one that is switched off is l
 test('The nearest branch stands first and is called; without a map the list says it all', async () => {
   const answers = { 'Geolocation.getCurrentPosition': { coords: { latitude: 18.5, longitude: 73.9 } } };
   const page = await road.logIn({ path: SCREENS, phone: { platform: 'android', answers } });
-  await page.evaluate(() => {
-    window.open = (address) => {
-      window.name = String(address);
-      return null;
-    };
-  });
   await open(page, 'Main.BranchLocator');
   await button(page, 'City: Pune').waitFor();
   await page.locator('.branch-map .leaflet-interactive:not([d="M0 0"])').tap();
   await page.locator('.leaflet-popup').getByText('Shivajinagar').waitFor();
   await page.locator('.leaflet-popup').getByRole('button', { name: 'Call +91 20 5550 0220' }).tap();
-  expect(await page.evaluate(() => window.name)).toBe('tel:+912055500220');
+  const [, , call] = await page.evaluate(() => window.phone.calls.at(-1)!);
+  expect(call).toEqual({ url: 'tel:+912055500220' });
 });
 
 test('A client says where he wants to go', async () => {

@@ -22,19 +22,12 @@ async function until(page: Page, screen: string): Promise<void> {
 const picture = (page: Page, name: string) => road.picture(page, `shell-${name}`);
 
 /** What the application hands to the system: its dialler, mail and store. */
-async function outside(page: Page): Promise<() => Promise<string[]>> {
-  await page.evaluate(() => {
-    const opened: string[] = [];
-    Object.assign(window, {
-      opened,
-      open: (address: string) => {
-        opened.push(address);
-        return null;
-      },
-    });
-  });
-  return () => page.evaluate(() => (window as unknown as { opened: string[] }).opened);
-}
+const opened = (page: Page) =>
+  page.evaluate(() =>
+    window.phone.calls
+      .filter(([service]) => service === 'AppLauncher')
+      .map(([, , options]) => (options as { url: string }).url),
+  );
 
 test('A guest who wants a screen for clients gets it after his login', async () => {
   const page = await road.open({ stored: KNOWN, width: 768, height: 1024 });
@@ -125,12 +118,11 @@ test('Main screens without room at the bottom stand under "More"', async () => {
 test('What is no screen is done at once', async () => {
   const page = await road.open(PHONE);
   await until(page, 'MarketMain');
-  const opened = await outside(page);
   for (const name of ['Call us', 'Send feedback', 'Rate this application', 'Share this application']) {
     await strip(page).getByText('More').tap();
     await page.getByRole('dialog', { name: 'All screens' }).getByText(name).tap();
   }
-  const [call, mail, store] = await opened();
+  const [call, mail, store] = await opened(page);
   expect([call, store]).toEqual([
     'tel:1800 000 111',
     'market://details?id=com.broker.trading&utm_source=android',
@@ -313,12 +305,11 @@ test('A newer version is offered, or insisted on', async () => {
 
   configuration['CLRA_APPVERSION_FORCEMODE'] = '1';
   const forced = await road.open(PHONE);
-  const opened = await outside(forced);
   await button(forced, 'Update now').tap();
   await forced.evaluate(() => window.phone.tell('App', 'backButton', {}));
   expect(await button(forced, 'Update now').isVisible()).toBe(true);
   expect(await button(forced, 'Later').count()).toBe(0);
-  expect(await opened()).toHaveLength(1);
+  expect(await opened(forced)).toHaveLength(1);
   Object.assign(configuration, before);
 });
 
