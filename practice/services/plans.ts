@@ -181,6 +181,9 @@ function save(account: Account, { text, fields, world }: Call): Reply {
   if (!(Number(fields['21005']) > 0)) return refusal('A plan needs a quantity or a value.');
   if (startsAt !== undefined && startsAt < fromWallClock(...dayOf(now)))
     return refusal('The start date has passed.');
+  const days = ['21010', '21011', '21022'];
+  if (fields['21007'] === '4' && days.some((tag) => !fields[tag]))
+    return refusal('A monthly plan lacks its days.');
   // the tag stands twice, and the first one names the plan that is changed
   const id = /\b21018=([^|]*)/.exec(text)?.[1];
   const changed = { scrip, terms: { ...fields }, startsAt };
@@ -257,6 +260,17 @@ function book(account: Account, { fields, world }: Call): Reply {
   return tables(rows.reverse());
 }
 
+/** By its frequency: a plan may hold days that do not decide. */
+function wordsOf(terms: Fields): string {
+  const [day, week, date] = [
+    DAYS[Number(terms['21010']) - 1],
+    WEEKS[Number(terms['21011']) - 1],
+    terms['21022'],
+  ];
+  const kind = terms['21007'] === '4' ? `4.${terms['21023']}` : terms['21007'];
+  return { 2: day, 3: date, '4.1': `${week} ${day}`, '4.2': date, '4.3': 'All dates' }[kind ?? ''] ?? '';
+}
+
 function planRow(plan: Plan, world: World): unknown[] {
   const { scrip, terms } = plan;
   const status = statusOf(plan, world.now());
@@ -265,11 +279,11 @@ function planRow(plan: Plan, world: World): unknown[] {
   const paid = plan.installments.reduce((sum, { quantity, price }) => sum + quantity * price, 0);
   const { last } = world.quote(scrip);
   const frequency = Number(terms['21007']);
-  const every = [WEEKS[Number(terms['21011']) - 1], DAYS[Number(terms['21010']) - 1], terms['21022']];
+  const every = wordsOf(terms);
   return [
     ...[flag(true), plan.id, `${scrip.symbol} plan`, scrip.symbol, status],
     ...[terms['21001'] === '1' ? 'BUY' : 'SELL', 'Equity', terms['21004'] === '2' ? 'Value' : 'Quantity'],
-    ...[FREQUENCIES[frequency - 1], every.filter(Boolean).join(' '), countOf(plan)],
+    ...[FREQUENCIES[frequency - 1], every, countOf(plan)],
     ...[dayMonthYear(plan.createdAt), plan.startsAt ? dayMonthYear(plan.startsAt) : ''],
     ...[plan.startsAt ? dayMonthYear(Math.max(plan.startsAt, world.now())) : ''],
     ...[flag(isOpen), flag(true), flag(!['Executed', 'Stopped'].includes(status)), plan.account.userId],

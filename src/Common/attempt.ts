@@ -116,8 +116,8 @@ function saidYes({ ResponseStatus, ResponseString }: ServiceResponse): Ending | 
 }
 
 /** A message that stays until it is read, also when the session ends meanwhile. */
-export function tellLasting(text: string): OpenPopup {
-  return Global.Popup.showAlert(Global.AppMsgBoxTitle, text, undefined, true);
+export function tellLasting(text: string, onward?: { text: string; action: () => void }): OpenPopup {
+  return Global.Popup.showAlert(Global.AppMsgBoxTitle, text, undefined, true, onward);
 }
 
 /**

@@ -60,3 +60,7 @@ export function daysBetween(start: Date, end: Date): number {
 function midnight(moment: Date): number {
   return new Date(moment.getFullYear(), moment.getMonth(), moment.getDate()).getTime();
 }
+
+/** The broker's day, wherever the client is. */
+export const inIndia = (moment = new Date()): Date =>
+  new Date(moment.toLocaleString('en-US', { timeZone: 'Asia/Kolkata' }));

@@ -1,4 +1,4 @@
-import { formatDate } from '../Common/dates';
+import { formatDate, inIndia } from '../Common/dates';
 import { askGateway, holderHead } from './gateway';
 import { type ReportRow, reportRows } from './reportRows';
 
@@ -14,9 +14,6 @@ export async function askWithdrawalRequests(
   const reply = await askGateway('getFundWithdrawalCancellationTable', [...holderHead(), status, from!, to!]);
   return reply && reportRows(reply.ResponseObject);
 }
-
-/** The broker's day, wherever the client is. */
-const inIndia = (moment: Date) => new Date(moment.toLocaleString('en-US', { timeZone: 'Asia/Kolkata' }));
 
 /** Those that may still be paid, and those that are, of that day and later. */
 export async function askRequestsSince(moment: Date): Promise<ReportRow[] | undefined> {

@@ -57,14 +57,17 @@ export interface PeriodOptions {
   earliest?: Date | undefined;
   /** Today, unless there is something to see in days to come. */
   latest?: Date | undefined;
+  /** What is listed is still to come: the usual periods reach ahead. */
+  isAhead?: boolean;
   changed?: () => void;
 }
 
 const USUAL = ['7 days', 'This month', '3 months', 'This year'] as const;
 export type UsualPeriod = (typeof USUAL)[number];
 
-/** One of the usual periods; each ends today. */
-export function usualPeriod(name: UsualPeriod): Period {
+/** One of the usual periods. Each ends today, or begins today or before it and lies ahead. */
+export function usualPeriod(name: UsualPeriod, isAhead = false): Period {
+  if (isAhead) return periodAhead(name);
   const to = startOfDay(new Date());
   const from = new Date(to);
   if (name === '7 days') from.setDate(to.getDate() - 6);
@@ -78,14 +81,31 @@ export function usualPeriod(name: UsualPeriod): Period {
   return { from, to };
 }
 
+function periodAhead(name: UsualPeriod): Period {
+  const from = startOfDay(new Date());
+  const [year, month, day] = [from.getFullYear(), from.getMonth(), from.getDate()];
+  switch (name) {
+    case '7 days':
+      return { from, to: new Date(year, month, day + 6) };
+    case 'This month':
+      return { from: new Date(year, month, 1), to: new Date(year, month + 1, 0) };
+    case 'This year':
+      return { from: new Date(year, 0, 1), to: new Date(year, 11, 31) };
+    default: {
+      const last = new Date(year, month + 4, 0).getDate();
+      return { from, to: new Date(year, month + 3, Math.min(day, last)) };
+    }
+  }
+}
+
 /** The one choice of dates of the application: four usual periods, and from and to with the calendar. */
 export function period(target: Period, options: PeriodOptions = {}): TemplateResult {
   const isShown = (name: UsualPeriod) => {
-    const { from, to } = usualPeriod(name);
+    const { from, to } = usualPeriod(name, options.isAhead);
     return sameDay(from, target.from) && sameDay(to, target.to);
   };
   const choose = (name: UsualPeriod) => {
-    const { from, to } = usualPeriod(name);
+    const { from, to } = usualPeriod(name, options.isAhead);
     target.from = options.earliest && options.earliest > from ? options.earliest : from;
     target.to = to;
     options.changed?.();

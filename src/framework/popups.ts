@@ -36,8 +36,15 @@ export class PopupWindow implements PopupService {
 
   constructor(private readonly settings: PopupSettings) {}
 
-  showAlert(_title: unknown, text: unknown, closed?: () => void, stays = false): OpenPopup {
-    return this.ask({ text, buttons: [{ text: 'OK' }], closed, stays });
+  showAlert(
+    _title: unknown,
+    text: unknown,
+    closed?: () => void,
+    stays = false,
+    onward?: { text: string; action: () => void },
+  ): OpenPopup {
+    const buttons = [{ text: 'OK' }, ...(onward ? [onward] : [])];
+    return this.ask({ text, buttons, closed, stays });
   }
 
   showConfirm(

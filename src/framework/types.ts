@@ -163,7 +163,14 @@ export interface OpenPopup {
 /** `Global.Popup`: never blocks; several may be open; they outlive a move. Texts are cleaned markup. */
 export interface PopupService {
   /** The text and an OK button. The title is not shown. One that stays is read also when the others are dropped. */
-  showAlert(title: unknown, text: unknown, closed?: () => void, stays?: boolean): OpenPopup;
+  showAlert(
+    title: unknown,
+    text: unknown,
+    closed?: () => void,
+    stays?: boolean,
+    /** Where the text sends the client. */
+    onward?: { text: string; action: () => void },
+  ): OpenPopup;
   /** The text, Yes and No. The title and the labels are not shown. Leaving it with the back key is a No. */
   showConfirm(
     title: unknown,

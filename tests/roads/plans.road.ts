@@ -79,6 +79,8 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   await row(page).locator('.scrip-line').tap();
   await button(page, 'Modify').tap();
   await page.getByRole('textbox', { name: 'Value' }).fill('7500');
+  // which days count is all that the record of a monthly plan doesn't tell
+  await choose(page, 'Days', 'Specific date');
   await button(page, 'Submit').tap();
   await button(page, 'Confirm').tap();
   await page.getByText('Plan saved').waitFor();
@@ -87,7 +89,7 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
 
   // from the menu the book shows again what is due
   await open(page, 'Main.SystematicOrderBook');
-  await page.getByText('No plans in this period').waitFor();
+  await page.getByText(/^No plans with a next date from 01 /).waitFor();
 });
 
 test('A daily plan by quantity buys as the days pass, is stopped and started again', async () => {
@@ -158,6 +160,9 @@ test('A change that is lost is not told as saved, and a plan for all dates keeps
   await button(page, 'Modify').tap();
   await startNextMonth(page, 6);
   await button(page, 'Submit').tap();
+  await page.getByText('Choose on which days the plan is to run.').waitFor();
+  await choose(page, 'Days', 'All dates');
+  await button(page, 'Submit').tap();
   road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
   await button(page, 'Confirm').tap();
   await page.getByText(/your plan is as it was/).waitFor();
@@ -165,7 +170,7 @@ test('A change that is lost is not told as saved, and a plan for all dates keeps
   saveUnheard();
   await button(page, 'Confirm').tap();
   await page.getByText('Plan saved').waitFor();
-  expect(saved().at(-1)!.fields).toMatchObject({ 21005: '23', 21023: '3', 21010: '', 21011: '', 21022: '' });
+  expect(saved().at(-1)!.fields).toMatchObject({ 21005: '23', 21023: '3', 21010: '1', 21011: '1', 21022: '1' });
 });
 
 test('Scrips of the former exchange and days that did not come make no plan', async () => {

@@ -2,12 +2,7 @@ import { tellNoAnswer } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
-import {
-  fn_SysOrderBookViewModel,
-  type Installment,
-  REQUEST_DATE,
-  type SystematicPlan,
-} from '../../Trading/plans/book';
+import { fn_SysOrderBookViewModel, type Installment, type SystematicPlan } from '../../Trading/plans/book';
 import { SysDetOrderBook } from '../../templates/plans/SysDetOrderBook';
 import { MODIFICATION, PLAN_BOOK } from './ctrl_SysOrderEntry';
 
@@ -35,10 +30,14 @@ export function SysOrderBookCtrl(scope: SysOrderBookScope): void {
   scope.toggleFilter = () => Handles.drawer(PLAN_FILTER)?.toggle();
   scope.closeFilter = () => Handles.drawer(PLAN_FILTER)?.close();
   scope.ModifyOrder = ({ sSIPId }) => void State.openWith(MODIFICATION, sSIPId);
+  let isAsking = false;
   scope.GetDOB = async (plan) => {
+    if (isAsking) return;
+    isAsking = true;
     Progress.showLoader();
     const installments = await scope.SysOBData.GetDOB(plan);
     Progress.hideLoader();
+    isAsking = false;
     if (scope.ended || State.current.name !== PLAN_BOOK) return;
     if (!installments) return tellNoAnswer();
     const details = scope.child<PlanDetailsScope>({ plan, installments });
@@ -52,7 +51,7 @@ export function SysOrderBookCtrl(scope: SysOrderBookScope): void {
   scope.on('ScreenBeforeEnter', ({ params }) => {
     scope.SysOBDisplayName = Global.SysOrderBook || 'Systematic Order Book';
     scope.SysOBData = new fn_SysOrderBookViewModel(scope);
-    if (params['byRequest']) scope.SysOBData.reqDateOrNextDate = REQUEST_DATE;
+    if (params['byRequest']) scope.SysOBData.showRequested();
     void scope.SysOBData.FillDetails();
   });
 }

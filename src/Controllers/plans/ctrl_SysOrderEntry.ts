@@ -18,6 +18,7 @@ export interface SysOrderEntryScope extends ScreenScope {
   OpenEqSIPFAQ(): void;
   closeModal(): void;
   ordStatus(): void;
+  goBack(): void;
 }
 
 export const MODIFICATION = 'Main.SysOBModification';
@@ -29,8 +30,9 @@ const FORM_BACK = 102;
 /** A new plan, or with a plan's id another form of that one. */
 export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
   const { State, ModalDialog, MarketDataService } = ScenaGlobal;
-  // what was saved just now may have its first installment months away
-  scope.ordStatus = () => void State.go(PLAN_BOOK, { byRequest: true });
+  // no way back leads to a plan that is saved
+  scope.ordStatus = () => void State.go(PLAN_BOOK, { byRequest: true }, { replace: true });
+  scope.goBack = goBack;
   scope.OpenEqSIPFAQ = () => void device.pages.openOutside(`${Global.VirtualDirectory}Files/EQSIP_FAQ.pdf`);
   scope.loadDisclaimer = () => {
     const show = (text: string | undefined) => {
@@ -57,7 +59,11 @@ export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
       : Global.SysOrderEntry || 'Systematic Order Entry';
     const visit = forThisVisit<{ form?: fn_EQSipOrderEntryViewModel }>({});
     const isBack = visit.form !== undefined;
-    scope.EQSipOrderModel = visit.form ??= new fn_EQSipOrderEntryViewModel(scope, id);
+    scope.EQSipOrderModel = visit.form ??= new fn_EQSipOrderEntryViewModel(
+      scope,
+      id,
+      () => void State.go(PLAN_BOOK, { byRequest: true }),
+    );
     if (isBack) scope.EQSipOrderModel.Resume(scope);
     else void scope.EQSipOrderModel.Init();
   });

@@ -1,8 +1,8 @@
-import { Attempt, type Ending, endingOf, tellLasting } from '../../Common/attempt';
+import { Attempt, endingOf, tellLasting } from '../../Common/attempt';
 import { formatDate } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { type ListPage, PagedList } from '../../Common/pagedList';
-import { replyOf, type ServiceResponse } from '../../Common/service';
+import { replyOf, type ServiceOutcome, type ServiceResponse } from '../../Common/service';
 import { plainField } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import {
@@ -93,10 +93,15 @@ function readInstallments(rows: readonly PlanRow[]): Installment[] {
   });
 }
 
+interface Period {
+  from: Date;
+  to: Date;
+}
+
 type Filter = Pick<
   fn_SysOrderBookViewModel,
   'SelectedAsset' | 'SelectedStatus' | 'SelectedType' | 'reqDateOrNextDate'
-> & { period: { from: Date; to: Date } };
+> & { period: Period };
 
 const asked = (day: Date) => formatDate(day, 'dd-mm-yyyy');
 
@@ -123,23 +128,28 @@ async function loadBook(filter: Filter): Promise<PlanPage | undefined> {
   return reply && pageOf(reply);
 }
 
+function withDaysAround({ from, to }: Period): Period {
+  const near = (day: Date, days: number) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + days);
+  return { from: near(from, -1), to: near(to, 1) };
+}
+
 /**
  * The plans set up these days, each with its symbol; nothing without a list of them. The day before and the day
  * after belong to it: the broker's day is that of India, wherever the client is.
  */
 export async function recentPlans(): Promise<ReadonlyMap<string, string> | undefined> {
-  const [from, to] = [new Date(), new Date()];
-  from.setDate(from.getDate() - 1);
-  to.setDate(to.getDate() + 1);
-  const reply = await replyOf(askBook({ ...ALL, period: { from, to }, reqDateOrNextDate: REQUEST_DATE }));
+  const period = withDaysAround({ from: new Date(), to: new Date() });
+  const reply = await replyOf(askBook({ ...ALL, period, reqDateOrNextDate: REQUEST_DATE }));
   if (!reply?.ResponseStatus) return undefined;
   const plans = readTables(reply.ResponseString)[0] ?? [];
   return new Map(plans.map(readPlan).map(({ sSIPId, sSymbol }) => [sSIPId, sSymbol]));
 }
 
 export const REQUEST_DATE = 1;
-const NEXT_DATE = 2;
+export const NEXT_DATE = 2;
 const ALL = { SelectedAsset: '1', SelectedStatus: '0', SelectedType: '3' };
+
+const changeOf = (id: string) => `plan ${id}`;
 
 /** A started plan must not be stopped by an impatient second tap. */
 const REST_MS = 1000;
@@ -148,6 +158,9 @@ interface PlanPage extends ListPage<PlanRow> {
   /** Why there is none, in the server's words. */
   told: string;
 }
+
+/** The book that the client looks at, or looked at last. */
+let shown: fn_SysOrderBookViewModel | undefined;
 
 /** The client's plans, as he narrows them. */
 export class fn_SysOrderBookViewModel {
@@ -171,6 +184,7 @@ export class fn_SysOrderBookViewModel {
   private brought: PlanPage | undefined;
 
   constructor(private readonly scope: ScreenScope) {
+    shown = this;
     this.List = new PagedList(
       {
         name: 'GetSystematicOrderBook',
@@ -188,6 +202,12 @@ export class fn_SysOrderBookViewModel {
   private get filter(): Filter {
     const { SelectedAsset, SelectedStatus, SelectedType, reqDateOrNextDate, period } = this;
     return { SelectedAsset, SelectedStatus, SelectedType, reqDateOrNextDate, period: { ...period } };
+  }
+
+  /** For whoever has just saved a plan: its first installment may be months away. */
+  showRequested(): void {
+    this.reqDateOrNextDate = REQUEST_DATE;
+    this.period = withDaysAround(thisMonth());
   }
 
   async FillDetails(): Promise<void> {
@@ -229,7 +249,7 @@ export class fn_SysOrderBookViewModel {
   };
 
   isResting({ sSIPId }: SystematicPlan): boolean {
-    return this.resting.has(sSIPId);
+    return this.resting.has(sSIPId) || Attempt.isUnderWay(changeOf(sSIPId));
   }
 
   /** Stops a plan, or starts it again. */
@@ -250,17 +270,26 @@ export class fn_SysOrderBookViewModel {
     const status = idOf();
     if (status === undefined) return void tellLasting(`${refused} Try again.`);
     const attempt = new Attempt(
-      `plan ${plan.sSIPId}`,
+      changeOf(plan.sSIPId),
       { id: plan.sSIPId, status },
       { refused, unknown: `No answer came. The book shows whether your plan was ${verb}.` },
     );
-    const ending = await attempt.send(() => this.sendStatus(plan, status));
-    if (ending?.end === 'unknown') await this.renew();
+    const { searched } = this;
+    let told: PlanPage | undefined;
+    const ending = await attempt.send(async () => {
+      const result = await this.sendStatus(plan, status, searched);
+      // the answer brings the book with it; one without a text says nothing of it
+      if (result.outcome === 'reply' && result.reply.ResponseString) told = pageOf(result.reply);
+      return endingOf(result);
+    });
+    if (!ending || ending.end === 'refused') return;
+    if (shown !== this && ending.end === 'done') tellLasting(`Your plan ${plan.sSymbol} was ${verb}.`);
+    if (ending.end === 'done' && shown?.searched === searched) shown.brought = told;
+    await shown?.renew();
   }
 
-  private async sendStatus(plan: SystematicPlan, status: string): Promise<Ending> {
-    const { searched } = this;
-    const result = await askPlansOnce('ModifyOrderStatus', [
+  private sendStatus(plan: SystematicPlan, status: string, searched: Filter): Promise<ServiceOutcome> {
+    return askPlansOnce('ModifyOrderStatus', [
       ...clientFields(),
       [21018, plan.sSIPId],
       [21014, searched.SelectedAsset],
@@ -276,12 +305,6 @@ export class fn_SysOrderBookViewModel {
       [21025, searched.SelectedType],
       templateField(),
     ]);
-    const ending = endingOf(result);
-    if (result.outcome === 'reply' && ending.end === 'done') {
-      if (searched === this.searched) this.brought = pageOf(result.reply);
-      await this.renew();
-    }
-    return ending;
   }
 
   /** What a plan has bought or sold so far. */

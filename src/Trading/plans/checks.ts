@@ -1,5 +1,6 @@
 import { readNumber } from '../../Common/numbers';
 import type { fn_EQSipOrderEntryViewModel } from './form';
+import { earliestStart } from './settings';
 
 export type PlanField =
   | 'type'
@@ -51,11 +52,6 @@ function faultOfInstallments(form: fn_EQSipOrderEntryViewModel): string | undefi
   return `No. of Installments must be between ${limits.Min} and ${limits.Max}`;
 }
 
-const isPast = (day: Date) => {
-  const today = new Date();
-  return day < new Date(today.getFullYear(), today.getMonth(), today.getDate());
-};
-
 export function faultsOf(form: fn_EQSipOrderEntryViewModel, step: 'general' | 'frequency'): PlanFaults {
   const types = form.settings?.types ?? [];
   const faults: Record<string, string | undefined> = {
@@ -75,10 +71,16 @@ export function faultsOf(form: fn_EQSipOrderEntryViewModel, step: 'general' | 'f
     else if (form.daysState === 'loading') faults['frequency'] = 'The days are still loading.';
     else if (form.daysState === 'failed')
       faults['frequency'] = 'The days could not be loaded. Choose the frequency again.';
-    if (form.shown.monthlyOptions && !form.SelectedFrequencySpecific)
+    const { shown } = form;
+    if (shown.monthlyOptions && !form.SelectedFrequencySpecific)
       faults['days'] = 'Choose on which days the plan is to run.';
+    const isOpen =
+      (shown.days && !form.SelectedFrequencyDay) ||
+      (shown.weeks && !form.SelectedFrequencyEvery) ||
+      (shown.dates && !form.SelectedFrequencyDate);
+    if (isOpen) faults['frequency'] ??= 'The days could not be loaded. Choose the frequency again.';
     faults['installments'] = faultOfInstallments(form);
-    if (form.StartDate && isPast(form.StartDate))
+    if (form.StartDate && form.StartDate < earliestStart())
       faults['startDate'] = 'Start Date should not be less than current date.';
   }
   return Object.fromEntries(Object.entries(faults).filter(([, text]) => text !== undefined));

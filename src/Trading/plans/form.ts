@@ -1,20 +1,22 @@
-import { Attempt, tellLasting } from '../../Common/attempt';
+import { Attempt, type Ending, tellLasting } from '../../Common/attempt';
 import { dayInWords, formatDate } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
+import { mayRead } from '../../Common/service';
 import type { ScreenScope } from '../../framework/types';
 import { groupDigits } from '../helpers/prices';
 import { recentPlans } from './book';
 import { faultsOf, type PlanFaults } from './checks';
-import { loadPlanRecord } from './planRecord';
+import { isSet, loadPlanRecord } from './planRecord';
 import { type PlanTerms, savePlan } from './savePlan';
 import { ScripSearch } from './scripSearch';
 import { labelOf, lastPrice, type PlanScrip } from './scrips';
 import {
-  C_V_EQSIP_FORTHNIGHTLYFREQ,
   C_V_EQSIP_MONTHLYFREQ,
-  C_V_EQSIP_WEEKLYFREQ,
+  daysOf,
+  earliestStart,
+  type FrequencyChoice,
   loadDays,
   loadSettings,
   NO_DAYS,
@@ -23,7 +25,6 @@ import {
   readDays,
   readSettings,
   type SipChoice,
-  SPECIFIC_DATE,
   SPECIFIC_DAYS,
 } from './settings';
 
@@ -32,6 +33,8 @@ export type PlanStep = 'general' | 'frequency' | 'review' | 'done' | 'unknown';
 
 const SOURCE = 'tr_SysOrderEntry';
 const PLAN = 'systematic plan';
+const UNKNOWN =
+  'No answer came. It is not known whether your plan was saved: look into the order book of your plans before you save it again.';
 
 /** A choice that is offered stays, also where nothing is; one that is not gives way to the first. */
 const offered = (choices: readonly SipChoice[], chosen: string): string =>
@@ -69,7 +72,7 @@ export class fn_EQSipOrderEntryViewModel {
   SelectedFrequencyDay = '';
   SelectedFrequencyEvery = '';
   SelectedFrequencyDate = '';
-  StartDate: Date | undefined = new Date();
+  StartDate: Date | undefined = earliestStart();
   NoOfInstallments = '';
 
   /** What stands to be confirmed. */
@@ -89,8 +92,13 @@ export class fn_EQSipOrderEntryViewModel {
     private scope: ScreenScope,
     /** The plan that is changed; empty for a new one. */
     readonly SIPId = '',
+    /** Where a plan that was saved just now is found. */
+    private readonly openBook = () => {},
   ) {
-    this.SymbolLookUp = new ScripSearch(() => this.scope.refresh());
+    this.SymbolLookUp = new ScripSearch(() => {
+      this.chooseTyped();
+      this.scope.refresh();
+    });
   }
 
   get isModification(): boolean {
@@ -136,8 +144,16 @@ export class fn_EQSipOrderEntryViewModel {
     if (this.SelScrip && text === labelOf(this.SelScrip).toUpperCase()) return;
     this.SelScrip = undefined;
     this.LTP = '';
-    this.SymbolLookUp.find(this.SelectedExchange, text);
+    this.SymbolLookUp.find(this.SelectedExchange, text.split(':')[0]!.trim());
+    this.chooseTyped();
   };
+
+  /** Who types a scrip as the field shows it has chosen it. */
+  private chooseTyped(): void {
+    const text = this.SelScripName.trim().toUpperCase();
+    const typed = this.SymbolLookUp.scrips.find((scrip) => labelOf(scrip).toUpperCase() === text);
+    if (typed && !this.SelScrip) this.OnScripChange(typed);
+  }
 
   readonly OnScripChange = (scrip: PlanScrip): void => {
     this.SelScrip = scrip;
@@ -176,27 +192,29 @@ export class fn_EQSipOrderEntryViewModel {
     return tables !== undefined;
   };
 
-  private get isMonthly(): boolean {
-    return Number(this.SelectedFrequency) === C_V_EQSIP_MONTHLYFREQ;
-  }
+  readonly OnMonthlyFrequencyChange = (): void => {
+    this.faults = {};
+  };
 
   /** Which of the choices of days belong to the plan. */
   get shown() {
-    const frequency = Number(this.SelectedFrequency);
-    const { isMonthly, SelectedFrequencySpecific: option } = this;
-    const hasDays = isMonthly && option === SPECIFIC_DAYS;
-    return {
-      monthlyOptions: isMonthly,
-      days: frequency === C_V_EQSIP_WEEKLYFREQ || hasDays,
-      weeks: hasDays,
-      dates: frequency === C_V_EQSIP_FORTHNIGHTLYFREQ || (isMonthly && option === SPECIFIC_DATE),
-    };
+    return daysOf(this.SelectedFrequency, this.SelectedFrequencySpecific);
+  }
+
+  private get limits(): FrequencyChoice | undefined {
+    return this.settings?.frequencies.find(({ Value }) => Value === this.SelectedFrequency);
   }
 
   /** "Min: 6 Max: 60" */
   get nMinMaxInstallment(): string {
-    const chosen = this.settings?.frequencies.find(({ Value }) => Value === this.SelectedFrequency);
-    return chosen ? `Min: ${chosen.Min} Max: ${chosen.Max}` : '';
+    return this.limits ? `Min: ${this.limits.Min} Max: ${this.limits.Max}` : '';
+  }
+
+  AddSubInstallments(direction: 1 | -1): void {
+    const { Min = 1, Max = Number.POSITIVE_INFINITY } = this.limits ?? {};
+    const count = readNumber(this.NoOfInstallments);
+    const next = count === undefined ? Min : Math.min(Max, Math.max(Min, count + direction));
+    this.NoOfInstallments = String(next);
   }
 
   // the way through the form
@@ -231,13 +249,12 @@ export class fn_EQSipOrderEntryViewModel {
   }
 
   private newAttempt(): Attempt<PlanTerms> {
-    const { shown, SelScrip, settings } = this;
+    const { SelScrip, settings } = this;
     this.plansBefore = undefined;
     if (!this.isModification)
       void recentPlans().then((plans) => {
         this.plansBefore = plans;
       });
-    const only = (isPart: boolean, value: string) => (isPart ? value : '');
     const terms: PlanTerms = {
       type: this.ToggleBuySellButton,
       typeName: nameOf(settings?.types ?? [], this.ToggleBuySellButton),
@@ -247,19 +264,15 @@ export class fn_EQSipOrderEntryViewModel {
       quantity: plain(this.SelQuantity),
       capPrice: plain(this.SelCapPrice) || '0',
       frequency: this.SelectedFrequency,
-      day: only(shown.days, this.SelectedFrequencyDay),
-      week: only(shown.weeks, this.SelectedFrequencyEvery),
-      monthlyOption: only(shown.monthlyOptions, this.SelectedFrequencySpecific),
-      date: only(shown.dates, this.SelectedFrequencyDate),
+      day: this.SelectedFrequencyDay,
+      week: this.SelectedFrequencyEvery,
+      monthlyOption: this.SelectedFrequencySpecific,
+      date: this.SelectedFrequencyDate,
       startDate: this.StartDate ? formatDate(this.StartDate, 'dd-mm-yyyy') : '',
       installments: plain(this.NoOfInstallments),
       id: this.SIPId,
     };
-    return new Attempt(PLAN, terms, {
-      refused: 'Your plan was not saved.',
-      unknown:
-        'No answer came. It is not known whether your plan was saved: look into the order book of your plans before you save it again.',
-    });
+    return new Attempt(PLAN, terms);
   }
 
   /** What the client reads before he confirms. */
@@ -267,6 +280,9 @@ export class fn_EQSipOrderEntryViewModel {
     const { days, settings, attempt } = this;
     if (!attempt || !settings) return [];
     const { terms } = attempt;
+    const shown = daysOf(terms.frequency, terms.monthlyOption);
+    const only = (isPart: boolean, value: string) => (isPart ? value : '');
+    const every = [only(shown.weeks, nameOf(days.weeks, terms.week)), nameOf(days.days, terms.day)];
     const rows: [string, string][] = [
       ['Exchange', nameOf(settings.exchanges, this.SelectedExchange)],
       ['Scrip', `${labelOf(terms.scrip)} · ${terms.scrip.Company}`],
@@ -274,9 +290,9 @@ export class fn_EQSipOrderEntryViewModel {
       [terms.investedBy === '2' ? 'Value' : 'Quantity', groupDigits(terms.quantity)],
       ['Cap price', terms.capPrice === '0' ? 'None' : groupDigits(terms.capPrice)],
       ['Frequency', nameOf(settings.frequencies, terms.frequency)],
-      ['Days', nameOf(settings.monthlyOptions, terms.monthlyOption)],
-      ['Every', [nameOf(days.weeks, terms.week), nameOf(days.days, terms.day)].filter(Boolean).join(' ')],
-      ['Date', terms.date],
+      ['Days', only(shown.monthlyOptions, nameOf(settings.monthlyOptions, terms.monthlyOption))],
+      ['Every', only(shown.days, every.filter(Boolean).join(' '))],
+      ['Date', only(shown.dates, terms.date)],
       ['Start date', dayInWords(terms.startDate) || 'None'],
       ['Installments', terms.installments],
     ];
@@ -297,18 +313,23 @@ export class fn_EQSipOrderEntryViewModel {
 
   private async save(attempt: Attempt<PlanTerms>): Promise<void> {
     const before = this.plansBefore;
-    const client = Global.User.UserId;
+    const client = Global.User;
     const sending = attempt.send((terms) => savePlan(terms, before));
     this.scope.refresh();
     const ending = await sending;
     if (!ending) return;
-    if (ending.end === 'done') {
-      this.told = ending.text || 'Your plan was saved.';
-      this.step = 'done';
-      if (this.isLeft && client === Global.User.UserId) tellLasting(this.told);
-    } else if (ending.end === 'unknown') this.step = 'unknown';
+    if (ending.end === 'done') this.told = ending.text || 'Your plan was saved.';
+    if (mayRead(client)) this.tell(ending);
+    if (ending.end !== 'refused') this.step = ending.end;
     else if (!this.isLeft) this.attempt = this.newAttempt();
     this.scope.refresh();
+  }
+
+  /** What the form shows by itself needs no message. */
+  private tell({ end, text }: Ending): void {
+    if (end === 'refused') tellLasting(text || 'Your plan was not saved.');
+    else if (this.isLeft && end === 'done') tellLasting(this.told);
+    else if (this.isLeft) tellLasting(UNKNOWN, { text: 'Go to your plans', action: this.openBook });
   }
 
   /** What was sent goes on, and is told wherever the client is. */
@@ -341,7 +362,7 @@ export class fn_EQSipOrderEntryViewModel {
       SelQuantity: '',
       SelCapPrice: '',
       NoOfInstallments: '',
-      StartDate: new Date(),
+      StartDate: earliestStart(),
       SelectedFrequency: offered(settings?.frequencies ?? [], String(C_V_EQSIP_MONTHLYFREQ)),
       SelectedFrequencySpecific: settings?.monthlyOptions[0]?.Value ?? SPECIFIC_DAYS,
       SelectedFrequencyDay: '',
@@ -360,7 +381,7 @@ export class fn_EQSipOrderEntryViewModel {
     this.SelScripName = labelOf(plan.scrip);
     this.LTP = plan.price;
     this.SelQuantity = plan.quantity;
-    this.SelCapPrice = plan.capPrice;
+    this.SelCapPrice = isSet(plan.capPrice) ? plan.capPrice : '';
     this.SelectedFrequency = plan.frequency;
     this.SelectedFrequencyDay = plan.day;
     this.NoOfInstallments = plan.installments;
@@ -370,7 +391,7 @@ export class fn_EQSipOrderEntryViewModel {
     this.ToggleBuySellButton = plan.type;
     this.SelectedFrequencyDate = plan.date;
     this.SelectedExchange = plan.exchange;
-    this.SelectedFrequencySpecific = plan.monthlyOption;
+    this.SelectedFrequencySpecific = plan.monthlyOption ?? this.SelectedFrequencySpecific;
     void this.askPrice(plan.scrip);
     return this.OnFrequencyChange();
   }

@@ -1,6 +1,6 @@
 import { type PlanScrip, readKey } from './scrips';
 import { loadTables, type PlanRow, templateField } from './service';
-import { ALL_DATES, SPECIFIC_DATE, SPECIFIC_DAYS } from './settings';
+import { ALL_DATES, C_V_EQSIP_MONTHLYFREQ, SPECIFIC_DATE, SPECIFIC_DAYS } from './settings';
 
 /** A plan as the service keeps it, before its first installment. */
 export interface PlanRecord {
@@ -17,7 +17,8 @@ export interface PlanRecord {
   type: string;
   date: string;
   exchange: string;
-  monthlyOption: string;
+  /** Empty where the record doesn't tell, and the client has to choose; nothing of a plan that isn't monthly. */
+  monthlyOption: string | undefined;
 }
 
 const FIELDS = 28;
@@ -45,7 +46,8 @@ function readPlanRecord(row: PlanRow): PlanRecord {
     type: field(22),
     date: field(23),
     exchange: field(26),
-    monthlyOption: monthlyOptionOf(field(19), field(23)),
+    monthlyOption:
+      Number(field(12)) === C_V_EQSIP_MONTHLYFREQ ? monthlyOptionOf(field(19), field(23)) : undefined,
   };
 }
 

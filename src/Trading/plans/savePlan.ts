@@ -8,8 +8,12 @@ import { recentPlans } from './book';
 import { isSet, loadPlanRecord, type PlanRecord } from './planRecord';
 import type { PlanScrip } from './scrips';
 import { askPlansOnce, clientFields, templateField } from './service';
+import { C_V_EQSIP_MONTHLYFREQ } from './settings';
 
-/** What a plan is saved as; the client reads exactly this before he confirms. */
+/**
+ * What a plan is saved as. The service wants each of the days that the form holds, whatever the frequency; the client
+ * reads those that decide.
+ */
 export interface PlanTerms {
   type: string;
   typeName: string;
@@ -38,6 +42,7 @@ export async function savePlan(
   before: ReadonlyMap<string, string> | undefined,
 ): Promise<Ending> {
   const { scrip } = terms;
+  const isMonthly = Number(terms.frequency) === C_V_EQSIP_MONTHLYFREQ;
   const result = await askPlansOnce('SaveEQSIPOrderDetails', [
     ...clientFields(),
     [21001, terms.type],
@@ -45,7 +50,7 @@ export async function savePlan(
     [21002, plainField(scrip.Symbol)],
     [1, scrip.Exchange],
     [32, scrip.Series],
-    [21003, readNumber(terms.price) ?? 0],
+    [21003, readNumber(terms.price) === undefined ? 0 : terms.price],
     [21004, terms.investedBy],
     [21005, terms.quantity],
     [21006, terms.capPrice],
@@ -55,7 +60,7 @@ export async function savePlan(
     [21008, terms.startDate],
     [21009, terms.installments],
     [21012, terms.startDate === '' ? 1 : 2],
-    ...(terms.monthlyOption === '' ? [] : [[21023, terms.monthlyOption] as const]),
+    ...(isMonthly ? [[21023, terms.monthlyOption] as const] : []),
     [21022, terms.date],
     [21026, plainField(scrip.Company)],
     [21027, terms.typeName],

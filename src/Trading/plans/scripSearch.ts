@@ -10,34 +10,41 @@ export class ScripSearch {
   none = '';
 
   private found: { exchange: string; text: string; scrips: readonly PlanScrip[] } | undefined;
-  private questions = 0;
+  private asked: { exchange: string; text: string } | undefined;
+  /** What stands in the field by now. */
+  private typed = '';
 
   constructor(private readonly changed: () => void) {}
 
   find(exchange: string, text: string): void {
-    const { found } = this;
+    const { found, asked } = this;
     this.close();
-    if (text.length < SHORTEST || text.includes(':')) return;
-    if (found?.exchange === exchange && text.includes(found.text)) this.offer(found.scrips, text);
-    else void this.ask(exchange, text);
+    if (text.length < SHORTEST) return;
+    this.typed = text;
+    const serves = (known: { exchange: string; text: string } | undefined) =>
+      known?.exchange === exchange && text.includes(known.text);
+    if (found && serves(found)) this.offer(found.scrips, text);
+    else if (!serves(asked)) void this.ask(exchange, text);
   }
 
-  /** An answer that is still to come is none of the next text. */
+  /** An answer that is still to come is none of the next text, unless that one holds what was asked for. */
   close(): void {
-    this.questions++;
+    this.typed = '';
     this.none = '';
     this.scrips = [];
   }
 
   private async ask(exchange: string, text: string): Promise<void> {
-    const question = this.questions;
+    const question = { exchange, text };
+    this.asked = question;
     this.found = undefined;
     const scrips = await findScrips(exchange, text);
-    if (question !== this.questions) return;
-    if (scrips) {
-      this.found = { exchange, text, scrips };
-      this.offer(scrips, text);
-    } else this.none = 'The scrips could not be looked up. Type again.';
+    if (question !== this.asked) return;
+    this.asked = undefined;
+    if (scrips) this.found = { ...question, scrips };
+    if (!this.typed) return;
+    if (scrips) this.offer(scrips, this.typed);
+    else this.none = 'The scrips could not be looked up. Type again.';
     this.changed();
   }
 

@@ -1,7 +1,9 @@
 import { EQSIPConstants } from '../../Common/constants';
+import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
-import { clientFields, loadTables, type PlanRow, templateField } from './service';
+import { replyOf } from '../../Common/service';
+import { askPlans, clientFields, loadTables, type PlanRow, readTables, templateField } from './service';
 
 export interface SipChoice {
   Name: string;
@@ -70,11 +72,30 @@ export function readSettings(tables: readonly PlanRow[][]): PlanSettings {
 
 export const loadSettings = () => loadTables('GetSettingDetails', [...clientFields(), templateField()]);
 
-export const { C_V_EQSIP_WEEKLYFREQ, C_V_EQSIP_FORTHNIGHTLYFREQ, C_V_EQSIP_MONTHLYFREQ } = EQSIPConstants;
+const { C_V_EQSIP_WEEKLYFREQ, C_V_EQSIP_FORTHNIGHTLYFREQ } = EQSIPConstants;
+export const { C_V_EQSIP_MONTHLYFREQ } = EQSIPConstants;
 const { C_V_EQSIP_SPECIFICDAYS, C_V_EQSIP_SPECIFICDATE, C_V_EQSIP_ALLDATE } = EQSIPConstants;
 export const SPECIFIC_DAYS = String(C_V_EQSIP_SPECIFICDAYS);
 export const SPECIFIC_DATE = String(C_V_EQSIP_SPECIFICDATE);
 export const ALL_DATES = String(C_V_EQSIP_ALLDATE);
+
+/** Which of the choices of days decide when a plan buys. */
+export function daysOf(frequency: string, monthlyOption: string) {
+  const isMonthly = Number(frequency) === C_V_EQSIP_MONTHLYFREQ;
+  const hasDays = isMonthly && monthlyOption === SPECIFIC_DAYS;
+  return {
+    monthlyOptions: isMonthly,
+    days: Number(frequency) === C_V_EQSIP_WEEKLYFREQ || hasDays,
+    weeks: hasDays,
+    dates: Number(frequency) === C_V_EQSIP_FORTHNIGHTLYFREQ || (isMonthly && monthlyOption === SPECIFIC_DATE),
+  };
+}
+
+/** The first day on which a plan can begin: the server refuses the day before its own, wherever the client is. */
+export function earliestStart(): Date {
+  const [here, there] = [new Date(), inIndia()].map((day) => day.setHours(0, 0, 0, 0));
+  return new Date(Math.max(here!, there!));
+}
 
 /** The days that a frequency offers; what it does not know is empty. */
 export interface PlanDays {
@@ -115,5 +136,10 @@ export function readDays(
   }
 }
 
-export const loadDays = (frequency: string) =>
-  loadTables('GetFrequencyDetails', [...clientFields(), [21007, frequency], templateField()]);
+/** A daily plan has none. What refuses has no rows, and the plan would run on days that nobody has chosen. */
+export async function loadDays(frequency: string): Promise<PlanRow[][] | undefined> {
+  const fields = [...clientFields(), [21007, frequency], templateField()] as const;
+  const reply = await replyOf(askPlans('GetFrequencyDetails', fields));
+  const tables = reply && readTables(reply.ResponseString);
+  return reply?.ResponseStatus || tables?.some(({ length }) => length > 0) ? tables : undefined;
+}

@@ -25,7 +25,7 @@ import {
   titleBar,
 } from '../../framework';
 import { groupDigits } from '../../Trading/helpers/prices';
-import type { fn_SysOrderBookViewModel, SystematicPlan } from '../../Trading/plans/book';
+import { type fn_SysOrderBookViewModel, NEXT_DATE, type SystematicPlan } from '../../Trading/plans/book';
 
 addIcons({ filterOutline });
 
@@ -42,13 +42,18 @@ export const SysOrderBook = (scope: SysOrderBookScope): TemplateResult => {
       <div class="page">
         ${pagedRows(scope, model.List, {
           rows: (plans) => records(plans, (plan) => planRecord(plan, scope)),
-          empty: model.List.page?.told || 'No plans in this period',
+          empty: model.List.page?.told || emptyText(model),
           failed: 'Your plans could not be loaded',
         })}
       </div>
     </ion-content>
     ${filter(scope)}`;
 };
+
+function emptyText({ searched: { period, reqDateOrNextDate } }: fn_SysOrderBookViewModel): string {
+  const days = `from ${shownDay(period.from)} to ${shownDay(period.to)}`;
+  return `No plans with a ${reqDateOrNextDate === NEXT_DATE ? 'next' : 'request'} date ${days}`;
+}
 
 const LOOKS: Readonly<Record<string, 'done' | 'bad' | undefined>> = {
   Running: 'done',
@@ -58,6 +63,12 @@ const LOOKS: Readonly<Record<string, 'done' | 'bad' | undefined>> = {
 
 const amount = (figure: string, none = '–') => (numberOr(figure, 0) > 0 ? groupDigits(figure) : none);
 
+const invested = ({ sInvestedBy, nInvestedVal }: SystematicPlan) => {
+  const figure = groupDigits(nInvestedVal);
+  if (/value|^2$/i.test(sInvestedBy)) return `₹${figure}`;
+  return /quantity|^1$/i.test(sInvestedBy) ? `${figure} ${figure === '1' ? 'share' : 'shares'}` : figure;
+};
+
 const planRecord = (plan: SystematicPlan, scope: SysOrderBookScope) => {
   const { SysOBData: model } = scope;
   return record({
@@ -66,7 +77,7 @@ const planRecord = (plan: SystematicPlan, scope: SysOrderBookScope) => {
       [plan.sExchangeName, inWords(plan.sTransactionType)].filter(Boolean).join(' · '),
     ),
     figure: chip(plan.sStatusName, LOOKS[plan.sStatusName] ?? ''),
-    note: `${groupDigits(plan.nInvestedVal)}, ${plan.sFrequencyName.toLowerCase()}`,
+    note: `${invested(plan)}, ${plan.sFrequencyName.toLowerCase()}`,
     below: plan.sStatusName === 'Cancelled' ? html`<p class="reason">${plan.sCAARemark}</p>` : nothing,
     ...oneOpen(model, 'openPlan', plan.sSIPId),
     opened: () => html`
@@ -130,7 +141,10 @@ const filter = (scope: SysOrderBookScope) => {
           values: DATES,
           ...chosenIn(model, 'reqDateOrNextDate'),
         })}
-        ${period(model.period, { latest: new Date(new Date().getFullYear() + 10, 11, 31) })}`,
+        ${period(model.period, {
+          latest: new Date(new Date().getFullYear() + 10, 11, 31),
+          isAhead: model.reqDateOrNextDate === NEXT_DATE,
+        })}`,
         { text: 'Reset', run: model.ClearAll },
         {
           text: 'Apply',

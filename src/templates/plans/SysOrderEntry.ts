@@ -20,7 +20,7 @@ import {
 import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_EQSipOrderEntryViewModel, PlanStep } from '../../Trading/plans/form';
 import { labelOf } from '../../Trading/plans/scrips';
-import type { SipChoice } from '../../Trading/plans/settings';
+import { earliestStart, type SipChoice } from '../../Trading/plans/settings';
 import './SysOrderEntry.css';
 
 type Form = fn_EQSipOrderEntryViewModel;
@@ -99,7 +99,7 @@ const page = (content: unknown, left: FootButton | undefined, main: FootButton) 
   </ion-content>
   <ion-footer>
     <div class="order-submit">
-      ${left ? html`<button type="button" class="quiet" ?disabled=${left.disabled} @click=${left.run}>${left.text}</button>` : html`<span></span>`}
+      ${left ? html`<button type="button" class="quiet" ?disabled=${left.disabled} @click=${left.run}>${left.text}</button>` : nothing}
       <button type="button" class="main" ?disabled=${main.disabled} @click=${checked(main.run)}>${main.text}</button>
     </div>
   </ion-footer>`;
@@ -237,23 +237,25 @@ export const frequency = (form: Form): TemplateResult => {
     )}
     ${
       shown.monthlyOptions
-        ? entry('Days', picked(form, 'SelectedFrequencySpecific', 'Days', monthlyOptions), {
-            wrong: faults.days,
-          })
+        ? entry(
+            'Days',
+            picked(form, 'SelectedFrequencySpecific', 'Days', monthlyOptions, form.OnMonthlyFrequencyChange),
+            {
+              wrong: faults.days,
+            },
+          )
         : nothing
     }
     ${shown.weeks ? entry('Every', picked(form, 'SelectedFrequencyEvery', 'Week of the month', days.weeks)) : nothing}
     ${shown.days ? entry('Day', picked(form, 'SelectedFrequencyDay', 'Day', days.days)) : nothing}
     ${shown.dates ? entry('Date', picked(form, 'SelectedFrequencyDate', 'Date', days.dates)) : nothing}
-    ${entry('Start date', dayField(form, 'StartDate', { label: 'Start date', earliest: new Date() }), { wrong: faults.startDate })}
+    ${entry('Start date', dayField(form, 'StartDate', { label: 'Start date', earliest: earliestStart() }), { wrong: faults.startDate })}
     ${entry(
       'Installments',
       stepper(
         {
           label: 'installments',
-          step: (direction) => {
-            form.NoOfInstallments = String(Math.max(1, (Number(form.NoOfInstallments) || 0) + direction));
-          },
+          step: (direction) => form.AddSubInstallments(direction),
         },
         html`<input
           inputmode="numeric"
@@ -288,7 +290,8 @@ const ended = (scope: SysOrderEntryScope) => {
     </ion-content>
     <ion-footer>
       <div class="order-submit">
-        <span></span><button type="button" class="main" @click=${scope.ordStatus}>Go to your plans</button>
+        <button type="button" class="quiet" @click=${scope.goBack}>Back</button>
+        <button type="button" class="main" @click=${scope.ordStatus}>Go to your plans</button>
       </div>
     </ion-footer>`;
 };

@@ -1,0 +1,159 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { type PracticeBroker, startBroker } from '../../../practice/broker';
+import type { Account } from '../../../practice/types';
+import { inIndia } from '../../Common/dates';
+import { encryptSessionToken } from '../../Common/encryption';
+import { Global } from '../../Common/Global';
+import { fn_HashTable } from '../../Common/HashTable';
+import { settings } from '../../Common/settings';
+import type { PopupService, ScreenScope } from '../../framework/types';
+import { fn_SysOrderBookViewModel } from './book';
+import { fn_EQSipOrderEntryViewModel } from './form';
+import { loadTables } from './service';
+
+let broker: PracticeBroker;
+const zone = process.env.TZ;
+const scope = { refresh() {}, after() {} } as unknown as ScreenScope;
+
+beforeAll(async () => {
+  broker = await startBroker();
+  settings.rsaPublicKey = broker.publicKey;
+  Global.URL_EQSIPWCF = `${broker.address}/EQSIPJSONWCF.svc/`;
+  Global.URL_TRADINGWCF = `${broker.address}/TradingJSONWCF.svc/`;
+  const LoginAllowed = new fn_HashTable<string>();
+  LoginAllowed.Add('1', 'ON');
+  Global.ExchManager = { LoginAllowed } as never;
+  Global.Popup = {
+    showAlert: (_title: unknown, text: unknown) => told.push(text),
+  } as unknown as PopupService;
+});
+afterEach(() => {
+  process.env.TZ = zone;
+  vi.useRealTimers();
+});
+afterAll(() => broker.stop());
+const told: unknown[] = [];
+
+interface Kind {
+  frequency: string;
+  option?: string;
+  choose?(form: fn_EQSipOrderEntryViewModel): void;
+  /** What the client reads. */
+  review: string;
+  buysOn(day: number, weekday: number): boolean;
+}
+
+const KINDS: readonly Kind[] = [
+  { frequency: '1', review: 'Daily', buysOn: (_, weekday) => weekday > 0 && weekday < 6 },
+  {
+    frequency: '2',
+    choose: (form) => Object.assign(form, { SelectedFrequencyDay: '4' }),
+    review: 'Weekly, Thursday',
+    buysOn: (_, weekday) => weekday === 4,
+  },
+  {
+    frequency: '3',
+    choose: (form) => Object.assign(form, { SelectedFrequencyDate: '14' }),
+    review: 'Fortnightly, 14',
+    buysOn: (day) => day === 14 || day === 28,
+  },
+  {
+    frequency: '4',
+    option: '1',
+    choose: (form) => Object.assign(form, { SelectedFrequencyDay: '5', SelectedFrequencyEvery: '4' }),
+    review: 'Monthly, Specific days, Fourth Friday',
+    buysOn: (day, weekday) => weekday === 5 && Math.ceil(day / 7) === 4,
+  },
+  {
+    frequency: '4',
+    option: '2',
+    choose: (form) => Object.assign(form, { SelectedFrequencyDate: '1' }),
+    review: 'Monthly, Specific date, 1',
+    buysOn: (day) => day === 1,
+  },
+  { frequency: '4', option: '3', review: 'Monthly, All dates', buysOn: () => true },
+];
+
+async function save(form: fn_EQSipOrderEntryViewModel, kind: Kind): Promise<string> {
+  if (form.SelectedFrequency !== kind.frequency) {
+    form.SelectedFrequency = kind.frequency;
+    await form.OnFrequencyChange();
+  }
+  if (kind.option) form.SelectedFrequencySpecific = kind.option;
+  kind.choose?.(form);
+  form.SubmitOrder();
+  expect(form.faults).toEqual({});
+  const review = Object.fromEntries(form.review);
+  form.Confirm();
+  await vi.waitFor(() => expect([form.step, told]).toEqual(['done', []]));
+  return ['Frequency', 'Days', 'Every', 'Date'].flatMap((name) => review[name] ?? []).join(', ');
+}
+
+/** Days at which months and years turn, also where India is a day ahead. */
+const EVENINGS = ['2026-12-31T20:30:00Z', '2027-01-31T12:00:00Z', '2028-02-28T19:00:00Z'];
+
+test.each(
+  EVENINGS.flatMap((now) =>
+    ['Asia/Kolkata', 'America/New_York', 'Pacific/Auckland'].map((place) => [now, place] as const),
+  ),
+)(
+  'At %s in %s each plan buys on the days of its review, also one that was another kind before',
+  async (now, place) => {
+    process.env.TZ = place;
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) });
+    broker.setTime(now);
+    const { world } = broker;
+    Global.User.QCToken = world.startSession(world.accounts[0]!).token;
+    Global.User.UserId = world.accounts[0]!.userId;
+    const [account] = world.accounts as [Account];
+    const { token } = world.startSession(account);
+    const EncryptedQCToken = encryptSessionToken(token);
+    Object.assign(Global.User, { UserId: account.userId, QCToken: token, EncryptedQCToken });
+    const plans = new Map<string, Kind>();
+    for (const [at, kind] of KINDS.entries())
+      for (const before of [undefined, KINDS[(at + 1) % KINDS.length]!, KINDS[(at + 4) % KINDS.length]!]) {
+        const form = new fn_EQSipOrderEntryViewModel(scope);
+        await form.Init();
+        form.SelScripName = 'ABCIND:EQ';
+        form.typed();
+        await vi.waitFor(() => expect(form.SelScrip?.Symbol).toBe('ABCIND'));
+        Object.assign(form, { SelQuantity: '1', NoOfInstallments: '60' });
+        const earliest = form.StartDate!;
+        // only a plan that has not begun can become another one
+        if (before)
+          form.StartDate = new Date(earliest.getFullYear(), earliest.getMonth(), earliest.getDate() + 2);
+        let review = await save(form, before ?? kind);
+        const id = /P\d+/.exec(form.told)![0];
+        if (before) {
+          const change = new fn_EQSipOrderEntryViewModel(scope, id);
+          await change.Init();
+          review = await save(change, kind);
+        }
+        expect(review).toBe(kind.review);
+        plans.set(id, kind);
+      }
+    const book = new fn_SysOrderBookViewModel(scope);
+    book.showRequested();
+    await book.DisplayOrderBook();
+    expect(book.List.rows.map(({ sSIPId }) => sSIPId)).toEqual(expect.arrayContaining([...plans.keys()]));
+
+    const today = inIndia();
+    const tomorrow = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + 1);
+    broker.setTime(Date.parse(now) + 65 * 86_400_000);
+    for (const [id, kind] of plans) {
+      const tables = await loadTables('GetSystematicDetailedOrderBook', [[21018, id]]);
+      const bought = tables![1]!.map((row) => row[6]!);
+      const expected: string[] = [];
+      const start = book.List.rows.find(({ sSIPId }) => sSIPId === id)!.dtFrequencyStartDate;
+      const [day = 0, month = 0, year = 0] = start.split('-').map(Number);
+      // the practice broker buys at midnight: that of today has passed
+      const first = Math.max(Date.UTC(year, month - 1, day), tomorrow);
+      for (let at = first; expected.length < bought.length; at += 86_400_000) {
+        const date = new Date(at);
+        if (kind.buysOn(date.getUTCDate(), date.getUTCDay()))
+          expected.push(date.toISOString().slice(0, 10).split('-').reverse().join('-'));
+      }
+      expect([id, kind.review, bought.length > 0, bought]).toEqual([id, kind.review, true, expected]);
+    }
+  },
+);
