@@ -170,7 +170,13 @@ test('A change that is lost is not told as saved, and a plan for all dates keeps
   saveUnheard();
   await button(page, 'Confirm').tap();
   await page.getByText('Plan saved').waitFor();
-  expect(saved().at(-1)!.fields).toMatchObject({ 21005: '23', 21023: '3', 21010: '1', 21011: '1', 21022: '1' });
+  expect(saved().at(-1)!.fields).toMatchObject({
+    21005: '23',
+    21023: '3',
+    21010: '1',
+    21011: '1',
+    21022: '1',
+  });
 });
 
 test('Scrips of the former exchange and days that did not come make no plan', async () => {
