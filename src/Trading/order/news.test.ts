@@ -35,6 +35,10 @@ test.each([
     // each case has numbers of its own at the gateway
     const number = (id: string) => `${name.length}${id}`;
     const orders = [send(5), send(6)];
+    // of an earlier session, whose numbers began at 1, too
+    const older = { ClientOrderNumber: '5', GatewayOrderNo: number('12') };
+    learnNumbers(number('12'), '');
+    tell('124', 'Older', { ...older });
     tell('123', '', { ...first, GatewayOrderNo: number('70'), RequestType: '1' });
     tell('123', 'No margin', {
       ...second,
@@ -44,8 +48,7 @@ test.each([
     });
     tell('122', 'Pending', { GatewayOrderNo: number('70'), ExchangeOrderNo: number('901') });
     tell('124', 'Traded', { ExchangeOrderNo: number('901') });
-    // of an earlier session, whose numbers began at 1, too
-    tell('124', 'Older', { ClientOrderNumber: '5', GatewayOrderNo: number('12') });
+    tell('124', 'Older', { ...older });
     expect(texts(orders)).toEqual([['Traded', 'Pending'], ['No margin']]);
     for (const order of orders) order.end();
   },
