@@ -1,4 +1,6 @@
 import { device } from '../../device';
+import { atSessionEnd } from '../atSessionEnd';
+import { tellLasting } from '../attempt';
 import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -12,6 +14,18 @@ import { resetSession } from './resetSession';
 
 /** A client who waits longer than this behind the closed screen is let in as a guest. */
 const LONGEST_WAIT_MS = 45_000;
+
+/** A broker that ends each new session at once would have every client log in without end. */
+const MOST_RENEWALS = 5;
+const RENEWALS_COUNT_MS = 5 * 60_000;
+const FIRST_PAUSE_MS = 4000;
+const ENDED_TOO_OFTEN = 'The server has ended your session again and again. Please log in.';
+
+/** When sessions were renewed since the client's own login. */
+let renewals: number[] = [];
+atSessionEnd(() => {
+  if (!Global.isSessionExpired) renewals = [];
+});
 
 /**
  * Handler of `AUTOLOGIN`: at the start, and when a session has expired, the client of the same day is
@@ -36,6 +50,7 @@ async function logInClientOfToday(): Promise<void> {
     return;
   }
   showConnecting();
+  if (Global.isSessionExpired && !(await mayRenew())) return;
   const login = new fn_LoginModel();
   login.UserId = details.userId ?? '';
   login.UserPassword = settings.fillerPassword;
@@ -49,6 +64,26 @@ async function logInClientOfToday(): Promise<void> {
   const ending = await attempt;
   limit.cancel();
   if (ending.end !== 'loggedIn') await land(isLate ? { end: 'unanswered' } : ending);
+}
+
+/** The first renewal comes at once, each further one after a longer pause. */
+async function mayRenew(): Promise<boolean> {
+  const now = Date.now();
+  renewals = renewals.filter((time) => now - time < RENEWALS_COUNT_MS);
+  const before = renewals.length;
+  renewals.push(now);
+  if (before === MOST_RENEWALS) {
+    renewals = [];
+    endExpiredSession();
+    ScenaGlobal.Progress.hideAutoLoginLoader();
+    await open('Main.Login');
+    tellLasting(ENDED_TOO_OFTEN);
+    return false;
+  }
+  if (before === 0) return true;
+  const user = Global.User;
+  await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE_MS * 2 ** (before - 1)));
+  return user === Global.User;
 }
 
 function showConnecting(): void {

@@ -172,6 +172,34 @@ test('An idle session goes on as a new one, also when the second socket tells of
   expect(desk.broker.received('Login')).toHaveLength(1);
 });
 
+test('A broker that ends each new session gets five more logins, ever more seldom, and the client reads why it ends', async () => {
+  const { setTimeout: wait } = globalThis;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  const logins = () => desk.broker.received('Login').length;
+  const passes = async (seconds: number) => {
+    for (let step = 0; step < seconds * 10; step++) {
+      await vi.advanceTimersByTimeAsync(100);
+      await new Promise((done) => wait(done, 2));
+    }
+  };
+  const endSession = () => Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
+  for (const [before, pause] of [0, 4, 8, 16, 32].entries()) {
+    endSession();
+    if (pause > 0) await passes(pause - 1);
+    expect(logins()).toBe(before);
+    await vi.waitFor(() => expect([logins(), Global.User.QCToken !== '']).toEqual([before + 1, true]));
+    await passes(1);
+  }
+  endSession();
+  await until('Main.Login');
+  await passes(1);
+  vi.useRealTimers();
+  expect([logins(), desk.alerts]).toEqual([
+    5,
+    [expect.stringContaining('ended your session again and again')],
+  ]);
+});
+
 test('Who logs out while a new login takes the place of an expired session stays logged out', async () => {
   desk.broker.behave('Login', { delay: 300 });
   Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
