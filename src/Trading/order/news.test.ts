@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
-import { awaitNumber, completeNumbers } from '../../communicator/orderNumbers';
+import { awaitNumber, completeNumbers, learnNumbers } from '../../communicator/orderNumbers';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { OrderNews } from './news';
