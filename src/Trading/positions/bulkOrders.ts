@@ -277,7 +277,7 @@ export class fn_BulkOrderEntryModel {
     };
     ScenaGlobal.Progress.showLoader();
     this.isSending = true;
-    await whileClosing([this.position], async (free) => {
+    await whileClosing([this.position], this.scope, async (free) => {
       if (free.size === 0) tell(`${UNDER_WAY}. ${NOT_SENT}`);
       else await sendSeveral(orders, { scope: this.scope, arrived });
     });

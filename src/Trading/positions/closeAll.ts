@@ -90,7 +90,7 @@ export class SquareOffAll {
         },
       });
     const wholes = orders.map(({ position }) => position.Whole);
-    await whileClosing(wholes, (free) => {
+    await whileClosing(wholes, scope, (free) => {
       const isFree = ({ position }: Closing) => free.has(position.Whole);
       const stay = orders
         .filter((each) => !isFree(each))

@@ -12,6 +12,7 @@ import { fn_BulkOrderEntryModel } from './bulkOrders';
 import { type Closed, SquareOffAll } from './closeAll';
 import { stopsStay } from './closing';
 import { fn_NetPosModel } from './netPositions';
+import { NOT_READ } from './readPositions';
 import type { BulkOrders } from './squareOff';
 
 const desk = openOrderDesk();
@@ -215,4 +216,24 @@ test.each(cases)('What the road "%s" closes is closed once, beside %s', async (n
   await expect.poll(held, { interval: 5 }).toEqual(closes.map(() => 0));
   await pause(50);
   expect(held()).toEqual(closes.map(() => 0));
+});
+
+test('Who leaves the bulk screen while its orders are being sent reads that they are on their way', async () => {
+  hold(true);
+  const model = new fn_BulkOrderEntryModel(scope(), (await squareOff('ABCIND')) as BulkOrders);
+  desk.broker.behave('ProcessCommRequest', { delay: 300 });
+  await model.OnSubmitBulkOrder();
+  model.DestroyView();
+  expect(desk.desk.alerts.at(-1)).toMatch(/^Your orders are on their way/);
+  await expect.poll(() => desk.books.orders.length).toBe(2);
+});
+
+test('Without an answer nobody reads that his position can be neither closed nor converted', async () => {
+  hold(true);
+  const model = await openModel();
+  const position = model.NpsList.find(({ IsCombined, Net_Qty }) => IsCombined && Net_Qty === 100);
+  desk.broker.behave('GetBulkOrderEntryScripCalyrApp', { answer: 'error' });
+  await model.SquareOff(position!);
+  expect(await model.Convert(position!)).toBeUndefined();
+  expect(desk.desk.alerts).toEqual([NOT_READ, NOT_READ]);
 });

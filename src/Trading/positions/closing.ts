@@ -1,6 +1,7 @@
 import { alone } from '../../Common/attempt';
 import { numberOr } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../books/orderRow';
 import { countsLots, shownQuantity } from '../exchange/lots';
 import { Held, soon } from './held';
@@ -105,14 +106,17 @@ const BOOKED_AFTER_MS = 2000;
 /** Orders that close positions, named over all exchanges. Nobody else begins to close or convert them. */
 export function whileClosing(
   wholes: readonly string[],
+  scope: Pick<ScreenScope, 'refresh'>,
   run: (free: ReadonlySet<unknown>) => Promise<void>,
 ): Promise<void> {
   return new Promise((sent) => {
-    void alone(wholes, async (free) => {
+    const closing = alone(wholes, async (free) => {
       await run(free);
       sent();
       await new Promise((booked) => setTimeout(booked, BOOKED_AFTER_MS));
     });
+    // their buttons are there again
+    void closing.then(() => scope.refresh());
   });
 }
 
