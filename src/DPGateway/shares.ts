@@ -103,10 +103,10 @@ function wantedIn(reply: ServiceResponse, quantity: number): Wanted | undefined 
 export const UNREADABLE = 'The broker did not say what your depository has to authorise.';
 const UNANSWERED = 'No answer about your depository account.';
 
-export const sameShare = (one: string, other: string): boolean => one.trim() === other.trim();
+export const sameShare = (one: string | null, other: string): boolean => one?.trim() === other.trim();
 
 const sharesIn = ({ DPQtyTable }: EDISSummaryReply, isin: string): DepositoryShares | undefined =>
-  DPQtyTable?.find(({ sISINCode }) => sameShare(sISINCode ?? '', isin));
+  DPQtyTable?.find(({ sISINCode }) => sameShare(sISINCode, isin));
 
 /** How many the broker knows to be authorised today. Orders may have taken them. */
 export const approvedIn = (summary: EDISSummaryReply, isin: string): number =>

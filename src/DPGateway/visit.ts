@@ -113,7 +113,7 @@ const open = (address: string) =>
   });
 
 interface SharesRecord {
-  ISIN: string;
+  ISIN: string | null;
   Status: string;
   Qty: Id;
   RefNo: Id;
