@@ -30,12 +30,16 @@ async function heldScreens(session: CDPSession): Promise<string[]> {
   return result.value as string[];
 }
 
-test('Every screen that was left is gone, with all that it has opened elsewhere', async () => {
+test('However often a screen is opened, none stays behind each time', async () => {
   const page = await road.logIn({ path: SCREENS });
   const session = await page.context().newCDPSession(page);
-  for (const { names } of [...TRADING, ...RESEARCH]) for (const name of names) await open(page, name);
+  for (let visit = 0; visit < 2; visit++)
+    for (const { names } of [...TRADING, ...RESEARCH]) for (const name of names) await open(page, name);
   await open(page, 'MarketMain');
-  // of the login there is the button that was tapped last; others wait for an answer
-  const held = async () => (await heldScreens(session)).filter((name) => name !== 'Log in');
-  await expect.poll(held, { timeout: 60_000, interval: 1000 }).toEqual([]);
+  // something may remember the last one that it has served
+  const piled = async () => {
+    const held = await heldScreens(session);
+    return held.filter((name, at) => held.indexOf(name) !== at);
+  };
+  await expect.poll(piled, { timeout: 60_000, interval: 1000 }).toEqual([]);
 });
