@@ -173,6 +173,27 @@ test('A bracket order takes its stop loss and its target along', async () => {
   expect(sent().map((call) => call.fields)).toMatchObject([{ 64: '421', 368: 'B', 471: '9', 491: '225000' }]);
 });
 
+test('What is wrong with a bracket order stands at its fields, until they are changed', async () => {
+  const { world } = road.broker;
+  setMarketState(world, 1, '2');
+  const page = await road.logIn({ path: SCREENS });
+  await page.waitForFunction(() => window.marketStatus(1) === 'AMO');
+  await open(page, textOf(scripOf(SHARE)));
+  await button(page, 'Bracket order').tap();
+  await page.getByText('This product may be refused until it opens.').waitFor();
+  const profit = page.getByLabel('Profit order price', { exact: true });
+  await expect.poll(() => profit.inputValue()).toMatch(/[1-9]/);
+  await profit.fill('1.00');
+  await page.locator('.order-submit .main').tap();
+  await button(page, 'OK').tap();
+  await expect.poll(() => profit.getAttribute('aria-invalid')).toBe('true');
+  await profit.scrollIntoViewIfNeeded();
+  await picture(page, 'order-wrong');
+  await button(page, 'More profit order price').tap();
+  await expect.poll(() => profit.getAttribute('aria-invalid')).toBe('false');
+  setMarketState(world, 1, '1');
+});
+
 test('A pending order is changed, and stays the same order', async () => {
   const page = await road.logIn({ path: SCREENS });
   const scrip = scripOf(SHARE);

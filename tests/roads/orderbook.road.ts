@@ -4,6 +4,7 @@ import type { Order } from '../../practice/orders/order';
 import { methods as orderBook } from '../../practice/services/orderBook';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
+import { groupDigits } from '../../src/Trading/helpers/prices';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 
@@ -61,6 +62,20 @@ test('An order is found in the book, changed, seen to trade in part, and its res
   await button(page, 'Yes').tap();
   await expect.poll(state(order)).toBe(`CANCELLED 40/100 ${changed}`);
   await row(page, 'ABCIND').getByText('Cancelled').waitFor();
+});
+
+test('An order at market that has traded tells what was paid', async () => {
+  const { world } = road.broker;
+  const page = await logIn();
+  const order = await placeOrder(world, share(), { 72: '2', 14: '0' });
+  await expect.poll(() => order.status).toBe('EXECUTED');
+  await openBook(page);
+  const trades = desk().trades.filter((trade) => trade.order === order);
+  const value = trades.reduce((sum, { quantity, price }) => sum + quantity * price, 0);
+  await row(page, 'ABCIND')
+    .getByText(`10 at ${groupDigits((value / 1000).toFixed(2))}`, { exact: true })
+    .waitFor();
+  await road.picture(page, 'order-book-paid');
 });
 
 test('An order that trades while it is being changed is told as bought, not as refused', async () => {

@@ -179,6 +179,7 @@ function newsOf(row: OrderRow, asked: string, missed: number, partly: number): f
   news.Quantity = missed;
   news.RequestType = asked;
   news.isRefusal = row.Status.includes('REJECT');
+  news.Reason = row.Reason;
   completeNumbers(news);
   return news;
 }
