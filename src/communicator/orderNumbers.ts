@@ -66,11 +66,12 @@ export function expectNoNumbers(): void {
   for (const numbers of ofClient().unnamed) numbers.isExpected = false;
 }
 
-/** From a row of the book. */
-export function learnNumbers(gateway: string, exchange: string): void {
+/** From a row of the book. `own` is that of an order which the gateway has not named yet, when the row is its. */
+export function learnNumbers(gateway: string, exchange: string, own?: unknown): void {
   const orders = ofClient();
-  const numbers = orders.byGateway.get(gateway) ?? { own: '', gateway, exchange, isExpected: false };
-  numbers.exchange = exchange;
+  const sent = [...orders.unnamed].find((numbers) => numbers.own === String(own));
+  const numbers = orders.byGateway.get(gateway) ?? sent ?? { own: '', gateway, exchange, isExpected: false };
+  Object.assign(numbers, { gateway, exchange });
   keep(orders, numbers);
 }
 
