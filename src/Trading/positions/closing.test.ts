@@ -152,11 +152,13 @@ const SITUATIONS: Record<string, (road: () => Promise<string>, isAll: boolean) =
   async 'a closed market'(road, isAll) {
     await setMarkets('2');
     await road();
-    if (isAll) {
-      await pause(2100);
-      expect(await road()).toMatch(/An order that closes it is pending: .*NIFTY.*ABCIND/);
-    }
-    await pause(50);
+    const states = () => [...new Set(desk.books.orders.map(({ status }) => status))];
+    await expect.poll(states, { interval: 5 }).toEqual(['AMO SUBMITTED']);
+    // until the books have it, it is being closed
+    if (isAll)
+      await expect
+        .poll(road, { interval: 200 })
+        .toMatch(/An order that closes it is pending: .*NIFTY.*ABCIND/);
     await setMarkets('1');
   },
   async 'a stop loss that waits'(road, isAll) {
@@ -181,15 +183,11 @@ const SITUATIONS: Record<string, (road: () => Promise<string>, isAll: boolean) =
   },
   async 'a conversion on its way'(road) {
     const model = await openModel();
-    for (const position of model.NpsList) {
-      const form = await model.Convert(position);
-      desk.books.treat({ lateMs: 400 }, 2);
-      void form?.OnSubmit(scope());
-      await pause(100);
-      desk.books.treat({}, 0);
-    }
+    desk.books.treat({ lateMs: 400 }, HELD.length);
+    for (const position of model.NpsList) void (await model.Convert(position))?.OnSubmit(scope());
     await road();
-    await pause(500);
+    const converted = () => heldOf('NIFTY', 'D') + heldOf('ABCIND', 'D');
+    await expect.poll(converted, { interval: 5 }).toBe(250);
     // no socket tells of them here
     for (const { token: Token } of scrips())
       Global.pubsub.publish('OLRES', { MsgCode: '252', MsgData: '', Token } as never);
