@@ -66,12 +66,12 @@ export function expectNoNumbers(): void {
   for (const numbers of ofClient().unnamed) numbers.isExpected = false;
 }
 
-/** From a row of the book. `own` is that of an order which the gateway has not named yet, when the row is its. */
-export function learnNumbers(gateway: string, exchange: string, own?: unknown): void {
+/** From a row of the book; `own` is the number of an order that this client has sent in this session. */
+export function learnNumbers(gateway: string, exchange: string, own = ''): void {
   const orders = ofClient();
-  const sent = [...orders.unnamed].find((numbers) => numbers.own === String(own));
-  const numbers = orders.byGateway.get(gateway) ?? sent ?? { own: '', gateway, exchange, isExpected: false };
-  Object.assign(numbers, { gateway, exchange });
+  const sent = own === '' ? undefined : [...orders.unnamed].find((numbers) => numbers.own === own);
+  const numbers = orders.byGateway.get(gateway) ?? sent ?? { own, gateway, exchange, isExpected: false };
+  Object.assign(numbers, { gateway, exchange: exchange || numbers.exchange });
   keep(orders, numbers);
 }
 

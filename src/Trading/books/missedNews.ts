@@ -139,7 +139,8 @@ async function askBook(): Promise<boolean | undefined> {
 function tellMissed(row: OrderRow, book: KnownBook): boolean {
   const { gatewayNumber, exchangeNumber } = row.ScriptData;
   const order = book.find(gatewayNumber, (sent) => isSame(sent, row));
-  learnNumbers(gatewayNumber, exchangeNumber, order.sent?.ClientOrderNumber);
+  const { GatewayOrderNo, ClientOrderNumber } = order.sent ?? {};
+  learnNumbers(gatewayNumber, exchangeNumber, GatewayOrderNo === '' ? String(ClientOrderNumber) : '');
   if (order.isOver) return false;
   const isRefusal = row.Status.includes('REJECT');
   const quantity = numberOr(row.Qty, 0);

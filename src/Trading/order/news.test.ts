@@ -94,6 +94,8 @@ test('An order without an answer is heard of once, and takes no answer of a late
   tell('123', '', { GatewayOrderNo: '91', RequestType: '1' });
   tell('122', 'Next', { GatewayOrderNo: '91', RequestType: '1' });
   expect([heard, ...texts([next])]).toEqual([[], ['Next']]);
+  // the book knows it first
+  learnNumbers('90', '', '5');
   for (const text of ['Pending', 'Changed'])
     tell('122', text, { ClientOrderNumber: '5', GatewayOrderNo: '90' });
   expect(heard).toEqual(['Pending']);
