@@ -1,3 +1,4 @@
+import { atSessionEnd } from './Common/atSessionEnd';
 import { logFailure } from './Common/failures';
 import { Global } from './Common/Global';
 import { openGuestStart } from './Common/login/firstScreen';
@@ -5,11 +6,13 @@ import { rememberUser } from './Common/login/remembered';
 import { resetSession } from './Common/login/resetSession';
 import { watchSession } from './Common/login/sessionEnd';
 import { handInSessionParts, type SessionParts } from './Common/login/sessionParts';
+import { device } from './device';
 
 /** Joins a client's session with what it needs of trading. All of that code loads with the first login. */
 export function prepareSessions(): void {
   const { pubsub } = Global;
   watchSession();
+  atSessionEnd(() => device.pages.forget());
   handInSessionParts(loadParts);
   pubsub.subscribe('SaveLoginObject', rememberUser);
   pubsub.subscribe('AUTOLOGIN', async () => {

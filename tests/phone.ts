@@ -16,7 +16,7 @@ declare global {
 
 export interface PhoneSettings {
   platform: 'android' | 'ios';
-  /** What services answer, by 'Service.method'. */
+  /** What services answer, by 'Service.method'; a text is why they refuse. */
   answers?: Record<string, unknown>;
   /** What services tell as soon as somebody listens, by 'Service.event': a tap that started the application. */
   waiting?: Record<string, unknown>;
@@ -31,11 +31,11 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     App: 'getInfo exitApp',
     AppLauncher: 'openUrl',
     CapacitorHttp: 'request',
+    CapgoInAppBrowser: 'openWebView executeScript close clearAllCookies',
     Device: 'getInfo getId',
     Dialog: 'alert',
     FCM: 'getToken subscribeTo unsubscribeFrom',
     Geolocation: 'getCurrentPosition',
-    InAppBrowser: 'openWebView executeScript close',
     Keyboard: 'setAccessoryBarVisible',
     LocalNotifications: 'registerActionTypes',
     Network: 'getStatus',
@@ -44,7 +44,7 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     SecureStoragePlugin: 'get set',
     Share: 'share',
     SplashScreen: 'hide',
-    SpeechRecognition: 'available requestPermissions start',
+    SpeechRecognition: 'available requestPermissions start stop',
     StatusBar: 'setOverlaysWebView',
   };
   const known: Record<string, unknown> = {
@@ -55,7 +55,11 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     'Network.getStatus': { connected: true },
     'PushNotifications.requestPermissions': { receive: 'granted' },
     'FCM.getToken': { token: 'fcm-token' },
+    'AppLauncher.openUrl': { completed: true },
     ...answers,
+  };
+  const refuse = (message: string) => {
+    throw new Error(message);
   };
   const method = (rtype: string) => (name: string) => ({ name, rtype });
   const listeners: { service: string; event: string; callback: (data: unknown) => void }[] = [];
@@ -71,7 +75,9 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
 
   /** A page of the broker stands over the application, with what the phone gives it and a button to close it. */
   const opened = new Map<string, HTMLElement>();
+  const isBehindPage = () => platform === 'ios' && opened.size > 0;
   function openPage(id: string, address: string): void {
+    if (isBehindPage()) refuse('Failed to present webview');
     if (new URL(address).origin !== globalThis.location?.origin) return;
     const [view, done, frame] = ['dialog', 'button', 'iframe'].map((name) => document.createElement(name));
     done!.textContent = 'Done';
@@ -81,9 +87,9 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     frame!.style.cssText = 'width:100%;height:100%;border:0';
     frame!.onload = () => {
       const page = (frame as HTMLIFrameElement).contentWindow!;
-      phone.tell('InAppBrowser', 'urlChangeEvent', { id, url: page.location.href });
+      phone.tell('CapgoInAppBrowser', 'urlChangeEvent', { id, url: page.location.href });
       const postMessage = (message: object) =>
-        phone.tell('InAppBrowser', 'messageFromWebview', { ...message, id });
+        phone.tell('CapgoInAppBrowser', 'messageFromWebview', { ...message, id });
       Object.assign(page, { mobileApp: { postMessage } });
     };
     (frame as HTMLIFrameElement).src = address;
@@ -93,16 +99,30 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
   }
   function closePage(id: string): void {
     opened.get(id)?.remove();
-    if (opened.delete(id)) phone.tell('InAppBrowser', 'closeEvent', { id });
+    if (opened.delete(id)) phone.tell('CapgoInAppBrowser', 'closeEvent', { id });
   }
+  const secrets = new Map<string, { value: string }>();
   const native: Record<string, (options: never, id: string) => unknown> = {
     async 'CapacitorHttp.request'({ url, method = 'GET', headers, data }: HttpOptions) {
       const answer = await fetch(url, { method, ...(headers && { headers }), ...(data && { body: data }) });
-      return { status: answer.status, data: await answer.json() };
+      const [text, isJson] = [await answer.text(), answer.headers.get('Content-Type')?.includes('json')];
+      const isQuoted = platform === 'android' && /^".*"$/.test(text);
+      return {
+        status: answer.status,
+        data: !isJson ? text : isQuoted ? text.slice(1, -1) : JSON.parse(text),
+      };
     },
-    'InAppBrowser.openWebView': ({ url }: { url: string }, id) => openPage(id, url),
-    'InAppBrowser.close': ({ id }: { id: string }) => closePage(id),
-    'InAppBrowser.executeScript'({ id, code }: { id: string; code: string }) {
+    // never, behind a page
+    'Dialog.alert': () => (isBehindPage() ? new Promise(() => {}) : {}),
+    'App.exitApp': () => platform === 'ios' && refuse('not implemented'),
+    'Keyboard.setAccessoryBarVisible': () => platform === 'android' && refuse('not implemented'),
+    'SecureStoragePlugin.get': ({ key }: { key: string }) =>
+      secrets.get(key) ?? refuse('Item with given key does not exist'),
+    'SecureStoragePlugin.set': ({ key, value }: { key: string; value: string }) =>
+      secrets.set(key, { value }),
+    'CapgoInAppBrowser.openWebView': ({ url }: { url: string }, id) => openPage(id, url),
+    'CapgoInAppBrowser.close': ({ id }: { id: string }) => closePage(id),
+    'CapgoInAppBrowser.executeScript'({ id, code }: { id: string; code: string }) {
       const page = opened.get(id)?.querySelector('iframe')?.contentWindow as typeof globalThis | undefined;
       if (page && 'mobileApp' in page) page.eval(code);
     },
@@ -120,8 +140,9 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
       })),
       async nativePromise(service: string, name: string, options: unknown) {
         const id = String(phone.calls.push([service, name, options]));
-        const answer = await native[`${service}.${name}`]?.(options as never, id);
-        return known[`${service}.${name}`] ?? answer ?? { id };
+        const given = known[`${service}.${name}`];
+        if (typeof given === 'string') return refuse(given);
+        return given ?? (await native[`${service}.${name}`]?.(options as never, id)) ?? { id };
       },
       nativeCallback(
         service: string,

@@ -24,6 +24,9 @@ const FOR_MESSAGES = [
   '@capacitor-community/fcm',
 ];
 
+/** Of Android, where it is a part that gets old by itself. The build is made for it as well. */
+const MIN_WEB_VIEW = 110;
+
 const COMMAND_LINE = `${root}tools/phone/`;
 const COMMAND_LINE_NODE = 24;
 
@@ -46,14 +49,20 @@ Makes the project from which Android Studio or Xcode builds the application, or 
 async function makeProject({ firebase, unused, next }) {
   installPackages();
   const { build, loadEnv } = await import('vite');
-  const { plainHost, versionOf } = await import('./phone/settings.mjs');
+  const { plainHost, secureHost, versionOf } = await import('./phone/settings.mjs');
   const { drawPictures, readColours } = await import('./phone/pictures.mjs');
   const { takePlace } = await import('./phone/files.mjs');
   const { fill } = await import(`./phone/${platform}.mjs`);
 
-  const host = plainHost(loadEnv('production', root, 'VITE_'));
+  const settings = loadEnv('production', root, 'VITE_');
+  const host = plainHost(settings);
   const { dependencies, version } = readJson('package.json');
-  const facts = { version: versionOf(version), plainHost: host, messages: existsSync(root + firebase) };
+  const facts = {
+    version: versionOf(version),
+    plainHost: host,
+    secureHost: secureHost(settings),
+    messages: existsSync(root + firebase),
+  };
   const left = [...unused, ...(facts.messages ? [] : FOR_MESSAGES)];
   const plugins = Object.keys(dependencies).filter(
     (name) => !left.includes(name) && readJson(`node_modules/${name}/package.json`).capacitor,
@@ -68,8 +77,13 @@ async function makeProject({ firebase, unused, next }) {
   runCommandLine({
     ...readJson('capacitor.config.json'),
     webDir: '../../dist',
+    server: { errorPath: 'old-phone.html' },
     includePlugins: plugins,
-    [platform]: { path: `../../${platform}.new`, ...(host && { allowMixedContent: true }) },
+    [platform]: {
+      path: `../../${platform}.new`,
+      minWebViewVersion: MIN_WEB_VIEW,
+      ...(host && { allowMixedContent: true }),
+    },
   });
   const earlier = root + platform;
   await fill(made, { ...facts, earlier, plugins, colours: readColours(), draw: drawPictures });

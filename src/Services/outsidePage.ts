@@ -38,6 +38,7 @@ export function openOutsidePage<Result>(
   let take: (told: unknown) => void = () => {};
   const page = device.pages.open(address, {
     addressBar: true,
+    isAwaited: true,
     ...(!everywhere && {
       heard: (message, origin) => {
         if (origin === owner) take(message);

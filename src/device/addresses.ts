@@ -4,6 +4,10 @@ const OUTSIDE = [...WEB, 'tel:', 'sms:', 'mailto:', 'market:', 'itms-apps:'];
 export const webAddress = (text: string): string | undefined => allowed(text, WEB);
 export const outsideAddress = (text: string): string | undefined => allowed(text, OUTSIDE);
 
+/** Older iPhones open no address that holds one of these as it is. */
+export const strictAddress = (address: string): string =>
+  address.replace(/[{}|\\^`]/g, (sign) => encodeURIComponent(sign));
+
 /** Whose page stands at an address; nothing where it is no page of the web. */
 export function originOf(address: string): string | undefined {
   const page = webAddress(address);

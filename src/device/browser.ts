@@ -41,11 +41,13 @@ export function browserDevice(): Device {
         headers: JSON_TYPE,
         ...(body !== undefined && { body }),
       }),
+    askForm: (address, limitMs, body) => ask(address, limitMs, { method: 'POST', headers: FORM_TYPE, body }),
     secrets: secretsInMemory(),
   };
 }
 
 export const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };
+export const FORM_TYPE = { 'Content-Type': 'application/x-www-form-urlencoded' };
 
 export function secretsInMemory(): Secrets {
   const secrets = new Map<string, string>();
@@ -146,6 +148,8 @@ const pages: Pages = {
     opened.opener = null;
     return true;
   },
+  // the browser is the client's own
+  forget() {},
 };
 
 /**

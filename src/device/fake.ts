@@ -102,6 +102,7 @@ export class FakeDevice implements Device {
       return window;
     },
     openOutside: async (address: string) => this.outside.push(address) > 0,
+    forget: () => {},
   };
 
   readonly canShare = true;
@@ -109,6 +110,7 @@ export class FakeDevice implements Device {
   /** The outside services of a test. */
   get: Device['get'] = async () => undefined;
   askJson: Device['askJson'] = async () => undefined;
+  askForm: Device['askForm'] = async () => undefined;
   readonly secrets = secretsInMemory();
 
   async share(message: { title: string; text: string }): Promise<void> {

@@ -1,7 +1,7 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type PlayedPhone, playPhone } from '../../tests/phone';
 import { outsideAddress, webAddress } from './addresses';
-import type { Device } from './types';
+import type { Device, PageOptions, PageWindow } from './types';
 
 let phone: PlayedPhone;
 let device: Device;
@@ -13,20 +13,40 @@ beforeAll(async () => {
   device = await phoneDevice();
 });
 
-/** Runs the last script in a page of its own, as the in-app browser does; the page answers by message. */
-async function runIn(document: object): Promise<string> {
-  const sent = () => phone.calls.findLast(([, method]) => method === 'executeScript');
-  await vi.waitUntil(sent);
-  const { id, code } = sent()![2] as { id: string; code: string };
+const opened: PageWindow[] = [];
+function open(address: string, options?: PageOptions): PageWindow {
+  const page = device.pages.open(address, options)!;
+  opened.push(page);
+  return page;
+}
+
+afterEach(async () => {
+  for (const page of opened.splice(0)) {
+    page.close();
+    await vi.waitUntil(() => page.closed);
+  }
   phone.calls.length = 0;
+});
+
+const scripts = () =>
+  phone.calls.flatMap(([, method, options]) =>
+    method === 'executeScript' ? [options as { id: string; code: string }] : [],
+  );
+const sentTo = async () => (await vi.waitUntil(() => scripts().at(-1), { timeout: 5000 })).id;
+
+/** Runs the last script in a page of its own, as the in-app browser does; the page answers by message. */
+async function runIn(document: object, to?: string): Promise<string> {
+  const id = to ?? (await sentTo());
+  const { code } = scripts().findLast((script) => script.id === id)!;
   const postMessage = (message: object) =>
-    phone.tell('InAppBrowser', 'messageFromWebview', { id, ...message });
+    phone.tell('CapgoInAppBrowser', 'messageFromWebview', { id, ...message });
   new Function('window', 'document', code)({ mobileApp: { postMessage } }, document);
+  if (!to) phone.calls.length = 0;
   return id;
 }
 
 test('a page tells the value of an expression, and nothing where there is none', async () => {
-  const bank = device.pages.open('https://bank.test/pay')!;
+  const bank = open('https://bank.test/pay');
   const status = () => bank.run("document.getElementById('status').innerHTML");
   const first = status();
   await runIn({ getElementById: () => ({ innerHTML: 'SUCCESS' }) });
@@ -37,19 +57,19 @@ test('a page tells the value of an expression, and nothing where there is none',
   const own = bank.run('document.title', 'https://bank.test');
   await runIn({ title: 'Paid' });
   expect(await own).toBe('Paid');
-  phone.tell('InAppBrowser', 'urlChangeEvent', { id, url: 'https://other.test/paid' });
+  phone.tell('CapgoInAppBrowser', 'urlChangeEvent', { id, url: 'https://other.test/paid' });
   expect(await bank.run('document.title', 'https://bank.test')).toBeUndefined();
 });
 
 test('a message of a page comes with the origin that the phone knows, not the page', async () => {
   const heard: unknown[] = [];
-  const bank = device.pages.open('https://bank.test/pay', { heard: (...message) => heard.push(message) })!;
+  const bank = open('https://bank.test/pay', { heard: (...message) => heard.push(message) });
   const title = bank.run('document.title');
   const id = await runIn({ title: 'Bank' });
   expect(await title).toBe('Bank');
-  const post = (detail: object) => phone.tell('InAppBrowser', 'messageFromWebview', { id, detail });
+  const post = (detail: object) => phone.tell('CapgoInAppBrowser', 'messageFromWebview', { id, detail });
   post({ paid: 1 });
-  phone.tell('InAppBrowser', 'urlChangeEvent', { id, url: 'https://other.test/x' });
+  phone.tell('CapgoInAppBrowser', 'urlChangeEvent', { id, url: 'https://other.test/x' });
   post({ paid: 2, origin: 'https://bank.test' });
   expect(heard).toEqual([
     [{ paid: 1 }, 'https://bank.test'],
@@ -57,25 +77,54 @@ test('a message of a page comes with the origin that the phone knows, not the pa
   ]);
 });
 
-test('several pages stand beside each other, and each tells its own end once', async () => {
+test('a page waits until the one before it has gone, and each tells its end once', async () => {
   const ended: string[] = [];
   const [one, two] = ['one', 'two'].map((name) => {
-    const window = device.pages.open(`https://${name}.test/`)!;
+    const window = open(`https://${name}.test/`);
     window.onExit(() => ended.push(name));
     return window;
   });
-  const waiting = two!.run('document.title');
-  const id = await runIn({ title: 'Two' });
-  expect(await waiting).toBe('Two');
-
-  const unanswered = two!.run('document.title');
-  phone.tell('InAppBrowser', 'closeEvent', { id });
+  const unanswered = one!.run('document.title');
+  const id = await sentTo();
+  phone.tell('CapgoInAppBrowser', 'closeEvent', { id });
   expect(await unanswered).toBeUndefined();
-  one!.close();
-  await vi.waitUntil(() => one!.closed);
-  one!.close();
-  expect(ended).toEqual(['two', 'one']);
+  phone.calls.length = 0;
+  const waiting = two!.run('document.title');
+  await runIn({ title: 'Two' });
+  expect(await waiting).toBe('Two');
+  two!.close();
+  await vi.waitUntil(() => two!.closed);
+  two!.close();
+  expect(ended).toEqual(['one', 'two']);
   expect(await one!.run('1')).toBeUndefined();
+});
+
+test('a result in a window that the page has opened counts, and that window goes with the page', async () => {
+  const bank = open('https://bank.test/pay');
+  const none = bank.run('status');
+  const parentId = await runIn({});
+  expect(await none).toBeUndefined();
+  phone.tell('CapgoInAppBrowser', 'popupWindowOpened', { id: 'popup', parentId, visible: true });
+  phone.tell('CapgoInAppBrowser', 'urlChangeEvent', { id: 'popup', url: 'https://other.test/paid' });
+  const paid = bank.run('document.title');
+  await vi.waitUntil(() => scripts().length === 2);
+  for (const [title, id] of [
+    ['', parentId],
+    ['Paid', 'popup'],
+  ] as const)
+    await runIn({ title }, id);
+  expect(await paid).toBe('Paid');
+  phone.tell('CapgoInAppBrowser', 'closeEvent', { id: parentId });
+  await vi.waitUntil(() => bank.closed);
+  expect(phone.calls).toContainEqual(['CapgoInAppBrowser', 'close', { id: 'popup', isAnimated: false }]);
+});
+
+test('a page without https leaves the application, unless somebody waits for its result', async () => {
+  expect(device.pages.open('http://offers.test/')).toBeUndefined();
+  await vi.waitUntil(() => phone.calls.length > 0);
+  expect(phone.calls).toEqual([['AppLauncher', 'openUrl', { url: 'http://offers.test/' }]]);
+  open('http://bank.test/pay', { isAwaited: true });
+  await vi.waitUntil(() => phone.calls.some(([, method]) => method === 'openWebView'));
 });
 
 test('a network that the phone could not test is a network', () => {
@@ -119,5 +168,12 @@ test('The phone itself asks an outside service, and waits no longer than it was 
   expect(answer).toEqual({ status: 203, content: { price: '101.50' } });
   expect(phone.calls.at(-1)?.slice(0, 2)).toEqual(['CapacitorHttp', 'request']);
   expect(await device.get('https://content.test/silent', 10)).toBeUndefined();
+  vi.unstubAllGlobals();
+});
+
+test('an answer of Android that is one JSON text reads as elsewhere', async () => {
+  const report = JSON.stringify({ Status: 'true', result: '[{"Name":"A \\ B"}]' });
+  vi.stubGlobal('fetch', async () => Response.json(report));
+  expect((await device.askJson('https://office.test/', 1000, '{}'))?.content).toEqual(JSON.parse(report));
   vi.unstubAllGlobals();
 });

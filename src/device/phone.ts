@@ -9,10 +9,11 @@ import { ScreenOrientation } from '@capacitor/screen-orientation';
 import { Share } from '@capacitor/share';
 import { SplashScreen } from '@capacitor/splash-screen';
 import { StatusBar } from '@capacitor/status-bar';
-import { SpeechRecognition } from '@capgo/capacitor-speech-recognition';
+import { SpeechRecognition, type SpeechRecognitionStartOptions } from '@capgo/capacitor-speech-recognition';
 import { SecureStoragePlugin } from 'capacitor-secure-storage-plugin';
-import { closeKeyboard, JSON_TYPE, readContent } from './browser';
-import { phonePages } from './phonePages';
+import { strictAddress } from './addresses';
+import { closeKeyboard, FORM_TYPE, JSON_TYPE, readContent } from './browser';
+import { phonePages, whenFree } from './phonePages';
 import { phonePush } from './phonePush';
 import type { Analytics, Device, Keyboard, Network, OutsideAnswer, Speech } from './types';
 
@@ -63,11 +64,12 @@ export async function phoneDevice(): Promise<Device> {
       });
     },
     async alert({ title, text, button }) {
-      await answer(Dialog.alert({ title, message: text, buttonTitle: button }));
+      await whenFree();
+      await answer(Dialog.alert({ title, message: plainText(text), buttonTitle: button }));
     },
     push: phonePush(platform),
     analytics: analytics(),
-    get: (address, limitMs) => ask(limitMs, { url: address }),
+    get: (address, limitMs) => ask(limitMs, { url: address, headers: { 'Cache-Control': 'no-cache' } }),
     askJson: (address, limitMs, body) =>
       ask(limitMs, {
         url: address,
@@ -75,11 +77,19 @@ export async function phoneDevice(): Promise<Device> {
         headers: JSON_TYPE,
         ...(body !== undefined && { data: body }),
       }),
+    askForm: (address, limitMs, data) =>
+      ask(limitMs, { url: address, method: 'POST', headers: FORM_TYPE, data }),
     secrets: {
       get: async (key) => (await answer(SecureStoragePlugin.get({ key })))?.value,
       set: async (key, value) => void (await answer(SecureStoragePlugin.set({ key, value }))),
     },
   };
+}
+
+/** A native alert draws no markup. */
+function plainText(text: string): string {
+  const lines = text.replace(/<br\s*\/?>/gi, '\n');
+  return new DOMParser().parseFromString(lines, 'text/html').body.textContent ?? '';
 }
 
 /** The phone's own limits begin anew with each piece of an answer; this one ends the whole. */
@@ -88,12 +98,23 @@ async function ask(limitMs: number, asked: HttpOptions): Promise<OutsideAnswer |
   const late = new Promise<undefined>((resolve) => {
     timer = setTimeout(() => resolve(undefined), limitMs);
   });
-  const options = { ...asked, connectTimeout: limitMs, readTimeout: limitMs };
+  const url = strictAddress(asked.url);
+  const options = { ...asked, url, connectTimeout: limitMs, readTimeout: limitMs };
   const given = await Promise.race([answer(CapacitorHttp.request(options)), late]);
   clearTimeout(timer);
   if (!given) return undefined;
   const { status, data } = given;
-  return { status, content: typeof data === 'string' ? readContent(data) : data };
+  return { status, content: typeof data === 'string' ? readContent(unescaped(data)) : data };
+}
+
+/** Of an answer that is one JSON text, Android takes the quotes off and leaves what they have escaped. */
+function unescaped(data: string): string {
+  if (Capacitor.getPlatform() !== 'android') return data;
+  try {
+    return JSON.parse(`"${data}"`);
+  } catch {
+    return data;
+  }
 }
 
 /**
@@ -147,13 +168,55 @@ function phoneKeyboard(): Keyboard {
   };
 }
 
+const FIRST_WORD_MS = 8000;
+const SILENCE_MS = 1500;
+
+/** iOS listens until it is told to stop, and says meanwhile what it has understood. */
+async function untilSilence(options: SpeechRecognitionStartOptions): Promise<string[]> {
+  let heard: string[] = [];
+  let stop = () => {};
+  const silence = new Promise<void>((resolve) => {
+    stop = resolve;
+  });
+  let timer = setTimeout(stop, FIRST_WORD_MS);
+  const listeners = await Promise.all([
+    SpeechRecognition.addListener('partialResults', ({ matches = [] }) => {
+      if (matches.length > 0) heard = matches;
+      clearTimeout(timer);
+      timer = setTimeout(stop, SILENCE_MS);
+    }),
+    SpeechRecognition.addListener('listeningState', ({ state }) => {
+      if (state === 'stopped') stop();
+    }),
+  ]);
+  try {
+    await SpeechRecognition.start({ ...options, partialResults: true });
+    await silence;
+    await answer(SpeechRecognition.stop());
+    return heard;
+  } finally {
+    clearTimeout(timer);
+    for (const listener of listeners) void listener.remove();
+  }
+}
+
+/** What Android refuses with when the client closes its dialog. */
+const CLOSED = '0';
+
 const speech: Speech = {
   available: async () => (await answer(SpeechRecognition.available()))?.available ?? false,
   async listen({ language, prompt, most }) {
     const { speechRecognition } = await SpeechRecognition.requestPermissions();
     if (speechRecognition !== 'granted') throw new Error('The microphone may not be used');
-    const { matches } = await SpeechRecognition.start({ language, prompt, maxResults: most, popup: true });
-    return matches ?? [];
+    const options = { language, prompt, maxResults: most };
+    if (Capacitor.getPlatform() === 'ios') return untilSilence(options);
+    return SpeechRecognition.start({ ...options, popup: true }).then(
+      ({ matches }) => matches ?? [],
+      (error: Error) => {
+        if (error.message !== CLOSED) throw error;
+        return [];
+      },
+    );
   },
 };
 

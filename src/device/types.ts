@@ -30,6 +30,8 @@ export interface Device {
   get(address: string, limitMs: number): Promise<OutsideAnswer | undefined>;
   /** The same from a service that speaks JSON both ways; with a body it is a POST. */
   askJson(address: string, limitMs: number, body?: string): Promise<OutsideAnswer | undefined>;
+  /** The same with what a form would send: "a=1&b=2". */
+  askForm(address: string, limitMs: number, form: string): Promise<OutsideAnswer | undefined>;
   readonly secrets: Secrets;
 }
 
@@ -94,11 +96,15 @@ export interface Pages {
    * browser lets no window open, because no tap asked for it.
    */
   openOutside(address: string): Promise<boolean>;
+  /** What pages have kept on the device of a client who has gone, once none of them is open any more. */
+  forget(): void;
 }
 
 export interface PageOptions {
   addressBar?: boolean;
   title?: string;
+  /** Somebody waits for what becomes of it. On phones, pages without https leave the application otherwise. */
+  isAwaited?: boolean;
   /** The page may send messages; each comes with the origin of the page that sent it. */
   heard?: (message: unknown, origin: string) => void;
 }

@@ -12,6 +12,23 @@ const PICTURES = {
   message_icon: { size: 24, part: 'mark', share: 1.3 },
 };
 
+const RULES = `
+        android:networkSecurityConfig="@xml/network_security_config"
+        android:dataExtractionRules="@xml/data_extraction_rules"`;
+
+/** What a phone knows of its client does not travel to his next one: there he signs up anew. */
+const KEPT_HERE = ['root', 'file', 'database', 'sharedpref', 'external']
+  .map((domain) => `        <exclude domain="${domain}" path="." />\n`)
+  .join('');
+const NO_COPY = `<?xml version="1.0" encoding="utf-8"?>
+<data-extraction-rules>
+    <cloud-backup>
+${KEPT_HERE}    </cloud-backup>
+    <device-transfer>
+${KEPT_HERE}    </device-transfer>
+</data-extraction-rules>
+`;
+
 const RIGHTS = `
     <uses-permission android:name="android.permission.ACCESS_COARSE_LOCATION" />
     <uses-permission android:name="android.permission.ACCESS_FINE_LOCATION" />
@@ -58,14 +75,16 @@ const OF_TEMPLATE = [
 ];
 
 /** Fills the project that the platform's command line has made. */
-export async function fill(folder, { version, plainHost, messages, plugins, colours, draw }) {
+export async function fill(folder, facts) {
+  const { version, plainHost, secureHost, messages, plugins, colours, draw } = facts;
   const source = `${folder}/app/src`;
   const resources = `${source}/main/res`;
   for (const path of OF_TEMPLATE) rmSync(`${source}/${path}`, { recursive: true, force: true });
 
   edit(
     `${source}/main/AndroidManifest.xml`,
-    ['<application', '<application\n        android:networkSecurityConfig="@xml/network_security_config"'],
+    ['<application', `<application${RULES}`],
+    ['android:allowBackup="true"', 'android:allowBackup="false"'],
     ['    </application>', `${messages ? MESSAGE_LOOK : ''}    </application>`],
     ['</manifest>', `${messages ? MESSAGE_RIGHT : ''}${RIGHTS}</manifest>`],
   );
@@ -77,7 +96,8 @@ export async function fill(folder, { version, plainHost, messages, plugins, colo
   );
 
   const files = {
-    'xml/network_security_config.xml': networkRules(plainHost),
+    'xml/network_security_config.xml': networkRules(plainHost, secureHost),
+    'xml/data_extraction_rules.xml': NO_COPY,
     'values/colours.xml': colourList({ icon_ground: colours.icon, page: colours.light }),
     'values-night/colours.xml': colourList({ page: colours.dark }),
     'mipmap-anydpi-v26/ic_launcher.xml': ADAPTIVE_ICON,
@@ -123,8 +143,15 @@ ${Object.entries(colours)
   .join('')}</resources>
 `;
 
-const networkRules = (plainHost) => `<?xml version="1.0" encoding="utf-8"?>
+/**
+ * Banks lead clients over pages without https, which the rules for the application count for as well. Its own page is
+ * a secure one, and calls nobody without.
+ */
+const networkRules = (plainHost, secureHost) => `<?xml version="1.0" encoding="utf-8"?>
 <network-security-config>
-    <base-config cleartextTrafficPermitted="false" />
-${plainHost ? `    <domain-config cleartextTrafficPermitted="true"><domain>${plainHost}</domain></domain-config>\n` : ''}</network-security-config>
+    <base-config cleartextTrafficPermitted="true" />
+${secureHost ? domain(secureHost, false) : ''}${plainHost ? domain(plainHost, true) : ''}</network-security-config>
 `;
+
+const domain = (host, isPlain) =>
+  `    <domain-config cleartextTrafficPermitted="${isPlain}"><domain includeSubdomains="${!isPlain}">${host}</domain></domain-config>\n`;

@@ -1,4 +1,5 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { root } from '../install.mjs';
 import { edit, writeFiles } from './files.mjs';
 
 /** What the system says when it asks the client for a right. Without its sentence an application is ended. */
@@ -11,13 +12,24 @@ const REASONS = {
   NSCameraUsageDescription: 'Lets you send photos to your broker, such as of a document.',
 };
 
+/** Applications that pay by UPI. The system hides all others that a bank's page may want to open. */
+const PAYMENT_SCHEMES = ['upi', 'tez', 'gpay', 'phonepe', 'paytm', 'paytmmp', 'bhim', 'credpay', 'mobikwik'];
+
+const QUERIES = `	<key>LSApplicationQueriesSchemes</key>
+	<array>
+${PAYMENT_SCHEMES.map((scheme) => `		<string>${scheme}</string>\n`).join('')}	</array>
+`;
+
+/** Banks lead clients over pages without https; the application itself calls nobody without. */
+const transport = (plainHost) => `	<key>NSAppTransportSecurity</key>
+	<dict>
+		<key>NSAllowsArbitraryLoadsInWebContent</key>
+		<true/>
+${plainHost ? '		<key>NSAllowsLocalNetworking</key>\n		<true/>\n' : ''}	</dict>
+`;
+
 const OWN_NETWORK = `	<key>NSLocalNetworkUsageDescription</key>
 	<string>Reaches the broker that this test build was made for.</string>
-	<key>NSAppTransportSecurity</key>
-	<dict>
-		<key>NSAllowsLocalNetworking</key>
-		<true/>
-	</dict>
 `;
 
 /** An iPad turns the screen as it likes, unless the application stands alone on it. */
@@ -25,7 +37,21 @@ const ALONE = `	<key>UIRequiresFullScreen</key>
 	<true/>
 `;
 
+/**
+ * The system hands over the tap on a message that started the application as soon as it has launched, when nobody
+ * else could take it yet.
+ */
 const PUSH_HANDLERS = `
+    static var firstTap: UNNotificationResponse?
+
+    func userNotificationCenter(
+        _ center: UNUserNotificationCenter,
+        didReceive response: UNNotificationResponse,
+        withCompletionHandler completionHandler: @escaping () -> Void
+    ) {
+        AppDelegate.firstTap = response
+        completionHandler()
+    }
     func application(_ application: UIApplication, didRegisterForRemoteNotificationsWithDeviceToken deviceToken: Data) {
         NotificationCenter.default.post(name: .capacitorDidRegisterForRemoteNotifications, object: deviceToken)
     }
@@ -33,6 +59,16 @@ const PUSH_HANDLERS = `
     func application(_ application: UIApplication, didFailToRegisterForRemoteNotificationsWithError error: Error) {
         NotificationCenter.default.post(name: .capacitorDidFailToRegisterForRemoteNotifications, object: error)
     }
+`;
+
+const BRIDGE = `
+class BridgeViewController: CAPBridgeViewController {
+    override func capacitorDidLoad() {
+        guard let tap = AppDelegate.firstTap else { return }
+        AppDelegate.firstTap = nil
+        bridge?.notificationRouter.userNotificationCenter(.current(), didReceive: tap) {}
+    }
+}
 `;
 
 /** Xcode puts "production" in its place when it packs the application for the store. */
@@ -55,6 +91,37 @@ const BUILT = 'F1AE00000000000000000002 /* GoogleService-Info.plist in Resources
 
 const after = (line, more) => [line, `${line}\n${more}`];
 
+/** The host of the page that stands there: the address of a page still on its way would lend its name to the old one. */
+const SHOWN = 'webView?.backForwardList.currentItem?.url';
+const MOVED = `emit("urlChangeEvent", data: ["url": ${SHOWN}.absoluteString ?? ""])`;
+const HOST = `self.navigationItem.title = self.${SHOWN}.host`;
+const BROWSER = '@capgo/capacitor-inappbrowser/ios/Sources/InAppBrowserPlugin/';
+
+/** By file of a plug-in: what its page tells of itself, and says in its title. */
+const CHANGES = {
+  [`${BROWSER}InAppBrowserPlugin.swift`]: [
+    after(
+      'webViewController.title = call.getString("title", "New Window")',
+      '            webViewController.hasDynamicTitle = call.getString("title", "").isEmpty',
+    ),
+  ],
+  [`${BROWSER}WKWebViewController.swift`]: [
+    ['self.navigationItem.title = webView?.url?.host', HOST],
+    ['emit("urlChangeEvent", data: ["url": webView?.url?.absoluteString ?? ""])', MOVED],
+    after(
+      'self.emit("browserPageLoadProgress", data: ["progress": estimatedProgress])',
+      `                if self.hasDynamicTitle { ${HOST} }\n                self.${MOVED.replace('webView', 'self.webView')}`,
+    ),
+  ],
+};
+
+export function followPlugins(packages) {
+  for (const [file, changes] of Object.entries(CHANGES)) {
+    const path = `${packages}/${file}`;
+    if (!readFileSync(path, 'utf8').includes(changes.at(-1)[1])) edit(path, ...changes);
+  }
+}
+
 /** Fills the project that the platform's command line has made. Who signs it is known from the earlier one. */
 export async function fill(folder, { earlier, version, plainHost, messages, colours, draw }) {
   const application = `${folder}/App/App`;
@@ -63,7 +130,7 @@ export async function fill(folder, { earlier, version, plainHost, messages, colo
   );
   edit(`${application}/Info.plist`, [
     '	<key>UILaunchStoryboardName</key>',
-    `${reasons.join('')}${ALONE}${plainHost ? OWN_NETWORK : ''}	<key>UILaunchStoryboardName</key>`,
+    `${reasons.join('')}${ALONE}${QUERIES}${transport(plainHost)}${plainHost ? OWN_NETWORK : ''}	<key>UILaunchStoryboardName</key>`,
   ]);
 
   const project = `${folder}/${PROJECT}`;
@@ -76,10 +143,23 @@ export async function fill(folder, { earlier, version, plainHost, messages, colo
     existsSync(`${earlier}/${PROJECT}`) && readFileSync(`${earlier}/${PROJECT}`, 'utf8').match(TEAM);
   if (team) edit(project, ['CODE_SIGN_STYLE', `${team[0]}\n\t\t\t\tCODE_SIGN_STYLE`]);
   if (messages) {
-    edit(`${application}/AppDelegate.swift`, [
-      'class AppDelegate: NSObject, UIApplicationDelegate {',
-      `class AppDelegate: NSObject, UIApplicationDelegate {${PUSH_HANDLERS}`,
-    ]);
+    edit(
+      `${application}/AppDelegate.swift`,
+      after('import Capacitor', 'import UserNotifications'),
+      [
+        'class AppDelegate: NSObject, UIApplicationDelegate {',
+        `class AppDelegate: NSObject, UIApplicationDelegate, UNUserNotificationCenterDelegate {${PUSH_HANDLERS}`,
+      ],
+      after(
+        '[UIApplication.LaunchOptionsKey: Any]?) -> Bool {',
+        '        UNUserNotificationCenter.current().delegate = self',
+      ),
+    );
+    edit(
+      `${application}/CapacitorView.swift`,
+      ['CAPBridgeViewController()', 'BridgeViewController()'],
+      after('import Capacitor', `import UserNotifications\n${BRIDGE}`),
+    );
     edit(
       project,
       ['CODE_SIGN_STYLE', 'CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n\t\t\t\tCODE_SIGN_STYLE'],
@@ -92,6 +172,8 @@ export async function fill(folder, { earlier, version, plainHost, messages, colo
       after('/* Assets.xcassets in Resources */,', `\t\t\t\t${BUILT},`),
     );
   }
+
+  followPlugins(`${root}node_modules`);
 
   const pictures = `${application}/Assets.xcassets`;
   for (const set of ['AppIcon.appiconset', 'Splash.imageset'])

@@ -12,11 +12,17 @@ import {
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { playPhone } from '../../tests/phone';
 import { root } from '../install.mjs';
 import { fill as fillAndroid, followPlatform } from './android.mjs';
 import { takePlace } from './files.mjs';
 import { fill as fillIos } from './ios.mjs';
 import { plainHost, versionOf } from './settings.mjs';
+
+interface Header {
+  name: string;
+  methods: { name: string; rtype: string }[];
+}
 
 let folder: string;
 
@@ -44,6 +50,7 @@ function writeTemplate(name: string, standIn: Record<string, string>) {
 const facts = {
   version: versionOf('2.10.3'),
   plainHost: undefined as string | undefined,
+  secureHost: 'trade.test',
   messages: false,
   plugins: [],
   earlier: '',
@@ -109,14 +116,44 @@ test.skipIf(!existsSync(core))('the platform has everything that the plug-ins ta
   expect(missing).toEqual([]);
 });
 
+/** What each plug-in is made of, and the platform itself. */
+const sourcesOf = (platform: 'android' | 'ios'): string[] =>
+  [
+    ...plugins().map((path) => `${path}/${platform}`),
+    `${root}tools/phone/node_modules/@capacitor/${platform}`,
+  ].map((path) =>
+    readdirSync(path, { recursive: true, encoding: 'utf8' })
+      .filter((name) => /\.(java|kt|swift|m)$/.test(name))
+      .map((name) => readFileSync(join(path, name), 'utf8'))
+      .join('\n'),
+  );
+
+test.skipIf(!existsSync(core))('the phone of the tests offers only what the plug-ins have', () => {
+  playPhone({ platform: 'android' });
+  const { Capacitor } = globalThis as unknown as { Capacitor: { PluginHeaders: Header[] } };
+  const platforms = [sourcesOf('android'), sourcesOf('ios')];
+  const missing = Capacitor.PluginHeaders.flatMap(({ name: service, methods }) => {
+    const named = new RegExp(`"${service}"|class ${service}\\b`);
+    const owners = platforms.map((sources) => sources.filter((text) => named.test(text)).join('\n'));
+    return methods
+      .filter(
+        ({ rtype, name }) =>
+          rtype === 'promise' && !owners.every((text) => new RegExp(`\\b${name}[(:]`).test(text)),
+      )
+      .map(({ name }) => `${service}.${name}`);
+  });
+  expect(missing).toEqual([]);
+});
+
 const ANDROID = {
-  'app/src/main/AndroidManifest.xml': '<manifest>\n    <application>\n    </application>\n</manifest>',
+  'app/src/main/AndroidManifest.xml':
+    '<manifest>\n    <application android:allowBackup="true">\n    </application>\n</manifest>',
   'app/src/main/res/values/styles.xml': '<item name="android:background">@drawable/splash</item>',
   'app/src/main/res/drawable/splash.png': '',
   'app/build.gradle': 'versionCode 1\nversionName "1.0"',
 };
 
-test('an Android project has its rights, and reaches nothing without https', async () => {
+test('an Android project has its rights, reaches the broker only with https, and copies nothing to another phone', async () => {
   writeTemplate('android', ANDROID);
   await fillAndroid(folder, facts);
   const manifest = read('app/src/main/AndroidManifest.xml');
@@ -124,7 +161,10 @@ test('an Android project has its rights, and reaches nothing without https', asy
   expect(manifest).toContain('android.permission.ACCESS_COARSE_LOCATION');
   expect(manifest).toContain('android.speech.RecognitionService');
   expect(manifest).not.toMatch(/POST_NOTIFICATIONS|firebase/);
-  expect(read('app/src/main/res/xml/network_security_config.xml')).not.toContain('"true"');
+  expect(manifest).toContain('android:allowBackup="false"');
+  expect(read('app/src/main/res/xml/network_security_config.xml')).toContain(
+    '"false"><domain includeSubdomains="true">trade.test<',
+  );
   const gradle = read('app/build.gradle');
   expect(gradle).toMatch(/versionCode 2010003\s+versionName "2.10.3"/);
   expect(read('app/src/main/res/drawable-xxhdpi/icon_mark.png')).toBe('324');
@@ -136,13 +176,14 @@ test('an Android project for development reaches its own broker, and one with a 
   await fillAndroid(folder, { ...facts, plainHost: '10.0.2.2', messages: true });
   expect(read('app/src/main/AndroidManifest.xml')).toMatch(/@drawable\/message_icon.*POST_NOTIFICATIONS/s);
   const rules = read('app/src/main/res/xml/network_security_config.xml');
-  expect(rules).toContain('<base-config cleartextTrafficPermitted="false" />');
-  expect(rules).toContain('"true"><domain>10.0.2.2</domain>');
+  expect(rules).toContain('"true"><domain includeSubdomains="false">10.0.2.2<');
 });
 
 const IOS = {
   'App/App/Info.plist': '<dict>\n\t<key>UILaunchStoryboardName</key>\n</dict>',
-  'App/App/AppDelegate.swift': 'class AppDelegate: NSObject, UIApplicationDelegate {\n}',
+  'App/App/AppDelegate.swift':
+    'import Capacitor\nclass AppDelegate: NSObject, UIApplicationDelegate {\n[UIApplication.LaunchOptionsKey: Any]?) -> Bool {\n}',
+  'App/App/CapacitorView.swift': 'import Capacitor\nCAPBridgeViewController()',
   'App/App/Assets.xcassets/AppIcon.appiconset/Contents.json': '',
   'App/App/Assets.xcassets/Splash.imageset/Contents.json': '',
   'App/App.xcodeproj/project.pbxproj': `/* Begin PBXBuildFile section */
@@ -158,7 +199,8 @@ test('an iOS project says why it asks for rights, and asks for messages only wit
   writeTemplate('ios-spm', IOS);
   await fillIos(folder, facts);
   expect(read('App/App/Info.plist')).toMatch(/NSLocationWhenInUse.*NSMicrophone.*NSSpeechRecognition/s);
-  expect(read('App/App/Info.plist')).not.toContain('NSAppTransportSecurity');
+  expect(read('App/App/Info.plist')).toMatch(/LSApplicationQueriesSchemes.*<string>upi</s);
+  expect(read('App/App/Info.plist')).not.toContain('NSAllowsLocalNetworking');
   expect(read('App/App/AppDelegate.swift')).not.toContain('RemoteNotifications');
   expect(read('App/App.xcodeproj/project.pbxproj')).toContain('MARKETING_VERSION = 2.10.3;');
   expect(read('App/App.xcodeproj/project.pbxproj')).not.toContain('GoogleService');
@@ -169,6 +211,8 @@ test('an iOS project says why it asks for rights, and asks for messages only wit
   await fillIos(folder, { ...facts, earlier, messages: true, plainHost: 'mac.local' });
   expect(read('App/App/Info.plist')).toContain('NSAllowsLocalNetworking');
   expect(read('App/App/AppDelegate.swift')).toContain('didRegisterForRemoteNotificationsWithDeviceToken');
+  expect(read('App/App/AppDelegate.swift')).toContain('UNUserNotificationCenter.current().delegate = self');
+  expect(read('App/App/CapacitorView.swift')).toContain('        BridgeViewController()');
   expect(read('App/App/App.entitlements')).toContain('aps-environment');
   const project = read('App/App.xcodeproj/project.pbxproj');
   expect(project).toMatch(/DEVELOPMENT_TEAM = AB12;\s+CODE_SIGN_ENTITLEMENTS = App\/App.entitlements;/);

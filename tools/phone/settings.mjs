@@ -29,6 +29,12 @@ export function plainHost(settings) {
   );
 }
 
+/** The host of the broker's services, where they have https: it is never reached without. */
+export function secureHost({ VITE_BASE_URL = '' }) {
+  const address = URL.canParse(VITE_BASE_URL) ? new URL(VITE_BASE_URL) : undefined;
+  return address?.protocol === 'https:' ? address.hostname : undefined;
+}
+
 function isNear(host) {
   const own = Object.values(networkInterfaces()).flat();
   return OWN_NETWORK.test(host) || own.some(({ address }) => address === host);

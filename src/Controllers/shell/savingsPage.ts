@@ -71,17 +71,14 @@ async function getEncryptedPara(details: string[]): Promise<string> {
   // without his addresses the details would go to whoever serves the application
   if (!Global.MorvaneRelianceMFEncrypt || !Global.MorvaneRelianceMF) return '';
   const data = JSON.stringify(details.map((value) => ({ value })));
-  const answer = await fetch(
+  const answer = await device.askForm(
     `${Global.MorvaneRelianceMFEncrypt}revevaserver/ssapipostnew/rmf/prod/SimplySave/Encrypt`,
-    {
-      method: 'POST',
-      headers: { 'Content-type': 'application/x-www-form-urlencoded' },
-      body: `data=${escaped(data, /[%+&]/g)}`,
-      signal: AbortSignal.timeout(PARTNER_MS),
-    },
+    PARTNER_MS,
+    `data=${escaped(data, /[%+&]/g)}`,
   );
-  if (answer.status !== 200) return '';
-  const text = await answer.text();
+  if (answer?.status !== 200) return '';
+  const { content } = answer;
+  const text = typeof content === 'string' ? content : JSON.stringify(content);
   if (Global.BQAPIBackOfficeLogWritting)
     Global.LogManager?.WriteBQAPILog(`MORVANE_RELIANCE_API : Encrypted_Data : ${JSON.stringify(text)}`);
   return text;
