@@ -99,6 +99,16 @@ export class WebKit {
     return this.ask('POST', '/window', { handle });
   }
 
+  /** Leaves the first window alone. */
+  async closeOthers(): Promise<void> {
+    const [own, ...others] = await this.windows();
+    for (const handle of others) {
+      await this.look(handle);
+      await this.ask('DELETE', '/window');
+    }
+    await this.look(own!);
+  }
+
   async picture(name: string): Promise<void> {
     const folder = `${root}tests/output`;
     mkdirSync(folder, { recursive: true });

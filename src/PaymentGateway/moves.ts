@@ -1,7 +1,7 @@
 import { duringSession } from '../Common/atSessionEnd';
 import type { Ending } from '../Common/attempt';
-import { escapeMarkup } from '../Common/text';
 import { askGateway, holderHead, moveMoney, tablesOf } from './gateway';
+import { rowTexts } from './reportRows';
 import { askRequestsSince } from './withdrawalRequests';
 
 /** A product or a periodicity that holds money. The balance is the server's text. */
@@ -74,7 +74,7 @@ export async function withdraw(move: Move): Promise<Ending> {
   const ending = await submit(move);
   if (ending.end !== 'unknown') return ending;
   const requests = await duringSession(askRequestsSince(today));
-  const filed = requests?.map((row) => escapeMarkup(row.filter(Boolean).join(' · '))).join('<br>');
+  const filed = requests && rowTexts(requests);
   const known = {
     known: `Your requests of today:<br>${filed}`,
     none: 'The broker has no request of today yet.',

@@ -1,4 +1,5 @@
 import { confirm } from '../Common/alerts';
+import { duringSession } from '../Common/atSessionEnd';
 import { Attempt, type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
@@ -9,6 +10,8 @@ import { openOutsidePage } from '../Services/outsidePage';
 import { rupees } from '../Trading/helpers/amounts';
 import { askedOnce } from './askedOnce';
 import { clientHead } from './gateway';
+import { rowTexts } from './reportRows';
+import { askPayments, BOTH } from './reports';
 
 /**
  * How a payment is made: on a page that tells what became of it, on one that never does ("silent"), on one in the
@@ -123,9 +126,15 @@ const detailsOf = ({ bankId, amount, product }: Payment) => [...clientHead(), ba
 async function payDirectly(payment: Payment): Promise<Ending> {
   const request = recordOf([...detailsOf(payment), encodeURIComponent(payment.address)], '|');
   const ending = endingOf(await callApart(Global.URL_PGDPWCF, 'TBABOBTransaction', request));
-  return ending.end === 'unknown'
-    ? { end: 'unknown', text: 'No answer from the bank. Check your funds before you pay again.' }
-    : ending;
+  if (ending.end !== 'unknown') return ending;
+  const now = new Date();
+  const made = await duringSession(askPayments(payment.bankId, BOTH, { from: now, to: now }));
+  const known = {
+    known: `Your payments of today, as the broker knows them:<br>${made && rowTexts(made)}`,
+    none: 'The broker knows of no payment from it today yet. Check your funds before you pay again.',
+    unread: 'Check your funds before you pay again.',
+  }[made?.length ? 'known' : made ? 'none' : 'unread'];
+  return { end: 'unknown', text: `No answer from the bank. ${known}` };
 }
 
 /** Nothing moves before the page: without an answer nothing was paid. */

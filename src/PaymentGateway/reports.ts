@@ -49,6 +49,18 @@ export const SUCCESSFUL = 0;
 export const FAILED = 1;
 export const BOTH = 2;
 
+/** What the broker has of payments through a bank; nothing when he does not say. */
+export async function askPayments(
+  bank: string,
+  status: number,
+  days: ReportDays | undefined,
+): Promise<ReportRow[] | undefined> {
+  const { UserId, GroupId, ManagerVersion } = Global.User;
+  const fields = [UserId, ...monthFirst(days), status, GroupId, bank, ManagerVersion];
+  const reply = await askGateway('GetFundsReport', fields);
+  return reply?.ResponseStatus ? rowsOf(reply) : undefined;
+}
+
 /** Payments into the account, by bank. */
 export class fn_PGFundsReportViewModel extends GatewayReport {
   RadStatus: typeof SUCCESSFUL | typeof FAILED | typeof BOTH = BOTH;
@@ -68,12 +80,8 @@ export class fn_PGFundsReportViewModel extends GatewayReport {
     await this.fetch();
   }
 
-  private async ask(): Promise<ReportRow[] | undefined> {
-    const { UserId, GroupId, ManagerVersion } = Global.User;
-    const bank = this.SelectedBank?.Value ?? '';
-    const fields = [UserId, ...monthFirst(this.days), this.RadStatus, GroupId, bank, ManagerVersion];
-    const reply = await askGateway('GetFundsReport', fields);
-    return reply?.ResponseStatus ? rowsOf(reply) : undefined;
+  private ask(): Promise<ReportRow[] | undefined> {
+    return askPayments(this.SelectedBank?.Value ?? '', this.RadStatus, this.days);
   }
 }
 

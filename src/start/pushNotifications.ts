@@ -1,14 +1,16 @@
 import { alert } from '../Common/alerts';
+import { atSessionEnd } from '../Common/atSessionEnd';
 import { guarded, guardedAsync, logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { askForSession } from '../Common/login/sessionEnd';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import type { ServiceResponse } from '../Common/service';
+import { isHere, type ServiceResponse } from '../Common/service';
 import { tagValues } from '../Common/text';
+import type { fn_User } from '../Common/User';
 import { device, type Push, type PushMessage } from '../device';
 import { markup } from '../framework/markup';
-import type { PopupOptions } from '../framework/types';
+import type { OpenPopup, PopupOptions } from '../framework/types';
 import { checkTerms, type Recommendation, UnsafeAdvice } from '../Trading/recommendations/terms';
 
 /** What `TopicSubscription` carries: the one way to join or leave a topic of messages. */
@@ -27,8 +29,26 @@ interface TappedAction {
 
 const SOURCE = 'app';
 const LOGIN = 'Main.Login';
-/** An older one whose scrip arrives late opens nothing any more. */
-let lastTapped: Recommendation | undefined;
+
+/**
+ * The order that was tapped last, until it has opened, and by which client; a guest is none. An older one whose scrip
+ * arrives late opens nothing any more.
+ */
+let tapped: { order: Recommendation; client: fn_User | undefined } | undefined;
+/** Messages that a client has opened. */
+const shown = new Set<OpenPopup>();
+
+/** What he has opened goes with him; what he has tapped he finds at his next login, and nobody else does. */
+atSessionEnd(() => {
+  if (Global.User.QCToken === '') {
+    for (const message of shown) message.close();
+    return;
+  }
+  // a login
+  if (!tapped?.client) return;
+  if (isHere(tapped.client)) void openOrder({ ...tapped.order });
+  else tapped = undefined;
+});
 
 export const appNotification = {
   /** The client may first be asked whether he wants messages; changes of topics wait for his answer. */
@@ -121,10 +141,12 @@ async function changeTopic(push: Push, { strTopic, unsubscribe }: TopicRequest):
 
 /** Android shows the buttons of no message: there the popup has them. */
 function received({ title = '', message, callbackData }: PushMessage): void {
-  if (message === undefined || message === null) return;
   const order = callbackData
     ? guarded('received', SOURCE, undefined, () => readRecommendation(callbackData))
     : undefined;
+  // Android hands over the data of a message alone, which need not hold its text
+  const text = message ?? (order && 'Your broker has a recommendation for you.');
+  if (text === undefined) return;
   const isClient = Global.User.QCToken !== '';
   const buttons: PopupOptions['buttons'] = [{ text: 'Ok' }];
   if (isClient)
@@ -138,12 +160,14 @@ function received({ title = '', message, callbackData }: PushMessage): void {
       text: order.side === Global.Constants.C_S_ORDER_BUY_TEXT ? 'Buy' : 'Sell',
       action: () => follow(order),
     });
-  Global.Popup.show({
+  const popup = Global.Popup.show({
     title,
-    template: () => markup(message) as never,
+    template: () => markup(text) as never,
     scope: ScenaGlobal.RootScope,
     buttons,
   });
+  shown.add(popup);
+  void popup.closed.then(() => shown.delete(popup));
 }
 
 /** A buy or sell button of a message was tapped. */
@@ -180,7 +204,7 @@ function readRecommendation(callbackData: unknown): Recommendation {
 
 /** Fetches the scrip and opens order entry for it; a guest logs in first. */
 async function openOrder(recommendation: Recommendation): Promise<void> {
-  lastTapped = recommendation;
+  tapped = { order: recommendation, client: Global.IsGuestUser ? undefined : Global.User };
   const { Progress, State } = ScenaGlobal;
   // a login has a loader of its own, which is not ours to hide
   const isLoggingIn = State.current.name === LOGIN;
@@ -194,11 +218,24 @@ async function openOrder(recommendation: Recommendation): Promise<void> {
   await session;
   if (!isLoggingIn && !Global.isSessionExpired) Progress.hideLoader();
   await standing();
-  if (!order || recommendation !== lastTapped) return;
+  if (recommendation !== tapped?.order) return;
+  tapped = undefined;
+  if (!order) return;
 
   const isGuest = Global.User.QCToken === '';
   if (isGuest) ScenaGlobal.RedirectState = '';
-  // The login goes on undisturbed, and opens what waits for it.
-  if (State.current.name === LOGIN) ScenaGlobal.SharedObject = order;
+  if (State.current.name === LOGIN) leaveToLogin(order);
   else await State.openWith(isGuest ? LOGIN : 'Main.OrderEntry', order, { reload: true });
+}
+
+/** The login goes on undisturbed, and opens what waits for it; unless it has looked already. */
+function leaveToLogin(order: string): void {
+  const { State } = ScenaGlobal;
+  ScenaGlobal.SharedObject = order;
+  const stop = State.onChanged(({ name }) => {
+    const isWaiting = ScenaGlobal.SharedObject === order;
+    if (isWaiting && (name === LOGIN || Global.User.QCToken === '')) return;
+    stop();
+    if (isWaiting) void State.openWith('Main.OrderEntry', order, { reload: true });
+  });
 }

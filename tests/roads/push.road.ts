@@ -196,6 +196,31 @@ test.each([
   await showsOrder(page, 'ABCIND', 'Buy', '2301.50');
 });
 
+test.each([
+  { who: 'He himself', at: 0, finds: true },
+  { who: 'The next client', at: 1, finds: false },
+])('A client logs out while his order is on its way. $who finds it: $finds', async ({ at, finds }) => {
+  const page = await road.logIn({ phone: { platform: 'ios' } });
+  await shown(page, 'MarketMain');
+  const { token } = share('ABCIND');
+  const data = { title: 'Research', message: 'Sell ABCIND' };
+  road.broker.behave('LoadScripDetailsForApp', { delay: 1500, times: 1 });
+  await tap(page, { action: 'BUY', scrip: `1$${token}`, recoId: '7', price: '2301.5' });
+  await page.evaluate((message) => {
+    window.phone.tell('PushNotifications', 'pushNotificationReceived', { data: message });
+  }, data);
+  await page.getByText(data.message).waitFor();
+  road.broker.push('64=109|451=1');
+  await shown(page, 'Login');
+  await expect.poll(() => page.getByText(data.message).count()).toBe(0);
+  await page.getByRole('button', { name: 'OK', exact: true }).tap();
+  await road.enterLogin(page, road.broker.world.accounts[at]);
+  if (finds) return showsOrder(page, 'ABCIND', 'Buy', '2301.50');
+  await shown(page, 'MarketMain');
+  await page.waitForTimeout(2000);
+  await shown(page, 'MarketMain');
+});
+
 test('Android shows no buttons in a message: the opened one has them', async () => {
   const { token } = share('ABCIND');
   const data = {

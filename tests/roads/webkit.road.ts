@@ -3,9 +3,16 @@ import { clients } from '../../practice/clients';
 import { orders } from '../../practice/services/orders';
 import type { Account } from '../../practice/types';
 import { hasWebKit } from '../../tools/webkit.mjs';
+import { RESEARCH, TRADING } from '../access';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
 import { until, WebKit } from '../webkit';
+
+declare global {
+  interface Window {
+    wrong?: string[];
+  }
+}
 
 /** What moves money and shares, in the engine of iPhones. */
 describe.skipIf(!hasWebKit())('WebKit', () => {
@@ -17,6 +24,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
   });
   afterEach(async ({ task }) => {
     if (task.result?.state === 'fail') await webkit.picture(`failed-webkit-${task.id}`);
+    await webkit.closeOthers();
     orders(road.broker.world).reset();
   });
   afterAll(() => webkit?.end());
@@ -38,6 +46,29 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
 
   const open = (state: string, parameter?: unknown) =>
     webkit.run((name, given) => void window.openScreen(name, given), state, parameter);
+
+  test('Every screen of the menu opens', async () => {
+    await logIn();
+    await webkit.run(() => {
+      window.wrong = [];
+      addEventListener('error', ({ message }) => window.wrong!.push(message));
+      addEventListener('unhandledrejection', ({ reason }) => window.wrong!.push(String(reason)));
+    });
+    const missing: string[] = [];
+    for (const name of [...TRADING, ...RESEARCH].flatMap(({ names }) => names)) {
+      const isOpen = await webkit.run(async (state) => {
+        await window.openScreen(state);
+        const patience = performance.now() + 5000;
+        const selector = `[data-screen="${state}"] .screen`;
+        while (document.querySelector(`${selector} .placeholder.loading`) && performance.now() < patience)
+          await new Promise((next) => setTimeout(next, 50));
+        return document.querySelector(selector) !== null;
+      }, `Main.${name}`);
+      if (!isOpen) missing.push(name);
+      if (process.env['PICTURES']) await webkit.picture(`webkit-${name}`);
+    }
+    expect([...missing, ...(await webkit.run(() => window.wrong ?? []))]).toEqual([]);
+  });
 
   test('A number that the client types takes the place of the proposed one', async () => {
     const { world } = road.broker;

@@ -68,7 +68,7 @@ const UPI = (model: fn_ToBrokerAccountViewModel) => html`
     model.PGUPIGateway.chosen
       ? entry(
           'UPI id',
-          html`<input class="input" autocomplete="off" autocapitalize="off" spellcheck="false" placeholder="name@bank" ${field(model, 'UPIID')} />`,
+          html`<input class="input" autocomplete="off" autocapitalize="off" autocorrect="off" spellcheck="false" placeholder="name@bank" ${field(model, 'UPIID')} />`,
           { wrong: model.faults.UPIID },
         )
       : nothing

@@ -64,7 +64,7 @@ const form = (model: fn_UserSettings) => html`
         class="input capitals"
         autocomplete="username"
         autocapitalize="characters"
-        spellcheck="false"
+        autocorrect="off" spellcheck="false"
         ${field(model, 'UserId')}
       />
     </label>

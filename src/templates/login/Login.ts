@@ -23,7 +23,7 @@ const form = (scope: LoginScope, model: fn_LoginModel) => html`
           name="username"
           autocomplete="username"
           autocapitalize="characters"
-          spellcheck="false"
+          autocorrect="off" spellcheck="false"
           enterkeyhint="next"
           @keydown=${toPassword}
           ${field(model, 'UserId', { changed: () => model.userChanged() })}

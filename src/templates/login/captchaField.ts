@@ -13,7 +13,7 @@ export const captchaField = (captcha: Captcha) => html`<div class="captcha">
       class="input"
       autocomplete="off"
       autocapitalize="characters"
-      spellcheck="false"
+      autocorrect="off" spellcheck="false"
       ${field(captcha, 'answer')}
     />
   </label>

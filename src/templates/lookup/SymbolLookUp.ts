@@ -30,7 +30,7 @@ export const SymbolLookUp = (scope: LookUpScope): TemplateResult => {
     aria-label="Symbol or company"
     autocomplete="off"
     autocapitalize="characters"
-    spellcheck="false"
+    autocorrect="off" spellcheck="false"
     enterkeyhint="search"
     ${takesFocus()}
     ${field(model, 'symbol', { changed: scope.typed, filter: (text) => text.toUpperCase() })}

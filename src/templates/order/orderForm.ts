@@ -334,7 +334,7 @@ export function contractChoice(order: Order): TemplateResult {
         class="input symbol"
         autocomplete="off"
         autocapitalize="characters"
-        spellcheck="false"
+        autocorrect="off" spellcheck="false"
         enterkeyhint="search"
         placeholder="Enter a symbol"
         aria-label="Symbol"

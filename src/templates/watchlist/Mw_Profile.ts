@@ -29,6 +29,7 @@ export function Mw_Profile(scope: WatchListScope): TemplateResult {
         placeholder="New watch list"
         maxlength=${MOST_LETTERS}
         autocapitalize="characters"
+        autocorrect="off"
         enterkeyhint="done"
         ${field(Profiles, 'NewProfileName')}
       />
@@ -75,6 +76,7 @@ function renaming(scope: WatchListScope, list: ProfileEntry): TemplateResult {
       aria-label="New name"
       maxlength=${MOST_LETTERS}
       autocapitalize="characters"
+      autocorrect="off"
       enterkeyhint="done"
       ${takesFocus()}
       ${field(list, 'ProfileNameDisplay')}
