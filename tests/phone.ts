@@ -55,7 +55,6 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     'Network.getStatus': { connected: true },
     'PushNotifications.requestPermissions': { receive: 'granted' },
     'FCM.getToken': { token: 'fcm-token' },
-    'AppLauncher.openUrl': { completed: true },
     ...answers,
   };
   const refuse = (message: string) => {

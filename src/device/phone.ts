@@ -67,7 +67,8 @@ export async function phoneDevice(): Promise<Device> {
       await whenFree();
       await answer(Dialog.alert({ title, message: plainText(text), buttonTitle: button }));
     },
-    push: phonePush(platform),
+    // a project without a Firebase file is made without them
+    push: ['PushNotifications', 'FCM'].every(Capacitor.isPluginAvailable) ? phonePush(platform) : undefined,
     analytics: analytics(),
     get: (address, limitMs) => ask(limitMs, { url: address, headers: { 'Cache-Control': 'no-cache' } }),
     askJson: (address, limitMs, body) =>

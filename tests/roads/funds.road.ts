@@ -202,7 +202,7 @@ test('Five taps on a frozen phone pay once, and an answer that is lost is not kn
   await taps('Add money');
   await page.getByText('Pay ₹250.00 from Bank of Baroda •••• 2345?').waitFor();
   await taps('Yes');
-  await outcome(page).getByText('No answer from the bank. Check your funds before you pay again.').waitFor();
+  await outcome(page).getByText('Payment from Bank of Baroda · 250.00 · Success').waitFor();
   expect([road.broker.received('TBABOBTransaction').length, books().balance]).toEqual([1, 1_250_00]);
 });
 

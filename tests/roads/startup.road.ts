@@ -1,5 +1,6 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { reply } from '../../practice/types';
 import { openRoad } from '../harness';
 
@@ -186,6 +187,16 @@ test('A lost style sheet leaves the client with words and a button, and no bare 
   await page.unroute(/assets\/start.*\.css/);
   await button(page, 'Try again').click();
   await usable(page, 'GuestAccount');
+});
+
+/** Older engines refuse the whole file, or break off where it is called. */
+const TOO_NEW = /\(\?<[=!]|\bstatic ?\{|\b(withResolvers|groupBy|canParse|fromAsync)\(/;
+
+test('The oldest iPhone that the project lets in understands every file', () => {
+  const assets = `${inject('site')}/assets`;
+  const files = readdirSync(assets).filter((name) => name.endsWith('.js'));
+  const refused = files.filter((name) => TOO_NEW.test(readFileSync(`${assets}/${name}`, 'utf8')));
+  expect([refused, files.length > 0]).toEqual([[], true]);
 });
 
 test('A browser that is too old for the application says that it could not be loaded', async () => {

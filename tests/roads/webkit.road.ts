@@ -55,18 +55,20 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
       addEventListener('unhandledrejection', ({ reason }) => window.wrong!.push(String(reason)));
     });
     const missing: string[] = [];
-    for (const name of [...TRADING, ...RESEARCH].flatMap(({ names }) => names)) {
-      const isOpen = await webkit.run(async (state) => {
-        await window.openScreen(state);
-        const patience = performance.now() + 5000;
-        const selector = `[data-screen="${state}"] .screen`;
-        while (document.querySelector(`${selector} .placeholder.loading`) && performance.now() < patience)
-          await new Promise((next) => setTimeout(next, 50));
-        return document.querySelector(selector) !== null;
-      }, `Main.${name}`);
-      if (!isOpen) missing.push(name);
-      if (process.env['PICTURES']) await webkit.picture(`webkit-${name}`);
-    }
+    for (const { names } of [...TRADING, ...RESEARCH])
+      missing.push(
+        ...(await webkit.run(async (all) => {
+          const isMissing = async (name: string) => {
+            await window.openScreen(`Main.${name}`);
+            // what breaks does so when its content has come
+            await new Promise((next) => setTimeout(next, 150));
+            return document.querySelector(`[data-screen="Main.${name}"] .screen`) === null;
+          };
+          const found: string[] = [];
+          for (const name of all) if (await isMissing(name)) found.push(name);
+          return found;
+        }, names)),
+      );
     expect([...missing, ...(await webkit.run(() => window.wrong ?? []))]).toEqual([]);
   });
 
