@@ -2,7 +2,16 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { control } from './control';
 import { readFields } from './fields';
-import { allowOrigins, answerPreflight, isFromHere, readBody, readSite, send, sendJson } from './http';
+import {
+  allowOrigins,
+  answerFromAfar,
+  answerPreflight,
+  isFromHere,
+  readBody,
+  readSite,
+  send,
+  sendJson,
+} from './http';
 import { Inbox } from './inbox';
 import { PracticeSocket } from './sockets';
 import {
@@ -165,6 +174,7 @@ export class PracticeBroker implements Broker {
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     allowOrigins(request, response);
     if (request.method === 'OPTIONS') return answerPreflight(request, response);
+    if (request.method === 'HEAD') return answerFromAfar(response);
     const host = request.headers.host ?? '';
     const url = new URL(request.url ?? '/', `http://${host}`);
     const path = decodeURIComponent(url.pathname);

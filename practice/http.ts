@@ -31,6 +31,11 @@ export function isFromHere({ headers: { host = '', origin } }: IncomingMessage):
   return isOwn && (origin === undefined || origin === `http://${host}`);
 }
 
+/** No service has anything to say to it. The way there takes its time, as it does to a real server. */
+export function answerFromAfar(response: ServerResponse): void {
+  setTimeout(() => response.writeHead(405).end(), 50);
+}
+
 export function answerPreflight(request: IncomingMessage, response: ServerResponse): void {
   response.writeHead(204, {
     'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE',

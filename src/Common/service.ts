@@ -1,3 +1,4 @@
+import { fetchApart } from '../device/fetchApart';
 import { logFailure } from './failures';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
@@ -40,7 +41,8 @@ type Owner = 'session' | 'client' | 'device';
 interface CallTerms {
   owner?: Owner;
   limitMs?: number;
-  credentials?: RequestCredentials;
+  /** It must arrive once. */
+  isApart?: boolean;
 }
 
 /**
@@ -66,13 +68,9 @@ export const callForDevice = (
   requestText?: string,
 ): Promise<ServiceOutcome> => callService(serviceUrl, method, requestText, { owner: 'device' });
 
-/**
- * For what moves money and has no number by which the server would know a copy. Where a connection that was used
- * before breaks without an answer, browsers send a request again on each other one that lies idle. Calls without
- * cookies have connections of their own, as long as the services are where the application came from.
- */
+/** For what moves money and has no number by which the server would know a copy, which browsers may send. */
 export const callApart = (serviceUrl: string, method: string, requestText: string): Promise<ServiceOutcome> =>
-  callService(serviceUrl, method, requestText, { owner: 'client', credentials: 'omit' });
+  callService(serviceUrl, method, requestText, { owner: 'client', isApart: true });
 
 /** The reply, where only that counts. */
 export async function replyOf(call: Promise<ServiceOutcome>): Promise<ServiceResponse | undefined> {
@@ -141,19 +139,18 @@ function envelope(method: string, requestText: string): Record<string, string> {
 async function post(
   address: string,
   body: Record<string, string>,
-  { limitMs = TIME_OUT_MS, credentials = 'same-origin' }: Omit<CallTerms, 'owner'> = {},
+  { limitMs = TIME_OUT_MS, isApart = false }: Omit<CallTerms, 'owner'> = {},
 ): Promise<ServiceOutcome> {
   if (isPhone() && !ScenaGlobal.isNetworkAvailable) return { outcome: 'offline' };
   const { QCToken } = Global.User;
   const abort = new AbortController();
   const timer = setTimeout(() => abort.abort(), limitMs);
   try {
-    const answer = await fetch(address, {
+    const answer = await (isApart ? fetchApart : fetch)(address, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json; charset=utf-8' },
       body: JSON.stringify(body),
       signal: abort.signal,
-      credentials,
     });
     if (!answer.ok) return { outcome: 'failed' };
     const reply = (await answer.json()) as ServiceResponse | null;
