@@ -33,7 +33,7 @@ export function isFromHere({ headers: { host = '', origin } }: IncomingMessage):
 
 /** No service has anything to say to it. The way there takes its time, as it does to a real server. */
 export function answerFromAfar(response: ServerResponse): void {
-  setTimeout(() => response.writeHead(405).end(), 50);
+  setTimeout(() => response.writeHead(204).end(), 200);
 }
 
 export function answerPreflight(request: IncomingMessage, response: ServerResponse): void {

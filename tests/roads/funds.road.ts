@@ -233,8 +233,8 @@ test('What moves money arrives once, also where the services are another origin 
         body: '{"strRequest":"1"}',
       };
       // leaves connections that lie idle
-      await Promise.all([1, 2, 3, 4].map(() => fetch(`${services}/TESSVALWCF.svc/GetAppsMenu`, call)));
-      const paid = window.fetchApart(`${services}/PGDPWCF.svc/TBABOBTransaction`, call);
+      await Promise.all([1, 2, 3, 4].map(() => fetch(`${services}/TessvalJSONWCF.svc/GetAppsMenu`, call)));
+      const paid = window.fetchApart(`${services}/PGDPJSONWCF.svc/TBABOBTransaction`, call);
       return paid.then(
         ({ status }) => status,
         () => 'broken',
