@@ -39,7 +39,7 @@ const defined = namesIn(/@ionic\/core\/components\/([\w-]+)\.js/g);
 
 const VOID = new Set('area base br col embed hr img input link meta source track wbr'.split(' '));
 const PLAIN_ATTRIBUTES = new Set(
-  'class for style role part slot is list form colspan rowspan maxlength minlength enterkeyhint autocapitalize spellcheck'.split(
+  'class for style role part slot is list form colspan rowspan maxlength minlength enterkeyhint autocapitalize autocorrect spellcheck'.split(
     ' ',
   ),
 );
