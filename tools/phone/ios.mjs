@@ -107,6 +107,11 @@ const CHANGES = {
   ],
   [`${BROWSER}WKWebViewController.swift`]: [
     ['self.navigationItem.title = webView?.url?.host', HOST],
+    // a window that the page has opened
+    after(
+      'self.websiteTitleInNavigationBar = parent.websiteTitleInNavigationBar',
+      '        self.hasDynamicTitle = parent.hasDynamicTitle',
+    ),
     ['emit("urlChangeEvent", data: ["url": webView?.url?.absoluteString ?? ""])', MOVED],
     after(
       'self.emit("browserPageLoadProgress", data: ["progress": estimatedProgress])',
@@ -118,7 +123,8 @@ const CHANGES = {
 export function followPlugins(packages) {
   for (const [file, changes] of Object.entries(CHANGES)) {
     const path = `${packages}/${file}`;
-    if (!readFileSync(path, 'utf8').includes(changes.at(-1)[1])) edit(path, ...changes);
+    const text = readFileSync(path, 'utf8');
+    edit(path, ...changes.filter(([, now]) => !text.includes(now)));
   }
 }
 
