@@ -3,7 +3,7 @@ import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 /** Debian and Ubuntu have them among their packages; elsewhere they are the developer's to install. */
-export function installWithApt(title, names, isThere) {
+export function installWithApt(title, names, isThere, options = ['--no-install-recommends']) {
   const apt = aptCommand();
   if (!apt) return;
   console.log(`Installing ${title} ...`);
@@ -13,7 +13,7 @@ export function installWithApt(title, names, isThere) {
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     });
   run('update');
-  for (const name of names) if (!isThere()) run('install', '-y', '--no-install-recommends', ...[name].flat());
+  for (const name of names) if (!isThere()) run('install', '-y', ...options, ...name.split(' '));
 }
 
 function aptCommand() {

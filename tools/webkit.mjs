@@ -6,6 +6,7 @@ const PROGRAMS = ['WebKitWebDriver', 'Xvfb'];
 export const hasWebKit = () => process.platform === 'linux' && PROGRAMS.every(findProgram);
 
 export function installWebKit() {
-  installWithApt('WebKit', [['webkit2gtk-driver', 'xvfb', 'xauth']], hasWebKit);
+  // with what its packages recommend: fonts, and what it draws with
+  installWithApt('WebKit', ['webkit2gtk-driver xvfb'], hasWebKit, []);
   return hasWebKit();
 }
