@@ -1,4 +1,3 @@
-import { confirm } from '../Common/alerts';
 import { duringSession } from '../Common/atSessionEnd';
 import { Attempt, type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
@@ -6,6 +5,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callApart, callService, mayRead } from '../Common/service';
 import { escapeMarkup, recordOf } from '../Common/text';
 import { device } from '../device';
+import { inTap } from '../Services/inTap';
 import { openOutsidePage } from '../Services/outsidePage';
 import { rupees } from '../Trading/helpers/amounts';
 import { askedOnce } from './askedOnce';
@@ -150,15 +150,8 @@ async function checkFirst(payment: Payment): Promise<Ending | undefined> {
 
 async function payOutside({ address }: Payment): Promise<Ending> {
   if (await device.pages.openOutside(address)) return { end: 'unknown' };
-  return device.platform === 'browser' ? openInTap(address) : NOT_OPENED;
-}
-
-/** A browser opens no window once the server has answered: another tap does. */
-async function openInTap(address: string): Promise<Ending> {
-  const opened = await new Promise<boolean | undefined>((settle) => {
-    const open = () => settle(device.pages.openOutside(address));
-    void confirm('Open the page of your bank to pay?', open).closed.then(() => settle(undefined));
-  });
+  if (device.platform !== 'browser') return NOT_OPENED;
+  const opened = await inTap('Open the page of your bank to pay?', () => device.pages.openOutside(address));
   if (opened === undefined) return { end: 'refused', text: 'You did not open the page of your bank.' };
   return opened ? { end: 'unknown' } : NOT_OPENED;
 }

@@ -6,6 +6,7 @@ import { callService } from '../../Common/service';
 import { settings } from '../../Common/settings';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
+import { inTap } from '../../Services/inTap';
 import { BigSaving } from '../../templates/shell/BigSaving';
 
 export interface BigSavingScope extends ScreenScope {
@@ -91,9 +92,9 @@ function openLink(reply: string): boolean {
   );
   const [mobile, code, email, reference, scheme, plan, option] = values;
   const query = `ARNCode=${code}&EmailID=${email}&MobileNo=${mobile}&RefNo=${reference}&Scheme=${scheme}&Plan=${plan}&Option=${option}`;
-  device.pages.open(`${Global.MorvaneRelianceMF}distributorLive/DestInterface/checkUrl?${query}`, {
-    addressBar: true,
-  });
+  const address = `${Global.MorvaneRelianceMF}distributorLive/DestInterface/checkUrl?${query}`;
+  const open = () => device.pages.open(address, { addressBar: true });
+  if (!open() && device.platform === 'browser') void inTap('Open the page of the partner?', open);
   return true;
 }
 
