@@ -125,14 +125,25 @@ test('The nearest branch stands first and is called; without a map the list says
   expect(call).toEqual({ url: 'tel:+912055500220' });
 });
 
-test('A client says where he wants to go', async () => {
+test.each(['android', 'ios'] as const)('A client says where he wants to go: %s', async (platform) => {
+  const heard = { matches: ['order boot', 'Order book'] };
   const answers = {
     'SpeechRecognition.available': { available: true },
     'SpeechRecognition.requestPermissions': { speechRecognition: 'granted' },
-    'SpeechRecognition.start': { matches: ['order boot', 'Order book'] },
+    // iOS tells what it hears, and listens until it is told to stop
+    'SpeechRecognition.start': platform === 'android' ? heard : {},
   };
-  const page = await road.logIn({ path: SCREENS, phone: { platform: 'android', answers } });
+  const page = await road.logIn({ path: SCREENS, phone: { platform, answers } });
   await open(page, 'Main.VoiceCommand');
   await button(page, 'Speak now').tap();
+  if (platform === 'ios') {
+    const calls = () =>
+      page.evaluate(() =>
+        window.phone.calls.flatMap(([service, method]) => (service === 'SpeechRecognition' ? [method] : [])),
+      );
+    await expect.poll(calls).toContain('start');
+    await page.evaluate((event) => window.phone.tell('SpeechRecognition', 'partialResults', event), heard);
+    await expect.poll(calls).toContain('stop');
+  }
   await page.getByRole('tab', { name: 'Trade book' }).waitFor();
 });
