@@ -14,6 +14,7 @@ import {
 } from './http';
 import { Inbox } from './inbox';
 import { PracticeSocket } from './sockets';
+import { sparingNews, sparingReply } from './sparing';
 import {
   type Behaviour,
   type Broker,
@@ -155,11 +156,12 @@ export class PracticeBroker implements Broker {
   }
 
   push(text: string, channel: SocketChannel | 'all' = 'interactive', userId?: string): void {
+    const message = this.world.isSparing ? sparingNews(text) : text;
     for (const socket of [this.interactive, this.broadcast]) {
       if (channel !== 'all' && channel !== socket.channel) continue;
       for (const client of socket.clients) {
         const user = client.session?.account.userId;
-        if (user !== undefined && (userId === undefined || userId === user)) client.send(text);
+        if (user !== undefined && (userId === undefined || userId === user)) client.send(message);
       }
     }
   }
@@ -254,7 +256,8 @@ export class PracticeBroker implements Broker {
     const known = other ?? methods[`${service}/${method}`];
     if (known || method === 'ProcessCommRequest') {
       const reply = known ? await known(call) : this.answerOverHttp(call);
-      return isLost ? breakOff(response) : sendJson(response, reply);
+      if (isLost) return breakOff(response);
+      return sendJson(response, this.world.isSparing ? sparingReply(call, reply) : reply);
     }
     this.unanswered.push(`${service}/${method}`);
     sendJson(response, refusal(`No capability answers ${method}`), 404);

@@ -1,4 +1,5 @@
 import { depthText, indexText, lastPriceText, touchlineText } from './records';
+import { sparingQuote } from './sparing';
 import type { Connection, Quote, Scrip, World } from './types';
 import { worldPart } from './types';
 
@@ -11,7 +12,7 @@ class Subscriptions {
   private readonly known = new WeakSet<Connection>();
   private readonly paused = new WeakSet<Connection>();
 
-  constructor(world: World) {
+  constructor(private readonly world: World) {
     world.onTrade((scrip, quote) => this.tell(scrip, quote));
   }
 
@@ -48,6 +49,11 @@ class Subscriptions {
     return scrips;
   }
 
+  private write(kind: Kind, scrip: Scrip, quote: Quote): string {
+    const text = TEXTS[kind](scrip, quote);
+    return this.world.isSparing ? sparingQuote(text) : text;
+  }
+
   private tell(scrip: Scrip, quote: Quote): void {
     const followers = this.followers.get(scrip);
     if (!followers?.size) return;
@@ -57,7 +63,7 @@ class Subscriptions {
       for (const kind of kinds) {
         // a broadcast server spares the touchline of a scrip whose depth it sends
         if (kind === 'touchline' && kinds.has('depth') && connection.channel === 'broadcast') continue;
-        texts[kind] ??= TEXTS[kind](scrip, quote);
+        texts[kind] ??= this.write(kind, scrip, quote);
         connection.send(texts[kind]);
       }
     }

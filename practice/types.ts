@@ -241,6 +241,8 @@ export interface World {
   readonly configuration: Texts;
   readonly texts: Texts;
   readonly menu: MenuEntry[];
+  /** Writes no more than a server must: `practice/sparing.ts`. */
+  isSparing: boolean;
   /** A scrip or an index. Ids may be numbers or texts; the segment is the market segment id. */
   scrip(segment: number | string | undefined, token: number | string | undefined): Scrip | undefined;
   scripOfMapped(
@@ -348,6 +350,8 @@ export interface BrokerOptions {
   now?: string | number;
   /** Milliseconds between price moves; 0 keeps prices still. */
   pace?: number;
+  /** Writes no more than a server must. */
+  isSparing?: boolean;
   /** Folder of the built application. */
   site?: string;
   /** Folder of the key pair, made when it is not there. */

@@ -45,6 +45,7 @@ export class PracticeWorld implements World {
   readonly menu: MenuEntry[] = [];
   readonly random: () => number;
   readonly seed: number;
+  isSparing: boolean;
   interactivePort = 0;
   broadcastPort = 0;
   push: World['push'] = () => {};
@@ -62,6 +63,7 @@ export class PracticeWorld implements World {
 
   constructor(options: BrokerOptions, files: ServiceFile[]) {
     this.seed = options.seed ?? 1;
+    this.isSparing = options.isSparing ?? process.env['SPARING'] === '1';
     this.random = seededRandom(this.seed);
     this.setTime(options.now ?? null);
     this.keys = KeyPair.open(options.keyFolder ?? '.practice');

@@ -1,16 +1,17 @@
 import { rupees } from '../records';
+import type { World } from '../types';
 import { openLegs } from './covers';
 import { type Cover, isOpen, type Order } from './order';
-import { contractTexts, orderTypeText, productText, validityText, type writing } from './words';
+import { contractTexts, orderTypeText, productText, validityText } from './words';
 
 /** The list at the end of each row of an order book, from which a client changes and cancels. 38 items. */
-export function orderData(order: Order, writes: ReturnType<typeof writing>): (string | number)[] {
+export function orderData(order: Order, world: World): (string | number)[] {
   const { scrip, cover } = order;
   const bracket = order.product === 'B' ? cover : undefined;
   const price = (value = 0) => rupees(scrip, value);
   return [
     order.side,
-    ...contractTexts(scrip, writes),
+    ...contractTexts(scrip, world),
     scrip.lot,
     order.quantity,
     scrip.tick,

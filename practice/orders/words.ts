@@ -1,5 +1,5 @@
 import { rupees } from '../records';
-import { type Scrip, worldPart } from '../types';
+import type { Scrip, World } from '../types';
 import type { Order } from './order';
 import { delivers } from './settlement';
 
@@ -31,20 +31,13 @@ export function validityText({ scrip, validity }: Order): string {
   return (scrip.segment === 3 ? BSE_VALIDITIES : VALIDITIES)[validity] ?? '';
 }
 
-/** Books of other servers say the same in other ways. A test sets what it wants. */
-export const writing = worldPart(() => ({
-  /** "NA" for whatever a contract does not have. */
-  writesNA: false,
-  strikesInPaise: false,
-  /** Orders till date have a number that names them on all of their days. */
-  numbersTillDate: true,
-}));
-type Writing = ReturnType<typeof writing>;
-
-/** Exchange, instrument, symbol, series, expiry, strike price, option type. */
-export function contractTexts(scrip: Scrip, { writesNA, strikesInPaise }: Writing): (string | number)[] {
-  const none = (usual: string) => (writesNA ? 'NA' : usual);
-  const strike = strikesInPaise ? scrip.strike : rupees(scrip, scrip.strike);
+/**
+ * Exchange, instrument, symbol, series, expiry, strike price, option type. A sparing broker has "NA" for whatever a
+ * contract does not have, and whole strikes.
+ */
+export function contractTexts(scrip: Scrip, { isSparing }: World): (string | number)[] {
+  const none = (usual: string) => (isSparing ? 'NA' : usual);
+  const strike = isSparing ? scrip.strike : rupees(scrip, scrip.strike);
   return [
     scrip.exchange,
     scrip.instrument,

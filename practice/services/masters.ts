@@ -1,5 +1,5 @@
 import { dayMonthYear } from '../time';
-import { type MenuEntry, reply, type ServiceMethods, type Texts } from '../types';
+import { type MenuEntry, reply, type ServiceMethods, type Texts, type World } from '../types';
 
 const TESSVAL = 'TessvalJSONWCF.svc';
 
@@ -24,7 +24,7 @@ const exchanges = [
   .map((record) => record.join('$'))
   .join('|');
 
-function menuRecord(entry: MenuEntry): string {
+const menuRecord = (world: World) => (entry: MenuEntry) => {
   const isShell = entry.state === 'Main';
   const flag = (on: boolean | undefined) => (on ? '1' : '0');
   return [
@@ -34,7 +34,7 @@ function menuRecord(entry: MenuEntry): string {
     entry.shown === false ? 'N' : 'Y',
     entry.icon ?? '',
     entry.url ?? `/${entry.state.replace(/^Main\./, '')}`,
-    entry.template,
+    world.isSparing ? entry.template.toLowerCase() : entry.template,
     entry.controller,
     flag(isShell),
     flag(entry.cached),
@@ -44,7 +44,7 @@ function menuRecord(entry: MenuEntry): string {
     entry.level ?? 1,
     entry.sequence ?? 0,
   ].join('$');
-}
+};
 
 const shell: MenuEntry = {
   state: 'Main',
@@ -85,5 +85,5 @@ export const methods: ServiceMethods = {
       ],
     }),
   [`${TESSVAL}/LoadDefaultExchanges`]: () => reply(exchanges),
-  [`${TESSVAL}/GetAppsMenu`]: ({ world }) => reply([shell, ...world.menu].map(menuRecord).join('|')),
+  [`${TESSVAL}/GetAppsMenu`]: ({ world }) => reply([shell, ...world.menu].map(menuRecord(world)).join('|')),
 };

@@ -2,7 +2,7 @@ import { combinedSegmentOf, counterparts, scripOf } from '../combined';
 import type { Books } from '../orders/books';
 import { countsLots } from '../orders/order';
 import { type Position, Turnover } from '../orders/positions';
-import { contractTexts, productText, writing } from '../orders/words';
+import { contractTexts, productText } from '../orders/words';
 import { rupees } from '../records';
 import { type Call, type Fields, refusal, reply, type Scrip, type ServiceMethods, worldPart } from '../types';
 import { fromBooks } from './orders';
@@ -27,7 +27,7 @@ function rowText({ traded, product, allowed, preferred, combined }: Row, { world
   const { scrip, netQuantity } = traded;
   const { last, bids, asks } = world.quote(scrip);
   const decimals = rupees(scrip, 0).length - 2;
-  const [exchange, ...contract] = contractTexts(scrip, writing(world));
+  const [exchange, ...contract] = contractTexts(scrip, world);
   const segment = combined?.id ?? scrip.mappedSegment;
   const data = [
     combined?.shown ?? exchange,

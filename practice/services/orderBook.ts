@@ -2,10 +2,10 @@ import type { Books } from '../orders/books';
 import { openLegs, openQuantity } from '../orders/covers';
 import { isOpen, type Order, type Trade } from '../orders/order';
 import { orderData } from '../orders/orderData';
-import { contractTexts, orderTypeText, plain, productText, validityText, writing } from '../orders/words';
+import { contractTexts, orderTypeText, plain, productText, validityText } from '../orders/words';
 import { rupees } from '../records';
 import { clockTime, dayMonthYear } from '../time';
-import { type Call, reply, type ServiceMethods } from '../types';
+import { type Call, reply, type ServiceMethods, type World } from '../types';
 import { fromBooks } from './orders';
 
 const TRADING = 'TradingJSONWCF.svc';
@@ -24,7 +24,7 @@ function inBookOrder(orders: Order[]): Order[] {
     .flatMap((order) => [order, ...legs.filter(({ cover }) => cover?.main === order)]);
 }
 
-function orderRow(order: Order, writes: ReturnType<typeof writing>): string {
+function orderRow(order: Order, world: World): string {
   const { scrip, cover, product } = order;
   const bracket = product === 'B' ? cover : undefined;
   const isMain = bracket?.main === order;
@@ -66,14 +66,14 @@ function orderRow(order: Order, writes: ReturnType<typeof writing>): string {
     price(bracket?.price),
     price(bracket?.trigger),
     price(bracket?.profitPrice),
-    [...orderData(order, writes), '', order.longTermId ? 1 : 0].join(','),
+    [...orderData(order, world), '', order.longTermId ? 1 : 0].join(','),
   ].join('|');
 }
 
 const orderBook = (books: Books, { world }: Call) =>
   reply(
     inBookOrder(books.orders)
-      .map((order) => orderRow(order, writing(world)))
+      .map((order) => orderRow(order, world))
       .join('$'),
   );
 
@@ -89,10 +89,10 @@ function activity(books: Books, { fields }: Call) {
   );
 }
 
-function tradeRow(trade: Trade, writes: ReturnType<typeof writing>): string {
+function tradeRow(trade: Trade, world: World): string {
   const { order, number, quantity, price, pending, at } = trade;
   const { scrip } = order;
-  const [exchange, instrument, ...contract] = contractTexts(scrip, writes);
+  const [exchange, instrument, ...contract] = contractTexts(scrip, world);
   return [
     order.side,
     '',
@@ -118,7 +118,7 @@ const tradeBook = (books: Books, { world }: Call) =>
   reply(
     books.trades
       .reverse()
-      .map((trade) => tradeRow(trade, writing(world)))
+      .map((trade) => tradeRow(trade, world))
       .join('$'),
   );
 

@@ -14,7 +14,9 @@ const share: ServiceMethod = ({ fields, world }) => {
     ({ segment, symbol, instrument }) =>
       String(segment) === fields['1'] && symbol === fields['31'] && instrument === 'EQUITIES',
   );
-  return found ? reply(`${scripDetails(found)}|${codeOf(world, found.symbol)}`) : refusal();
+  if (!found) return refusal();
+  const code = world.isSparing ? '' : `|${codeOf(world, found.symbol)}`;
+  return reply(scripDetails(found) + code);
 };
 
 const contract: ServiceMethod = (call) => {

@@ -1,10 +1,10 @@
 import type { Books } from '../orders/books';
 import { isOpen, type Order, pendingQuantity } from '../orders/order';
 import { orderData } from '../orders/orderData';
-import { orderTypeText, plain, productText, writing } from '../orders/words';
+import { orderTypeText, plain, productText } from '../orders/words';
 import { rupees } from '../records';
 import { clockTime, dayMonthYear } from '../time';
-import { type Call, type Reply, reply, type ServiceMethods } from '../types';
+import { type Call, type Reply, reply, type ServiceMethods, type World } from '../types';
 import { flag } from './orderBook';
 import { fromBooks, fromBooksOfNamed } from './orders';
 
@@ -26,11 +26,11 @@ function stateOf(order: Order): string {
   return order.steps.at(-1)?.status === 'CANCELLED' ? 'CANCELLED' : 'EXPIRED';
 }
 
-function row(order: Order, writes: ReturnType<typeof writing>): string {
+function row(order: Order, world: World): string {
   const { scrip, quantity, traded, tradedBefore } = order;
   const open = pendingQuantity(order);
   const data = [
-    ...orderData(order, writes),
+    ...orderData(order, world),
     stateOf(order),
     tradedBefore + quantity,
     open,
@@ -38,7 +38,7 @@ function row(order: Order, writes: ReturnType<typeof writing>): string {
     quantity - traded - open,
     order.validity,
     order.days,
-    writes.numbersTillDate ? order.longTermId : '',
+    world.isSparing ? '' : order.longTermId,
     tradedBefore,
   ];
   return [
@@ -72,7 +72,7 @@ function row(order: Order, writes: ReturnType<typeof writing>): string {
 
 /** The newest first, as each stands on its last day. */
 function book({ tillDate }: Books, { fields, world }: Call) {
-  const rows = [...tillDate.values()].reverse().map((days) => row(days.at(-1)!, writing(world)));
+  const rows = [...tillDate.values()].reverse().map((days) => row(days.at(-1)!, world));
   return page(rows, fields['681'], fields['682']);
 }
 

@@ -1,6 +1,5 @@
-import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
-import { writing } from '../../../practice/orders/words';
 import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
@@ -156,12 +155,13 @@ describe('A cancellation', () => {
   });
 });
 
-describe('Where the book writes otherwise', () => {
-  const write = (style: Partial<ReturnType<typeof writing>>) => {
-    const usual = { ...writing(desk.broker.world) };
-    Object.assign(writing(desk.broker.world), style);
-    onTestFinished(() => void Object.assign(writing(desk.broker.world), usual));
-  };
+describe('Where the broker writes no more than he must', () => {
+  beforeEach(() => {
+    desk.broker.world.isSparing = true;
+  });
+  afterEach(() => {
+    desk.broker.world.isSparing = false;
+  });
 
   test.each<[Partial<Scrip>]>([
     [{ segment: 1, symbol: 'ABCIND' }],
@@ -169,7 +169,6 @@ describe('Where the book writes otherwise', () => {
     [{ segment: 2, instrument: 'OPTSTK' }],
     [{ segment: 13, instrument: 'OPTCUR' }],
   ])('an order is changed and cancelled as usual: %o', async (wanted) => {
-    write({ writesNA: true, strikesInPaise: true });
     const scrip = desk.scrip(wanted);
     desk.books.treat({ fill: 0 });
     const order = await placeOrder(desk.broker.world, scrip, { 12: String(scrip.lot) });
@@ -185,7 +184,6 @@ describe('Where the book writes otherwise', () => {
   });
 
   test('orders till date that it does not number are all shown', async () => {
-    write({ numbersTillDate: false });
     desk.books.books(desk.broker.world.accounts[0]!).earlier.length = 0;
     for (const _ of [1, 2]) await place({ 64: '521', 16: '11', 21: '5', 14: near(0.95) });
     const model = new fn_GTDOrderBookViewModel(ScenaGlobal.RootScope.child());
