@@ -63,7 +63,7 @@ export class PracticeWorld implements World {
 
   constructor(options: BrokerOptions, files: ServiceFile[]) {
     this.seed = options.seed ?? 1;
-    this.isSparing = options.isSparing ?? process.env['SPARING'] === '1';
+    this.isSparing = options.isSparing ?? false;
     this.random = seededRandom(this.seed);
     this.setTime(options.now ?? null);
     this.keys = KeyPair.open(options.keyFolder ?? '.practice');

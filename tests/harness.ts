@@ -160,7 +160,7 @@ export class Road {
     const [site, browsers] = [inject('site'), inject('browsers')];
     const worker = Number(process.env['VITEST_POOL_ID'] ?? 1);
     [this.broker, this.browser] = await Promise.all([
-      startBroker({ site, keyFolder, ...this.options }),
+      startBroker({ site, keyFolder, isSparing: inject('isSparing'), ...this.options }),
       chromium.connect(browsers[(worker - 1) % browsers.length]!),
     ]);
   }

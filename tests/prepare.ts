@@ -12,6 +12,8 @@ declare module 'vitest' {
     site: string;
     /** One for each worker: a single one would draw for all of them. */
     browsers: string[];
+    /** Brokers write no more than they must. */
+    isSparing: boolean;
   }
 }
 

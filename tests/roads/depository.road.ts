@@ -370,7 +370,8 @@ test('Who closes all positions keeps the shares that he does not authorise, and 
   await page.getByText(/ABCIND.*Your order was not sent\./).waitFor();
   await button(page, 'OK').tap();
   expect(desk().orders).toHaveLength(1);
-  await page.waitForTimeout(1000);
+  // what has just been closed is left alone until it is booked
+  await page.waitForTimeout(2500);
   await closeAll();
   await button(await authenticate(page), 'Authorise').click();
   await expect.poll(() => shares.netQuantity).toBe(0);

@@ -66,20 +66,16 @@ const TREATED = [
   [{ fill: 0 }, 'PENDING', /^122 BUY 10 .*: PENDING$/],
 ] as const;
 
-/** Neither the client's own number nor, in a trade, that of the gateway. */
-const sparing = (text: string) => text.replace(/\|10=[^|]*/, '').replace(/^(64=124.*?)\|28=[^|]*/, '$1');
-
 test.each([
-  { server: 'names every number', write: (text: string) => text },
-  { server: 'names few numbers', write: sparing },
+  { server: 'names every number', isSparing: false },
+  { server: 'names few numbers', isSparing: true },
 ])(
   'A server that $server tells of orders once: at once, or after the gap in which nobody listened',
-  async ({ write }) => {
+  async ({ isSparing }) => {
     const { world } = channel.broker;
-    const { push } = world;
-    world.push = (text, ...to) => push(write(text), ...to);
+    world.isSparing = isSparing;
     onTestFinished(() => {
-      world.push = push;
+      world.isSparing = false;
     });
     channel.logIn(true);
     await channel.broker.receivesMessage('255');
