@@ -1,3 +1,4 @@
+import { rupees } from '../records';
 import { marketState } from '../services/market';
 import { endOfContract } from '../time';
 import type { Fields, Scrip, World } from '../types';
@@ -76,9 +77,9 @@ function priceProblem(world: World, order: Order): string | undefined {
   if (!(validity >= 1 && validity <= 6) && validity !== 11) return `Unknown validity ${validity}`;
   if (validity === 11 && !(days > 0) && !exchangeNumber) return 'The order has no last day';
   if (needsPrice && !(price > 0)) return 'The order has no price';
-  if (price % scrip.tick !== 0) return `The price is no multiple of the tick ${scrip.tick}`;
+  if (price % scrip.tick !== 0) return `The price is no multiple of the tick ${rupees(scrip, scrip.tick)}`;
   if (price !== 0 && (price < lowerCircuit || price > upperCircuit))
-    return `The price is outside the range ${lowerCircuit} to ${upperCircuit}`;
+    return `The price is outside the range ${rupees(scrip, lowerCircuit)} to ${rupees(scrip, upperCircuit)}`;
   if (!isStopLoss(order)) return undefined;
   if (!(trigger > 0)) return 'The order has no trigger price';
   if (trigger % scrip.tick !== 0) return `The trigger price is no multiple of the tick ${scrip.tick}`;

@@ -31,6 +31,10 @@ const WORDS: Readonly<Record<string, string | undefined>> = {
 
   MARGINPLUS: 'Margin plus',
   CARRYFORWARD: 'Carry forward',
+  'AMO MARGIN': 'After-market margin',
+  'AMO INTRADAY': 'After-market intraday',
+  'AMO DELIVERY': 'After-market delivery',
+  'AMO CARRYFORWARD': 'After-market carry forward',
 
   EQUITIES: 'Shares',
   FUTSTK: 'Stock futures',

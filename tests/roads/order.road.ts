@@ -235,7 +235,7 @@ test('After the market has closed, an order waits for the next session, and says
   await page.locator('.order-submit .main').tap();
   await page.getByText('Closed: an after-market order').waitFor();
   await button(page, 'Confirm buy').tap();
-  await page.getByText('It waits for the next session.').waitFor();
+  await page.getByText('The after-market order waits for the next session.').waitFor();
   expect(books().orders.at(-1)).toMatchObject({ product: 'AD', status: 'AMO SUBMITTED' });
   setMarketState(world, 1, '1');
 });

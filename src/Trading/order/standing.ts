@@ -45,7 +45,8 @@ function entered(request: SentRequest, records: readonly fn_OnlineResponse[]): S
     return { title: 'Executed', text: `${shown(whole)} ${symbol} ${wordOfTrade(OrderSide)}.` };
   if (status === CANCELLED) return { title: 'Cancelled', text: done };
   if (traded > 0) return { title: 'Part executed', text: done };
-  if (status === AFTER_MARKET) return { title: 'Pending', text: 'It waits for the next session.' };
+  if (status === AFTER_MARKET)
+    return { title: 'Pending', text: 'The after-market order waits for the next session.' };
   if (status === PENDING) return { title: 'Pending', text: 'It waits at the exchange.' };
   return { title: undefined, text: '' };
 }

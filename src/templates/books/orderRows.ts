@@ -20,7 +20,7 @@ import './orderRows.css';
 export function orders(scope: OrderBookScope): TemplateResult {
   const model = scope.OrderBookData;
   return html`${pullToRefresh(scope, () => model.Refresh(), 'orders')} ${hidingFilter(model.Filter, model.showAll)}
-    ${newOrders(scope)} ${bookedNews(model.OrdList)}
+    ${bookedNews(model.OrdList)}
     <div class="page">
       ${pagedRows(scope, model.List, {
         rows: () =>
@@ -45,16 +45,19 @@ export function orders(scope: OrderBookScope): TemplateResult {
     </div>`;
 }
 
-/** Over the rows, which it doesn't move. */
-function newOrders({ OrderBookData: { newOrders: count, showNew } }: OrderBookScope): unknown {
-  if (count === 0) return nothing;
+/** In the title bar: there it neither moves a row nor covers one. */
+export function newOrders({ OrderBookData: { newOrders: count, showNew } }: OrderBookScope): TemplateResult {
   const show = ({ currentTarget }: Event) => {
     showNew();
-    (currentTarget as Element).closest('.slide')?.scrollTo({ top: 0 });
+    (currentTarget as Element).closest('.screen')?.querySelector('.slide:not([inert])')?.scrollTo({ top: 0 });
   };
-  return html`<div class="new-rows" role="status">
-    <button type="button" class="main" @click=${show}>${count} new ${count === 1 ? 'order' : 'orders'}</button>
-  </div>`;
+  return html`<span class="new-rows" role="status">${
+    count === 0
+      ? nothing
+      : html`<button type="button" class="main" @click=${show}>
+          ${count} new ${count === 1 ? 'order' : 'orders'}
+        </button>`
+  }</span>`;
 }
 
 const paidFor = (row: OrderRow, { TradeBook }: OrderBookScope): string | undefined =>
