@@ -40,7 +40,6 @@ import {
 } from './start/facts';
 import { askToRetry, insist } from './start/insist';
 import { countScreens, showNotices } from './start/notices';
-import { appNotification } from './start/pushNotifications';
 import { CreateStates } from './start/screenStates';
 import { Advertise } from './templates/shell/Advertise';
 import { NetworkNotice } from './templates/shell/NetworkError';
@@ -173,7 +172,8 @@ async function openFirstScreen(): Promise<void> {
     isKnownHere || insist('device check', checkDevice),
   ]);
   applyConfiguration();
-  appNotification.initialize();
+  // a browser has no messages
+  if (device.push) (await import('./start/pushNotifications')).appNotification.initialize();
   let hasFailed = false;
   await insist('first screen', async () => {
     if (hasFailed) await menuItemService.renewMenus();
