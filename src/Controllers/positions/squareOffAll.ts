@@ -1,4 +1,5 @@
 import { alert } from '../../Common/alerts';
+import { duringSession } from '../../Common/atSessionEnd';
 import { alone } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -89,7 +90,7 @@ function ask(screen: ScreenScope, closing: SquareOffAll, send: () => Promise<voi
 /** They would open the opposite position: he is led to where they can be cancelled. */
 function tellStops(closing: SquareOffAll): void {
   const scope = ScenaGlobal.RootScope.child<SquareOffAllScope>({ closing });
-  Global.Popup.show({
+  const popup = Global.Popup.show({
     template: StopsStay,
     scope,
     buttons: [
@@ -98,6 +99,8 @@ function tellStops(closing: SquareOffAll): void {
     ],
     closed: () => scope.end(),
   });
+  // the next client has other stops
+  void duringSession(popup.closed).then(popup.close);
 }
 
 async function prepare(model: fn_NetPosModel, which: Closed): Promise<SquareOffAll | undefined> {
