@@ -1,6 +1,6 @@
 import './theme/theme.css';
 import { atSessionEnd } from './Common/atSessionEnd';
-import { isAnythingUnderWay } from './Common/attempt';
+import { Attempt } from './Common/attempt';
 import { logFailure } from './Common/failures';
 import { Global } from './Common/Global';
 import { askGuestIndicesEarly } from './Common/indexLists';
@@ -89,7 +89,7 @@ function handOverServices(): void {
       else noteVisited(services.State.current.name);
     },
     newStart: {
-      isPossible: () => services.State.current.name !== '' && !isAnythingUnderWay(),
+      isPossible: () => services.State.current.name !== '' && !Attempt.isAnyUnderWay,
       warning: () =>
         `A newer version may have come. ${Global.User.QCToken === '' ? '' : 'You will have to log in again. '}What you have entered is lost.`,
     },

@@ -30,3 +30,14 @@ export async function duringSession<T>(asked: Promise<T>): Promise<T | undefined
     forgetters.delete(look);
   }
 }
+
+/** Settles at the login of a client who `isHere` then. */
+export const atReturn = (isHere: () => boolean): Promise<void> =>
+  new Promise((settle) => {
+    const look = () => {
+      if (!isHere()) return;
+      forgetters.delete(look);
+      settle();
+    };
+    forgetters.add(look);
+  });

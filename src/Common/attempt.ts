@@ -46,6 +46,12 @@ export class Attempt<Terms extends object> {
     this.terms = frozen(structuredClone(terms));
   }
 
+  /** Whoever leaves the application now does not hear how it ends. */
+  static get isAnyUnderWay(): boolean {
+    for (const { client } of underWay) if (mayRead(client)) return true;
+    return false;
+  }
+
   /** For this client, whichever screen sent it. */
   static isUnderWay(thing: unknown): boolean {
     for (const attempt of underWay) if (attempt.thing === thing && isHere(attempt.client)) return true;
@@ -138,6 +144,3 @@ export async function alone<Result>(
     for (const mark of marks) underWay.delete(mark);
   }
 }
-
-/** Whoever leaves the application now does not hear how it ends. */
-export const isAnythingUnderWay = (): boolean => underWay.size > 0;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../tests/setup';
+import { forgetSession } from './atSessionEnd';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
 import { callApart, callForDevice, callService } from './service';
@@ -100,6 +101,12 @@ test.each([
   logIn(after);
   await new Promise((settled) => setTimeout(settled, 20));
   expect(got.sort()).toEqual(answered);
+
+  // who comes back after another one still hears what became of his order
+  logIn(before);
+  forgetSession();
+  await new Promise((settled) => setTimeout(settled));
+  expect(got).toContain('an order');
 });
 
 test('a reply without a text has an empty one', async () => {

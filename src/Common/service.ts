@@ -1,4 +1,5 @@
 import { fetchApart } from '../device/fetchApart';
+import { atReturn } from './atSessionEnd';
 import { logFailure } from './failures';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
@@ -34,7 +35,7 @@ const TIME_OUT_MS = 45_000;
 
 /**
  * Who gets the answer when the session in which it was asked for has ended meanwhile. "session": nobody. "client":
- * he himself, while no other one has logged in. "device": whoever is there.
+ * he himself, and not before he is back if another one has logged in. "device": whoever is there.
  */
 type Owner = 'session' | 'client' | 'device';
 
@@ -101,7 +102,8 @@ function forOwner(owner: Owner, call: Promise<ServiceOutcome>): Promise<ServiceO
   if (client.QCToken === '' || owner === 'device') return call;
   const isHis = () => client === Global.User || (owner === 'client' && mayRead(client));
   return new Promise((answer) => {
-    void call.then((outcome) => {
+    void call.then(async (outcome) => {
+      if (owner === 'client' && !isHis()) await atReturn(() => isHere(client));
       if (isHis()) answer(outcome);
     });
   });

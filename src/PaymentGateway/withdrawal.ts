@@ -1,6 +1,8 @@
 import { Attempt, type Ending, tellLasting } from '../Common/attempt';
 import { Global } from '../Common/Global';
+import { isHere, mayRead } from '../Common/service';
 import { escapeMarkup, messageText, plainField } from '../Common/text';
+import type { fn_User } from '../Common/User';
 import { rupees } from '../Trading/helpers/amounts';
 import { paiseOf, roundPaise } from './amount';
 import { askedOnce } from './askedOnce';
@@ -231,7 +233,7 @@ export class fn_FundAllocationWithdrawalViewModel {
       refused: `Nothing was moved: ${move.named}.`,
       unknown: `No answer came: it is not known whether this was moved: ${move.named}. Look at your balances before you move it again.`,
     });
-    const client = Global.User.UserId;
+    const client = Global.User;
     const send = () =>
       void attempt
         .send(isWithdrawal ? withdraw : submit)
@@ -261,9 +263,9 @@ export class fn_FundAllocationWithdrawalViewModel {
   }
 
   /** Whatever became of it, the balances are no longer those that the client has read. */
-  private end({ end, text }: Ending, { named }: Move, client: string): void {
+  private end({ end, text }: Ending, { named }: Move, client: fn_User): void {
     if (end === 'done') this.tellDone(text || `The broker has taken your request: ${named}.`, client);
-    if (client !== Global.User.UserId) return;
+    if (!isHere(client)) return;
     if (end !== 'refused') {
       this.Amount = '';
       this.isTried = false;
@@ -273,10 +275,9 @@ export class fn_FundAllocationWithdrawalViewModel {
     shown?.changed();
   }
 
-  private tellDone(text: string, client: string): void {
-    const { UserId } = Global.User;
-    if (UserId === client && !this.isLeft) this.ResponseMessage = text;
-    else if (UserId === client || UserId === '') tellLasting(text);
+  private tellDone(text: string, client: fn_User): void {
+    if (isHere(client) && !this.isLeft) this.ResponseMessage = text;
+    else if (mayRead(client)) tellLasting(text);
   }
 
   ClearClick(): void {

@@ -45,6 +45,34 @@ interface Begun {
 
 const SLOW_MS = 6000;
 
+async function logOut(page: Page): Promise<void> {
+  await open(page, 'Main.MarketMain');
+  await page.locator('.screen:not([inert])').getByRole('button', { name: 'Menu' }).tap();
+  await button(page, 'Log out').tap();
+  await button(page, 'Yes').tap();
+  await page.getByText('You have successfully logout!').waitFor();
+}
+
+async function readAll(page: Page): Promise<void> {
+  while (await page.getByRole('alertdialog').count()) await button(page, 'OK').tap();
+}
+
+async function withdraw(page: Page): Promise<void> {
+  desk().books(accountOf('ASHA01')).post('Payment from HDFC Bank', 1_000_00);
+  await open(page, 'Main.FundsView');
+  await button(page, 'Transfer funds').tap();
+  await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
+  await button(page, 'Withdraw funds').tap();
+  const form = page.locator('.slide:not([inert])');
+  await form.getByRole('button', { name: /^Withdraw from:/ }).tap();
+  await page.getByRole('option', { name: 'Trading', exact: true }).tap();
+  await form.getByRole('button', { name: 'Bank account: •••• 5678' }).waitFor();
+  await form.getByLabel('Amount in rupees').fill('400.50');
+  await button(page, 'Withdraw money').tap();
+  road.broker.behave('SubmitFundWithdrawalRequest', { delay: SLOW_MS / 2 });
+  await button(page, 'Yes').tap();
+}
+
 test.each<Begun>([
   {
     what: 'the closing of a position',
@@ -82,21 +110,7 @@ test.each<Begun>([
     what: 'a withdrawal',
     waitsFor: 'SubmitFundWithdrawalRequest',
     reads: 'Your withdrawal of Rs. 400.50 is on its way',
-    async begin(page) {
-      desk().books(accountOf('ASHA01')).post('Payment from HDFC Bank', 1_000_00);
-      await open(page, 'Main.FundsView');
-      await button(page, 'Transfer funds').tap();
-      await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
-      await button(page, 'Withdraw funds').tap();
-      const form = page.locator('.slide:not([inert])');
-      await form.getByRole('button', { name: /^Withdraw from:/ }).tap();
-      await page.getByRole('option', { name: 'Trading', exact: true }).tap();
-      await form.getByRole('button', { name: 'Bank account: •••• 5678' }).waitFor();
-      await form.getByLabel('Amount in rupees').fill('400.50');
-      await button(page, 'Withdraw money').tap();
-      road.broker.behave('SubmitFundWithdrawalRequest', { delay: SLOW_MS / 2 });
-      await button(page, 'Yes').tap();
-    },
+    begin: withdraw,
   },
   {
     what: 'an alert',
@@ -134,13 +148,9 @@ test.each<Begun>([
   await begun.begin(page);
   await road.broker.receives(begun.waitsFor);
   const asked = Date.now();
-  await page.evaluate(() => window.openScreen('Main.MarketMain'));
-  await page.locator('.screen:not([inert])').getByRole('button', { name: 'Menu' }).tap();
-  await button(page, 'Log out').tap();
-  await button(page, 'Yes').tap();
-  await page.getByText('You have successfully logout!').waitFor();
+  await logOut(page);
   if (begun.reads) await page.getByText(begun.reads).waitFor();
-  while (await page.getByRole('alertdialog').count()) await button(page, 'OK').tap();
+  await readAll(page);
   await road.enterLogin(page, accountOf('CDSL08'));
   await openPositions(page);
 
@@ -148,4 +158,21 @@ test.each<Begun>([
   expect(movesOf('CDSL08')).toEqual([]);
   expect(await page.getByRole('alertdialog').allTextContents()).toEqual([]);
   await openPositions(page);
+});
+
+test('Who comes back after another client reads what became of his money, and can move more', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await withdraw(page);
+  await road.broker.receives('SubmitFundWithdrawalRequest');
+  await logOut(page);
+  await readAll(page);
+  await road.enterLogin(page, accountOf('CDSL08'));
+  await page.waitForTimeout(SLOW_MS / 2);
+  await logOut(page);
+  await readAll(page);
+  await road.enterLogin(page, accountOf('ASHA01'));
+  await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
+  await readAll(page);
+  await withdraw(page);
+  await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
 });
