@@ -219,6 +219,8 @@ async function openOrder(recommendation: Recommendation): Promise<void> {
   if (!isLoggingIn && !Global.isSessionExpired) Progress.hideLoader();
   await standing();
   if (recommendation !== tapped?.order) return;
+  // his session has ended: he finds it at his next login
+  if (tapped.client && Global.User.QCToken === '') return;
   tapped = undefined;
   if (!order) return;
 

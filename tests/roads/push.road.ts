@@ -170,15 +170,23 @@ test('A tap during a login leaves the login alone', async () => {
 });
 
 test.each([
-  { how: 'logs in again', flag: 'OFF' },
-  { how: 'is logged in again by himself', flag: 'ON' },
-])('A client whose session has ended meanwhile $how, and finds the order', async ({ flag }) => {
+  { how: 'logs in again, and finds the order', flag: 'OFF' },
+  { how: 'is logged in again by himself, and finds the order', flag: 'ON' },
+  { how: 'leaves no order to the next one', flag: 'OFF', next: 1 },
+])('A client whose session has ended meanwhile $how', async ({ flag, next }) => {
   const { world } = road.broker;
   world.configuration['AUTO_LOGIN_FLAG'] = flag;
   const page = await road.logIn({ phone: { platform: 'ios' } });
   await shown(page, 'MarketMain');
   for (const session of [...world.sessions]) world.endSession(session);
   await tap(page, { action: 'BUY', scrip: `1$${share('ABCIND').token}`, recoId: '7', price: '2301.5' });
+  if (next !== undefined) {
+    await shown(page, 'Login');
+    await page.waitForTimeout(500);
+    await road.enterLogin(page, world.accounts[next]);
+    await shown(page, 'MarketMain');
+    return;
+  }
   if (flag === 'OFF') {
     await shown(page, 'Login');
     await fillLogin(page);
