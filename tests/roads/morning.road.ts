@@ -165,3 +165,110 @@ test('A bad morning', async () => {
   const states = ['Rejected', 'Executed', 'Executed', 'Executed'];
   await expect.poll(() => rows.locator('.chip').allTextContents()).toEqual(states);
 });
+
+test('A falling market', async () => {
+  const { broker } = road;
+  const { world } = broker;
+  desk().reset();
+  broker.setTime(at('10:30'));
+  setMarketState(world, 1, '1');
+  const books = desk().books(world.accounts[0]!);
+  books.positions.all.length = 0;
+  const held = books.positions.of(share('ABCIND'), 'M');
+  held.book('B', 20, world.quote(share('ABCIND')).last);
+  const page = await road.logIn({ path: '/tests/pages/screens.html', phone: { platform: 'android' } });
+  const screen = (name: string) => page.locator(`[data-screen="Main.${name}"] .screen:not([inert])`);
+  const result = screen('OrderResult');
+  const backTo = async (name: string) => {
+    await button(page, 'Back').and(result.getByRole('button')).tap();
+    await screen(name).waitFor();
+  };
+
+  // prices fall far: two taps end the loss
+  await button(page, 'Portfolio').tap();
+  const fallen = Math.round((world.quote(share('ABCIND')).last * 0.93) / 100) * 100;
+  world.trade(share('ABCIND'), fallen, 100);
+  await page.getByText('1 with a loss').waitFor();
+  desk().treat({ fill: 'all' });
+  await button(page, 'Close losing').tap();
+  await button(page, 'YES').tap();
+  await expect.poll(() => held.netQuantity).toBe(0);
+  await screen('MyPortfolio').getByText('None', { exact: true }).waitFor();
+
+  // he buys more than he has money for
+  await ask(page, 'Buy', '500', 'ABCIND');
+  desk().treat({ refuse: 'Margin is short by Rs. 1,200.00' });
+  await confirm(page);
+  await result.getByRole('heading', { name: 'Rejected' }).waitFor();
+  await result.getByText('Margin is short by Rs. 1,200.00', { exact: true }).waitFor();
+  await backTo('WatchList');
+
+  // fewer, at a price that the market meets while he changes his mind
+  await ask(page, 'Buy', '10', 'ABCIND');
+  desk().treat({ fill: 0 });
+  await confirm(page);
+  await result.getByRole('heading', { name: 'Pending' }).waitFor();
+  await backTo('WatchList');
+  await button(page, 'Orders').tap();
+  const order = desk().orders.at(-1)!;
+  await row(page, 'ABCIND').first().locator('.scrip-line').tap();
+  await button(page, 'Modify').tap();
+  await page.getByLabel('Quantity', { exact: true }).fill('20');
+  await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
+  const yes = button(page, 'Confirm change').and(page.locator(':enabled'));
+  await yes.waitFor();
+  order.treatment = {};
+  world.trade(share('ABCIND'), order.price, 10);
+  await yes.tap();
+  await result.getByRole('heading', { name: 'The change was refused' }).waitFor();
+  await result.getByText('Executed: 10 bought.').waitFor();
+  await backTo('MOrderBook');
+
+  // more money: his bank refuses it
+  await button(page, 'Portfolio').tap();
+  await button(page, 'Add money').tap();
+  const account = button(page, 'Bank account: •••• 5678').and(page.locator(':enabled'));
+  await account.waitFor();
+  await page.getByLabel('Amount in rupees').fill('5,000');
+  await button(page, 'Add money').last().tap();
+  const bank = page.frameLocator('dialog iframe');
+  await bank.getByRole('button', { name: 'Refuse' }).click();
+  await page.getByRole('heading', { name: 'your bank has not paid' }).waitFor();
+  await road.picture(page, 'day-payment-refused');
+  await button(page, 'New transfer').tap();
+  await account.waitFor();
+
+  // two minutes without a network, in which an order that waits meets its price
+  await ask(page, 'Buy', '5', 'OMEGABNK');
+  desk().treat({ fill: 0 });
+  await confirm(page);
+  await result.getByRole('heading', { name: 'Pending' }).waitFor();
+  await backTo('WatchList');
+  const waiting = desk().orders.at(-1)!;
+  await ask(page, 'Buy', '7', 'ABCIND');
+  await hasNetwork(page, false);
+  const notice = page.getByText('There is no connection to the internet');
+  await notice.waitFor();
+  // a notice that has just come takes no taps yet
+  await page.waitForTimeout(500);
+  await page.touchscreen.tap(200, 60);
+  await notice.waitFor({ state: 'hidden' });
+  await confirm(page);
+  await page.getByText('Your order was not sent.').waitFor();
+  await button(page, 'OK').tap();
+  await page.getByText('Prices stand still: this device has no network.').waitFor();
+  await page.clock.install();
+  await page.clock.fastForward('02:00');
+  waiting.treatment = {};
+  world.trade(share('OMEGABNK'), waiting.price, 100);
+  await expect.poll(() => waiting.status).toBe('EXECUTED');
+  await hasNetwork(page, true);
+  await page
+    .locator('.toast')
+    .filter({ hasText: /BUY 5 OMEGABNK.*EXECUTED/ })
+    .waitFor();
+  await page.getByText('Prices stand still').waitFor({ state: 'hidden' });
+  await road.picture(page, 'day-network-back');
+  expect(await page.getByLabel('Quantity', { exact: true }).inputValue()).toBe('7');
+  expect(desk().orders.at(-1)).toBe(waiting);
+});
