@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeBroker, startBroker } from '../../../practice/broker';
-import type { Account } from '../../../practice/types';
+import { type Account, refusal } from '../../../practice/types';
 import { inIndia } from '../../Common/dates';
 import { encryptSessionToken } from '../../Common/encryption';
 import { Global } from '../../Common/Global';
@@ -74,6 +74,22 @@ const KINDS: readonly Kind[] = [
   { frequency: '4', option: '3', review: 'Monthly, All dates', buysOn: () => true },
 ];
 
+function logIn(): void {
+  const { world } = broker;
+  const [account] = world.accounts as [Account];
+  const { token } = world.startSession(account);
+  const EncryptedQCToken = encryptSessionToken(token);
+  Object.assign(Global.User, { UserId: account.userId, QCToken: token, EncryptedQCToken });
+}
+
+async function fill(form: fn_EQSipOrderEntryViewModel): Promise<void> {
+  await form.Init();
+  form.SelScripName = 'ABCIND:EQ';
+  form.typed();
+  await vi.waitFor(() => expect(form.SelScrip?.Symbol).toBe('ABCIND'));
+  Object.assign(form, { SelQuantity: '1', NoOfInstallments: '60' });
+}
+
 async function save(form: fn_EQSipOrderEntryViewModel, kind: Kind): Promise<string> {
   if (form.SelectedFrequency !== kind.frequency) {
     form.SelectedFrequency = kind.frequency;
@@ -102,22 +118,12 @@ test.each(
     process.env.TZ = place;
     vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) });
     broker.setTime(now);
-    const { world } = broker;
-    Global.User.QCToken = world.startSession(world.accounts[0]!).token;
-    Global.User.UserId = world.accounts[0]!.userId;
-    const [account] = world.accounts as [Account];
-    const { token } = world.startSession(account);
-    const EncryptedQCToken = encryptSessionToken(token);
-    Object.assign(Global.User, { UserId: account.userId, QCToken: token, EncryptedQCToken });
+    logIn();
     const plans = new Map<string, Kind>();
     for (const [at, kind] of KINDS.entries())
       for (const before of [undefined, KINDS[(at + 1) % KINDS.length]!, KINDS[(at + 4) % KINDS.length]!]) {
         const form = new fn_EQSipOrderEntryViewModel(scope);
-        await form.Init();
-        form.SelScripName = 'ABCIND:EQ';
-        form.typed();
-        await vi.waitFor(() => expect(form.SelScrip?.Symbol).toBe('ABCIND'));
-        Object.assign(form, { SelQuantity: '1', NoOfInstallments: '60' });
+        await fill(form);
         const earliest = form.StartDate!;
         // only a plan that has not begun can become another one
         if (before)
@@ -157,3 +163,22 @@ test.each(
     }
   },
 );
+
+test('Without an answer nobody says that a plan buys on other days now; a daily plan waits for none', async () => {
+  broker.setTime(null);
+  logIn();
+  const form = new fn_EQSipOrderEntryViewModel(scope);
+  broker.behave('GetFrequencyDetails', { answer: refusal('No such days'), times: 1 });
+  await fill(form);
+  expect([form.state, form.SelectedFrequency, form.daysState]).toEqual(['ready', '1', 'ready']);
+  form.StartDate = new Date(Date.now() + 3 * 86_400_000);
+  await save(form, KINDS[3]!);
+
+  const change = new fn_EQSipOrderEntryViewModel(scope, /P\d+/.exec(form.told)![0]);
+  await change.Init();
+  change.SelectedFrequencySpecific = '3';
+  change.SubmitOrder();
+  broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
+  change.Confirm();
+  await vi.waitFor(() => expect(change.step).toBe('unknown'), { timeout: 4000 });
+});

@@ -9,7 +9,7 @@ import { groupDigits } from '../helpers/prices';
 import { recentPlans } from './book';
 import { faultsOf, type PlanFaults } from './checks';
 import { isSet, loadPlanRecord } from './planRecord';
-import { type PlanTerms, savePlan } from './savePlan';
+import { type Before, type PlanTerms, savePlan } from './savePlan';
 import { ScripSearch } from './scripSearch';
 import { labelOf, lastPrice, type PlanScrip } from './scrips';
 import {
@@ -85,7 +85,7 @@ export class fn_EQSipOrderEntryViewModel {
   /** The server's own words about a saved plan. */
   told = '';
 
-  private plansBefore: ReadonlyMap<string, string> | undefined;
+  private readonly before: Before = {};
   private isLeft = false;
 
   constructor(
@@ -250,10 +250,10 @@ export class fn_EQSipOrderEntryViewModel {
 
   private newAttempt(): Attempt<PlanTerms> {
     const { SelScrip, settings } = this;
-    this.plansBefore = undefined;
+    this.before.plans = undefined;
     if (!this.isModification)
       void recentPlans().then((plans) => {
-        this.plansBefore = plans;
+        this.before.plans = plans;
       });
     const terms: PlanTerms = {
       type: this.ToggleBuySellButton,
@@ -312,7 +312,7 @@ export class fn_EQSipOrderEntryViewModel {
   };
 
   private async save(attempt: Attempt<PlanTerms>): Promise<void> {
-    const before = this.plansBefore;
+    const before = { ...this.before };
     const client = Global.User;
     const sending = attempt.send((terms) => savePlan(terms, before));
     this.scope.refresh();
@@ -377,6 +377,7 @@ export class fn_EQSipOrderEntryViewModel {
   private async loadPlan(): Promise<boolean> {
     const plan = await loadPlanRecord(this.SIPId);
     if (!plan) return false;
+    this.before.plan = plan;
     this.SelScrip = plan.scrip;
     this.SelScripName = labelOf(plan.scrip);
     this.LTP = plan.price;

@@ -36,11 +36,13 @@ export interface PlanTerms {
 /** So long the book may lag behind a plan whose answer was lost. */
 const BOOK_LAG_MS = 1500;
 
-/** `before`: the plans that there were when the client was asked. */
-export async function savePlan(
-  terms: Readonly<PlanTerms>,
-  before: ReadonlyMap<string, string> | undefined,
-): Promise<Ending> {
+/** What there was when the client was asked: all plans, or the one that he changes. */
+export interface Before {
+  plans?: ReadonlyMap<string, string> | undefined;
+  plan?: PlanRecord | undefined;
+}
+
+export async function savePlan(terms: Readonly<PlanTerms>, { plans, plan }: Before): Promise<Ending> {
   const { scrip } = terms;
   const isMonthly = Number(terms.frequency) === C_V_EQSIP_MONTHLYFREQ;
   const result = await askPlansOnce('SaveEQSIPOrderDetails', [
@@ -72,19 +74,21 @@ export async function savePlan(
   const ending = endingOf(result);
   if (ending.end !== 'unknown') return ending;
   await new Promise((resolve) => setTimeout(resolve, BOOK_LAG_MS));
-  const known = await duringSession(terms.id ? endingOfChange(terms) : endingOfNew(terms, before));
+  const known = await duringSession(terms.id ? endingOfChange(terms, plan) : endingOfNew(terms, plans));
   return known ?? UNKNOWN;
 }
 
 const SAVED: Ending = { end: 'done', text: 'Your plan was saved.' };
 const UNKNOWN: Ending = { end: 'unknown' };
 
-async function endingOfChange(terms: Readonly<PlanTerms>): Promise<Ending> {
+async function endingOfChange(terms: Readonly<PlanTerms>, before: PlanRecord | undefined): Promise<Ending> {
   const plan = await loadPlanRecord(terms.id);
   if (!plan) return UNKNOWN;
-  return holds(plan, terms)
-    ? SAVED
-    : { end: 'refused', text: 'No answer came, and your plan is as it was. You can save it again.' };
+  if (!holds(plan, terms))
+    return { end: 'refused', text: 'No answer came, and your plan is as it was. You can save it again.' };
+  // which days of a month count stands in no record: it may be all that was changed
+  const isMonthly = Number(terms.frequency) === C_V_EQSIP_MONTHLYFREQ;
+  return isMonthly && (!before || holds(before, terms)) ? UNKNOWN : SAVED;
 }
 
 const COMPARED = [

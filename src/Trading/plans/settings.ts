@@ -136,10 +136,16 @@ export function readDays(
   }
 }
 
-/** A daily plan has none. What refuses has no rows, and the plan would run on days that nobody has chosen. */
+const HAVE_DAYS = [C_V_EQSIP_WEEKLYFREQ, C_V_EQSIP_FORTHNIGHTLYFREQ, C_V_EQSIP_MONTHLYFREQ];
+
+/**
+ * What refuses has no rows, and a plan would run on days that nobody has chosen. A daily one has none to choose, and
+ * needs no answer.
+ */
 export async function loadDays(frequency: string): Promise<PlanRow[][] | undefined> {
   const fields = [...clientFields(), [21007, frequency], templateField()] as const;
   const reply = await replyOf(askPlans('GetFrequencyDetails', fields));
   const tables = reply && readTables(reply.ResponseString);
-  return reply?.ResponseStatus || tables?.some(({ length }) => length > 0) ? tables : undefined;
+  if (reply?.ResponseStatus || tables?.some(({ length }) => length > 0)) return tables;
+  return HAVE_DAYS.some((each) => each === Number(frequency)) ? undefined : [];
 }
