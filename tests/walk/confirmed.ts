@@ -189,7 +189,10 @@ export class Confirmations {
       const isDoubleTap = isSame && at - last.at < DOUBLE_TAP_MS;
       if (!isDoubleTap) this.consents.push({ ...consent, client: this.client, at, used: 0 });
     });
-    await context.addInitScript(noteConsents);
+    await context.addInitScript(
+      noteConsents,
+      RULES.map(({ button }) => button.source),
+    );
   }
 
   /** What is wrong with the calls that have come. `isResent`: a browser repeats by itself what was cut off. */
@@ -262,8 +265,8 @@ declare global {
 }
 
 /** Runs in the page before the application hears of a tap. */
-function noteConsents(): void {
-  const LETS_GO = /^(confirm|yes|submit|convert|start|stop|hold|release)\b/i;
+function noteConsents(buttons: readonly string[]): void {
+  const letsGo = new RegExp(buttons.map((button) => `(?:${button})`).join('|'));
   const places = new WeakMap<Element, number>();
   let last = Date.now();
   const wordsOf = (place: Element | null) => {
@@ -278,7 +281,7 @@ function noteConsents(): void {
     ({ target }) => {
       const button = (target as Element).closest?.('button');
       const name = button?.textContent.trim() ?? '';
-      if (!button || button.disabled || !LETS_GO.test(name)) return;
+      if (!button || button.disabled || !letsGo.test(name)) return;
       const place = button.closest<HTMLElement>('.layer') ?? document.body;
       if (!places.has(place)) places.set(place, ++last);
       const fields = Array.from(place.querySelectorAll('input'), (input) => {
