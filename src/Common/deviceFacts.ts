@@ -1,12 +1,13 @@
+import type { FieldName } from './requestFields';
 import { ScenaGlobal } from './ScenaGlobal';
 
 /** Where and on what device the client is, by the tags of the requests that tell it. */
-export const deviceFacts = (): [tag: number, fact: unknown][] => [
-  [672, ScenaGlobal.UserGeoLocLongitude],
-  [673, ScenaGlobal.UserGeoLocLatitude],
-  [674, ScenaGlobal.DeviceUDID],
-  [675, ScenaGlobal.DevicePlatform],
-  [676, ScenaGlobal.DevicePlatformVersion],
-  [677, ScenaGlobal.DeviceManufacturer],
-  [678, ScenaGlobal.DeviceModel],
+export const deviceFacts = (): [name: FieldName, fact: unknown][] => [
+  ['longitude', ScenaGlobal.UserGeoLocLongitude],
+  ['latitude', ScenaGlobal.UserGeoLocLatitude],
+  ['deviceId', ScenaGlobal.DeviceUDID],
+  ['phone', ScenaGlobal.DevicePlatform],
+  ['systemVersion', ScenaGlobal.DevicePlatformVersion],
+  ['maker', ScenaGlobal.DeviceManufacturer],
+  ['model', ScenaGlobal.DeviceModel],
 ];

@@ -8,8 +8,8 @@ const COMBINED_MARKETS = 104;
 function topIndices(template: string) {
   const { QCToken, BlockTemplateId } = Global.User;
   const request = tagValues([
-    [5015, template],
-    [397, QCToken === '' ? COMBINED_MARKETS : BlockTemplateId],
+    ['template', template],
+    ['blockTemplate', QCToken === '' ? COMBINED_MARKETS : BlockTemplateId],
   ]);
   return [Global.URL_TESSVALWCF, 'LoadBlockIndices', request] as const;
 }
@@ -17,8 +17,8 @@ function topIndices(template: string) {
 function allIndices(template: string) {
   const method = Global.User.QCToken === '' ? 'ZorvaLoadAllIndices' : 'LoadAllIndices';
   const request = tagValues([
-    [5015, template],
-    [5006, 'HTML5'],
+    ['template', template],
+    ['userProduct', 'HTML5'],
   ]);
   return [Global.URL_TESSVALWCF, method, request] as const;
 }

@@ -116,7 +116,7 @@ test('a reply without a text has an empty one', async () => {
 
 test('a request whose value would end its field, its record or the request is not sent', async () => {
   const values = ['A|22=3', 'A/B', '1$7=22'];
-  const fields = values.map((value) => tagValues([[84, value]]));
+  const fields = values.map((value) => tagValues([['listName', value]]));
   const records = values.map((value) => recordOf([value, 10], '|'));
   const outcomes = await Promise.all(
     [...fields, ...records].map((text) => callService(SERVICE, 'SaveList', `67=ASHA01|${text}/token`)),

@@ -1,3 +1,5 @@
+import { FIELDS, type FieldName } from './requestFields';
+
 /**
  * Typed free text on its way into a request. "/" would cut the request, "|" and "=" would end the field,
  * and no server reads an escape there.
@@ -40,9 +42,11 @@ export const isSendable = (request: string): boolean => !request.includes(BREACH
 export const tagValue = (tag: string | number, value: Value, ends = /[|/]/g): string =>
   `${tag}=${kept(value, ends)}`;
 
-/** The fields of a request in their order: "67=ASHA01|396=HO". */
-export function tagValues(fields: readonly (readonly [tag: string | number, value: Value])[]): string {
-  return fields.map(([tag, value]) => tagValue(tag, value)).join('|');
+export type Field = readonly [name: FieldName, value: Value];
+
+/** The fields of a request in their order: `[['userId', 'ASHA01'], ['groupId', 'HO']]` gives "67=ASHA01|396=HO". */
+export function tagValues(fields: readonly Field[]): string {
+  return fields.map(([name, value]) => tagValue(FIELDS[name], value)).join('|');
 }
 
 /** The parts of one record in a list, where "$" separates as well: "INE001A01036|10". */
@@ -52,4 +56,4 @@ export function recordOf(parts: readonly Value[], separator: '$' | '|'): string 
 
 /** A scrip as field 1 of a list of them names it: "1=1$7=22". */
 export const scripField = (segment: string | number, token: string | number) =>
-  [1, recordOf([segment, `7=${token}`], '$')] as const;
+  ['segment', recordOf([segment, `7=${token}`], '$')] as const;

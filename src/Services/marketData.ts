@@ -130,15 +130,15 @@ async function lookUp(
   market: string,
 ): Promise<void> {
   const template = Global.User.SITemplateId || 'HTML5';
-  const allowed = segments === undefined ? [] : ([[7, segments]] as const);
+  const allowed = segments === undefined ? [] : ([['segments', segments]] as const);
   const request = tagValues([
-    [5015, template],
-    [1, segment],
-    [43, market],
+    ['template', template],
+    ['segment', segment],
+    ['instrument', market],
     // No name holds these three, which would end the field or the request.
-    [31, text.replace(/[/|=]/g, '')],
+    ['text', text.replace(/[/|=]/g, '')],
     ...allowed,
-    [32, requestId],
+    ['question', requestId],
   ]);
   await answerOf(method, request, callback);
 }
@@ -146,18 +146,18 @@ async function lookUp(
 /** The server finds the scrip by its ids; it only wants some symbol and time beside them. */
 const chartRequest = (token: Id, segment: Id, kind: Id): string =>
   tagValues([
-    [1, segment],
-    [7, token],
-    [31, 'TEST'],
-    [74, 0],
-    [20, 0],
-    [21, 0],
-    [22, kind],
-    [23, 0],
-    [24, 0],
-    [25, ''],
-    [26, 0],
-    [5015, Global.User.SITemplateId],
+    ['segment', segment],
+    ['token', token],
+    ['text', 'TEST'],
+    ['time', 0],
+    ['isHistory', 0],
+    ['days', 0],
+    ['chartData', kind],
+    ['chartType', 0],
+    ['records', 0],
+    ['isContinuous', ''],
+    ['interval', 0],
+    ['template', Global.User.SITemplateId],
   ]);
 
 async function answerOf(method: string, request: string, callback: LookUpCallback): Promise<void> {

@@ -68,11 +68,11 @@ export const menuItemService = {
 async function fetchMenus() {
   const { UserId, GroupId, QCToken, UserCode } = new fn_User();
   const request = tagValues([
-    [67, UserId],
-    [396, GroupId],
-    [4, QCToken],
-    [397, UserCode],
-    [5031, 1],
+    ['userId', UserId],
+    ['groupId', GroupId],
+    ['session', QCToken],
+    ['userCode', UserCode],
+    ['deviceType', 1],
   ]);
   const result = await callForDevice(Global.URL_TESSVALWCF, 'GetAppsMenu', `${request}|`);
   if (result.outcome !== 'reply' || result.reply.ResponseStatus !== true) return undefined;

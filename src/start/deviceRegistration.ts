@@ -2,6 +2,7 @@ import { deviceFacts } from '../Common/deviceFacts';
 import { Global } from '../Common/Global';
 import { openGuestStart } from '../Common/login/firstScreen';
 import { rememberedForAutomaticLogin } from '../Common/login/remembered';
+import type { FieldName } from '../Common/requestFields';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
 import { plainField, tagValues } from '../Common/text';
@@ -63,25 +64,25 @@ export function SaveUserUDIDKey(userType: 'R' | 'G' | 'A'): void {
   if (registrationId && registrationId !== 'null') {
     if (isClient) moveTopics({ leave: 'guest', join: 'registered' });
     post('SetMobileRegKeyForApp', [
-      [397, isClient ? UserId : ScenaGlobal.GuestUserId],
-      [5004, isClient ? GroupId : ''],
-      [5006, userType],
-      [31, ScenaGlobal.DeviceUDID],
-      [32, registrationId],
-      [33, PLATFORM_CODES[ScenaGlobal.DevicePlatform ?? ''] ?? 0],
+      ['userCode', isClient ? UserId : ScenaGlobal.GuestUserId],
+      ['groupCode', isClient ? GroupId : ''],
+      ['userProduct', userType],
+      ['text', ScenaGlobal.DeviceUDID],
+      ['choice', registrationId],
+      ['platform', PLATFORM_CODES[ScenaGlobal.DevicePlatform ?? ''] ?? 0],
     ]);
   }
   if (!isClient) return;
   post('SetRegisteredUserLoginInfo', [
-    [397, UserId],
-    [5004, GroupId],
+    ['userCode', UserId],
+    ['groupCode', GroupId],
     ...deviceFacts(),
-    [680, ScenaGlobal.ApplicationVersion],
+    ['version', ScenaGlobal.ApplicationVersion],
   ]);
 }
 
 /** A fact that is not known yet goes as "null". */
-function post(method: string, fields: [number, unknown][]): void {
+function post(method: string, fields: [FieldName, unknown][]): void {
   const text = tagValues(fields.map(([tag, value]) => [tag, plainField(String(value))]));
   Global.CommonMethods.AjaxCall(Global.URL_TESSVALWCF, method, text);
 }

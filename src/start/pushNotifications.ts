@@ -102,8 +102,8 @@ function registered(id: string): void {
 export function GetUserSubscribeTopicList(): void {
   const kind = device.platform === 'iOS' ? 2 : 1;
   const request = tagValues([
-    [31, String(ScenaGlobal.DeviceUDID)],
-    [32, kind],
+    ['text', String(ScenaGlobal.DeviceUDID)],
+    ['choice', kind],
   ]);
   Global.CommonMethods.AjaxCall(
     Global.URL_TESSVALWCF,

@@ -6,7 +6,7 @@ import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
 import { settings } from '../settings';
-import { tagValues } from '../text';
+import { tagValue, tagValues } from '../text';
 import { SendLogOut } from './sessionEnd';
 
 interface Notice {
@@ -48,9 +48,9 @@ export class fn_AddendumNoticeDisplayModel {
   async GenerateAddendumNotice(): Promise<void> {
     const user = Global.User;
     const request = tagValues([
-      [67, user.UserId],
-      [396, user.GroupId],
-      [5015, user.SITemplateId],
+      ['userId', user.UserId],
+      ['groupId', user.GroupId],
+      ['template', user.SITemplateId],
     ]);
     const answer = await callService(
       Global.URL_TESSVALWCF,
@@ -125,14 +125,14 @@ export class fn_AddendumNoticeDisplayModel {
     const { notice } = this;
     if (!notice || this.isSaving) return;
     const { UserId, GroupId, SITemplateId, QCToken } = Global.User;
-    const request = tagValues([
-      [settings.noticeStatus.tag, status],
-      [67, UserId],
-      [396, GroupId],
-      [Global.Constants.C_S_MODE, 'A'],
-      [Global.Constants.C_S_NOTICEID, notice.id],
-      [5015, SITemplateId],
+    const fields = tagValues([
+      ['userId', UserId],
+      ['groupId', GroupId],
+      ['noticeMode', 'A'],
+      ['noticeId', notice.id],
+      ['template', SITemplateId],
     ]);
+    const request = `${tagValue(settings.noticeStatus.tag, status)}|${fields}`;
     this.isSaving = true;
     ScenaGlobal.Progress.showLoader();
     const answer = await callService(

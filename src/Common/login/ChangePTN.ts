@@ -81,13 +81,13 @@ export class fn_ChangePTN {
   private async ChangePtn(): Promise<void> {
     const { UserId, GroupId, QCToken } = Global.User;
     const request = tagValues([
-      [67, UserId.toUpperCase()],
-      [396, GroupId.toUpperCase()],
-      [Global.Constants.C_V_TAG_Change_OldPtn, secretField(this.txtPTN)],
-      [Global.Constants.C_V_TAG_Change_NewPtn, secretField(this.txtNewPTN)],
-      [Global.Constants.C_S_IS_PWD_ENCRYPT, true],
-      [395, ''],
-      [4, QCToken],
+      ['userId', UserId.toUpperCase()],
+      ['groupId', GroupId.toUpperCase()],
+      ['oldPTN', secretField(this.txtPTN)],
+      ['newPTN', secretField(this.txtNewPTN)],
+      ['isEncrypted', true],
+      ['ipAddress', ''],
+      ['session', QCToken],
     ]);
     const answer = await callApart(Global.URL_TRADINGWCF, 'GetChangePTNForTrevianApp', request);
     if (answer.outcome !== 'reply' || !answer.reply.ResponseString) {

@@ -87,18 +87,18 @@ export class fn_ChangePasswordModel {
   private request(): string {
     const { User: user, Constants: constants, CommonMethods: methods } = Global;
     return tagValues([
-      [64, constants.C_V_MSGCODES_CHANGEPWDREQUEST],
-      [67, this.UserId.toUpperCase()],
-      [68, secretField(methods.EncryptPwd(this.oldPassword))],
-      [69, secretField(methods.EncryptPwd(this.newPassword))],
-      [51, constants.C_S_CONNECTIONTYPE],
-      [395, ''],
-      [396, user.GroupId],
-      [constants.C_S_IS_PWD_ENCRYPT, true],
-      [4, user.QCToken],
-      [400, productCode()],
-      [5005, 0],
-      [5035, 0],
+      ['message', constants.C_V_MSGCODES_CHANGEPWDREQUEST],
+      ['userId', this.UserId.toUpperCase()],
+      ['password', secretField(methods.EncryptPwd(this.oldPassword))],
+      ['newPassword', secretField(methods.EncryptPwd(this.newPassword))],
+      ['connection', constants.C_S_CONNECTIONTYPE],
+      ['ipAddress', ''],
+      ['groupId', user.GroupId],
+      ['isEncrypted', true],
+      ['session', user.QCToken],
+      ['loginProduct', productCode()],
+      ['force', 0],
+      ['authenticate', 0],
     ]);
   }
 }

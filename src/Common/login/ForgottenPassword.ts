@@ -4,6 +4,7 @@ import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceResponse } from '../service';
+import type { Field } from '../text';
 import { BAR_REFUSED, messageText, plainField, tagValues } from '../text';
 import { Captcha } from './captcha';
 
@@ -196,7 +197,7 @@ export class fn_UserSettings {
   /** The server looks whether it may do this for the client; what it says ends the road. */
   private async identify(): Promise<void> {
     const mode = this.sendMode;
-    const reply = await this.askFor('ValidateCipherForUser', [[1121, mode]]);
+    const reply = await this.askFor('ValidateCipherForUser', [['sendMode', mode]]);
     if (!reply) return;
     if (reply.ResponseStatus && !reply.ResponseString) await this.fn_ForgotPassword(mode);
     else this.ResponseMsg = told(reply);
@@ -206,13 +207,13 @@ export class fn_UserSettings {
     const texts = this.identity.map((field) => field.text.trim());
     const asksQuestion = this.questionCaption !== undefined;
     const reply = await this.askFor('SendForgotpwdRequest', [
-      [16, texts.find(IsValidEmail)?.toLowerCase() ?? ''],
-      [17, texts.find(IsValidMobile) ?? ''],
-      [18, texts.find(IsValidPAN)?.toUpperCase() ?? ''],
-      [1122, asksQuestion ? '1' : '0'],
-      [1119, asksQuestion ? (this.SecretQuestionCode[0] ?? '') : '0'],
-      [1120, asksQuestion ? this.SecretAnswer.replaceAll('/', '#@@#') : ''],
-      [1121, mode],
+      ['email', texts.find(IsValidEmail)?.toLowerCase() ?? ''],
+      ['mobile', texts.find(IsValidMobile) ?? ''],
+      ['pan', texts.find(IsValidPAN)?.toUpperCase() ?? ''],
+      ['asksQuestion', asksQuestion ? '1' : '0'],
+      ['secretQuestion', asksQuestion ? (this.SecretQuestionCode[0] ?? '') : '0'],
+      ['secretAnswer', asksQuestion ? this.SecretAnswer.replaceAll('/', '#@@#') : ''],
+      ['sendMode', mode],
     ]);
     if (!reply) return;
     const { ResponseStatus, ResponseString: text } = reply;
@@ -237,10 +238,10 @@ export class fn_UserSettings {
     return SEND_MODES[this.ForgotPasswordType];
   }
 
-  private askFor(method: string, fields: [number, string | number][] = []) {
-    const client: [number, string][] = [
-      [67, plainField(this.UserId.trim().toUpperCase())],
-      [396, plainField(this.GroupId.trim().toUpperCase())],
+  private askFor(method: string, fields: Field[] = []) {
+    const client: Field[] = [
+      ['userId', plainField(this.UserId.trim().toUpperCase())],
+      ['groupId', plainField(this.GroupId.trim().toUpperCase())],
     ];
     return this.ask(method, tagValues([...client, ...fields]));
   }

@@ -5,6 +5,7 @@ import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
+import type { Field } from '../text';
 import { plainField, tagValues } from '../text';
 import { openGuestStart } from './firstScreen';
 import { askStates, type GuestState, NO_STATE } from './guestStates';
@@ -132,13 +133,13 @@ export class fn_GuestLogin {
     if (!this.isNumberComplete) return void alert('Please enter proper mobile number');
     this.number = this.wholeNumber;
     const reply = await this.ask('GuestValidation', [
-      [5000, request],
-      [67, this.number],
-      [68, ''],
-      [667, this.number],
-      [668, this.number],
+      ['flag', request],
+      ['userId', this.number],
+      ['password', ''],
+      ['mobileNumber', this.number],
+      ['mobileNumber2', this.number],
       ...deviceFields(),
-      [680, ScenaGlobal.ApplicationVersion ?? ''],
+      ['version', ScenaGlobal.ApplicationVersion ?? ''],
     ]);
     if (reply) await this.CallBackValidateData(reply);
   }
@@ -229,10 +230,10 @@ export class fn_GuestLogin {
 
   private async CheckOTP(code: string, request: number): Promise<void> {
     const { dialog, countdown } = this;
-    const fields: [number, string | number][] = [
-      [668, this.number],
-      [670, plainField(code)],
-      [671, request],
+    const fields: Field[] = [
+      ['mobileNumber2', this.number],
+      ['state', plainField(code)],
+      ['codeRequest', request],
     ];
     // A code can be there before the answer that it has been sent: the guest need not wait with it.
     const reply = await this.ask('OTPValidate', fields, request === CHECK_CODE);
@@ -279,19 +280,19 @@ export class fn_GuestLogin {
   private async SaveUserData(): Promise<void> {
     const { name, pin } = this.UserData;
     const reply = await this.ask('GuestLogin', [
-      [5000, this.flag],
-      [67, this.number],
-      [68, ''],
-      [666, plainField(name)],
-      [667, this.number],
-      [668, this.number],
-      [669, this.IsVisible ? 'INDIA' : 'OTHER'],
-      [670, this.selectState === NO_STATE ? '' : this.selectState.StateName],
-      [671, ''],
+      ['flag', this.flag],
+      ['userId', this.number],
+      ['password', ''],
+      ['name', plainField(name)],
+      ['mobileNumber', this.number],
+      ['mobileNumber2', this.number],
+      ['country', this.IsVisible ? 'INDIA' : 'OTHER'],
+      ['state', this.selectState === NO_STATE ? '' : this.selectState.StateName],
+      ['codeRequest', ''],
       ...deviceFields(),
-      [679, plainField(pin)],
-      [680, ScenaGlobal.ApplicationVersion ?? ''],
-      [681, ScenaGlobal.UserPushNotificationRegId ?? ''],
+      ['pin', plainField(pin)],
+      ['version', ScenaGlobal.ApplicationVersion ?? ''],
+      ['registration', ScenaGlobal.UserPushNotificationRegId ?? ''],
     ]);
     if (!reply) return;
     if (reply[0] !== '0') {
@@ -319,11 +320,7 @@ export class fn_GuestLogin {
     return this.IsVisible ? `+${this.CountryCode.trim()}${number}` : `+${number}`;
   }
 
-  private async ask(
-    method: string,
-    fields: [number, string | number][],
-    isAwaited = true,
-  ): Promise<string[] | undefined> {
+  private async ask(method: string, fields: Field[], isAwaited = true): Promise<string[] | undefined> {
     const { visit } = this;
     this.isSending = isAwaited;
     this.scope.refresh();
@@ -355,5 +352,4 @@ function tellOnLogin(message: string): void {
 }
 
 /** What the device does not tell goes as an empty text. */
-const deviceFields = () =>
-  deviceFacts().map(([tag, fact]): [number, string] => [tag, plainField(String(fact ?? ''))]);
+const deviceFields = () => deviceFacts().map(([name, fact]): Field => [name, plainField(String(fact ?? ''))]);

@@ -183,18 +183,18 @@ export class LoginAttempt {
     const code =
       force && !newPassword ? constants.C_V_MSGCODE_FORCELOGIN : constants.C_V_MSGCODES_LOGINREQUEST;
     return tagValues([
-      [64, code],
-      [67, userId],
-      [68, secretField(password)],
-      [69, secretField(newPassword)],
-      [51, constants.C_S_CONNECTIONTYPE],
-      [395, ''],
-      [396, groupId],
-      [constants.C_S_IS_PWD_ENCRYPT, true],
-      [400, fn_SetProductCode()],
-      [5005, force ? 1 : 0],
-      [5035, 0],
-      [constants.C_S_TAG_AUTOLOGIN, automatic],
+      ['message', code],
+      ['userId', userId],
+      ['password', secretField(password)],
+      ['newPassword', secretField(newPassword)],
+      ['connection', constants.C_S_CONNECTIONTYPE],
+      ['ipAddress', ''],
+      ['groupId', groupId],
+      ['isEncrypted', true],
+      ['loginProduct', fn_SetProductCode()],
+      ['force', force ? 1 : 0],
+      ['authenticate', 0],
+      ['automatic', automatic],
     ]);
   }
 
@@ -235,9 +235,9 @@ export class LoginAttempt {
   private Get2FAAuthenticationStatus(): Promise<ServiceOutcome> {
     const { UserId, GroupId } = Global.User;
     const request = tagValues([
-      [67, UserId],
-      [396, GroupId],
-      [400, Global.Constants.C_V_2FA_PRODUCTID_PEXA],
+      ['userId', UserId],
+      ['groupId', GroupId],
+      ['loginProduct', Global.Constants.C_V_2FA_PRODUCTID_PEXA],
     ]);
     return callForDevice(Global.URL_TESSVALWCF, 'SetAuthenticationStatus', request);
   }
@@ -256,8 +256,8 @@ export class LoginAttempt {
   private async askServerTime(): Promise<ServiceOutcome> {
     const user = Global.User;
     const fields = tagValues([
-      [5015, user.SITemplateId],
-      [397, user.UserCode],
+      ['template', user.SITemplateId],
+      ['userCode', user.UserCode],
     ]);
     const asked = callForDevice(Global.URL_TESSVALWCF, 'GetDynamicDateTime', `${fields}/${user.QCToken}`);
     askFacilitiesEarly(user);

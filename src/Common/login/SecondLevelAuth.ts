@@ -2,8 +2,10 @@ import type { ScreenScope } from '../../framework/types';
 import { tellNoAnswer } from '../alerts';
 import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
+import type { FieldName } from '../requestFields';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceResponse } from '../service';
+import type { Field } from '../text';
 import { BAR_REFUSED, messageText, secretField, tagValues } from '../text';
 
 const CODE_LENGTH = 10;
@@ -65,9 +67,9 @@ export class fn_SecondLevelAuthViewModel {
     this.isChecking = true;
     ScenaGlobal.Progress.showLoader();
     const answer = await this.ask('AuthenticateUser', [
-      [5031, secretField(this.OTPToken)],
-      [5032, Global.User.IsLoginLevel],
-      [5091, this.PageSource === 'Login'],
+      ['code', secretField(this.OTPToken)],
+      ['isLoginLevel', Global.User.IsLoginLevel],
+      ['startsSession', this.PageSource === 'Login'],
     ]);
     this.isChecking = false;
     if (this.closed) return;
@@ -101,7 +103,7 @@ export class fn_SecondLevelAuthViewModel {
   }
 
   async GenerateValidCipher(): Promise<void> {
-    const fields = await this.askForCipher('GenerateCipher', 5034);
+    const fields = await this.askForCipher('GenerateCipher', 'cipherValidity');
     if (!fields) return;
     if (fields[0] === STATUS.accepted && fields[5] === SHOWN) this.ECipherMsg = fields[1]!;
     else if (fields[0] === STATUS.stillValid && fields[4] === SHOWN) this.ECipherMsg = fields[3]!;
@@ -130,7 +132,7 @@ export class fn_SecondLevelAuthViewModel {
   }
 
   private async RegenerateCipherForUser(): Promise<void> {
-    const fields = await this.askForCipher('GenerateNewCipher', 5035);
+    const fields = await this.askForCipher('GenerateNewCipher', 'newCipherValidity');
     if (!fields) return;
     if (fields.length === 2) this.OTPMsg = fields[1]!;
     else this.ECipherMsg = regenerated(fields);
@@ -160,8 +162,8 @@ export class fn_SecondLevelAuthViewModel {
   }
 
   /** The fields of a successful reply that says something. */
-  private async askForCipher(method: string, validityTag: number): Promise<string[] | undefined> {
-    const answer = await this.ask(method, [[validityTag, Global.User.CipherValidity ?? 0]]);
+  private async askForCipher(method: string, validity: FieldName): Promise<string[] | undefined> {
+    const answer = await this.ask(method, [[validity, Global.User.CipherValidity ?? 0]]);
     if (this.closed) return undefined;
     if (!answer) tellNoAnswer();
     if (!answer?.ResponseStatus || !answer.ResponseString) return undefined;
@@ -169,12 +171,9 @@ export class fn_SecondLevelAuthViewModel {
     return answer.ResponseString.split('|');
   }
 
-  private async ask(
-    method: string,
-    fields: [number, string | number | boolean][],
-  ): Promise<ServiceResponse | undefined> {
+  private async ask(method: string, fields: Field[]): Promise<ServiceResponse | undefined> {
     const { UserId, GroupId } = Global.User;
-    const request = tagValues([[67, UserId], [396, GroupId], ...fields]);
+    const request = tagValues([['userId', UserId], ['groupId', GroupId], ...fields]);
     const answer = await callService(Global.URL_TESSVALWCF, method, request);
     return answer.outcome === 'reply' ? answer.reply : undefined;
   }

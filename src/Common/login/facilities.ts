@@ -12,9 +12,9 @@ export const facilitiesOf = (user: fn_User): Promise<ServiceOutcome> => callOnce
 /** It names the session: no other client gets the answer. */
 function call({ UserCode, SITemplateId, QCToken }: fn_User) {
   const fields = tagValues([
-    [397, UserCode],
-    [5015, SITemplateId],
-    [4, QCToken],
+    ['userCode', UserCode],
+    ['template', SITemplateId],
+    ['session', QCToken],
   ]);
   const method = 'GetClientFacilityTemplateDetailsForApp';
   return [Global.URL_TESSVALWCF, method, `${fields}/${QCToken}`] as const;

@@ -6,14 +6,14 @@ import type { fn_User } from '../User';
 /** Ends a client's session at the server, which reads the token itself here. */
 export function logOff(user: fn_User, fromNotice = false): Promise<ServiceOutcome> {
   const request = tagValues([
-    [67, user.UserId],
-    [396, user.GroupId],
-    [Global.Constants.C_V_TAG_MENUIDS, 1],
-    [397, user.UserCode],
-    [4, user.QCToken],
-    [5018, user.LoginThruQuarn ? 1 : 0],
-    [5015, user.SITemplateId],
-    [Global.Constants.C_V_TAG_FAV_MODIFIED, fromNotice ? 1 : 0],
+    ['userId', user.UserId],
+    ['groupId', user.GroupId],
+    ['menuIds', 1],
+    ['userCode', user.UserCode],
+    ['session', user.QCToken],
+    ['throughQuarn', user.LoginThruQuarn ? 1 : 0],
+    ['template', user.SITemplateId],
+    ['favouritesChanged', fromNotice ? 1 : 0],
   ]);
   return callForDevice(Global.URL_TESSVALWCF, 'LogOff', request);
 }

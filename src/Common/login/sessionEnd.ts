@@ -168,11 +168,11 @@ function diconnectOnLogOff(): void {
 export function askForSession(): Promise<ServiceOutcome> {
   const { UserId, GroupId, UserCode, GroupCode, SITemplateId, QCToken } = Global.User;
   const fields = tagValues([
-    [67, UserId],
-    [396, GroupId],
-    [397, UserCode],
-    [5004, GroupCode],
-    [5015, SITemplateId],
+    ['userId', UserId],
+    ['groupId', GroupId],
+    ['userCode', UserCode],
+    ['groupCode', GroupCode],
+    ['template', SITemplateId],
   ]);
   return callService(Global.URL_TESSVALWCF, 'CheckSession', `${fields}/${QCToken}`);
 }

@@ -115,9 +115,9 @@ function openInsteadOfLogin(screen: string): Promise<boolean> {
 
 async function fn_SetProfileList(user: fn_User): Promise<void> {
   const fields = tagValues([
-    [67, user.UserId],
-    [397, user.UserCode],
-    [5015, user.SITemplateId],
+    ['userId', user.UserId],
+    ['userCode', user.UserCode],
+    ['template', user.SITemplateId],
   ]);
   const answer = await callService(Global.URL_TRADINGWCF, 'GetProfileList', `${fields}|/${user.QCToken}`);
   if (answer.outcome === 'reply' && answer.reply.ResponseStatus)

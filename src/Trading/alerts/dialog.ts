@@ -85,10 +85,10 @@ async function dayBefore({ ScripData }: fn_AlertModel): Promise<DayBefore | 'unk
   const reply = await askAlerts(
     'GetBhavCopyData',
     tagValues([
-      [397, UserCode],
-      [5015, SITemplateId],
-      [1, GetMappedMarketSegmentId(Number(ScripData!.MktSegId))],
-      [7, ScripData!.Token],
+      ['userCode', UserCode],
+      ['template', SITemplateId],
+      ['segment', GetMappedMarketSegmentId(Number(ScripData!.MktSegId))],
+      ['token', ScripData!.Token],
     ]),
   );
   const rows = guarded('fn_GetBhavCopyDataCompleted', 'tr_AlertModel', undefined, () =>

@@ -11,7 +11,7 @@ const tokenOf = ({ ScripData }: fn_AlertModel) => ScripData?.Token ?? '';
 
 /** The remark of an alert that another program has set may hold what separates fields. */
 const condition = (alert: fn_AlertModel, modes = alert.MsgMode): Fields => [
-  [1003, alert.Remark.replace(/[/=|]/g, ' ')],
+  ['remark', alert.Remark.replace(/[/=|]/g, ' ')],
   ['Use Value', alert.UseValue],
   ['Param1', alert.Param1],
   ['Param2', alert.Param2],
@@ -23,16 +23,16 @@ const condition = (alert: fn_AlertModel, modes = alert.MsgMode): Fields => [
 function toBeWatched(alert: fn_AlertModel): Fields {
   const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
   return [
-    [397, UserCode],
-    [67, UserId],
-    [396, GroupId],
-    [5015, SITemplateId],
-    [5016, ManagerVersion],
-    [1, segmentOf(alert)],
-    [7, tokenOf(alert)],
+    ['userCode', UserCode],
+    ['userId', UserId],
+    ['groupId', GroupId],
+    ['template', SITemplateId],
+    ['manager', ManagerVersion],
+    ['segment', segmentOf(alert)],
+    ['token', tokenOf(alert)],
     ...condition(alert),
-    [399, alert.Decimals],
-    [31, alert.Symbol],
+    ['decimals', alert.Decimals],
+    ['symbol', alert.Symbol],
   ];
 }
 
@@ -51,17 +51,17 @@ const wholeDecimals = ({ Decimals }: fn_AlertModel) => readNumber(Decimals) ?? 0
 export function deleteRequest(alert: fn_AlertModel): string {
   const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
   return tagValues([
-    [397, UserCode],
-    [5015, SITemplateId],
-    [1, segmentOf(alert)],
-    [7, tokenOf(alert)],
-    [67, UserId],
-    [396, GroupId],
-    [5016, ManagerVersion],
+    ['userCode', UserCode],
+    ['template', SITemplateId],
+    ['segment', segmentOf(alert)],
+    ['token', tokenOf(alert)],
+    ['userId', UserId],
+    ['groupId', GroupId],
+    ['manager', ManagerVersion],
     ['QueryStampId', alert.QueryStampId],
     ['PredefinedId', alert.PredefinedId],
     ...condition(alert, alert.heldModes),
-    [399, wholeDecimals(alert)],
+    ['decimals', wholeDecimals(alert)],
   ]);
 }
 
@@ -70,13 +70,13 @@ export function deleteSeveralRequest(alerts: readonly fn_AlertModel[]): string {
   const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
   const first = alerts[0]!;
   const header = tagValues([
-    [397, UserCode],
-    [5015, SITemplateId],
-    [67, UserId],
-    [396, GroupId],
-    [5016, ManagerVersion],
+    ['userCode', UserCode],
+    ['template', SITemplateId],
+    ['userId', UserId],
+    ['groupId', GroupId],
+    ['manager', ManagerVersion],
     ...condition(first),
-    [399, wholeDecimals(first)],
+    ['decimals', wholeDecimals(first)],
   ]);
   const list = alerts.map((alert) =>
     recordOf(

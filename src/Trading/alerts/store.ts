@@ -89,8 +89,8 @@ class AlertStore {
   async FetchAlertData(): Promise<void> {
     const { UserId, SITemplateId } = Global.User;
     const request = tagValues([
-      [397, UserId],
-      [5015, SITemplateId],
+      ['userCode', UserId],
+      ['template', SITemplateId],
     ]);
     const rows = await this.ask('list', 'GetAlertDataForApp', request, 'AlertData');
     if (rows === 'late') return;
@@ -103,9 +103,9 @@ class AlertStore {
   async FetchAlertLogs(): Promise<fn_AlertModel[] | undefined> {
     const { UserId, UserCode, SITemplateId } = Global.User;
     const request = tagValues([
-      [67, UserId],
-      [397, UserCode],
-      [5015, SITemplateId],
+      ['userId', UserId],
+      ['userCode', UserCode],
+      ['template', SITemplateId],
     ]);
     const rows = await this.ask('log', 'GetAlertsLogForApps', request, 'AlertsLog');
     if (rows === 'late') return [];
@@ -151,8 +151,8 @@ class AlertStore {
   private async GetAlertConditions(): Promise<readonly ConditionRow[]> {
     const { UserId, SITemplateId } = Global.User;
     const request = tagValues([
-      [397, UserId],
-      [5015, SITemplateId],
+      ['userCode', UserId],
+      ['template', SITemplateId],
     ]);
     const reply = await askAlerts('GetAlertConditions', request);
     return guarded('GetAlertConditions', SOURCE, [], () =>

@@ -21,15 +21,15 @@ export async function loadActivity({
   const user = Global.User;
   const rules = Global.ExchManager?.GetCurrentExchange(order.exchange);
   const request = tagValues([
-    [67, user.UserId],
-    [397, user.UserCode],
-    [5016, user.ManagerVersion],
-    [5015, user.SITemplateId],
+    ['userId', user.UserId],
+    ['userCode', user.UserCode],
+    ['manager', user.ManagerVersion],
+    ['template', user.SITemplateId],
     // books name shares in more than one way
-    [1, rules?.dcMarketSegementId.getItem(order.instrument) ?? ScriptName.ScripDet.MktSegId],
-    [18, order.exchangeNumber],
-    [31, order.symbol],
-    [11, isBuy(order) ? 1 : 2],
+    ['segment', rules?.dcMarketSegementId.getItem(order.instrument) ?? ScriptName.ScripDet.MktSegId],
+    ['exchangeOrder', order.exchangeNumber],
+    ['symbol', order.symbol],
+    ['side', isBuy(order) ? 1 : 2],
   ]);
   ScenaGlobal.Progress.showLoader();
   const result = await callService(

@@ -26,9 +26,9 @@ export const loadTillDateOrders = (number: number) =>
     'GetGTDBookCalyrApp',
     number,
     bookRequest(0, [
-      [16, Global.Constants.C_V_ORDER_EQUITY_GTD],
-      [681, number],
-      [682, bookPageSize()],
+      ['validity', Global.Constants.C_V_ORDER_EQUITY_GTD],
+      ['page', number],
+      ['pageSize', bookPageSize()],
     ]),
   );
 
@@ -42,17 +42,17 @@ async function loadBook(method: string, kind: 0 | 1) {
 function bookRequest(kind: 0 | 1, page: Parameters<typeof tagValues>[0] = []): string {
   const user = Global.User;
   const request = tagValues([
-    [1, 0],
-    [397, user.UserCode],
-    [7, 0],
-    [28, ''],
-    [31, ''],
-    ...(kind === 0 ? ([[18, '']] as const) : []),
-    [465, MOBILE],
-    [5016, user.ManagerVersion],
-    [72, kind],
+    ['segment', 0],
+    ['userCode', user.UserCode],
+    ['token', 0],
+    ['gatewayOrder', ''],
+    ['text', ''],
+    ...(kind === 0 ? ([['exchangeOrder', '']] as const) : []),
+    ['isTablet', MOBILE],
+    ['manager', user.ManagerVersion],
+    ['orderType', kind],
     ...page,
-    [5015, user.SITemplateId],
+    ['template', user.SITemplateId],
   ]);
   return `${request}/${user.QCToken}`;
 }

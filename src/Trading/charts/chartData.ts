@@ -33,19 +33,19 @@ export interface ChartWish {
 export function askForChart(scrip: fn_Scrip, { kind, records }: ChartWish): Promise<ServiceOutcome> {
   const { MapMktSegId, Token } = scrip.ScripDet;
   const request = tagValues([
-    [1, MapMktSegId],
-    [7, Token],
-    [31, scrip.Symbol],
-    [74, 0],
-    [20, 0],
-    [21, 0],
-    [22, kind],
-    [23, 0],
-    [24, records],
-    [25, ''],
-    [399, scrip.DecimalLocator],
-    [26, 0],
-    [5015, Global.User.SITemplateId],
+    ['segment', MapMktSegId],
+    ['token', Token],
+    ['symbol', scrip.Symbol],
+    ['time', 0],
+    ['isHistory', 0],
+    ['days', 0],
+    ['chartData', kind],
+    ['chartType', 0],
+    ['records', records],
+    ['isContinuous', ''],
+    ['decimals', scrip.DecimalLocator],
+    ['interval', 0],
+    ['template', Global.User.SITemplateId],
   ]);
   return callService(Global.URL_TRADINGWCF, 'GetChartDataApps', request);
 }

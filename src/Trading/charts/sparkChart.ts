@@ -61,16 +61,16 @@ export class fn_SparkChart {
       scrips += `${ScripDet.MapMktSegId},${ScripDet.Token}$`;
     }
     const request = tagValues([
-      [7, scrips],
-      [74, 0],
-      [20, 0],
-      [21, 1],
-      [22, Global.Constants.C_S_CHART_TYPE_INTRADAY],
-      [23, 0],
-      [24, 0],
-      [25, ''],
-      [26, MINUTES],
-      [5015, Global.User.SITemplateId],
+      ['token', scrips],
+      ['time', 0],
+      ['isHistory', 0],
+      ['days', 1],
+      ['chartData', Global.Constants.C_S_CHART_TYPE_INTRADAY],
+      ['chartType', 0],
+      ['records', 0],
+      ['isContinuous', ''],
+      ['interval', MINUTES],
+      ['template', Global.User.SITemplateId],
     ]);
     const result = await callService(Global.URL_TRADINGWCF, 'GetChartMultiTokenDataApps', request);
     if (result.outcome === 'reply' && result.reply.ResponseStatus) this.fill(result.reply.ResponseString);

@@ -12,8 +12,8 @@ const SOURCE = 'tr_ExchManager';
 export function fn_FillUserPreference(): void {
   const { UserCode, SITemplateId, QCToken } = Global.User;
   const fields = tagValues([
-    [397, UserCode],
-    [5015, SITemplateId],
+    ['userCode', UserCode],
+    ['template', SITemplateId],
   ]);
   Global.CommonMethods.AjaxCall(
     Global.URL_TESSVALWCF,

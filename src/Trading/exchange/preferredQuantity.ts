@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import type { Field } from '../../Common/text';
 import { countsLots } from './lots';
 import type { Entered } from './orderDetails';
 import { askForScrip, symbolFields } from './scripLookup';
@@ -60,7 +61,7 @@ function unitsInLot(contract: QuotedContract): Promise<number> {
   const { instrument, series, expiry, strike, optionType } = contract;
   const fields = symbolFields(contract.segmentId, instrument, contract.symbol);
   return new Promise((resolve) => {
-    const ask = (method: string, ...more: (readonly [number, string | number])[]): void =>
+    const ask = (method: string, ...more: Field[]): void =>
       askForScrip(
         method,
         [...fields, ...more],
@@ -68,9 +69,14 @@ function unitsInLot(contract: QuotedContract): Promise<number> {
         () => resolve(1),
       );
     if (isOption(instrument))
-      ask('LoadScripDetailsForOptions', [33, expiry], [34, strike ?? ''], [35, optionType]);
-    else if (instrument === 'EQUITIES') ask('LoadScripDetailsForEQ', [32, series]);
-    else ask('LoadScripDetailsForFutures', [33, expiry]);
+      ask(
+        'LoadScripDetailsForOptions',
+        ['expiry', expiry],
+        ['strike', strike ?? ''],
+        ['optionType', optionType],
+      );
+    else if (instrument === 'EQUITIES') ask('LoadScripDetailsForEQ', ['series', series]);
+    else ask('LoadScripDetailsForFutures', ['expiry', expiry]);
   });
 }
 

@@ -1,6 +1,7 @@
 import type { ReplyHandler } from '../../Common/CommonMethods';
 import { Global } from '../../Common/Global';
 import type { ServiceResponse } from '../../Common/service';
+import type { Field } from '../../Common/text';
 import { tagValues } from '../../Common/text';
 import { ask, type FailureHandler } from '../helpers/asking';
 import type { Entered } from './orderDetails';
@@ -11,8 +12,6 @@ import type { Entered } from './orderDetails';
  * same family.
  */
 
-type Field = readonly [tag: number, value: string | number];
-
 /** Bound to the session by the token behind the "/". */
 export function askForScrip(
   method: string,
@@ -20,7 +19,7 @@ export function askForScrip(
   replied: ReplyHandler,
   failed?: FailureHandler,
 ): void {
-  const request = tagValues([[5015, Global.User.SITemplateId], ...fields]);
+  const request = tagValues([['template', Global.User.SITemplateId], ...fields]);
   void ask(Global.URL_TRADINGWCF, method, `${request}/${Global.User.QCToken}`, replied, failed);
 }
 
@@ -66,7 +65,7 @@ export function askStrikes(
   replied: ReplyHandler,
   failed?: FailureHandler,
 ): void {
-  const fields = [...symbolFields(segmentId, instrument, symbol), [33, expiry] as const];
+  const fields = [...symbolFields(segmentId, instrument, symbol), ['expiry', expiry] as const];
   askForScrip('LoadScripStrikePrice', fields, replied, failed);
 }
 
@@ -91,19 +90,19 @@ export function FetchSPOSStatusForMCXSXEQ(
 ): void {
   const { SITemplateId, QCToken } = Global.User;
   const request = tagValues([
-    [5015, SITemplateId],
-    [4, QCToken],
-    [5026, mappedSegmentId ?? ''],
-    [7, token ?? ''],
+    ['template', SITemplateId],
+    ['session', QCToken],
+    ['mappedSegment', mappedSegmentId ?? ''],
+    ['token', token ?? ''],
   ]);
   void ask(Global.URL_TRADINGWCF, 'GetSPOSStatusForMCXSXEQ', request, replied, failed);
 }
 
 export function symbolFields(segmentId: Entered, instrument: string, symbol: string): Field[] {
   return [
-    [1, segmentId ?? ''],
-    [43, instrument],
-    [31, symbol],
+    ['segment', segmentId ?? ''],
+    ['instrument', instrument],
+    ['symbol', symbol],
   ];
 }
 

@@ -14,13 +14,13 @@ const SUMMARY = -24;
 export async function askFundsSummary(): Promise<Limit[] | undefined> {
   const user = Global.User;
   const request = tagValues([
-    [64, SUMMARY],
-    [67, user.UserId],
-    [396, user.GroupId],
-    [397, user.UserCode],
-    [5004, user.GroupCode],
-    [5016, user.ManagerVersion],
-    [5015, user.SITemplateId],
+    ['message', SUMMARY],
+    ['userId', user.UserId],
+    ['groupId', user.GroupId],
+    ['userCode', user.UserCode],
+    ['groupCode', user.GroupCode],
+    ['manager', user.ManagerVersion],
+    ['template', user.SITemplateId],
   ]);
   const reply = await replyOf(
     callService(Global.URL_TRADINGWCF, 'GetUserFundsSummary', `${request}/${user.QCToken}`),

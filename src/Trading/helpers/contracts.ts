@@ -19,7 +19,7 @@ export async function loadContracts(
   const fields = keys.map(({ MktSegId, Token }) =>
     scripField(ids === 'mapped' ? GetMappedMarketSegmentId(Number(MktSegId)) : MktSegId, Token),
   );
-  const request = `${tagValues([[5015, Global.User.SITemplateId], ...fields])}|`;
+  const request = `${tagValues([['template', Global.User.SITemplateId], ...fields])}|`;
   const result = await callService(Global.URL_TRADINGWCF, 'LoadScripDetailsForApp', request);
   if (result.outcome !== 'reply') return undefined;
   if (!result.reply.ResponseStatus) return [];

@@ -68,18 +68,18 @@ export function CreateReqDPBankClntBenefList(
 ): string {
   const user = Global.User;
   return tagValues([
-    [67, user.UserId],
-    [396, user.GroupId],
-    [5017, user.QuarnUser],
-    [5018, user.LoginThruQuarn],
-    [5015, user.SITemplateId],
-    [5016, user.ManagerVersion],
-    [5, quantity],
-    [397, user.UserCode],
-    [1, mappedSegmentId],
-    [7, token],
-    [9015, depository],
-    [9016, summarySegmentId],
+    ['userId', user.UserId],
+    ['groupId', user.GroupId],
+    ['quarnUser', user.QuarnUser],
+    ['throughQuarn', user.LoginThruQuarn],
+    ['template', user.SITemplateId],
+    ['manager', user.ManagerVersion],
+    ['quantity', quantity],
+    ['userCode', user.UserCode],
+    ['segment', mappedSegmentId],
+    ['token', token],
+    ['depository', depository],
+    ['summarySegment', summarySegmentId],
   ]);
 }
 
@@ -143,10 +143,10 @@ export function UpdateEDISDPHolding(
 ): void {
   const user = Global.User;
   const client = tagValues([
-    [67, user.UserId],
-    [396, user.GroupId],
-    [397, user.UserCode],
-    [5015, user.SITemplateId],
+    ['userId', user.UserId],
+    ['groupId', user.GroupId],
+    ['userCode', user.UserCode],
+    ['template', user.SITemplateId],
   ]);
   const rows = holdings.map((holding) => recordOf([holding.sISINCode, holding.Quantity], '|')).join('$');
   void ask(

@@ -41,9 +41,9 @@ const currentSession = () => `${Global.User.UserId}|${Global.User.QCToken}`;
 async function loadSettings(session: string): Promise<void> {
   const { UserId, GroupId, SITemplateId } = Global.User;
   const request = tagValues([
-    [67, UserId],
-    [396, GroupId],
-    [5015, SITemplateId],
+    ['userId', UserId],
+    ['groupId', GroupId],
+    ['template', SITemplateId],
   ]);
   const result = await callService(Global.URL_TRADINGWCF, 'LoadInteropConfiguration', request);
   // the next client must not inherit the settings of the last one
@@ -94,19 +94,19 @@ export function GetCombineTokenDetails(
 ): void {
   const user = Global.User;
   const request = tagValues([
-    [64, 'BulkOrderEntry'],
-    [5023, positionType],
-    [368, productCode],
-    [67, user.UserId],
-    [396, user.GroupId],
-    [397, user.UserCode],
-    [5004, user.GroupCode],
-    [1, segmentId],
-    [7, token],
-    [-1, combinedToken],
-    [5016, user.ManagerVersion],
-    [465, '6'],
-    [5015, user.SITemplateId],
+    ['message', 'BulkOrderEntry'],
+    ['positionType', positionType],
+    ['product', productCode],
+    ['userId', user.UserId],
+    ['groupId', user.GroupId],
+    ['userCode', user.UserCode],
+    ['groupCode', user.GroupCode],
+    ['segment', segmentId],
+    ['segments', token],
+    ['combinedToken', combinedToken],
+    ['manager', user.ManagerVersion],
+    ['isTablet', '6'],
+    ['template', user.SITemplateId],
   ]);
   void ask(
     Global.URL_TRADINGWCF,

@@ -1,6 +1,7 @@
 import type { ReplyHandler } from '../../Common/CommonMethods';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
+import type { Field } from '../../Common/text';
 import { tagValues } from '../../Common/text';
 import { ConvertToRe, ConvertToReWithPrice } from './prices';
 import type { Id } from './scrip';
@@ -81,9 +82,9 @@ export function GetExpiryDatesAndoptionType(
   replied: ReplyHandler,
 ): void {
   askAboutSymbol('LoadScripExpDateNOptionTypeForApp', replied, [
-    [1, segmentId],
-    [43, instrument],
-    [31, symbol],
+    ['segment', segmentId],
+    ['instrument', instrument],
+    ['symbol', symbol],
   ]);
 }
 
@@ -96,14 +97,14 @@ export function GetStrikePriceForSymbol(
   replied: ReplyHandler,
 ): void {
   askAboutSymbol('LoadScripStrikePriceForApp', replied, [
-    [1, segmentId],
-    [43, instrument],
-    [31, symbol],
-    [33, expiry],
+    ['segment', segmentId],
+    ['instrument', instrument],
+    ['symbol', symbol],
+    ['expiry', expiry],
   ]);
 }
 
-function askAboutSymbol(method: string, replied: ReplyHandler, fields: [tag: number, value: Id][]): void {
-  const request = tagValues([[5015, Global.User.SITemplateId], ...fields]);
+function askAboutSymbol(method: string, replied: ReplyHandler, fields: Field[]): void {
+  const request = tagValues([['template', Global.User.SITemplateId], ...fields]);
   Global.CommonMethods.AjaxCall(Global.URL_TRADINGWCF, method, request, replied);
 }

@@ -68,10 +68,10 @@ async function fetchFunds(): Promise<InfoCard[]> {
 async function fetchAlerts(): Promise<InfoCard[]> {
   const { UserId, GroupId, SITemplateId, QCToken } = Global.User;
   const request = tagValues([
-    [64, SUMMARY],
-    [67, UserId],
-    [396, GroupId],
-    [5015, SITemplateId],
+    ['message', SUMMARY],
+    ['userId', UserId],
+    ['groupId', GroupId],
+    ['template', SITemplateId],
   ]);
   // not every server sets the status of these counts
   const counts = (await ask('GetUserAlertSummary', `${request}/${QCToken}`))?.ResponseString;
@@ -85,11 +85,11 @@ async function fetchNews(): Promise<InfoCard[]> {
   const { LocalStorage } = ScenaGlobal;
   const { UserId, GroupId, SITemplateId } = Global.User;
   const request = tagValues([
-    [397, UserId],
-    [5004, GroupId],
-    [5015, SITemplateId],
+    ['userCode', UserId],
+    ['groupCode', GroupId],
+    ['template', SITemplateId],
     ['logout', LocalStorage.get(LAST_NEWS)],
-    [1000, CLIENT_KIND],
+    ['clientKind', CLIENT_KIND],
   ]);
   const reply = await ask('GetDashbordCard', request);
   if (!reply?.ResponseStatus || !reply.ResponseString) return [];

@@ -81,7 +81,7 @@ export class fn_DefaultIndicesModel {
     const indices = this.BlockPrimaryScripList.filter((row) => row.ScripDetail.isIndex).map(
       ({ ScripDetail: { ScripDet, Symbol: name } }) => scripField(ScripDet.MapMktSegId, name),
     );
-    const request = `${tagValues([[5015, SITemplateId], ...indices])}|/${QCToken}`;
+    const request = `${tagValues([['template', SITemplateId], ...indices])}|/${QCToken}`;
     const result = await callService(Global.URL_TRADINGWCF, 'GetIndicesAdvDecline', request);
     this.isCounting = false;
     if (result.outcome === 'reply' && result.reply.ResponseStatus) this.count(result.reply.ResponseString);

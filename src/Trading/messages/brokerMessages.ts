@@ -22,10 +22,10 @@ export class fn_BrokerMsgViewModel {
         request: () => {
           const { UserId, GroupId, SITemplateId } = Global.User;
           return tagValues([
-            [64, BROADCAST],
-            [67, UserId],
-            [396, GroupId],
-            [5015, SITemplateId],
+            ['message', BROADCAST],
+            ['userId', UserId],
+            ['groupId', GroupId],
+            ['template', SITemplateId],
           ]);
         },
         read: ([BrokerMsgDateTime = '', BrokerMsgSubject = '', BrokerMessage = '']) => ({

@@ -27,10 +27,10 @@ export class fn_ExchMsgViewModel {
           const segment = this.DefSelExchange?.MappedMarketSegmentId;
           if (segment === undefined) return undefined;
           return tagValues([
-            [64, BROADCAST],
-            [1, segment],
-            [6001, this.noOfHours.trim() || 1],
-            [5015, Global.User.SITemplateId],
+            ['message', BROADCAST],
+            ['segment', segment],
+            ['hours', this.noOfHours.trim() || 1],
+            ['template', Global.User.SITemplateId],
           ]);
         },
         read: ([ExchangeMsgDateTime = '', ExchangeMessage = '']) => ({

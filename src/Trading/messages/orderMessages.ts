@@ -23,12 +23,12 @@ export class fn_OrderMsgViewModel {
         request: (page) => {
           const { UserId, UserCode, ManagerVersion, SITemplateId } = Global.User;
           return tagValues([
-            [67, UserId],
-            [397, UserCode],
-            [5016, ManagerVersion],
-            [5015, SITemplateId],
-            [681, page],
-            [682, PAGE_SIZE],
+            ['userId', UserId],
+            ['userCode', UserCode],
+            ['manager', ManagerVersion],
+            ['template', SITemplateId],
+            ['page', page],
+            ['pageSize', PAGE_SIZE],
           ]);
         },
         read: ([TransactionDateTime = '', ClientOrderNo = '', Message = '']) => ({

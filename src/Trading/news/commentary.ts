@@ -81,9 +81,9 @@ export class Commentary {
 
   private page() {
     const request = tagValues([
-      [1, settings.newsClientCode],
-      [2, this.NewsType],
-      [3, this.NewsUrlPageCount],
+      ['segment', settings.newsClientCode],
+      ['newsType', this.NewsType],
+      ['newsPage', this.NewsUrlPageCount],
     ]);
     return {
       name: 'GetNewsDetailsForApps',

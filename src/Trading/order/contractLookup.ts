@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import type { FieldName } from '../../Common/requestFields';
 import type { ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { askForScrip, symbolFields } from '../exchange/scripLookup';
@@ -46,7 +47,7 @@ const SYMBOL: readonly Choice[] = ['SelExchange', 'SelInstrument', 'SelSymbol'];
 /** For the symbols that the chosen instrument has with this text. */
 export function CreateScripSymbolsRequest(this: Order, text: string): string {
   const fields = symbolFields(this.MarketSegmentId, this.SelInstrument, text);
-  return tagValues([[5015, Global.User.SITemplateId], ...fields]);
+  return tagValues([['template', Global.User.SITemplateId], ...fields]);
 }
 
 /** While the symbol changes there is no contract. */
@@ -97,13 +98,13 @@ export function _SetExpDateOptionType(this: Order, reply: ServiceResponse): void
 
 export function OnSelSeriesChanges(this: Order): void {
   this.fn_ResetFields(ContractTerms);
-  askForContract(this, 'LoadScripDetailsForEQ', [[32, 'SelSeries']]);
+  askForContract(this, 'LoadScripDetailsForEQ', [['series', 'SelSeries']]);
 }
 
 export function OnExpireChange(this: Order): void {
   this.fn_ResetFields(ContractTerms);
   if (!this.dcEnableDisableFields.items.hasOptionType) {
-    askForContract(this, 'LoadScripDetailsForFutures', [[33, 'SelExpire']]);
+    askForContract(this, 'LoadScripDetailsForFutures', [['expiry', 'SelExpire']]);
     return;
   }
   this.SelStrikePrice = '';
@@ -131,9 +132,9 @@ export function OnOptionChange(this: Order): void {
   this.fn_ResetFields(ContractTerms);
   if (this.SelStrikePrice === '' || this.SelOptionType === '') return;
   askForContract(this, 'LoadScripDetailsForOptions', [
-    [33, 'SelExpire'],
-    [34, 'SelStrikePrice'],
-    [35, 'SelOptionType'],
+    ['expiry', 'SelExpire'],
+    ['strike', 'SelStrikePrice'],
+    ['optionType', 'SelOptionType'],
   ]);
 }
 
@@ -144,14 +145,14 @@ export function GetScripInfoForSPOT(this: Order): void {
 function askForContract(
   order: Order,
   method: string,
-  terms: readonly (readonly [tag: number, choice: Choice])[],
+  terms: readonly (readonly [name: FieldName, choice: Choice])[],
 ): void {
   const { replied, failed } = whileChosen(order, [...SYMBOL, ...terms.map(([, choice]) => choice)]);
   const fields = [
-    [1, order.MarketSegmentId ?? ''],
-    [43, order.SelInstrument],
-    [31, order.SelSymbol],
-    ...terms.map(([tag, choice]) => [tag, order[choice] ?? ''] as const),
+    ['segment', order.MarketSegmentId ?? ''],
+    ['instrument', order.SelInstrument],
+    ['symbol', order.SelSymbol],
+    ...terms.map(([name, choice]) => [name, order[choice] ?? ''] as const),
   ] as const;
   askForScrip(
     method,
@@ -194,7 +195,7 @@ export function FollowContract(this: Order): void {
 
 /** Offers for sale may take bids at the price that comes out in the end. */
 export function GetOTSCutOffParams(this: Order): void {
-  const fields = [[1, this.MarketSegmentId ?? ''] as const, [7, this.SelToken ?? ''] as const];
+  const fields = [['segment', this.MarketSegmentId ?? ''] as const, ['token', this.SelToken ?? ''] as const];
   const isWanted = this.whileContractIsShown();
   askForScrip('LoadOTSCutOffParams', fields, (reply) => {
     if (isWanted()) this.fn_GetOTSCutOffParams(reply);
@@ -224,9 +225,9 @@ export function OnSelCutOffChanges(this: Order): void {
 export function BannedScriptRequest(this: Order): void {
   const isWanted = this.whileContractIsShown();
   const request = tagValues([
-    [1, this.MarketSegmentId ?? ''],
-    [7, this.SelToken ?? ''],
-    [5015, Global.User.SITemplateId],
+    ['segment', this.MarketSegmentId ?? ''],
+    ['token', this.SelToken ?? ''],
+    ['template', Global.User.SITemplateId],
   ]);
   void ask(
     Global.URL_TRADINGWCF,

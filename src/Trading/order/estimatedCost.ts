@@ -41,11 +41,11 @@ export function GetEstimatedCostDetails(this: Order): void {
   if (!this.SelToken) return;
   const isWanted = this.whileContractIsShown();
   const fields = [
-    [1, this.MarketSegmentId ?? ''],
-    [7, this.SelToken],
-    [43, this.SelInstrument],
-    [33, this.Scrip.ExpiryDate],
-    [31, this.SelSymbol],
+    ['segment', this.MarketSegmentId ?? ''],
+    ['token', this.SelToken],
+    ['instrument', this.SelInstrument],
+    ['expiry', this.Scrip.ExpiryDate],
+    ['symbol', this.SelSymbol],
   ] as const;
   askForScrip('LoadScripDetailsForEstimatedCost', fields, ({ ResponseStatus, ResponseString }) => {
     if (!isWanted() || !ResponseStatus || !ResponseString) return;

@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { leadingInteger, numberOr, sameId } from '../../Common/numbers';
+import { FIELDS } from '../../Common/requestFields';
 import { countsLots } from '../exchange/lots';
 import type { Entered } from '../exchange/orderDetails';
 import { ORDER_TEXT_FIELDS, type OrderEntryValues } from '../helpers/orderEntryText';
@@ -20,8 +21,6 @@ export interface OrderText extends Partial<Record<keyof OrderEntryValues, string
 }
 
 /** Of the position that the order closes: of the day, or since it was opened. */
-const POSITION_TYPE = 5023;
-const POSITION = 5024;
 const RECOMMENDED_PRICE = 7001;
 const RECOMMENDED_STOP_LOSS = 7002;
 const RECOMMENDED_SQUARE_OFF = 7003;
@@ -38,9 +37,9 @@ export function readOrderText(text: string): OrderText {
   if (order.InstName === 'EQUITY') order.InstName = 'EQUITIES';
   const segments = segmentsOf(order);
   Object.assign(order, segments, startOf(order, segments.marketSegment, tags.get(RECOMMENDED_PRICE)));
-  const type = leadingInteger(tags.get(POSITION_TYPE));
+  const type = leadingInteger(tags.get(FIELDS.positionType));
   if (type === DAILY || type === EXPIRY) order.positionType = type;
-  order.position = tags.get(POSITION);
+  order.position = tags.get(FIELDS.position);
   order.recommended = {
     id: tags.get(RECOMMENDATION) ?? '',
     stopLoss: numberOr(tags.get(RECOMMENDED_STOP_LOSS), 0),

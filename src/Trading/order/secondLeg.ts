@@ -121,13 +121,13 @@ export function whileLegIsWanted(this: Order): () => boolean {
 
 export function GetMarginPlusParamForOptions(this: Order): void {
   const request = tagValues([
-    [5015, Global.User.SITemplateId],
-    [1, this.MarketSegmentId ?? ''],
-    [29, this.SelInstrument],
-    [31, this.SelSymbol],
-    [33, this.SelExpire],
-    [7, this.SelToken ?? ''],
-    [4, Global.User.QCToken],
+    ['template', Global.User.SITemplateId],
+    ['segment', this.MarketSegmentId ?? ''],
+    ['instrumentName', this.SelInstrument],
+    ['symbol', this.SelSymbol],
+    ['expiry', this.SelExpire],
+    ['token', this.SelToken ?? ''],
+    ['session', Global.User.QCToken],
   ]);
   askAboutLeg(this, 'GetMarginPlusParamForOptions', request, (reply) =>
     this.fn_SetMarginPlusParamForOptions(reply),
@@ -187,20 +187,20 @@ export function CalculateMoneyMode(
 
 export function FetchMarginPlusparams(this: Order, moneyMode?: number): void {
   const request = tagValues([
-    [5015, Global.User.SITemplateId],
-    [1, this.MarketSegmentId ?? ''],
-    [29, this.SelInstrument],
-    [31, this.SelSymbol],
-    [32, this.SelSeries],
-    [33, this.SelExpire],
-    [34, this.SelStrikePrice ?? ''],
-    [35, this.SelOptionType],
-    [399, this.SelDecimalloc],
-    [7, this.SelToken ?? ''],
-    [368, GetProductTypeValue(this.SelProduct)],
-    [5053, moneyMode ?? ''],
-    [5052, 0],
-    [4, Global.User.QCToken],
+    ['template', Global.User.SITemplateId],
+    ['segment', this.MarketSegmentId ?? ''],
+    ['instrumentName', this.SelInstrument],
+    ['symbol', this.SelSymbol],
+    ['series', this.SelSeries],
+    ['expiry', this.SelExpire],
+    ['strike', this.SelStrikePrice ?? ''],
+    ['optionType', this.SelOptionType],
+    ['decimals', this.SelDecimalloc],
+    ['token', this.SelToken ?? ''],
+    ['product', GetProductTypeValue(this.SelProduct)],
+    ['moneyMode', moneyMode ?? ''],
+    ['priceFromFeed', 0],
+    ['session', Global.User.QCToken],
   ]);
   askAboutLeg(this, 'FetchMarginPlusParams', request, (reply) => this.fn_SetMarginPlusparams(reply));
 }

@@ -108,12 +108,12 @@ const asked = (day: Date) => formatDate(day, 'dd-mm-yyyy');
 const askBook = ({ SelectedAsset, SelectedStatus, SelectedType, period, reqDateOrNextDate }: Filter) =>
   askPlans('GetSystematicOrderBook', [
     ...clientFields(),
-    [21014, SelectedAsset],
-    [21012, SelectedStatus],
-    [21001, SelectedType],
-    [21015, asked(period.from)],
-    [21016, asked(period.to)],
-    [21017, reqDateOrNextDate],
+    ['asset', SelectedAsset],
+    ['planStatus', SelectedStatus],
+    ['planType', SelectedType],
+    ['fromDate', asked(period.from)],
+    ['toDate', asked(period.to)],
+    ['dateKind', reqDateOrNextDate],
     templateField(),
   ]);
 
@@ -291,18 +291,18 @@ export class fn_SysOrderBookViewModel {
   private sendStatus(plan: SystematicPlan, status: string, searched: Filter): Promise<ServiceOutcome> {
     return askPlansOnce('ModifyOrderStatus', [
       ...clientFields(),
-      [21018, plan.sSIPId],
-      [21014, searched.SelectedAsset],
-      [21012, status],
-      [21001, plan.sTransactionType],
-      [21015, asked(searched.period.from)],
-      [21016, asked(searched.period.to)],
-      [21017, searched.reqDateOrNextDate],
-      [21002, plainField(plan.sSymbol)],
-      [21004, plan.sInvestedBy],
-      [21005, plan.nInvestedVal],
-      [21024, searched.SelectedStatus],
-      [21025, searched.SelectedType],
+      ['planId', plan.sSIPId],
+      ['asset', searched.SelectedAsset],
+      ['planStatus', status],
+      ['planType', plan.sTransactionType],
+      ['fromDate', asked(searched.period.from)],
+      ['toDate', asked(searched.period.to)],
+      ['dateKind', searched.reqDateOrNextDate],
+      ['planSymbol', plainField(plan.sSymbol)],
+      ['investedBy', plan.sInvestedBy],
+      ['invested', plan.nInvestedVal],
+      ['shownStatus', searched.SelectedStatus],
+      ['shownType', searched.SelectedType],
       templateField(),
     ]);
   }
@@ -311,8 +311,8 @@ export class fn_SysOrderBookViewModel {
   async GetDOB(plan: SystematicPlan): Promise<Installment[] | undefined> {
     const tables = await loadTables('GetSystematicDetailedOrderBook', [
       ...clientFields(),
-      [21018, plan.sSIPId],
-      [21019, 1],
+      ['planId', plan.sSIPId],
+      ['detailMode', 1],
       templateField(),
     ]);
     return tables?.[1] && readInstallments(tables[1]);

@@ -147,7 +147,7 @@ test.each(
     const tomorrow = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + 1);
     broker.setTime(Date.parse(now) + 65 * 86_400_000);
     for (const [id, kind] of plans) {
-      const tables = await loadTables('GetSystematicDetailedOrderBook', [[21018, id]]);
+      const tables = await loadTables('GetSystematicDetailedOrderBook', [['planId', id]]);
       const bought = tables![1]!.map((row) => row[6]!);
       const expected: string[] = [];
       const start = book.List.rows.find(({ sSIPId }) => sSIPId === id)!.dtFrequencyStartDate;

@@ -25,7 +25,11 @@ const FIELDS = 28;
 
 /** Nothing without an answer, or when there is no such plan. */
 export async function loadPlanRecord(id: string): Promise<PlanRecord | undefined> {
-  const tables = await loadTables('GetSIPRequestDetails', [[21018, id], [21019, 'Modify'], templateField()]);
+  const tables = await loadTables('GetSIPRequestDetails', [
+    ['planId', id],
+    ['detailMode', 'Modify'],
+    templateField(),
+  ]);
   const row = tables?.[0]?.[0];
   return row && row.length >= FIELDS ? readPlanRecord(row) : undefined;
 }

@@ -38,7 +38,12 @@ export function readFound(text: string): PlanScrip[] {
 
 /** Shares whose symbol or company has the text; nothing without an answer. */
 export async function findScrips(exchange: string, text: string): Promise<PlanScrip[] | undefined> {
-  const request = tagValues([templateField(), [1, exchange], [43, 'EQUITIES'], [31, plainField(text)]]);
+  const request = tagValues([
+    templateField(),
+    ['segment', exchange],
+    ['instrument', 'EQUITIES'],
+    ['text', plainField(text)],
+  ]);
   const result = await callService(
     Global.URL_EQSIPWCF,
     'LoadScripSymbols',
@@ -51,8 +56,8 @@ export async function findScrips(exchange: string, text: string): Promise<PlanSc
 export async function lastPrice({ Exchange, Code }: PlanScrip): Promise<string> {
   const result = await askPlans('GetLTPDetails', [
     ...clientFields(),
-    [1, Exchange],
-    [7, Code],
+    ['segment', Exchange],
+    ['token', Code],
     templateField(),
   ]);
   return result.outcome === 'reply' && result.reply.ResponseStatus ? result.reply.ResponseString : '';

@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { callApart, callService, replyOf, type ServiceOutcome } from '../../Common/service';
+import type { Field } from '../../Common/text';
 import { tagValues } from '../../Common/text';
 
 export type PlanRow = readonly string[];
@@ -31,8 +32,8 @@ export async function loadTables(method: string, fields: Fields): Promise<PlanRo
   return reply && readTables(reply.ResponseString ?? '');
 }
 
-export const clientFields = (): [number, string][] => [
-  [67, Global.User.UserId],
-  [396, Global.User.GroupId],
+export const clientFields = (): Field[] => [
+  ['userId', Global.User.UserId],
+  ['groupId', Global.User.GroupId],
 ];
-export const templateField = (): [number, string] => [5015, Global.User.SITemplateId];
+export const templateField = (): Field => ['template', Global.User.SITemplateId];

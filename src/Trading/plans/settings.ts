@@ -143,7 +143,7 @@ const HAVE_DAYS = [C_V_EQSIP_WEEKLYFREQ, C_V_EQSIP_FORTHNIGHTLYFREQ, C_V_EQSIP_M
  * needs no answer.
  */
 export async function loadDays(frequency: string): Promise<PlanRow[][] | undefined> {
-  const fields = [...clientFields(), [21007, frequency], templateField()] as const;
+  const fields = [...clientFields(), ['frequency', frequency], templateField()] as const;
   const reply = await replyOf(askPlans('GetFrequencyDetails', fields));
   const tables = reply && readTables(reply.ResponseString);
   if (reply?.ResponseStatus || tables?.some(({ length }) => length > 0)) return tables;

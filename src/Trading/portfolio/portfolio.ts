@@ -127,10 +127,10 @@ export class fn_MyPortfolioModel {
 async function GetMyPortfolio() {
   const user = Global.User;
   const request = tagValues([
-    [67, user.UserId],
-    [396, user.GroupId],
-    [397, user.UserCode],
-    [5015, user.SITemplateId],
+    ['userId', user.UserId],
+    ['groupId', user.GroupId],
+    ['userCode', user.UserCode],
+    ['template', user.SITemplateId],
   ]);
   const reply = await replyOf(
     callService(Global.URL_TRADINGWCF, 'GetMyPortfolio', `${request}/${user.QCToken}`),

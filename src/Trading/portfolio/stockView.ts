@@ -94,16 +94,16 @@ export class fn_StockViewViewModel {
 async function loadStockView(): Promise<HoldingsPage | string | undefined> {
   const user = Global.User;
   const request = tagValues([
-    [67, user.UserId],
-    [397, user.UserCode],
-    [396, user.GroupId],
-    [5004, user.GroupCode],
-    [31, ''],
-    [5016, user.ManagerVersion],
+    ['userId', user.UserId],
+    ['userCode', user.UserCode],
+    ['groupId', user.GroupId],
+    ['groupCode', user.GroupCode],
+    ['text', ''],
+    ['manager', user.ManagerVersion],
     ['ISIN', ''],
     ['EA', seenExchanges()],
-    [465, deviceKind()],
-    [5015, user.SITemplateId],
+    ['isTablet', deviceKind()],
+    ['template', user.SITemplateId],
   ]);
   const [result, purchases] = await Promise.all([
     callService(Global.URL_TRADINGWCF, 'GetStockViewCalyra', `${request}/${user.QCToken}`),

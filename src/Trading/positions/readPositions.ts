@@ -15,18 +15,18 @@ export const EXPIRY = 1;
 export function fn_CreateNetPosRequest(type: PositionType): string {
   const { User, boolInteropOnOffFlag } = Global;
   return tagValues([
-    [64, 'NetPosition'],
-    [5023, type],
-    [368, 'A'],
-    [67, User.UserId],
-    [396, User.GroupId],
-    [397, User.UserCode],
-    [5004, User.GroupCode],
-    [1, boolInteropOnOffFlag ? '1' : '0'],
-    [7, '0'],
-    [5016, User.ManagerVersion],
-    [465, '6'],
-    [5015, User.SITemplateId],
+    ['message', 'NetPosition'],
+    ['positionType', type],
+    ['product', 'A'],
+    ['userId', User.UserId],
+    ['groupId', User.GroupId],
+    ['userCode', User.UserCode],
+    ['groupCode', User.GroupCode],
+    ['segment', boolInteropOnOffFlag ? '1' : '0'],
+    ['token', '0'],
+    ['manager', User.ManagerVersion],
+    ['isTablet', '6'],
+    ['template', User.SITemplateId],
   ]);
 }
 

@@ -15,10 +15,6 @@ import {
   readParts,
 } from './readPositions';
 
-/** Under these tags the form hears of which type the position is, and its name. */
-const POSITION_TYPE = 5023;
-const POSITION = 5024;
-
 export const hasOwnExit = ({ Product_Type }: Pick<fn_NetPosition, 'Product_Type'>): boolean =>
   [Constants.C_S_PRODUCTTYPE_MP_TEXT, Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT].includes(Product_Type);
 
@@ -57,8 +53,8 @@ export function closingText(position: fn_NetPosition, quantity: number, LTP = po
 /** The same with what the form needs to read again what is left when the order is sent. */
 const closingOrder = (position: fn_NetPosition, type: PositionType, quantity: number): string =>
   `${closingText(position, quantity)}|${tagValues([
-    [POSITION_TYPE, type],
-    [POSITION, position.Whole],
+    ['positionType', type],
+    ['position', position.Whole],
   ])}`;
 
 /**

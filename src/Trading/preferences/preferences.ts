@@ -72,7 +72,7 @@ export class fn_Preferences {
     this.IDXScripList = strip.map(({ ScripDetail }) => ScripDetail.Symbol);
     if (this.IDXScripList.length > 0) return;
     const { SITemplateId, QCToken } = Global.User;
-    const request = `${tagValues([[5015, SITemplateId]])}${QCToken && `/${QCToken}`}`;
+    const request = `${tagValues([['template', SITemplateId]])}${QCToken && `/${QCToken}`}`;
     const result = await callService(Global.URL_TESSVALWCF, 'LoadDefaultIndices', request);
     if (result.outcome !== 'reply') return;
     this.IDXScripList = result.reply.ResponseString.split('|')
@@ -109,13 +109,13 @@ export class fn_Preferences {
       Global.URL_TESSVALWCF,
       'SaveUserPreferencesForApp',
       `${tagValues([
-        [397, user.UserCode],
-        [5015, user.SITemplateId],
-        [200, SelExchange?.MarketSegmentId ?? ''],
-        [368, SelProduct],
-        [31, Global.DefaultTickerId],
-        [32, list?.ProfileId ?? NO_LIST],
-        [486, ProtPerc],
+        ['userCode', user.UserCode],
+        ['template', user.SITemplateId],
+        ['exchange', SelExchange?.MarketSegmentId ?? ''],
+        ['product', SelProduct],
+        ['text', Global.DefaultTickerId],
+        ['choice', list?.ProfileId ?? NO_LIST],
+        ['protection', ProtPerc],
       ])}/${user.QCToken}`,
     );
     this.isSaving = false;

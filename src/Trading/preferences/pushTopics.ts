@@ -77,7 +77,7 @@ export class fn_PushPreferences {
   readonly change = async (topic: PushTopic): Promise<void> => {
     this.isSaving = true;
     const chosen = this.TopicList.filter(({ Selected }) => Selected).map(({ TopicNo }) => `${TopicNo},`);
-    const reply = await ask('FCMSetUserTopicList', [[6004, chosen.join('')], this.id, this.kind]);
+    const reply = await ask('FCMSetUserTopicList', [['topics', chosen.join('')], this.id, this.kind]);
     this.isSaving = false;
     const isGood = reply?.ResponseStatus === true;
     if (isGood) {
@@ -100,9 +100,9 @@ export class fn_PushPreferences {
     this.ScreenScope.refresh();
   };
 
-  private readonly id = [31, String(ScenaGlobal.DeviceUDID)] as const;
-  private readonly kind = [32, device.platform === 'iOS' ? 2 : 1] as const;
-  private readonly registration = [32, String(ScenaGlobal.UserPushNotificationRegId)] as const;
+  private readonly id = ['text', String(ScenaGlobal.DeviceUDID)] as const;
+  private readonly kind = ['choice', device.platform === 'iOS' ? 2 : 1] as const;
+  private readonly registration = ['choice', String(ScenaGlobal.UserPushNotificationRegId)] as const;
 }
 
 async function ask(method: string, fields: Parameters<typeof tagValues>[0]) {

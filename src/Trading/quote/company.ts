@@ -16,8 +16,8 @@ function companyCode(scrip: QuotedScrip): Promise<string> {
   const known = isShare(scrip) ? scrip.ScripDet.CMOTCode : scrip.AssetCMOTCode;
   if (numberOr(known, 0) > 0) return Promise.resolve(String(known));
   const fields = [
-    [31, scrip.Symbol],
-    [7, isShare(scrip) ? scrip.ScripDet.Token : scrip.AssetToken],
+    ['symbol', scrip.Symbol],
+    ['token', isShare(scrip) ? scrip.ScripDet.Token : scrip.AssetToken],
   ] as const;
   return new Promise((found, failed) =>
     askForScrip(

@@ -76,11 +76,11 @@ export class Counterparts {
     this.asked.add(name);
     const { segment, series } = CASH[name];
     const request = tagValues([
-      [5015, Global.User.SITemplateId],
-      [1, segment],
-      [43, /^(FUT|OPT)/.test(scrip.InstrumentName) ? 'EQUITIES' : scrip.InstrumentName],
-      [31, scrip.Symbol],
-      [32, series],
+      ['template', Global.User.SITemplateId],
+      ['segment', segment],
+      ['instrument', /^(FUT|OPT)/.test(scrip.InstrumentName) ? 'EQUITIES' : scrip.InstrumentName],
+      ['symbol', scrip.Symbol],
+      ['series', series],
     ]);
     const ended = () => void this.asked.delete(name);
     void ask(

@@ -93,10 +93,10 @@ export class DerivativesPicker {
 
   private fields(instrument: string, symbol: string) {
     return [
-      [5015, Global.User.SITemplateId],
-      [1, this.segment],
-      [43, instrument],
-      [31, symbol],
+      ['template', Global.User.SITemplateId],
+      ['segment', this.segment],
+      ['instrument', instrument],
+      ['symbol', symbol],
     ] as const;
   }
 
@@ -131,8 +131,10 @@ export class DerivativesPicker {
     const isOption = this.kind === 'options';
     const fields = [
       ...this.fields(this.instruments[this.kind], this.scrip.Symbol),
-      [33, this.SelExpireDate] as const,
-      ...(isOption ? ([[34, this.SelStkPrice] as const, [35, this.SelOptType] as const] as const) : []),
+      ['expiry', this.SelExpireDate] as const,
+      ...(isOption
+        ? ([['strike', this.SelStkPrice] as const, ['optionType', this.SelOptType] as const] as const)
+        : []),
     ];
     const method = isOption ? 'LoadScripDetailsForOptionsForApp' : 'LoadScripDetailsForFuturesForApp';
     void ask(

@@ -55,22 +55,22 @@ export class ScripInformation {
     const { User, NewsCategories } = Global;
     const { MktSegId, MapMktSegId, Token } = this.scrip.ScripDet;
     const request = tagValues([
-      [1, MapMktSegId],
-      [7, Token],
+      ['segment', MapMktSegId],
+      ['token', Token],
       ...(NAMED_BY_ISIN.has(MktSegId)
-        ? ([[426, this.security?.ISIN ?? '']] as const)
+        ? ([['isin', this.security?.ISIN ?? '']] as const)
         : ([
-            [5049, this.contract?.['nAssetToken'] ?? ''],
-            [426, this.contract?.['sISINCode'] ?? ''],
+            ['assetToken', this.contract?.['nAssetToken'] ?? ''],
+            ['isin', this.contract?.['sISINCode'] ?? ''],
           ] as const)),
       ...(User.QCToken === ''
-        ? ([[424, NewsCategories]] as const)
+        ? ([['newsTypes', NewsCategories]] as const)
         : ([
-            [67, User.UserId],
-            [396, User.GroupId],
-            [424, User.NewsCategories],
+            ['userId', User.UserId],
+            ['groupId', User.GroupId],
+            ['newsTypes', User.NewsCategories],
           ] as const)),
-      [5015, User.SITemplateId],
+      ['template', User.SITemplateId],
     ]);
     const result = await callService(Global.URL_TRADINGWCF, 'GetNewsData', request);
     if (result.outcome !== 'reply' || !result.reply.ResponseStatus) return [];
@@ -81,21 +81,21 @@ export class ScripInformation {
 
 const securityRequest = ({ ScripDet, CMOTCode }: fn_Scrip) =>
   tagValues([
-    [1, ScripDet.MapMktSegId],
-    [7, ScripDet.Token],
-    [5049, ScripDet.CMOTCode || CMOTCode || 0],
-    [5015, Global.User.SITemplateId],
+    ['segment', ScripDet.MapMktSegId],
+    ['token', ScripDet.Token],
+    ['assetToken', ScripDet.CMOTCode || CMOTCode || 0],
+    ['template', Global.User.SITemplateId],
   ]);
 
 const contractRequest = (scrip: fn_Scrip) =>
   tagValues([
-    [1, scrip.ScripDet.MapMktSegId],
-    [7, scrip.ScripDet.Token],
-    [31, scrip.Symbol],
-    [33, scrip.ExpiryDate],
-    [29, scrip.InstrumentName],
-    [34, scrip.StrikePrice],
-    [35, scrip.OptionType],
-    [399, scrip.DecimalLocator || 100],
-    [5015, Global.User.SITemplateId],
+    ['segment', scrip.ScripDet.MapMktSegId],
+    ['token', scrip.ScripDet.Token],
+    ['symbol', scrip.Symbol],
+    ['expiry', scrip.ExpiryDate],
+    ['instrumentName', scrip.InstrumentName],
+    ['strike', scrip.StrikePrice],
+    ['optionType', scrip.OptionType],
+    ['decimals', scrip.DecimalLocator || 100],
+    ['template', Global.User.SITemplateId],
   ]);

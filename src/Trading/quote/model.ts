@@ -170,11 +170,11 @@ export class fn_BestFiveModel {
   private GetEstimatedCostDetails(): void {
     const { UIScripObject: scrip, figures } = this;
     const fields = [
-      [1, scrip.ScripDet.MktSegId],
-      [7, scrip.ScripDet.Token],
-      [43, scrip.InstrumentName],
-      [33, scrip.ExpiryDate],
-      [31, scrip.Symbol],
+      ['segment', scrip.ScripDet.MktSegId],
+      ['token', scrip.ScripDet.Token],
+      ['instrument', scrip.InstrumentName],
+      ['expiry', scrip.ExpiryDate],
+      ['symbol', scrip.Symbol],
     ] as const;
     askForScrip('LoadScripDetailsForEstimatedCost', fields, ({ ResponseStatus, ResponseString }) => {
       if (!ResponseStatus || !ResponseString) return;

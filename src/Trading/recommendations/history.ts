@@ -90,10 +90,10 @@ export class fn_RecoHistoryViewModel {
     const { MapMktSegId = -1, Token = -1 } = this.selScripDetails?.ScripDet ?? {};
     const { NewsCategories, SITemplateId } = Global.User;
     return `${tagValues([
-      [1, MapMktSegId],
-      [7, Token],
-      [23, NewsCategories],
-      [5015, SITemplateId],
+      ['segment', MapMktSegId],
+      ['token', Token],
+      ['newsCategories', NewsCategories],
+      ['template', SITemplateId],
     ])}|`;
   }
 }

@@ -44,20 +44,20 @@ function notificationRequest(): string {
       ? [GuestUserId, '', 'G']
       : ['', '', 'A'];
   return tagValues([
-    [397, id],
-    [5004, group],
-    [675, device.platform === 'iOS' ? 'ios' : 'android'],
-    [1000, type],
+    ['userCode', id],
+    ['groupCode', group],
+    ['phone', device.platform === 'iOS' ? 'ios' : 'android'],
+    ['clientKind', type],
   ]);
 }
 
 const everyScrip = () => {
   const { SITemplateId, NewsCategories } = Global.User;
   return tagValues([
-    [1, -1],
-    [7, -1],
-    [5015, SITemplateId],
-    [23, NewsCategories],
+    ['segment', -1],
+    ['token', -1],
+    ['template', SITemplateId],
+    ['newsCategories', NewsCategories],
   ]);
 };
 

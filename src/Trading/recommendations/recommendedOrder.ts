@@ -28,10 +28,10 @@ export async function recommendedOrder(advice: Recommendation): Promise<string |
     ClosePrice: 0,
   });
   const terms = [
-    [Constants.C_V_TAG_RECOID, id],
-    [Constants.C_V_TAG_RECOPRICE, price],
-    [Constants.C_V_TAG_RECOSLPRICE, stopLoss],
-    [Constants.C_V_TAG_RECOSQPRICE, target],
+    ['recommendation', id],
+    ['recommendedPrice', price],
+    ['recommendedStop', stopLoss],
+    ['recommendedTarget', target],
   ] as const;
   const known = terms.flatMap(([tag, value]) => (value === undefined ? [] : [[tag, value] as const]));
   return known.length > 0 ? `${order}|${tagValues(known)}` : order;

@@ -46,7 +46,7 @@ export async function fetchDeviceScrips(list: readonly DeviceScrip[]): Promise<s
   const scrips = list.map(({ MktSegId, Token }) =>
     scripField(GetMappedMarketSegmentId(Number(MktSegId)), Token),
   );
-  const request = `${tagValues([[5015, Global.User.SITemplateId], ...scrips])}|`;
+  const request = `${tagValues([['template', Global.User.SITemplateId], ...scrips])}|`;
   const result = await callService(Global.URL_TRADINGWCF, 'GetDeviceWatchListDetails', request);
   if (result.outcome !== 'reply') return undefined;
   const { ResponseStatus, ResponseString } = result.reply;

@@ -16,9 +16,14 @@ async function change(method: string, request: string): Promise<boolean | undefi
 }
 
 function updateFields({ ProfileId, ProfileName }: ProfileEntry, scrips: Fields): string {
-  const head: Fields = [...clientFields(), [64, UPDATE], [83, ProfileId], [84, ProfileName.toUpperCase()]];
+  const head: Fields = [
+    ...clientFields(),
+    ['message', UPDATE],
+    ['listId', ProfileId],
+    ['listName', ProfileName.toUpperCase()],
+  ];
   // a template of columns, which this application has none of
-  return tagValues([...head, ...scrips, [509, ''], [507, '']]);
+  return tagValues([...head, ...scrips, ['columns', ''], ['columnWidths', '']]);
 }
 
 /** Saves a list with exactly these scrips; a new one gets its id from the server. */
@@ -43,8 +48,8 @@ export async function inTurn<T>({ ProfileId }: ProfileEntry, work: () => Promise
 
 export function deleteScrip(list: ProfileEntry, { MktSegId, Token }: ScripId): Promise<boolean | undefined> {
   const scrip: Fields = [
-    [1, MktSegId],
-    [7, Token],
+    ['segment', MktSegId],
+    ['token', Token],
   ];
   return inTurn(list, () => change('DeleteMarketWatchProfileScrip', updateFields(list, scrip)));
 }
@@ -54,15 +59,15 @@ export function renameList(
   newName: string,
 ): Promise<boolean | undefined> {
   const names: Fields = [
-    [84, ProfileName.toUpperCase()],
-    [83, ProfileId],
-    [480, newName],
+    ['listName', ProfileName.toUpperCase()],
+    ['listId', ProfileId],
+    ['newName', newName],
   ];
-  return change('RenameMarketWatchProfile', tagValues([...clientFields(), [64, RENAME], ...names]));
+  return change('RenameMarketWatchProfile', tagValues([...clientFields(), ['message', RENAME], ...names]));
 }
 
 export function removeList({ ProfileId, ProfileName }: ProfileEntry): Promise<boolean | undefined> {
-  const fields = tagValues([...clientFields(), [83, ProfileId], [84, ProfileName]]);
+  const fields = tagValues([...clientFields(), ['listId', ProfileId], ['listName', ProfileName]]);
   return change('RemoveMarketWatchProfile', `${fields}|`);
 }
 
@@ -72,13 +77,13 @@ export async function addToList(list: ProfileEntry, { MktSegId, Token }: ScripId
   noteUsed(list);
   const request = tagValues([
     ...clientFields(),
-    [64, UPDATE],
-    [83, ProfileId],
-    [84, ProfileName],
-    [1, MktSegId],
-    [7, Token],
-    [509, 0],
-    [507, 0],
+    ['message', UPDATE],
+    ['listId', ProfileId],
+    ['listName', ProfileName],
+    ['segment', MktSegId],
+    ['token', Token],
+    ['columns', 0],
+    ['columnWidths', 0],
   ]);
   const reply = await inTurn(list, () => askTrading('SaveMarketWatchProfileForLookUpApps', request));
   const answer = reply?.ResponseStatus ? reply.ResponseString : '';

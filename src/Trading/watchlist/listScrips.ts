@@ -36,9 +36,9 @@ function askForScrips(list: ProfileEntry): Promise<ServiceResponse | undefined> 
   const fields: Fields = [
     userId,
     userCode,
-    [83, ProfileId],
+    ['listId', ProfileId],
     // found by its number, whatever its name holds
-    [84, plainField(ProfileName)],
+    ['listName', plainField(ProfileName)],
     template,
     ['ColProfileId', 3],
   ];
@@ -51,10 +51,10 @@ export async function askForIndexMembers(
   mappedSegment: string,
 ): Promise<ServiceResponse | undefined> {
   const request = tagValues([
-    [5015, Global.User.SITemplateId],
-    [5026, mappedSegment],
-    [31, name],
-    [5006, 'HTML5'],
+    ['template', Global.User.SITemplateId],
+    ['mappedSegment', mappedSegment],
+    ['text', name],
+    ['userProduct', 'HTML5'],
   ]);
   const result = await callService(Global.URL_TRADINGWCF, 'GetIndexConstituentsDetails', request);
   return result.outcome === 'reply' ? result.reply : undefined;
@@ -64,16 +64,16 @@ export async function askForIndexMembers(
 export function holdingsRequest(ProfileId = '', ProfileName = ''): string {
   const { UserId, UserCode, GroupId, GroupCode, ManagerVersion, SITemplateId } = Global.User;
   return tagValues([
-    [83, ProfileId],
-    [84, ProfileName],
+    ['listId', ProfileId],
+    ['listName', ProfileName],
     ['ColProfileId', 0],
-    [67, UserId],
-    [397, UserCode],
-    [396, GroupId],
-    [5004, GroupCode],
-    [5016, ManagerVersion],
+    ['userId', UserId],
+    ['userCode', UserCode],
+    ['groupId', GroupId],
+    ['groupCode', GroupCode],
+    ['manager', ManagerVersion],
     ['EA', seenExchanges()],
-    [5015, SITemplateId],
+    ['template', SITemplateId],
   ]);
 }
 

@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { fn_GetProfileListCompleted } from '../../Common/login/sessionStart';
 import { sameId } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
+import type { Field } from '../../Common/text';
 import { isSendable, tagValue, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import { GetSpotFutureSegmentId } from '../helpers/segments';
@@ -21,7 +22,6 @@ atSessionEnd(() => {
   Global.AllIndexData = [];
 });
 
-export type Field = readonly [tag: string | number, value: string | number];
 export type Fields = readonly Field[];
 
 /** A call of the trading service, bound to the session where there is one. Nothing when no reply came. */
@@ -36,9 +36,9 @@ export async function askTrading(method: string, request: string): Promise<Servi
 export function clientFields(): [userId: Field, userCode: Field, template: Field] {
   const { UserId, UserCode, SITemplateId } = Global.User;
   return [
-    [67, UserId],
-    [397, UserCode],
-    [5015, SITemplateId],
+    ['userId', UserId],
+    ['userCode', UserCode],
+    ['template', SITemplateId],
   ];
 }
 
@@ -92,10 +92,10 @@ export async function fetchIndexLists(): Promise<void> {
   const before = Global.AllIndexData;
   if (before.length > 0) return;
   const request = tagValues([
-    [5015, Global.User.SITemplateId],
-    [5026, Global.Constants.C_V_MAPPED_NSE_CASH],
-    [31, ''],
-    [5006, 'HTML5'],
+    ['template', Global.User.SITemplateId],
+    ['mappedSegment', Global.Constants.C_V_MAPPED_NSE_CASH],
+    ['text', ''],
+    ['userProduct', 'HTML5'],
   ]);
   const reply = await askTrading('GetIndexDetails', request);
   // somebody else may have got his list, or somebody may have logged in
