@@ -1,6 +1,7 @@
 import type { ModalDialog, ScreenScope, Template } from '../../framework/types';
 import { alert } from '../alerts';
 import { tellLasting } from '../attempt';
+import { ofClient } from '../clientFields';
 import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -47,11 +48,7 @@ export class fn_AddendumNoticeDisplayModel {
 
   async GenerateAddendumNotice(): Promise<void> {
     const user = Global.User;
-    const request = tagValues([
-      ['userId', user.UserId],
-      ['groupId', user.GroupId],
-      ['template', user.SITemplateId],
-    ]);
+    const request = tagValues(ofClient('userId', 'groupId', 'template'));
     const answer = await callService(
       Global.URL_TESSVALWCF,
       'GetAccepetdNoticeStatus',
@@ -124,10 +121,9 @@ export class fn_AddendumNoticeDisplayModel {
   private async fn_SaveNoticeStatusDetails(status: string): Promise<void> {
     const { notice } = this;
     if (!notice || this.isSaving) return;
-    const { UserId, GroupId, SITemplateId, QCToken } = Global.User;
+    const { SITemplateId, QCToken } = Global.User;
     const fields = tagValues([
-      ['userId', UserId],
-      ['groupId', GroupId],
+      ...ofClient('userId', 'groupId'),
       ['noticeMode', 'A'],
       ['noticeId', notice.id],
       ['template', SITemplateId],

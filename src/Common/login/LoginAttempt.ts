@@ -1,3 +1,4 @@
+import { ofClient } from '../clientFields';
 import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { askTopIndicesEarly } from '../indexLists';
@@ -233,10 +234,8 @@ export class LoginAttempt {
   }
 
   private Get2FAAuthenticationStatus(): Promise<ServiceOutcome> {
-    const { UserId, GroupId } = Global.User;
     const request = tagValues([
-      ['userId', UserId],
-      ['groupId', GroupId],
+      ...ofClient('userId', 'groupId'),
       ['loginProduct', Global.Constants.C_V_2FA_PRODUCTID_PEXA],
     ]);
     return callForDevice(Global.URL_TESSVALWCF, 'SetAuthenticationStatus', request);
@@ -255,10 +254,7 @@ export class LoginAttempt {
 
   private async askServerTime(): Promise<ServiceOutcome> {
     const user = Global.User;
-    const fields = tagValues([
-      ['template', user.SITemplateId],
-      ['userCode', user.UserCode],
-    ]);
+    const fields = tagValues(ofClient('template', 'userCode'));
     const asked = callForDevice(Global.URL_TESSVALWCF, 'GetDynamicDateTime', `${fields}/${user.QCToken}`);
     askFacilitiesEarly(user);
     if (!this.resumes && !wantedScreen() && !orderWaits()) askTopIndicesEarly();

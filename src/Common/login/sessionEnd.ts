@@ -1,6 +1,7 @@
 import { device } from '../../device';
 import { confirm, tellNoAnswer } from '../alerts';
 import { tellLasting } from '../attempt';
+import { ofClient } from '../clientFields';
 import { Constants } from '../constants';
 import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
@@ -166,14 +167,8 @@ function diconnectOnLogOff(): void {
 
 /** Asks the server whether it still knows the session: if not, the call itself announces the end. */
 export function askForSession(): Promise<ServiceOutcome> {
-  const { UserId, GroupId, UserCode, GroupCode, SITemplateId, QCToken } = Global.User;
-  const fields = tagValues([
-    ['userId', UserId],
-    ['groupId', GroupId],
-    ['userCode', UserCode],
-    ['groupCode', GroupCode],
-    ['template', SITemplateId],
-  ]);
+  const { QCToken } = Global.User;
+  const fields = tagValues(ofClient('userId', 'groupId', 'userCode', 'groupCode', 'template'));
   return callService(Global.URL_TESSVALWCF, 'CheckSession', `${fields}/${QCToken}`);
 }
 

@@ -1,6 +1,6 @@
 import { tellNoAnswer } from '../../Common/alerts';
+import { ofClient } from '../../Common/clientFields';
 import { guarded } from '../../Common/failures';
-import { Global } from '../../Common/Global';
 import { tagValues } from '../../Common/text';
 import type { fn_Scrip } from '../helpers/scrip';
 import { scripKey } from '../helpers/scrip';
@@ -81,12 +81,10 @@ export class fn_AlertUIModel {
 
 /** Yesterday's prices of the scrip; nothing where the exchange has none. */
 async function dayBefore({ ScripData }: fn_AlertModel): Promise<DayBefore | 'unknown' | undefined> {
-  const { UserCode, SITemplateId } = Global.User;
   const reply = await askAlerts(
     'GetBhavCopyData',
     tagValues([
-      ['userCode', UserCode],
-      ['template', SITemplateId],
+      ...ofClient('userCode', 'template'),
       ['segment', GetMappedMarketSegmentId(Number(ScripData!.MktSegId))],
       ['token', ScripData!.Token],
     ]),

@@ -1,4 +1,4 @@
-import { Global } from '../../Common/Global';
+import { ofClient } from '../../Common/clientFields';
 import { readNumber } from '../../Common/numbers';
 import { recordOf, tagValues } from '../../Common/text';
 import { GetMappedMarketSegmentId } from '../helpers/segments';
@@ -21,13 +21,8 @@ const condition = (alert: fn_AlertModel, modes = alert.MsgMode): Fields => [
 ];
 
 function toBeWatched(alert: fn_AlertModel): Fields {
-  const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
   return [
-    ['userCode', UserCode],
-    ['userId', UserId],
-    ['groupId', GroupId],
-    ['template', SITemplateId],
-    ['manager', ManagerVersion],
+    ...ofClient('userCode', 'userId', 'groupId', 'template', 'manager'),
     ['segment', segmentOf(alert)],
     ['token', tokenOf(alert)],
     ...condition(alert),
@@ -49,15 +44,11 @@ export const updateRequest = (alert: fn_AlertModel): string =>
 const wholeDecimals = ({ Decimals }: fn_AlertModel) => readNumber(Decimals) ?? 0;
 
 export function deleteRequest(alert: fn_AlertModel): string {
-  const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
   return tagValues([
-    ['userCode', UserCode],
-    ['template', SITemplateId],
+    ...ofClient('userCode', 'template'),
     ['segment', segmentOf(alert)],
     ['token', tokenOf(alert)],
-    ['userId', UserId],
-    ['groupId', GroupId],
-    ['manager', ManagerVersion],
+    ...ofClient('userId', 'groupId', 'manager'),
     ['QueryStampId', alert.QueryStampId],
     ['PredefinedId', alert.PredefinedId],
     ...condition(alert, alert.heldModes),
@@ -67,14 +58,9 @@ export function deleteRequest(alert: fn_AlertModel): string {
 
 /** Several at once; the conditions of the first stand for all. */
 export function deleteSeveralRequest(alerts: readonly fn_AlertModel[]): string {
-  const { UserCode, UserId, GroupId, SITemplateId, ManagerVersion } = Global.User;
   const first = alerts[0]!;
   const header = tagValues([
-    ['userCode', UserCode],
-    ['template', SITemplateId],
-    ['userId', UserId],
-    ['groupId', GroupId],
-    ['manager', ManagerVersion],
+    ...ofClient('userCode', 'template', 'userId', 'groupId', 'manager'),
     ...condition(first),
     ['decimals', wholeDecimals(first)],
   ]);

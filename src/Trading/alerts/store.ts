@@ -1,4 +1,5 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
+import { ofClient } from '../../Common/clientFields';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
@@ -101,12 +102,7 @@ class AlertStore {
 
   /** Those that were reached since the last answer; nothing without one. */
   async FetchAlertLogs(): Promise<fn_AlertModel[] | undefined> {
-    const { UserId, UserCode, SITemplateId } = Global.User;
-    const request = tagValues([
-      ['userId', UserId],
-      ['userCode', UserCode],
-      ['template', SITemplateId],
-    ]);
+    const request = tagValues(ofClient('userId', 'userCode', 'template'));
     const rows = await this.ask('log', 'GetAlertsLogForApps', request, 'AlertsLog');
     if (rows === 'late') return [];
     this.logState = rows ? 'shown' : 'failed';

@@ -1,4 +1,5 @@
 import { tellNoAnswer } from '../../Common/alerts';
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
@@ -21,10 +22,7 @@ export async function loadActivity({
   const user = Global.User;
   const rules = Global.ExchManager?.GetCurrentExchange(order.exchange);
   const request = tagValues([
-    ['userId', user.UserId],
-    ['userCode', user.UserCode],
-    ['manager', user.ManagerVersion],
-    ['template', user.SITemplateId],
+    ...ofClient('userId', 'userCode', 'manager', 'template'),
     // books name shares in more than one way
     ['segment', rules?.dcMarketSegementId.getItem(order.instrument) ?? ScriptName.ScripDet.MktSegId],
     ['exchangeOrder', order.exchangeNumber],

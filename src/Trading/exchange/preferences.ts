@@ -1,3 +1,4 @@
+import { ofClient } from '../../Common/clientFields';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
@@ -10,11 +11,8 @@ const SOURCE = 'tr_ExchManager';
 
 /** Asks for what the client chose for orders and watch lists. Readers do without until it has come. */
 export function fn_FillUserPreference(): void {
-  const { UserCode, SITemplateId, QCToken } = Global.User;
-  const fields = tagValues([
-    ['userCode', UserCode],
-    ['template', SITemplateId],
-  ]);
+  const { QCToken } = Global.User;
+  const fields = tagValues(ofClient('userCode', 'template'));
   Global.CommonMethods.AjaxCall(
     Global.URL_TESSVALWCF,
     'GetUserPreferencesForApp',

@@ -1,3 +1,4 @@
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { callService, replyOf } from '../../Common/service';
 import { tagValues } from '../../Common/text';
@@ -15,12 +16,7 @@ export async function askFundsSummary(): Promise<Limit[] | undefined> {
   const user = Global.User;
   const request = tagValues([
     ['message', SUMMARY],
-    ['userId', user.UserId],
-    ['groupId', user.GroupId],
-    ['userCode', user.UserCode],
-    ['groupCode', user.GroupCode],
-    ['manager', user.ManagerVersion],
-    ['template', user.SITemplateId],
+    ...ofClient('userId', 'groupId', 'userCode', 'groupCode', 'manager', 'template'),
   ]);
   const reply = await replyOf(
     callService(Global.URL_TRADINGWCF, 'GetUserFundsSummary', `${request}/${user.QCToken}`),

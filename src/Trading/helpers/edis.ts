@@ -1,4 +1,5 @@
 import type { ReplyHandler } from '../../Common/CommonMethods';
+import { ofClient } from '../../Common/clientFields';
 import { Constants } from '../../Common/constants';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
@@ -68,12 +69,10 @@ export function CreateReqDPBankClntBenefList(
 ): string {
   const user = Global.User;
   return tagValues([
-    ['userId', user.UserId],
-    ['groupId', user.GroupId],
+    ...ofClient('userId', 'groupId'),
     ['quarnUser', user.QuarnUser],
     ['throughQuarn', user.LoginThruQuarn],
-    ['template', user.SITemplateId],
-    ['manager', user.ManagerVersion],
+    ...ofClient('template', 'manager'),
     ['quantity', quantity],
     ['userCode', user.UserCode],
     ['segment', mappedSegmentId],
@@ -142,12 +141,7 @@ export function UpdateEDISDPHolding(
   failed?: FailureHandler,
 ): void {
   const user = Global.User;
-  const client = tagValues([
-    ['userId', user.UserId],
-    ['groupId', user.GroupId],
-    ['userCode', user.UserCode],
-    ['template', user.SITemplateId],
-  ]);
+  const client = tagValues(ofClient('userId', 'groupId', 'userCode', 'template'));
   const rows = holdings.map((holding) => recordOf([holding.sISINCode, holding.Quantity], '|')).join('$');
   void ask(
     Global.URL_TRADINGWCF,

@@ -1,4 +1,5 @@
 import type { ReplyHandler } from '../../Common/CommonMethods';
+import { ofClient } from '../../Common/clientFields';
 import { Constants } from '../../Common/constants';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
@@ -39,12 +40,7 @@ export function GetInteropSettings(): Promise<void> {
 const currentSession = () => `${Global.User.UserId}|${Global.User.QCToken}`;
 
 async function loadSettings(session: string): Promise<void> {
-  const { UserId, GroupId, SITemplateId } = Global.User;
-  const request = tagValues([
-    ['userId', UserId],
-    ['groupId', GroupId],
-    ['template', SITemplateId],
-  ]);
+  const request = tagValues(ofClient('userId', 'groupId', 'template'));
   const result = await callService(Global.URL_TRADINGWCF, 'LoadInteropConfiguration', request);
   // the next client must not inherit the settings of the last one
   if (session !== currentSession()) return;
@@ -97,10 +93,7 @@ export function GetCombineTokenDetails(
     ['message', 'BulkOrderEntry'],
     ['positionType', positionType],
     ['product', productCode],
-    ['userId', user.UserId],
-    ['groupId', user.GroupId],
-    ['userCode', user.UserCode],
-    ['groupCode', user.GroupCode],
+    ...ofClient('userId', 'groupId', 'userCode', 'groupCode'),
     ['segment', segmentId],
     ['segments', token],
     ['combinedToken', combinedToken],

@@ -1,3 +1,4 @@
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService, type ServiceResponse } from '../../Common/service';
@@ -66,13 +67,8 @@ async function fetchFunds(): Promise<InfoCard[]> {
 }
 
 async function fetchAlerts(): Promise<InfoCard[]> {
-  const { UserId, GroupId, SITemplateId, QCToken } = Global.User;
-  const request = tagValues([
-    ['message', SUMMARY],
-    ['userId', UserId],
-    ['groupId', GroupId],
-    ['template', SITemplateId],
-  ]);
+  const { QCToken } = Global.User;
+  const request = tagValues([['message', SUMMARY], ...ofClient('userId', 'groupId', 'template')]);
   // not every server sets the status of these counts
   const counts = (await ask('GetUserAlertSummary', `${request}/${QCToken}`))?.ResponseString;
   const [, , , triggered = 0] = (counts ?? '').split('|').map(Number);

@@ -1,4 +1,4 @@
-import { Global } from '../../Common/Global';
+import { ofClient } from '../../Common/clientFields';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { type MessageList, messageList } from './messageList';
@@ -20,13 +20,7 @@ export class fn_BrokerMsgViewModel {
       {
         method: 'GetBrokerMessagesApps',
         request: () => {
-          const { UserId, GroupId, SITemplateId } = Global.User;
-          return tagValues([
-            ['message', BROADCAST],
-            ['userId', UserId],
-            ['groupId', GroupId],
-            ['template', SITemplateId],
-          ]);
+          return tagValues([['message', BROADCAST], ...ofClient('userId', 'groupId', 'template')]);
         },
         read: ([BrokerMsgDateTime = '', BrokerMsgSubject = '', BrokerMessage = '']) => ({
           BrokerMsgDateTime,

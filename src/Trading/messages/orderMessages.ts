@@ -1,4 +1,4 @@
-import { Global } from '../../Common/Global';
+import { ofClient } from '../../Common/clientFields';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { type MessageList, messageList } from './messageList';
@@ -21,12 +21,8 @@ export class fn_OrderMsgViewModel {
         method: 'GetOrderMessagesPagingApps',
         pageSize: PAGE_SIZE,
         request: (page) => {
-          const { UserId, UserCode, ManagerVersion, SITemplateId } = Global.User;
           return tagValues([
-            ['userId', UserId],
-            ['userCode', UserCode],
-            ['manager', ManagerVersion],
-            ['template', SITemplateId],
+            ...ofClient('userId', 'userCode', 'manager', 'template'),
             ['page', page],
             ['pageSize', PAGE_SIZE],
           ]);

@@ -1,19 +1,12 @@
 import { Attempt, endingOf, tellLasting } from '../../Common/attempt';
+import { ofClient } from '../../Common/clientFields';
 import { formatDate } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { replyOf, type ServiceOutcome, type ServiceResponse } from '../../Common/service';
 import { plainField } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import {
-  askPlans,
-  askPlansOnce,
-  clientFields,
-  loadTables,
-  type PlanRow,
-  readTables,
-  templateField,
-} from './service';
+import { askPlans, askPlansOnce, loadTables, type PlanRow, readTables, templateField } from './service';
 import type { SipChoice } from './settings';
 
 /** Where the fields of a plan stand in a record of the book. */
@@ -107,7 +100,7 @@ const asked = (day: Date) => formatDate(day, 'dd-mm-yyyy');
 
 const askBook = ({ SelectedAsset, SelectedStatus, SelectedType, period, reqDateOrNextDate }: Filter) =>
   askPlans('GetSystematicOrderBook', [
-    ...clientFields(),
+    ...ofClient('userId', 'groupId'),
     ['asset', SelectedAsset],
     ['planStatus', SelectedStatus],
     ['planType', SelectedType],
@@ -290,7 +283,7 @@ export class fn_SysOrderBookViewModel {
 
   private sendStatus(plan: SystematicPlan, status: string, searched: Filter): Promise<ServiceOutcome> {
     return askPlansOnce('ModifyOrderStatus', [
-      ...clientFields(),
+      ...ofClient('userId', 'groupId'),
       ['planId', plan.sSIPId],
       ['asset', searched.SelectedAsset],
       ['planStatus', status],
@@ -310,7 +303,7 @@ export class fn_SysOrderBookViewModel {
   /** What a plan has bought or sold so far. */
   async GetDOB(plan: SystematicPlan): Promise<Installment[] | undefined> {
     const tables = await loadTables('GetSystematicDetailedOrderBook', [
-      ...clientFields(),
+      ...ofClient('userId', 'groupId'),
       ['planId', plan.sSIPId],
       ['detailMode', 1],
       templateField(),

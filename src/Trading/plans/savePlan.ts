@@ -1,5 +1,6 @@
 import { duringSession } from '../../Common/atSessionEnd';
 import { type Ending, endingOf } from '../../Common/attempt';
+import { ofClient } from '../../Common/clientFields';
 import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
@@ -7,7 +8,7 @@ import { plainField } from '../../Common/text';
 import { recentPlans } from './book';
 import { isSet, loadPlanRecord, type PlanRecord } from './planRecord';
 import type { PlanScrip } from './scrips';
-import { askPlansOnce, clientFields, templateField } from './service';
+import { askPlansOnce, templateField } from './service';
 import { C_V_EQSIP_MONTHLYFREQ } from './settings';
 
 /**
@@ -46,7 +47,7 @@ export async function savePlan(terms: Readonly<PlanTerms>, { plans, plan }: Befo
   const { scrip } = terms;
   const isMonthly = Number(terms.frequency) === C_V_EQSIP_MONTHLYFREQ;
   const result = await askPlansOnce('SaveEQSIPOrderDetails', [
-    ...clientFields(),
+    ...ofClient('userId', 'groupId'),
     ['planType', terms.type],
     ['token', scrip.Code],
     ['planSymbol', plainField(scrip.Symbol)],

@@ -1,7 +1,8 @@
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { callService } from '../../Common/service';
 import { plainField, tagValues } from '../../Common/text';
-import { askPlans, clientFields, templateField } from './service';
+import { askPlans, templateField } from './service';
 
 /** A share that a plan can buy or sell. */
 export interface PlanScrip {
@@ -55,7 +56,7 @@ export async function findScrips(exchange: string, text: string): Promise<PlanSc
 /** As the service words it: a message may stand in its place. */
 export async function lastPrice({ Exchange, Code }: PlanScrip): Promise<string> {
   const result = await askPlans('GetLTPDetails', [
-    ...clientFields(),
+    ...ofClient('userId', 'groupId'),
     ['segment', Exchange],
     ['token', Code],
     templateField(),

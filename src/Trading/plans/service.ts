@@ -32,8 +32,4 @@ export async function loadTables(method: string, fields: Fields): Promise<PlanRo
   return reply && readTables(reply.ResponseString ?? '');
 }
 
-export const clientFields = (): Field[] => [
-  ['userId', Global.User.UserId],
-  ['groupId', Global.User.GroupId],
-];
 export const templateField = (): Field => ['template', Global.User.SITemplateId];

@@ -1,9 +1,10 @@
+import { ofClient } from '../../Common/clientFields';
 import { EQSIPConstants } from '../../Common/constants';
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { replyOf } from '../../Common/service';
-import { askPlans, clientFields, loadTables, type PlanRow, readTables, templateField } from './service';
+import { askPlans, loadTables, type PlanRow, readTables, templateField } from './service';
 
 export interface SipChoice {
   Name: string;
@@ -70,7 +71,8 @@ export function readSettings(tables: readonly PlanRow[][]): PlanSettings {
   };
 }
 
-export const loadSettings = () => loadTables('GetSettingDetails', [...clientFields(), templateField()]);
+export const loadSettings = () =>
+  loadTables('GetSettingDetails', [...ofClient('userId', 'groupId'), templateField()]);
 
 const { C_V_EQSIP_WEEKLYFREQ, C_V_EQSIP_FORTHNIGHTLYFREQ } = EQSIPConstants;
 export const { C_V_EQSIP_MONTHLYFREQ } = EQSIPConstants;
@@ -143,7 +145,7 @@ const HAVE_DAYS = [C_V_EQSIP_WEEKLYFREQ, C_V_EQSIP_FORTHNIGHTLYFREQ, C_V_EQSIP_M
  * needs no answer.
  */
 export async function loadDays(frequency: string): Promise<PlanRow[][] | undefined> {
-  const fields = [...clientFields(), ['frequency', frequency], templateField()] as const;
+  const fields = [...ofClient('userId', 'groupId'), ['frequency', frequency], templateField()] as const;
   const reply = await replyOf(askPlans('GetFrequencyDetails', fields));
   const tables = reply && readTables(reply.ResponseString);
   if (reply?.ResponseStatus || tables?.some(({ length }) => length > 0)) return tables;

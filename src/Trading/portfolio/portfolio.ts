@@ -1,3 +1,4 @@
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
@@ -126,12 +127,7 @@ export class fn_MyPortfolioModel {
 
 async function GetMyPortfolio() {
   const user = Global.User;
-  const request = tagValues([
-    ['userId', user.UserId],
-    ['groupId', user.GroupId],
-    ['userCode', user.UserCode],
-    ['template', user.SITemplateId],
-  ]);
+  const request = tagValues(ofClient('userId', 'groupId', 'userCode', 'template'));
   const reply = await replyOf(
     callService(Global.URL_TRADINGWCF, 'GetMyPortfolio', `${request}/${user.QCToken}`),
   );

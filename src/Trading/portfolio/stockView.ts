@@ -1,3 +1,4 @@
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
@@ -94,10 +95,7 @@ export class fn_StockViewViewModel {
 async function loadStockView(): Promise<HoldingsPage | string | undefined> {
   const user = Global.User;
   const request = tagValues([
-    ['userId', user.UserId],
-    ['userCode', user.UserCode],
-    ['groupId', user.GroupId],
-    ['groupCode', user.GroupCode],
+    ...ofClient('userId', 'userCode', 'groupId', 'groupCode'),
     ['text', ''],
     ['manager', user.ManagerVersion],
     ['ISIN', ''],

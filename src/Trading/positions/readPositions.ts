@@ -1,3 +1,4 @@
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
@@ -18,10 +19,7 @@ export function fn_CreateNetPosRequest(type: PositionType): string {
     ['message', 'NetPosition'],
     ['positionType', type],
     ['product', 'A'],
-    ['userId', User.UserId],
-    ['groupId', User.GroupId],
-    ['userCode', User.UserCode],
-    ['groupCode', User.GroupCode],
+    ...ofClient('userId', 'groupId', 'userCode', 'groupCode'),
     ['segment', boolInteropOnOffFlag ? '1' : '0'],
     ['token', '0'],
     ['manager', User.ManagerVersion],

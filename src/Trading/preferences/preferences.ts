@@ -1,3 +1,4 @@
+import { ofClient } from '../../Common/clientFields';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
@@ -109,8 +110,7 @@ export class fn_Preferences {
       Global.URL_TESSVALWCF,
       'SaveUserPreferencesForApp',
       `${tagValues([
-        ['userCode', user.UserCode],
-        ['template', user.SITemplateId],
+        ...ofClient('userCode', 'template'),
         ['exchange', SelExchange?.MarketSegmentId ?? ''],
         ['product', SelProduct],
         ['text', Global.DefaultTickerId],

@@ -1,3 +1,4 @@
+import { ofClient } from '../../Common/clientFields';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import type { ListState } from '../../Common/pagedList';
@@ -65,11 +66,7 @@ export class ScripInformation {
           ] as const)),
       ...(User.QCToken === ''
         ? ([['newsTypes', NewsCategories]] as const)
-        : ([
-            ['userId', User.UserId],
-            ['groupId', User.GroupId],
-            ['newsTypes', User.NewsCategories],
-          ] as const)),
+        : ([...ofClient('userId', 'groupId'), ['newsTypes', User.NewsCategories]] as const)),
       ['template', User.SITemplateId],
     ]);
     const result = await callService(Global.URL_TRADINGWCF, 'GetNewsData', request);

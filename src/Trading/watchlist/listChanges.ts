@@ -1,9 +1,10 @@
 import { alert, tellNoAnswer } from '../../Common/alerts';
 import { atSessionEnd } from '../../Common/atSessionEnd';
+import { ofClient } from '../../Common/clientFields';
 import { scripField, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScripId } from '../helpers/scrip';
-import { askTrading, clientFields, type Fields, noteUsed } from './lists';
+import { askTrading, type Fields, noteUsed } from './lists';
 import { forgetList, rememberAddedScrip } from './scripCache';
 
 const UPDATE = 117;
@@ -17,7 +18,7 @@ async function change(method: string, request: string): Promise<boolean | undefi
 
 function updateFields({ ProfileId, ProfileName }: ProfileEntry, scrips: Fields): string {
   const head: Fields = [
-    ...clientFields(),
+    ...ofClient('userId', 'userCode', 'template'),
     ['message', UPDATE],
     ['listId', ProfileId],
     ['listName', ProfileName.toUpperCase()],
@@ -63,11 +64,18 @@ export function renameList(
     ['listId', ProfileId],
     ['newName', newName],
   ];
-  return change('RenameMarketWatchProfile', tagValues([...clientFields(), ['message', RENAME], ...names]));
+  return change(
+    'RenameMarketWatchProfile',
+    tagValues([...ofClient('userId', 'userCode', 'template'), ['message', RENAME], ...names]),
+  );
 }
 
 export function removeList({ ProfileId, ProfileName }: ProfileEntry): Promise<boolean | undefined> {
-  const fields = tagValues([...clientFields(), ['listId', ProfileId], ['listName', ProfileName]]);
+  const fields = tagValues([
+    ...ofClient('userId', 'userCode', 'template'),
+    ['listId', ProfileId],
+    ['listName', ProfileName],
+  ]);
   return change('RemoveMarketWatchProfile', `${fields}|`);
 }
 
@@ -76,7 +84,7 @@ export async function addToList(list: ProfileEntry, { MktSegId, Token }: ScripId
   const { ProfileId, ProfileName } = list;
   noteUsed(list);
   const request = tagValues([
-    ...clientFields(),
+    ...ofClient('userId', 'userCode', 'template'),
     ['message', UPDATE],
     ['listId', ProfileId],
     ['listName', ProfileName],

@@ -1,10 +1,11 @@
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { plainField, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import type { fn_Scrip } from '../helpers/scrip';
 import { GetExchangeName, GetMappedMarketSegmentId } from '../helpers/segments';
-import { askTrading, clientFields, type Fields, isHoldings, segmentOfIndex } from './lists';
+import { askTrading, type Fields, isHoldings, segmentOfIndex } from './lists';
 import { HOLDINGS, rememberList } from './scripCache';
 import { readIndexMembers, readScripList } from './scripTexts';
 
@@ -32,14 +33,12 @@ function askForScrips(list: ProfileEntry): Promise<ServiceResponse | undefined> 
   if (list.IsIndex) return askForIndexMembers(ProfileName, segmentOfIndex(list));
   if (isHoldings(list))
     return askTrading('GetMyHoldingScriptForApps', holdingsRequest(HOLDINGS, ProfileName));
-  const [userId, userCode, template] = clientFields();
   const fields: Fields = [
-    userId,
-    userCode,
+    ...ofClient('userId', 'userCode'),
     ['listId', ProfileId],
     // found by its number, whatever its name holds
     ['listName', plainField(ProfileName)],
-    template,
+    ...ofClient('template'),
     ['ColProfileId', 3],
   ];
   return askTrading('GetProfileScripsForApps', `${tagValues(fields)}|`);
@@ -62,16 +61,12 @@ export async function askForIndexMembers(
 
 /** The dashboard asks for the same holdings without naming a list. */
 export function holdingsRequest(ProfileId = '', ProfileName = ''): string {
-  const { UserId, UserCode, GroupId, GroupCode, ManagerVersion, SITemplateId } = Global.User;
+  const { SITemplateId } = Global.User;
   return tagValues([
     ['listId', ProfileId],
     ['listName', ProfileName],
     ['ColProfileId', 0],
-    ['userId', UserId],
-    ['userCode', UserCode],
-    ['groupId', GroupId],
-    ['groupCode', GroupCode],
-    ['manager', ManagerVersion],
+    ...ofClient('userId', 'userCode', 'groupId', 'groupCode', 'manager'),
     ['EA', seenExchanges()],
     ['template', SITemplateId],
   ]);

@@ -1,4 +1,5 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { fn_GetProfileListCompleted } from '../../Common/login/sessionStart';
 import { sameId } from '../../Common/numbers';
@@ -32,16 +33,6 @@ export async function askTrading(method: string, request: string): Promise<Servi
   return result.outcome === 'reply' ? result.reply : undefined;
 }
 
-/** Who asks, as every request about watch lists begins. */
-export function clientFields(): [userId: Field, userCode: Field, template: Field] {
-  const { UserId, UserCode, SITemplateId } = Global.User;
-  return [
-    ['userId', UserId],
-    ['userCode', UserCode],
-    ['template', SITemplateId],
-  ];
-}
-
 /** The name of the system's own list. */
 const systemName = () => Global.dConfigMaster['DEFAULT_PROFILE_VALUE'] ?? '';
 
@@ -66,7 +57,10 @@ export const isUnsaved = ({ ProfileId }: ProfileEntry) =>
 /** Fetches the names of the client's lists into the session; false when they did not come. */
 export async function fetchLists(): Promise<boolean> {
   const user = Global.User;
-  const reply = await askTrading('GetProfileList', `${tagValues(clientFields())}|`);
+  const reply = await askTrading(
+    'GetProfileList',
+    `${tagValues(ofClient('userId', 'userCode', 'template'))}|`,
+  );
   if (!reply?.ResponseStatus) return false;
   const unsaved = user.ProfileList.find(isUnsaved);
   fn_GetProfileListCompleted(user, reply.ResponseString);
