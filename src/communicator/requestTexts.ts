@@ -1,5 +1,5 @@
 import { Global } from '../Common/Global';
-import { scripField, tagValue } from '../Common/text';
+import { scripField, tagValue, tagValues } from '../Common/text';
 import { messageWithHeader } from './message';
 import type { fn_BestFiveRequest, fn_MostActiveRequest, fn_TopGainerRequest } from './requests';
 import type { Id, ScripId } from './scrip';
@@ -122,7 +122,7 @@ const template = () => `5015=${Global.User.SITemplateId}`;
 
 function scripFields(operation: Id, scrips: readonly ScripId[]): string {
   let text = session();
-  for (const { MktSegId, Token } of scrips) text += `|${tagValue(...scripField(MktSegId, Token))}`;
+  for (const { MktSegId, Token } of scrips) text += `|${tagValues([scripField(MktSegId, Token)])}`;
   return `${text}|230=${operation}`;
 }
 
