@@ -183,7 +183,7 @@ const IOS = {
   'App/App/Info.plist': '<dict>\n\t<key>UILaunchStoryboardName</key>\n</dict>',
   'App/App/AppDelegate.swift':
     'import Capacitor\nclass AppDelegate: NSObject, UIApplicationDelegate {\n[UIApplication.LaunchOptionsKey: Any]?) -> Bool {\n}',
-  'App/App/CapacitorView.swift': 'import Capacitor\nCAPBridgeViewController()',
+  'App/App/CapacitorView.swift': 'import Capacitor\n        CAPBridgeViewController()',
   'App/App/Assets.xcassets/AppIcon.appiconset/Contents.json': '',
   'App/App/Assets.xcassets/Splash.imageset/Contents.json': '',
   'App/App.xcodeproj/project.pbxproj': `/* Begin PBXBuildFile section */
