@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { refusedClaim } from './claims';
 import { control } from './control';
 import { readFields } from './fields';
 import {
@@ -251,6 +252,8 @@ export class PracticeBroker implements Broker {
       host: url.hostname,
       world: this.world,
     };
+    const refused = refusedClaim(call);
+    if (refused) return sendJson(response, refused);
     const isLost = answer === 'lost';
     const other = isLost ? undefined : (answer as ServiceMethod | undefined);
     const known = other ?? methods[`${service}/${method}`];

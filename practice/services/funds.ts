@@ -148,9 +148,10 @@ const allocate =
   };
 
 function withdraw(books: Books, { text }: Call): Reply {
-  const [id, , , amount, bankId] = text.split('|').slice(8);
+  const [id, , , amount, bankId, account = ''] = text.split('|').slice(8);
   const product = productOf(id);
-  const bank = BANKS.find((each) => each.id === bankId) ?? BANKS[0]!;
+  const bank = BANKS.find((each) => each.id === bankId);
+  if (!bank?.accounts.includes(account)) return refusal('This account is not registered.');
   const paise = product && taken(amount, balanceOf(books, product));
   if (!paise) return refusal(REFUSED);
   const { reference } = books.withdraw(paise, bank.name, product.purpose);

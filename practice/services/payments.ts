@@ -93,7 +93,23 @@ function payDirectly(books: Books, { text }: Call) {
 
 const escaped = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 
+/** Names that the lists above give to whatever a client can pay from. */
+const SOURCES = new Set(
+  [...Object.values(ROUTES).flatMap((rows) => rows ?? []), ...CARDS, ...UPI]
+    .map(({ sBankId }) => sBankId.split('#^#')[1])
+    .concat(BANKS.map(({ id }) => id)),
+);
+
+/** From an own account, or from a card or by UPI without one. */
+function isPossible(query: URLSearchParams): boolean {
+  const account = query.get('BankAcctNo') ?? '';
+  const isOwn = BANKS.some(({ accounts }) => accounts.includes(account));
+  const isAmount = /^\d+(\.\d\d?)?$/.test(query.get('Amount') ?? '') && Number(query.get('Amount')) > 0;
+  return isAmount && SOURCES.has(query.get('BankID') ?? '') && (isOwn || Number(account) === 0);
+}
+
 function bankPage({ query }: PageRequest) {
+  if (!isPossible(query)) return html('<h1>This payment is not possible</h1>');
   const [bank, amount] = [query.get('BankID') ?? '', query.get('Amount') ?? ''].map(escaped);
   const account = escaped(query.get('BankAcctNo') || query.get('UPIID') || '');
   return html(`<!doctype html><meta name="viewport" content="width=device-width">
@@ -115,7 +131,7 @@ function bankPage({ query }: PageRequest) {
 function payOnPage({ query, world }: PageRequest) {
   const account = world.accounts.find(({ userId }) => userId === query.get('UserID'));
   const product = productOf(query.get('ProductId') ?? '');
-  if (!account || !product) return html('Unknown client');
+  if (!account || !product || !isPossible(query)) return html('<b>Failed</b>: this payment is not possible');
   const books = orders(world).books(account);
   return html(credit(books, query.get('BankID') ?? '', query.get('Amount') ?? '', product));
 }
