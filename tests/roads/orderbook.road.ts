@@ -170,7 +170,10 @@ test('What comes new waits above the order that he looks at, and news of orders 
   await row(page, 'ABCIND').getByText('Part executed').waitFor();
   expect(await place(row(page, 'ABCIND'))).toBe(before);
   expect(await page.locator('.toast', { hasText: 'ABCIND' }).count()).toBe(0);
-  await news.tap();
+  // what the filter offers to show has it, too
+  await button(page, 'Filter').tap();
+  await button(page, 'Show 2 of 2').tap();
+  await news.waitFor({ state: 'detached' });
   await row(page, 'OMEGABNK').getByText('More money is needed').waitFor();
 
   // far below what he sees

@@ -54,8 +54,7 @@ export function hidingFilter(filter: Filter, showAll: () => void): unknown {
 /** A book of orders that the client narrows. */
 interface NarrowedBook {
   Filter: Filter;
-  FrontData: readonly unknown[];
-  OrdList: readonly unknown[];
+  OrdList: readonly Parameters<Filter['takes']>[0][];
   OnSearchtypeChange(): void;
   showAll(): void;
 }
@@ -67,6 +66,12 @@ export function orderFilter(handle: string, model: NarrowedBook): TemplateResult
     model.showAll();
     close();
   };
+  // with those that are new and wait for him
+  const show = () => {
+    model.OnSearchtypeChange();
+    close();
+  };
+  const taken = () => model.OrdList.filter(model.Filter.takes).length;
   return drawer({
     handle,
     side: 'bottom',
@@ -75,7 +80,7 @@ export function orderFilter(handle: string, model: NarrowedBook): TemplateResult
       sheet(
         orderChoices(model.Filter, model.OnSearchtypeChange),
         { text: 'Show all', run: showAll },
-        { text: `Show ${model.FrontData.length} of ${model.OrdList.length}`, run: close },
+        { text: `Show ${taken()} of ${model.OrdList.length}`, run: show },
       ),
   });
 }
