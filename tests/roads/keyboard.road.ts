@@ -186,6 +186,8 @@ test('A plan is saved and stopped, and both are heard', async () => {
   await press(page, /^ABCIND:EQ/);
   await type(page, /^Quantity ?Each/, '3');
   await press(page, 'Next');
+  // a daily plan waits for no days
+  road.broker.behave('GetFrequencyDetails', { delay: 5000, times: 1 });
   await press(page, /^Frequency: /);
   await press(page, 'Daily');
   await type(page, 'Installments', '10');

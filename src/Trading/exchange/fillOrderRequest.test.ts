@@ -141,6 +141,11 @@ describe('the order request', () => {
       { OrderType: 2, Price: 100 },
     ],
     [
+      'a market sell whose protection is smaller than the spread',
+      [QUOTE, { BuyPrice: '98.00', SelPrice: '0.00', SelProdPer: '2', SelOperation: 'SELL' }],
+      { OrderType: 2, Price: 96.05 },
+    ],
+    [
       'a stop-loss order at market carries its trigger',
       [QUOTE, stopLoss, { SelPrice: 0 }],
       { OrderType: 4, Price: 101, TriggerPrice: 101 },

@@ -237,12 +237,13 @@ function marketPrice(
     close: details.MPClosePrice,
   };
   const { TriggerPrice, ProtPerc } = request;
-  const isProtected = enteredNumber(ProtPerc) > 0;
-  // no protection lowers it: at the best offer it would wait among the sellers
-  if (side === 'SELL' && !isProtected && enteredNumber(prices.bestBid) > 0) {
-    prices.bestOffer = prices.last = 0;
-  }
-  return DerivePriceforMarketOrder(side, orderType, TriggerPrice, ProtPerc, gridOf(request), prices) ?? 0;
+  const priceIn = (market: MarketPrices) =>
+    DerivePriceforMarketOrder(side, orderType, TriggerPrice, ProtPerc, gridOf(request), market) ?? 0;
+  const price = priceIn(prices);
+  const bid = enteredNumber(prices.bestBid);
+  // where its protection doesn't reach down to the best bid, it would wait among the sellers
+  const waits = side === 'SELL' && bid > 0 && enteredNumber(price) > bid;
+  return waits ? priceIn({ ...prices, bestOffer: 0, last: 0 }) : price;
 }
 
 function gridOf({ PriceTick, DecimalLocator }: fn_OrderEntryRequest): PriceGrid {

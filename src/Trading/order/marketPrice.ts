@@ -10,6 +10,7 @@ import { orderAtPricesOf } from '../exchange/fillOrderRequest';
 import { isStreamed } from '../exchange/marketStatus';
 import { type OrderDetailValues, orderDetails } from '../exchange/orderDetails';
 import { isSpread } from '../exchange/orderForm';
+import { scripKey } from '../helpers/scrip';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { needsPrice } from './orderTypes';
 
@@ -49,10 +50,13 @@ export async function askForQuote(order: Order): Promise<boolean> {
   return isWanted;
 }
 
-async function takeNewQuote(order: Order, limitMs: number): Promise<boolean> {
-  const isWanted = order.whileContractIsShown();
-  if (order.scripList.length === 0) order.CreateAndSendMultiTouchLineRequest();
-  const request = new fn_WCFParser().CreateTouchLineRequest(SUBSCRIBE, order.scripList);
+/** An order that is sent needs it also when the client has left its form. */
+async function takeNewQuote(order: Order, limitMs: number, isSent = false): Promise<boolean> {
+  const isShown = order.whileContractIsShown();
+  const isWanted = () => isSent || isShown();
+  if (order.scripList.length === 0 && !order.isGone) order.CreateAndSendMultiTouchLineRequest();
+  const scrips = [scripKey(order.MarketSegmentId ?? '', order.SelToken ?? '')];
+  const request = new fn_WCFParser().CreateTouchLineRequest(SUBSCRIBE, scrips);
   const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', request, { limitMs });
   if (!isWanted()) return false;
   const answer = result.outcome === 'reply' ? result.reply.ResponseString : '';
@@ -74,8 +78,8 @@ export async function atPricesOfNow(
   const { items } = order.dcOrderDetails;
   // of an order that has traded only the legs can change
   if (!order.hasQty || !followsMarket(items)) return confirmed;
-  const isLive = isStreamed() && performance.now() - order.quotedAt < QUIET_MS;
-  if (!isLive && !order.isGone) await takeNewQuote(order, SHORT_WAIT_MS);
+  const isLive = isStreamed() && !order.isGone && performance.now() - order.quotedAt < QUIET_MS;
+  if (!isLive) await takeNewQuote(order, SHORT_WAIT_MS, true);
   const { BuyPrice, SellPrice, MPLTP, MPClosePrice, MPLowPr, MPHighPr } = order;
   const now = { BuyPrice, SellPrice, MPLTP, MPClosePrice, MPLowPr, MPHighPr };
   return orderAtPricesOf(orderDetails({ ...items, ...now }), confirmed);

@@ -149,10 +149,10 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   const ending = await attempt.send(
     () => deliver(request, news),
     async (confirmed) => {
-      const priced = atPricesOfNow(order, confirmed);
-      const admitted = await (closes ? closes.admit(priced) : priced);
+      const admitted = closes ? await closes.admit(confirmed) : confirmed;
       if (typeof admitted === 'string') return { end: 'refused', text: admitted };
-      request = admitted;
+      // last: the market moves on while he waits for the books
+      request = await atPricesOfNow(order, admitted);
       return undefined;
     },
   );

@@ -66,12 +66,14 @@ export function faultsOf(form: fn_EQSipOrderEntryViewModel, step: 'general' | 'f
     faults['quantity'] = faultOfAmount(form);
     faults['capPrice'] = faultOfCap(form.SelCapPrice.trim());
   } else {
+    const { shown } = form;
+    // a daily plan has no days to choose from
+    const needsDays = shown.monthlyOptions || shown.days || shown.dates;
     if (!form.settings?.frequencies.length)
       faults['frequency'] = 'Frequency setting is not available.Kindly contact administrator';
-    else if (form.daysState === 'loading') faults['frequency'] = 'The days are still loading.';
-    else if (form.daysState === 'failed')
+    else if (needsDays && form.daysState === 'loading') faults['frequency'] = 'The days are still loading.';
+    else if (needsDays && form.daysState === 'failed')
       faults['frequency'] = 'The days could not be loaded. Choose the frequency again.';
-    const { shown } = form;
     if (shown.monthlyOptions && !form.SelectedFrequencySpecific)
       faults['days'] = 'Choose on which days the plan is to run.';
     const isOpen =

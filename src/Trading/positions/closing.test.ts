@@ -226,6 +226,26 @@ test('Who leaves the bulk screen while its orders are being sent reads that they
   await expect.poll(() => desk.books.orders.length).toBe(2);
 });
 
+test('Who has left the form sells at the price of the moment in which it is known what is left', async () => {
+  hold(true);
+  const [future] = scrips();
+  const form = desk.blank();
+  form.PopulateOE(await squareOff('NIFTY'));
+  await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+  form.SelOrderTypeMod = 'MARKET';
+  form.OnOrderTypesChange();
+  await form.SubmitOrder();
+  desk.broker.behave('GetNetPositionCalyrApp', { delay: 200 });
+  form.ConfirmOrder();
+  form.DestroyView();
+  await pause(100);
+  const { world } = desk.broker;
+  world.trade(future!, world.quote(future!).last - 100 * future!.tick, 75);
+  const bid = String(world.quote(future!).bids[0]!.price);
+  await form.ending;
+  expect(desk.sent.at(-1)).toMatchObject({ 11: '2', 72: '2', 14: bid });
+});
+
 test('Without an answer nobody reads that his position can be neither closed nor converted', async () => {
   hold(true);
   const model = await openModel();

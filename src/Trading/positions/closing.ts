@@ -20,6 +20,9 @@ type Order = Readonly<fn_OrderEntryRequest>;
 export const NOT_SENT = 'The order was not sent.';
 export const UNDER_WAY = 'It is being closed or converted already';
 
+/** Who wants to get out has to hear in time that he must find another way. */
+const LONGEST_WAIT_MS = 10_000;
+
 /** What an order closes. Whichever road it has taken, it passes here when it leaves. */
 export class ClosedPosition {
   /** Stop losses that stay, for the question. */
@@ -39,7 +42,7 @@ export class ClosedPosition {
   }
 
   left(): Promise<Left> {
-    return this.reading.left();
+    return soon(this.reading.left(), LONGEST_WAIT_MS);
   }
 
   /** Before the question. An order book without an answer keeps nobody from getting out. */
@@ -49,8 +52,8 @@ export class ClosedPosition {
   }
 
   /** What leaves, or why nothing does: never more than is left, and never more than the client has confirmed. */
-  async admit(confirmed: Order | Promise<Order>): Promise<Order | string> {
-    const [left, order] = await Promise.all([this.left(), confirmed]);
+  async admit(order: Order): Promise<Order | string> {
+    const left = await this.left();
     const why = whyNot(left);
     const asked = numberOr(order.Qty, 0);
     if (why || typeof left !== 'number') return `${why}. ${NOT_SENT}`;
