@@ -125,6 +125,8 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   return true;
 }
 
+export const HAS_OPENED = 'The market has opened.';
+
 /**
  * An order belongs to the session for which it was confirmed: an exchange refuses it in another one, or worse,
  * trades at once what was to wait.
@@ -134,7 +136,7 @@ export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
   const status = Global.ExchManager?.GetMktStatus(MarketSegmentId) ?? '-';
   const now = sessionOf(status);
   if (now === before || ['-', 'UNAVAILABLE'].includes(status.toUpperCase())) return '';
-  return now === 'OPEN' ? 'The market has opened. The order goes there at once.' : 'The market has closed.';
+  return now === 'OPEN' ? HAS_OPENED : 'The market has closed.';
 }
 
 function sessionOf(status: string): string {

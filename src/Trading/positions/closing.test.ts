@@ -226,6 +226,18 @@ test('Who leaves the bulk screen while its orders are being sent reads that they
   await expect.poll(() => desk.books.orders.length).toBe(2);
 });
 
+test('When the market opens before the "Yes", nothing of what was to wait for it is sent', async () => {
+  hold(true);
+  await setMarkets('2');
+  const model = await openModel();
+  const positions = (await model.PositionsNow()) ?? [];
+  const closing = await SquareOffAll.of(positions, 'ALL', model.selectedPostype, []);
+  await setMarkets('1');
+  await closing.send(scope());
+  expect(desk.desk.alerts.join()).toMatch(/^NIFTY [^:]*: The market has opened\. It was not sent\.<br>/);
+  expect(desk.sent).toEqual([]);
+});
+
 test('Who has left the form sells at the price of the moment in which it is known what is left', async () => {
   hold(true);
   const [future] = scrips();

@@ -10,6 +10,7 @@ import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
 import type { OrderDetailValues } from '../../Trading/exchange/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/exchange/orderForm';
 import { contractOf } from '../../Trading/order';
+import { HAS_OPENED } from '../../Trading/order/sending';
 import { stopsStay } from '../../Trading/positions/closing';
 import './OrderConfirmation.css';
 
@@ -31,7 +32,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
             ${scripDetail(contractOf(order))}
             <span class="bs ${side.toLowerCase()}">${side}</span>
           </div>
-          ${turn ? html`<p class="reason" role="alert">${turn}</p>` : nothing}
+          ${turn ? html`<p class="reason" role="alert">${turn === HAS_OPENED ? `${turn} The order goes there at once.` : turn}</p>` : nothing}
           ${stops ? html`<p class="reason">${stops}</p>` : nothing}
           ${
             scope.OrderModel.isUnpriced
