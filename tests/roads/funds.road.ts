@@ -42,6 +42,24 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
   await expect.poll(() => product('Trading').innerText()).toContain('1,00,500.00');
 });
 
+test('Each of a crore stands under its own name, also on a narrow phone', async () => {
+  const page = await road.logIn({ path: SCREENS, width: 360 });
+  books().clear();
+  books().post('Payment from HDFC Bank', 1_45_24_310_50);
+  books().keep('IPO', 24_24_310_50);
+  await open(page, 'Main.FundsView');
+  await page.getByText('Kept back').waitFor();
+  const ends = await page
+    .locator('.balance')
+    .evaluateAll((rows) =>
+      rows.map((row) =>
+        Array.from(row.querySelectorAll('span'), (cell) => Math.round(cell.getBoundingClientRect().right)),
+      ),
+    );
+  expect(ends).toEqual(ends.map(() => ends[0]));
+  await road.picture(page, 'funds-view-crores');
+});
+
 const PAY = 'GET /pages/PaymentGateway/ProcessSendData.aspx';
 const PAID = 'POST /pages/PaymentGateway/ProcessSendData.aspx';
 const form = (page: Page) => page.locator('.slide:not([inert])');
