@@ -387,7 +387,7 @@ export const quoteAnswers: Record<string, (world: World, query: URLSearchParams)
   },
   GetWorldIndices_Selected: (world) => ({
     Table: WORLD_INDICES.map(([INDEXNAME, CONTINENT, price], place) => ({
-      INDEX_ID: String(place + 12),
+      INDEX_ID: (place + 1012).toLocaleString('en-IN'),
       INDEXNAME,
       CONTINENT,
       PRICE: (price * (1 + Math.sin(world.now() / 60_000 + place) / 400)).toFixed(2),

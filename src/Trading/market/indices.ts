@@ -1,7 +1,7 @@
 import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { loadAllIndices } from '../../Common/indexLists';
-import { numberOr } from '../../Common/numbers';
+import { numberOr, readNumber } from '../../Common/numbers';
 import { type ListState, PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import type { RowOf } from '../../Services/content/accord';
@@ -136,7 +136,7 @@ const readIndex = ([, IndexName = '', Token = '', SegmentId = '', CMOTGroup, CMO
   new fn_IndexDetails(indexScrip({ IndexName, Token, SegmentId, CMOTGroup, CMOTIndexCode }));
 
 const isName = (value: unknown) =>
-  typeof value === 'string' && value.trim() !== '' && Number.isNaN(Number(value));
+  typeof value === 'string' && value.trim() !== '' && readNumber(value) === undefined;
 
 /** The vendor's table has no fixed column for the name: it is the first text that is neither continent nor figure. */
 function worldIndex({ PRICE, PREVIOUS, CONTINENT = '', ...rest }: RowOf<'getGlobalIndices'>): WorldIndex {
