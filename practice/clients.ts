@@ -15,6 +15,8 @@ export interface Client {
   hasAttorney: boolean;
   /** The broker reserves the shares of each order by himself. */
   hasAutoHold: boolean;
+  /** The segment in which he trades shares that are listed in several. */
+  preferredCash: 1 | 3;
 }
 
 export interface Notice {
@@ -61,6 +63,7 @@ const ROADS: Record<string, { name: string } & Partial<Client>> = {
   CDSL08: { name: 'Anil Kulkarni', hasAttorney: false },
   NSDL09: { name: 'Farah Khan', hasAttorney: false, depository: 'NSDL' },
   HOLD10: { name: 'Dev Malhotra', hasAttorney: false, hasAutoHold: true },
+  BSE11: { name: 'Tara Bose', preferredCash: 3 },
 };
 
 export const clients = worldPart((world) => {
@@ -75,6 +78,7 @@ export const clients = worldPart((world) => {
       depository: 'CDSL',
       hasAttorney: true,
       hasAutoHold: false,
+      preferredCash: 1,
       ...road,
       notices: [...(road.notices ?? [])],
     });

@@ -24,13 +24,15 @@ export function scripOf(
   return undefined;
 }
 
-/** The same share or contract on every exchange that lists it, the preferred one first. */
-export function counterparts(world: World, scrip: Scrip): Scrip[] {
+/** The same share or contract on every exchange that lists it, the one that a client prefers first. */
+export function counterparts(world: World, scrip: Scrip, preferred?: number): Scrip[] {
   const members = combinedSegmentOf(scrip)?.members ?? [];
   const terms = ({ symbol, instrument, expiry, strike, optionType, locator }: Scrip) =>
     [symbol, instrument, expiry, strike / locator, optionType].join('|');
   const same = terms(scrip);
-  return members.flatMap((segment) =>
-    world.scrips.filter((other) => other.mappedSegment === segment && terms(other) === same),
-  );
+  return members
+    .flatMap((segment) =>
+      world.scrips.filter((other) => other.mappedSegment === segment && terms(other) === same),
+    )
+    .sort((one, other) => Number(other.segment === preferred) - Number(one.segment === preferred));
 }

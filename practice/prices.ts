@@ -1,3 +1,4 @@
+import { countsLots } from './orders/order';
 import { seededRandom, seedOf } from './random';
 import type { DepthRow, Index, Quote, Scrip } from './types';
 
@@ -81,7 +82,7 @@ export class Market {
       const pull = this.pull(scrip, quote);
       const step = quote.last * (1 + (this.random() - 0.5) * 0.002 + pull);
       const price = Math.min(quote.upperCircuit, Math.max(quote.lowerCircuit, toTick(step, scrip.tick)));
-      this.trade(scrip, price, scrip.lot * (1 + Math.floor(this.random() * 20)));
+      this.trade(scrip, price, unitOf(scrip) * (1 + Math.floor(this.random() * 20)));
     }
   }
 
@@ -115,10 +116,10 @@ export class Market {
     const priceAt = (share: number) => Math.max(scrip.tick, toTick(close * share, scrip.tick));
     const open = priceAt(1 + (random() - 0.5) * drift * 0.5);
     const last = priceAt(1 + (random() - 0.45) * drift);
-    const volume = isIndex ? 0 : scrip.lot * Math.floor(500 + random() * 90_000);
+    const volume = isIndex ? 0 : unitOf(scrip) * Math.floor(500 + random() * 90_000);
     const quote: Quote = {
       last,
-      lastQuantity: isIndex ? 0 : scrip.lot * (1 + Math.floor(random() * 20)),
+      lastQuantity: isIndex ? 0 : unitOf(scrip) * (1 + Math.floor(random() * 20)),
       open,
       high: toTick(Math.max(open, last) * (1 + random() * 0.008), scrip.tick),
       low: Math.max(scrip.tick, toTick(Math.min(open, last) * (1 - random() * 0.008), scrip.tick)),
@@ -131,7 +132,7 @@ export class Market {
       yearLow: priceAt(0.6 + random() * 0.37),
       lowerCircuit: priceAt(1 - CIRCUIT),
       upperCircuit: priceAt(1 + CIRCUIT),
-      openInterest: scrip.expiry ? scrip.lot * Math.floor(1000 + random() * 50_000) : 0,
+      openInterest: scrip.expiry ? unitOf(scrip) * Math.floor(1000 + random() * 50_000) : 0,
       lastTradeAt: this.now(),
       bids: [],
       asks: [],
@@ -151,13 +152,16 @@ export class Market {
     for (let level = 0; level < LEVELS; level++) {
       const price = Math.max(0, best + level * step);
       const orders = price > 0 ? 1 + Math.floor(random() * 30) : 0;
-      const quantity = orders * scrip.lot * (1 + Math.floor(random() * 12));
+      const quantity = orders * unitOf(scrip) * (1 + Math.floor(random() * 12));
       rows[level] = { price, quantity, orders };
       total += quantity;
     }
     return total * 8;
   }
 }
+
+/** The smallest quantity, as its exchange counts: one lot, or what a lot has. */
+const unitOf = (scrip: Scrip) => (countsLots(scrip) ? 1 : scrip.lot);
 
 export function toTick(price: number, tick: number): number {
   return Math.round(price / tick) * tick;

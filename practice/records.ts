@@ -64,10 +64,7 @@ export function scripDetails(scrip: Scrip): string {
     0, // pre-open type
     1, // intrinsic value
     '',
-    1, // price numerator
-    1, // price denominator
-    1, // general numerator
-    1, // general denominator
+    ...scrip.factors,
     scrip.mappedSegment,
   ].join('|');
 }

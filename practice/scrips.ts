@@ -122,7 +122,7 @@ const COMMODITIES: [
   ['mcx', 'mcxSpot', 'SILVER', 'Silver 30 kg', 112_300, 30, 100],
   ['mcx', 'mcxSpot', 'CRUDEOIL', 'Crude oil', 5_720, 100, 100],
   ['mcx', 'mcxSpot', 'NATURALGAS', 'Natural gas', 268.4, 1250, 10],
-  ['mcx', 'mcxSpot', 'COPPER', 'Copper', 884.25, 2500, 5],
+  ['mcx', 'mcxSpot', 'COPPER', 'Copper', 884.25, 25, 5],
   ['ncdex', 'ncdexSpot', 'GUARSEED', 'Guar seed', 5_284, 5, 100],
   ['ncdex', 'ncdexSpot', 'JEERA', 'Jeera', 19_860, 3, 500],
   ['ncdex', 'ncdexSpot', 'TURMERIC', 'Turmeric', 13_942, 5, 200],
@@ -130,6 +130,9 @@ const COMMODITIES: [
   ['nmce', null, 'RUBBER', 'Rubber', 18_640, 1, 100],
   ['ucx', null, 'COTTONCAKE', 'Cotton seed oil cake', 3_015, 10, 100],
 ];
+
+/** A lot of 25 quintals, priced by the kilogram. */
+const FACTORS: Record<string, Scrip['factors'] | undefined> = { COPPER: [10, 1, 100, 10] };
 
 const CURRENCIES: [symbol: string, name: string, price: number][] = [
   ['USDINR', 'US dollar in rupees', 86.415],
@@ -151,6 +154,7 @@ export const PLAIN_SHARE = {
   strike: 0,
   optionType: '',
   lot: 1,
+  factors: [1, 1, 1, 1],
   tick: 5,
   locator: 100,
   isin: '',
@@ -249,8 +253,9 @@ export function makeListings(now: number): Listing[] {
   }
 
   for (const [name, spotName, symbol, company, price, lot, tick] of COMMODITIES) {
-    const spot = spotName && add(spotName, price, { symbol, company, instrument: 'COM', tick, lot });
-    const base = { symbol, company, lot, tick, assetToken: spot?.token ?? '' };
+    const factors = FACTORS[symbol] ?? PLAIN_SHARE.factors;
+    const spot = spotName && add(spotName, price, { symbol, company, instrument: 'COM', tick, lot, factors });
+    const base = { symbol, company, lot, factors, tick, assetToken: spot?.token ?? '' };
     addFutures(name, 'FUTCOM', price, base);
     if (symbol === 'GOLD' || symbol === 'CRUDEOIL') {
       addOptions(name, 'OPTFUT', price, strikeStep(price), 4, base, months.slice(0, 1));
@@ -331,6 +336,7 @@ export function makeIndices(scrips: readonly Scrip[]): { index: Index; price: nu
       strike: 0,
       optionType: '',
       lot: 1,
+      factors: [1, 1, 1, 1],
       tick: 1,
       locator: name === 'India VIX' ? 10_000 : 100,
       isin: '',

@@ -190,6 +190,8 @@ export interface Scrip {
   /** 'CE', 'PE' or empty. */
   optionType: string;
   lot: number;
+  /** What a lot trades in units of its price: numerator and denominator of the price's factor, then of a general one. */
+  factors: readonly [number, number, number, number];
   tick: number;
   locator: number;
   isin: string;

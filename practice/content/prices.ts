@@ -1,3 +1,4 @@
+import { tradeValue } from '../orders/order';
 import { percentChange } from '../records';
 import type { Index, Quote, Scrip, World } from '../types';
 import { type Answers, codeOf, companyOf, list, moment, page, type Row } from './answer';
@@ -21,7 +22,7 @@ const priced = (world: World, scrip: Scrip): Priced => ({
 
 const rupees = ({ scrip, decimals }: Priced, price: number) => (price / scrip.locator).toFixed(decimals);
 const lakhs = ({ scrip, quote }: Priced) =>
-  ((quote.volume * quote.average) / scrip.locator / 100_000).toFixed(2);
+  (tradeValue(scrip, quote.volume, quote.average) / 100_000).toFixed(2);
 
 /** The figures of a row, in the order in which the tables below name them. */
 function figures(one: Priced): (string | number)[] {
@@ -112,7 +113,8 @@ const found = (
 
 const change = (world: World) => (scrip: Scrip) => world.quote(scrip).last / world.quote(scrip).close;
 const volume = (world: World) => (scrip: Scrip) => world.quote(scrip).volume;
-const value = (world: World) => (scrip: Scrip) => world.quote(scrip).volume * world.quote(scrip).average;
+const value = (world: World) => (scrip: Scrip) =>
+  tradeValue(scrip, world.quote(scrip).volume, world.quote(scrip).average);
 
 type By = (world: World) => (scrip: Scrip) => number;
 const TEN = 10;

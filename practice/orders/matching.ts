@@ -1,14 +1,6 @@
 import { marketState } from '../services/market';
-import type { DepthRow, Quote, Scrip, World } from '../types';
-import {
-  countsLots,
-  isOpen,
-  isStopLoss,
-  type Order,
-  OrderType,
-  pendingQuantity,
-  type Treatment,
-} from './order';
+import type { Quote, Scrip, World } from '../types';
+import { isOpen, isStopLoss, type Order, OrderType, pendingQuantity, type Treatment } from './order';
 
 /** Milliseconds between the steps of an order's way. */
 const STEP_MS = 20;
@@ -69,9 +61,9 @@ export class Exchange {
     }
     const offers = order.side === 'B' ? quote.asks : quote.bids;
     const rows = offers.filter(({ price }) => accepts(order, price, offers[0]!.price));
-    const offered = rows.reduce((sum, row) => sum + quantityOf(order, row), 0);
+    const offered = rows.reduce((sum, row) => sum + row.quantity, 0);
     if (order.validity !== FILL_OR_KILL || offered >= pendingQuantity(order))
-      for (const row of rows) this.trade(order, quantityOf(order, row), row.price);
+      for (const row of rows) this.trade(order, row.quantity, row.price);
     if (pendingQuantity(order) > 0 && (order.validity === IMMEDIATE || order.validity === FILL_OR_KILL))
       this.listener.lapsed(order);
   }
@@ -90,7 +82,7 @@ export class Exchange {
       if (isStopLoss(order) && !order.hasTriggered) this.match(order, quote);
       else if (accepts(order, quote.last)) {
         const price = isAtMarket(order) ? quote.last : order.price;
-        this.trade(order, inOrderUnits(order, quote.lastQuantity) || 1, price);
+        this.trade(order, quote.lastQuantity || 1, price);
       }
     }
   }
@@ -113,8 +105,3 @@ function accepts(order: Order, offered: number, best = offered): boolean {
 
 const hasReached = ({ side, trigger }: Order, last: number) =>
   side === 'B' ? last >= trigger : last <= trigger;
-
-const quantityOf = (order: Order, row: DepthRow) => inOrderUnits(order, row.quantity);
-
-const inOrderUnits = ({ scrip }: Order, quantity: number) =>
-  countsLots(scrip) ? Math.floor(quantity / scrip.lot) : quantity;

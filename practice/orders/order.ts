@@ -164,5 +164,7 @@ export const countsLots = ({ segment }: Scrip): boolean => SEGMENTS_IN_LOTS.incl
 
 /** Rupees for a quantity as ordered. */
 export function tradeValue(scrip: Scrip, quantity: number, price: number): number {
-  return (quantity * (countsLots(scrip) ? scrip.lot : 1) * price) / scrip.locator;
+  const [priced, of, general, ofAll] = scrip.factors;
+  const units = (countsLots(scrip) ? scrip.lot : 1) * (priced / of) * (general / ofAll);
+  return (quantity * units * price) / scrip.locator;
 }

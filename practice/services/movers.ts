@@ -1,4 +1,5 @@
 import { writeFields } from '../fields';
+import { tradeValue } from '../orders/order';
 import { contractFields, percentChange } from '../records';
 import type { Message, Messages, Quote, Scrip } from '../types';
 
@@ -11,7 +12,7 @@ const LISTED = 25;
 const FIRST_KIND = '1';
 
 const change = ({ quote }: Listed) => quote.last / quote.close;
-const traded = ({ quote }: Listed) => quote.volume * quote.average;
+const traded = ({ scrip, quote }: Listed) => tradeValue(scrip, quote.volume, quote.average);
 const volume = ({ quote }: Listed) => quote.volume;
 
 const OPTIONS = '3';
@@ -39,7 +40,7 @@ function record({ scrip, quote }: Listed): string {
       87: quote.last < quote.close ? '-' : '+',
       99: percentChange(quote).replace('-', ''),
       79: quote.volume,
-      91: ((quote.volume * quote.average) / scrip.locator / 100_000).toFixed(2),
+      91: (tradeValue(scrip, quote.volume, quote.average) / 100_000).toFixed(2),
     },
     '$',
   );

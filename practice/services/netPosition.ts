@@ -1,3 +1,4 @@
+import { clientOf } from '../clients';
 import { combinedSegmentOf, counterparts, scripOf } from '../combined';
 import type { Books } from '../orders/books';
 import { countsLots } from '../orders/order';
@@ -64,10 +65,7 @@ function rowText({ traded, product, allowed, preferred, combined }: Row, { world
     scrip.token,
     scrip.instrument,
     scrip.lot,
-    1,
-    1,
-    1,
-    1,
+    ...scrip.factors,
     data.join(','),
     0,
     allowed,
@@ -105,7 +103,7 @@ function netPosition(books: Books, call: Call) {
   const rows = positions.flatMap((position): Row[] => {
     const traded = turnoverOf(position, fields);
     const row = { product: position.product, traded, allowed: traded.netQuantity };
-    const [preferred, ...others] = counterparts(world, position.scrip);
+    const [preferred, ...others] = counterparts(world, position.scrip, clientOf(call)?.preferredCash);
     if (!isCombined || !preferred || others.length === 0) return [row];
     const parts = related(books, position, call);
     const own = { ...row, preferred };

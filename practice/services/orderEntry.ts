@@ -80,6 +80,9 @@ export const methods: ServiceMethods = {
     const scrip = world.scrip(fields['1'], fields['7']);
     return reply(scrip && bannedSymbols(world).has(scrip.symbol) ? '1' : '0');
   },
-  [`${TRADING}/LoadScripDetailsForEstimatedCost`]: () => reply('||1|1|1|1'),
+  [`${TRADING}/LoadScripDetailsForEstimatedCost`]: ({ fields, world }) => {
+    const scrip = world.scrip(fields['1'], fields['7']);
+    return scrip ? reply(['', '', ...scrip.factors].join('|')) : refusal();
+  },
   [`${TRADING}/InsertEDISReqResponse`]: ({ session }) => (session ? reply('') : refusal()),
 };
