@@ -56,9 +56,14 @@ export type EventTopic =
 
 export type Topic = RequestTopic | ResponseTopic | EventTopic;
 
-/** The topic's owner defines what it carries; each subscriber names that type. */
-// biome-ignore lint/suspicious/noExplicitAny: one hub carries the records of every topic
-export type TopicHandler = (topic: Topic, argument: any) => void;
+/** What topics carry: their owner adds his own (`communicator/records.ts`). */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging
+export interface Carried {}
+
+// biome-ignore lint/suspicious/noExplicitAny: some topics carry what only their two ends know
+type Content<T extends Topic> = T extends keyof Carried ? Carried[T] : any;
+
+export type TopicHandler<T extends Topic = Topic> = (topic: T, argument: Content<T>) => void;
 
 interface Subscriber {
   token: string;
@@ -74,8 +79,12 @@ export class PubSub {
   private readonly topics = new Map<Topic, Subscriber[]>();
   private nextToken = 0;
 
-  subscribe(topic: Topic, handler: TopicHandler): string {
-    const subscriber = { token: String(this.nextToken++), handler, active: true };
+  subscribe<T extends Topic>(topic: T, handler: TopicHandler<T>): string {
+    const subscriber: Subscriber = {
+      token: String(this.nextToken++),
+      handler: handler as TopicHandler,
+      active: true,
+    };
     const subscribers = this.topics.get(topic);
     if (subscribers) subscribers.push(subscriber);
     else this.topics.set(topic, [subscriber]);

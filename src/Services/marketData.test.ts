@@ -34,7 +34,7 @@ afterAll(async () => {
 
 test('A guest gets quotes on request, as if they were live', async () => {
   const quotes: string[] = [];
-  Global.pubsub.subscribe('MTLRES', (_, quote) => quotes.push(`${quote.Scrip.Token} ${quote.LTP}`));
+  Global.pubsub.subscribe('MTLRES', (_, quote) => quotes.push(`${quote.Scrip?.Token} ${quote.LTP}`));
   const [scrip] = broker.world.scrips;
   const request = new fn_MultiTouchLineRequest();
   request.OperationType = 1;
@@ -47,7 +47,7 @@ test('A guest gets quotes on request, as if they were live', async () => {
 test('Gainers, losers and the most active scrips', async () => {
   const lists: [string, (fn_TopGainerScrip | fn_MostActiveScrip)[]][] = [];
   Global.pubsub.subscribe('TGLRES', (_, { ResponseType, TopGainerData }) =>
-    lists.push([ResponseType, TopGainerData]),
+    lists.push([ResponseType ?? '', TopGainerData]),
   );
   Global.pubsub.subscribe('MASRES', (_, { MostActiveData }) => lists.push(['active', MostActiveData]));
   const asked = { SegmentId: 1, NoOfRecords: '5' };

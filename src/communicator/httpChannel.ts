@@ -16,11 +16,12 @@ import {
   ProcessLTPMultiTouchLineResponse,
   ProcessMultiTouchLineResponse,
 } from './quotes';
+import type { Results } from './records';
 import { fn_Comm } from './requestHandlers';
 import type { fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest, MoversRequest } from './requests';
 import { fn_WCFParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
-import { type Results, WorkerHelper } from './workerHelper';
+import { WorkerHelper } from './workerHelper';
 
 const ORDER_ANSWERED = '121';
 const GAINERS_ANSWERED = '161';

@@ -291,3 +291,22 @@ export class fn_TradeTickerResponse {
   ATP = 0;
   BuySell = '';
 }
+
+/** What the channel publishes, by topic. */
+export interface Results {
+  MTLRES: fn_MultiTouchLineResponse;
+  B5RES: fn_BestFiveResponse;
+  TERRES: fn_TERResponse;
+  INDEXINFORES: fn_IndexInfoResponse;
+  INDEXDETAILSRES: fn_IndexDetailsResponse;
+  TGLRES: fn_TopGainerResponse;
+  MASRES: fn_MostActiveResponse;
+  OLRES: fn_OnlineResponse;
+  NEWSRES: fn_NewsResponse;
+  MKTSTATUSRES: fn_MarketStatusResponse;
+  AIRES: fn_AppInfoResponse;
+}
+
+declare module '../Common/pubsub' {
+  interface Carried extends Results {}
+}

@@ -202,7 +202,7 @@ test('Each of several requests under way gets its own answer', async () => {
   channel.logIn(false);
   const heard: unknown[] = [];
   const token = Global.pubsub.subscribe('OLRES', (_, { MsgCode, Request }) => {
-    if (MsgCode === '121') heard.push(Request.TokenNo);
+    if (MsgCode === '121') heard.push(Request?.TokenNo);
   });
   const send = (TokenNo: string, delay: number, answer: string) =>
     new Promise<Ending>((ended) => {

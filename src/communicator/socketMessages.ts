@@ -21,9 +21,10 @@ import {
   ProcessMultiTouchLineResponse,
   ProcessTERResponse,
 } from './quotes';
+import type { Results } from './records';
 import { fn_OnlineResponse } from './records';
 import { ResponseStore } from './responseStore';
-import { type Results, WorkerHelper } from './workerHelper';
+import { WorkerHelper } from './workerHelper';
 
 /** What a message may do to the connection that brought it. */
 export interface MessageSource {

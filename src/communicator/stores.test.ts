@@ -3,6 +3,7 @@ import { takeFailures } from '../../tests/setup';
 import { Global } from '../Common/Global';
 import { notice } from './notices';
 import { ProcessMultiTouchLineResponse } from './quotes';
+import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from './records';
 import { RequestStore } from './requestStore';
 import { ResponseStore } from './responseStore';
 import { fn_Scrip, type Id } from './scrip';
@@ -10,7 +11,7 @@ import { ScripMap } from './scripMap';
 
 const published: string[] = [];
 for (const topic of ['MTLRES', 'TERRES', 'OLRES'] as const)
-  Global.pubsub.subscribe(topic, (_, record) => {
+  Global.pubsub.subscribe(topic, (_, record: Partial<fn_MultiTouchLineResponse & fn_OnlineResponse>) => {
     published.push(`${topic} ${record.Scrip?.Token ?? record.MsgData ?? ''}`.trim());
   });
 

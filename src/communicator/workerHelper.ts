@@ -1,33 +1,6 @@
 import { logFailure } from '../Common/failures';
 import { Global } from '../Common/Global';
-import type {
-  fn_AppInfoResponse,
-  fn_BestFiveResponse,
-  fn_IndexDetailsResponse,
-  fn_IndexInfoResponse,
-  fn_MarketStatusResponse,
-  fn_MostActiveResponse,
-  fn_MultiTouchLineResponse,
-  fn_NewsResponse,
-  fn_OnlineResponse,
-  fn_TERResponse,
-  fn_TopGainerResponse,
-} from './records';
-
-/** What the channel publishes, by topic. */
-export interface Results {
-  MTLRES: fn_MultiTouchLineResponse;
-  B5RES: fn_BestFiveResponse;
-  TERRES: fn_TERResponse;
-  INDEXINFORES: fn_IndexInfoResponse;
-  INDEXDETAILSRES: fn_IndexDetailsResponse;
-  TGLRES: fn_TopGainerResponse;
-  MASRES: fn_MostActiveResponse;
-  OLRES: fn_OnlineResponse;
-  NEWSRES: fn_NewsResponse;
-  MKTSTATUSRES: fn_MarketStatusResponse;
-  AIRES: fn_AppInfoResponse;
-}
+import type { Results } from './records';
 
 type Result = { [T in keyof Results]: { topic: T; record: Results[T] } }[keyof Results];
 

@@ -198,9 +198,11 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
       this.selection || isMixed(request, this.SelInstrumentType) ? ALL_ROWS : String(ROWS_OF_A_CARD);
     request.unanswered = () => this.answered(request, undefined);
     this.asked = request;
-    this.answers = Global.pubsub.subscribe(this.topic, (_, answer: Answer) =>
-      this.answered(answer.Request ?? request, answer),
-    );
+    this.answers = Global.pubsub.subscribe(this.topic, (_, answer) => {
+      // a topic brings the answers of its own kind of list
+      const { Request = request } = answer as { Request?: Request };
+      this.answered(Request, answer as unknown as Answer);
+    });
     if (isListedByVendor(this.SelectedExc, this.SelInstrumentType)) void this.askVendor(request);
     else this.send(request);
   }
