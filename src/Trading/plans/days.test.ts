@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeBroker, startBroker } from '../../../practice/broker';
-import { type Account, refusal } from '../../../practice/types';
+import { type Account, refusal, reply } from '../../../practice/types';
 import { inIndia } from '../../Common/dates';
 import { encryptSessionToken } from '../../Common/encryption';
 import { Global } from '../../Common/Global';
@@ -181,4 +181,18 @@ test('Without an answer nobody says that a plan buys on other days now; a daily 
   broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
   change.Confirm();
   await vi.waitFor(() => expect(change.step).toBe('unknown'), { timeout: 4000 });
+});
+
+test('A plan keeps its date when it is changed, also one that is offered no more', async () => {
+  logIn();
+  const form = new fn_EQSipOrderEntryViewModel(scope);
+  await fill(form);
+  form.StartDate = new Date(Date.now() + 3 * 86_400_000);
+  await save(form, KINDS[4]!);
+  const days = ['1|Monday', '1|First', '5,10,15'].map((row) => `header*$*${row}`).join('*#*');
+  broker.behave('GetFrequencyDetails', { answer: reply(days), times: 1 });
+  const change = new fn_EQSipOrderEntryViewModel(scope, /P\d+/.exec(form.told)![0]);
+  await change.Init();
+  change.SelQuantity = '2';
+  expect(await save(change, { ...KINDS[4]!, choose: () => {} })).toBe('Monthly, Specific date, 1');
 });

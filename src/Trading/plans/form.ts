@@ -183,7 +183,7 @@ export class fn_EQSipOrderEntryViewModel {
     if (frequency !== this.SelectedFrequency) return true;
     this.daysState = tables ? 'ready' : 'failed';
     if (tables && this.settings) {
-      this.days = readDays(frequency, tables, this.settings);
+      this.days = this.withOwnDays(readDays(frequency, tables, this.settings), this.settings);
       this.SelectedFrequencyDay = offered(this.days.days, this.SelectedFrequencyDay);
       this.SelectedFrequencyEvery = offered(this.days.weeks, this.SelectedFrequencyEvery);
       this.SelectedFrequencyDate = offered(this.days.dates, this.SelectedFrequencyDate);
@@ -191,6 +191,21 @@ export class fn_EQSipOrderEntryViewModel {
     this.scope.refresh();
     return tables !== undefined;
   };
+
+  /** Who changes how much a plan buys doesn't move it to another day, where its own one is offered no more. */
+  private withOwnDays(offered: PlanDays, { weekdays, weeks }: PlanSettings): PlanDays {
+    const { plan } = this.before;
+    if (plan?.frequency !== this.SelectedFrequency) return offered;
+    const withOwn = (choices: SipChoice[], own: string, named: SipChoice[] = []) =>
+      !isSet(own) || choices.some(({ Value }) => Value === own)
+        ? choices
+        : [...choices, named.find(({ Value }) => Value === own) ?? { Name: own, Value: own }];
+    return {
+      days: withOwn(offered.days, plan.day, weekdays),
+      weeks: withOwn(offered.weeks, plan.week, weeks),
+      dates: withOwn(offered.dates, plan.date),
+    };
+  }
 
   readonly OnMonthlyFrequencyChange = (): void => {
     this.faults = {};
