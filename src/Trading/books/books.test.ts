@@ -232,19 +232,30 @@ describe('An exit', () => {
     expect(ending).toMatchObject({ end: 'unknown' });
   });
 
-  test('asks once more when no price is known', async () => {
+  test.each([
+    ['and goes without', '0'],
+    ['and takes the one that comes while he reads', '228000'],
+  ])('asks once more when no price is known, %s', async (_case, price) => {
     const row = await bookedRow(await placeBracket());
     const { publish } = Global.pubsub;
     Global.pubsub.publish = (topic, ...rest) =>
       topic === 'MTLREQ' || publish.call(Global.pubsub, topic, ...rest);
+    const { showConfirm } = Global.Popup;
+    Global.Popup.showConfirm = (title, text, ...answers) => {
+      const quote = { Scrip: row.ScriptName.ScripDet, LTP: '2400', BuyPrice: '2400', SellPrice: '2400' };
+      if (price !== '0' && String(text).startsWith('No price')) Global.pubsub.deliver('MTLRES', quote);
+      return showConfirm(title, text, ...answers);
+    };
     onTestFinished(() => {
       Global.pubsub.publish = publish;
+      Global.Popup.showConfirm = showConfirm;
     });
     await new Promise((sent) => exitOrder(row, sent));
     expect(desk.desk.alerts).toEqual([
       expect.stringMatching(/^Do you want to Exit the order/),
       expect.stringMatching(/^No price is known/),
     ]);
+    expect(desk.sent.at(-1)).toMatchObject({ 460: price });
   });
 });
 

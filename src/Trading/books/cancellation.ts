@@ -54,17 +54,30 @@ async function leave(row: OrderRow, sent: Sent): Promise<void> {
   if (isUnderWay(row)) return;
   leaving.add(row.orderGatewayID);
   const client = Global.User;
-  const prices = await exitPricesOf(row.ScriptName.ScripDet);
+  const scrip = row.ScriptName.ScripDet;
+  const prices = await exitPricesOf(scrip);
   if (client !== Global.User) return;
   leaving.delete(row.orderGatewayID);
-  const attempt = attemptOrder(withdrawalDetails(row, prices ?? NO_PRICES));
-  if (!attempt) return;
-  if (prices) return withdraw(attempt, sent);
+  const leaveAt = (now: ExitPrices) => {
+    const attempt = attemptOrder(withdrawalDetails(row, now));
+    if (attempt) withdraw(attempt, sent);
+  };
+  if (prices) return leaveAt(prices);
   const question = askedAbout(
     'No price is known at the moment. Do you want to Exit the order all the same?',
     row,
   );
-  Global.Popup.showConfirm('Exit Order', question, () => withdraw(attempt, sent));
+  let answered = () => {};
+  const isAnswered = new Promise<void>((end) => {
+    answered = end;
+  });
+  // on a slow network it comes while he reads
+  const late = exitPricesOf(scrip, isAnswered);
+  const yes = () => {
+    answered();
+    void late.then((now = NO_PRICES) => leaveAt(now));
+  };
+  Global.Popup.showConfirm('Exit Order', question, yes, answered);
 }
 
 const NO_PRICES: ExitPrices = {

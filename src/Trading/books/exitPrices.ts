@@ -12,22 +12,25 @@ export type ExitPrices = Record<
 >;
 
 const WAIT_MS = 300;
+const pause = () => new Promise((end) => setTimeout(end, WAIT_MS));
 
-/** The next quote of a scrip; nothing when it doesn't come at once. */
-export function exitPricesOf(scrip: fn_ScripKey): Promise<ExitPrices | undefined> {
+/** The next quote of a scrip; nothing when it hasn't come by then. */
+export function exitPricesOf(
+  scrip: fn_ScripKey,
+  until: Promise<unknown> = pause(),
+): Promise<ExitPrices | undefined> {
   const quotes = new FollowedScrips(onChannel('MTLREQ'));
   return new Promise((resolve) => {
     const end = (prices?: ExitPrices) => {
-      clearTimeout(timer);
       Global.pubsub.unsubscribe(token);
       quotes.follow([]);
       resolve(prices);
     };
-    const timer = setTimeout(end, WAIT_MS);
     const token = Global.pubsub.subscribe('MTLRES', (_topic, quote: fn_MultiTouchLineResponse) => {
       if (quote.Scrip && !quote.IsLastPrice && sameScrip(quote.Scrip, scrip)) end(pricesOf(quote));
     });
     quotes.follow([scrip]);
+    void until.then(() => end());
   });
 }
 
