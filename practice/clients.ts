@@ -15,8 +15,8 @@ export interface Client {
   hasAttorney: boolean;
   /** The broker reserves the shares of each order by himself. */
   hasAutoHold: boolean;
-  /** The segment in which he trades shares that are listed in several. */
-  preferredCash: 1 | 3;
+  /** The segment in which he trades shares that are listed in several; none where each exchange clears for itself. */
+  preferredCash: 1 | 3 | undefined;
 }
 
 export interface Notice {

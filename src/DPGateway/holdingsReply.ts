@@ -135,16 +135,18 @@ export async function purchasesOfToday(): Promise<Purchases | undefined> {
   if (positions?.length) await GetInteropSettings();
   if (Boolean(Global.boolInteropOnOffFlag) !== wereCombined) positions = await readDelivered();
   if (!positions) return undefined;
-  const purchases = new Map<string, { quantity: number; value: number; products: Set<string> }>();
+  const purchases = new Map<string, { quantity: number; value: number; combined: Set<string> }>();
   for (const position of positions) {
     const { Product_Type, PricedScrip, SegmentId, Token, Buy_Qty, Buy_Value } = position;
     const preferred = placeOf(PricedScrip.MapMktSegId, PricedScrip.Token);
-    const whole = purchases.get(preferred) ?? { quantity: 0, value: 0, products: new Set() };
+    const name = nameOf(position.ScripDetail.Symbol);
+    const known = purchases.get(preferred) ?? purchases.get(name);
+    const whole = known ?? { quantity: 0, value: 0, combined: new Set() };
     const place = placeOf(GetMappedMarketSegmentId(SegmentId), Token);
-    for (const key of [preferred, place, nameOf(position.ScripDetail.Symbol)]) purchases.set(key, whole);
+    for (const key of [preferred, place, name]) purchases.set(key, whole);
     // the position on all exchanges together comes before that on each
-    if (whole.products.has(Product_Type)) continue;
-    whole.products.add(Product_Type);
+    if (whole.combined.has(Product_Type)) continue;
+    if (position.IsCombined) whole.combined.add(Product_Type);
     whole.quantity += Buy_Qty;
     whole.value += Buy_Value;
   }

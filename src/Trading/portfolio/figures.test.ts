@@ -1,4 +1,5 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { clients } from '../../../practice/clients';
 import type { Books } from '../../../practice/orders/books';
 import { delivers } from '../../../practice/orders/settlement';
 import { seededRandom } from '../../../practice/random';
@@ -31,7 +32,7 @@ const CONTRACTS: [segment: number, instrument: string, symbol: string][] = [
   [2, 'FUTSTK', 'ABCIND'],
   [2, 'OPTIDX', 'NIFTY'],
   [5, 'FUTCOM', 'NATURALGAS'],
-  [5, 'FUTCOM', 'GOLD'],
+  [5, 'FUTCOM', 'COPPER'],
   [13, 'FUTCUR', 'USDINR'],
 ];
 
@@ -171,26 +172,36 @@ async function expectReports(books: Books): Promise<void> {
   expect(today).toBe([...bookedGains(books, DAILY).values()].reduce((sum, gain) => sum + gain, 0));
 }
 
-test.each([0, 2, 8])('After a random day every screen tells what the books hold: %i', async (seed) => {
-  const { broker } = desk;
-  const books = desk.books.books(broker.world.accounts[0]!);
-  Object.assign(settings, { firmNumber: 'EQ01', commodityFirmNumber: 'CO01' });
-  Global.BQApiServiceUrl = `${broker.address}/backoffice/`;
-  vi.spyOn(device, 'askJson').mockImplementation(async (address, _limit, body) => {
-    const answer = await fetch(address, { method: 'POST', body: body! });
-    return { status: answer.status, content: await answer.json() };
-  });
-  const random = seededRandom(seed);
-  tradeAtRandom(books, random);
-  await expectHoldings(books);
-  await expectPositions(books);
-  await expectFunds(books);
+test.each([
+  [0, 1],
+  [2, undefined],
+  [8, 3],
+] as const)(
+  'After random day %i every screen tells what the books hold; preferred: %s',
+  async (seed, preferred) => {
+    const { broker } = desk;
+    clients(broker.world).get('ASHA01')!.preferredCash = preferred;
+    // the login has asked already
+    Global.IntropSettingDetails = null;
+    const books = desk.books.books(broker.world.accounts[0]!);
+    Object.assign(settings, { firmNumber: 'EQ01', commodityFirmNumber: 'CO01' });
+    Global.BQApiServiceUrl = `${broker.address}/backoffice/`;
+    vi.spyOn(device, 'askJson').mockImplementation(async (address, _limit, body) => {
+      const answer = await fetch(address, { method: 'POST', body: body! });
+      return { status: answer.status, content: await answer.json() };
+    });
+    const random = seededRandom(seed);
+    tradeAtRandom(books, random);
+    await expectHoldings(books);
+    await expectPositions(books);
+    await expectFunds(books);
 
-  broker.setTime(Date.now() + DAY_MS);
-  onTestFinished(() => broker.setTime(null));
-  for (const { scrip } of [...books.positions.all, ...books.holdings]) move(scrip, random);
-  await expectHoldings(books);
-  await expectPositions(books);
-  await expectFunds(books);
-  await expectReports(books);
-});
+    broker.setTime(Date.now() + DAY_MS);
+    onTestFinished(() => broker.setTime(null));
+    for (const { scrip } of [...books.positions.all, ...books.holdings]) move(scrip, random);
+    await expectHoldings(books);
+    await expectPositions(books);
+    await expectFunds(books);
+    await expectReports(books);
+  },
+);
