@@ -43,6 +43,8 @@ class AlertStore {
   logState: Loaded = 'loading';
 
   private isLogKnown = false;
+  /** As by a broker who offers no alerts: he says so each time. */
+  private isLogRefused = false;
   private conditions: Promise<readonly ConditionRow[]> | undefined;
   private questions = { list: 0, log: 0 };
   private token: string | undefined;
@@ -84,7 +86,7 @@ class AlertStore {
       record.MsgData = `${ScripDescription} ${Condition}`;
       ResponseStore.SendOnlineResponse(record);
     }
-    return news.length > 0 || (missed ? undefined : false);
+    return news.length > 0 || (missed || this.isLogRefused ? undefined : false);
   }
 
   async FetchAlertData(): Promise<void> {
@@ -126,6 +128,7 @@ class AlertStore {
     const question = ++this.questions[what];
     const reply = await askAlerts(method, request);
     if (question !== this.questions[what]) return 'late';
+    if (what === 'log') this.isLogRefused = reply?.ResponseStatus === false;
     if (!reply?.ResponseStatus) return undefined;
     return guarded(method, SOURCE, undefined, () => {
       const rows = JSON.parse(reply.ResponseString)[member] as Row[] | undefined;
