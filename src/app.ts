@@ -111,7 +111,7 @@ function handOverServices(): void {
       return notice;
     }),
   });
-  atSessionEnd(() => ToastMessage.dropWaiting());
+  atSessionEnd((isRenewed) => isRenewed || ToastMessage.dropWaiting());
   Object.assign(Global, { Popup, ToastMessage, AdvertiseService: new AdvertiseService(Advertise) });
   device.life.onBack(() => services.BackButton.press());
   // The page has a splash of its own, which stays until something stands in its place.

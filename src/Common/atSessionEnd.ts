@@ -1,19 +1,23 @@
 import { guarded } from './failures';
 import { Global } from './Global';
 
-const forgetters = new Set<() => void>();
+type Forget = (isRenewed: boolean) => void;
+
+const forgetters = new Set<Forget>();
 
 /**
  * Whoever keeps something of a client says here, beside his cache, what forgets it: the next client must not see
- * it. Code that was never loaded has nothing to forget.
+ * it. Code that was never loaded has nothing to forget. A renewed session is the same client's: what he has under way
+ * in it, or has not read yet, stays.
  */
-export function atSessionEnd(forget: () => void): void {
+export function atSessionEnd(forget: Forget): void {
   forgetters.add(forget);
 }
 
 /** Also at a login: what a guest was shown is no client's. One part that breaks keeps none of the others. */
-export function forgetSession(): void {
-  for (const forget of forgetters) guarded('forgetSession', 'com_ResetSession', undefined, forget);
+export function forgetSession(isRenewed = false): void {
+  for (const forget of forgetters)
+    guarded('forgetSession', 'com_ResetSession', undefined, () => forget(isRenewed));
 }
 
 /** Nothing when the client goes before it has come: a call for him then stays open. A renewed session is the same. */

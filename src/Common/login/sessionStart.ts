@@ -36,7 +36,7 @@ async function fn_InitializeTradLayout(resumes: boolean): Promise<void> {
   const facilities = fn_SetClientFacilityTemplate(user);
   void fn_SetProfileList(user);
   user.LoginMode = 2;
-  forgetSession();
+  forgetSession(resumes);
   guarded('InitializeAlertData', SOURCE, undefined, () => sessionParts.loadAlerts?.());
   guarded('fn_InitializeTrading', SOURCE, undefined, () => sessionParts.startTrading?.());
   Global.pubsub.publish('REGKEYSAVE', 'R');

@@ -63,7 +63,8 @@ class AlertStore {
       },
     );
     this.endGaps ??= afterGap(() => this.tellMissed());
-    void this.load();
+    // a renewed session knows those of before
+    void this.tellMissed();
   }
 
   async load(): Promise<void> {
@@ -272,4 +273,4 @@ function readConditions(object: string): ConditionRow[] {
 }
 
 export const Alerts = new AlertStore();
-atSessionEnd(() => Alerts.DestroyAlertData());
+atSessionEnd((isRenewed) => isRenewed || Alerts.DestroyAlertData());

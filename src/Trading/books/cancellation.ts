@@ -48,7 +48,7 @@ export function exitOrder(row: OrderRow, sent: Sent): void {
 
 /** Bracket orders that wait for the price at which their position is left. */
 const leaving = new Set<string>();
-atSessionEnd(() => leaving.clear());
+atSessionEnd((isRenewed) => isRenewed || leaving.clear());
 
 async function leave(row: OrderRow, sent: Sent): Promise<void> {
   if (isUnderWay(row)) return;

@@ -3,6 +3,7 @@ import { methods as alertServices } from '../../../practice/services/alerts';
 import { orders } from '../../../practice/services/orders';
 import type { Call, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
+import { forgetSession } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openChannel, until } from '../../communicator/fixture';
@@ -194,6 +195,28 @@ test.each(CASES)('A server that is $name: $id, of two: $two', async ({ name, id,
   await until(() => expect(isLive()).toBe(true));
   expect(told.sort()).toEqual(['124', '907', 'refused']);
   expect(channel.notices.at(-1) ?? '').toBe('');
+});
+
+test('An alert that was reached while the session had expired is told in the renewed one', async () => {
+  const { interactive, world } = channel.broker;
+  const scrip = world.scrips.find(({ segment }) => segment === 1)!;
+  takeTime();
+  world.trade(scrip, world.quote(scrip).close, 1);
+  channel.logIn(false);
+  watch(scrip);
+  Alerts.InitializeAlertData();
+  await passes(20);
+  expect(Alerts.logState).toBe('shown');
+  told = [];
+  interactive.refusing = true;
+  interactive.cut();
+  world.trade(scrip, world.quote(scrip).close + 50 * scrip.tick, 1);
+  forgetSession(true);
+  Alerts.InitializeAlertData();
+  await passes(20);
+  interactive.refusing = false;
+  await passes(20);
+  expect(told).toEqual(['907']);
 });
 
 test('An hour without any server costs few calls, and so does its return', async () => {

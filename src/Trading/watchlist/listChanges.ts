@@ -34,7 +34,7 @@ export function saveList(list: ProfileEntry, scrips: readonly ScripId[]): Promis
 }
 
 const turns = new Map<unknown, Promise<unknown>>();
-atSessionEnd(() => turns.clear());
+atSessionEnd((isRenewed) => isRenewed || turns.clear());
 
 /** One change of a list after another: an edit writes all of its scrips, also over one that was added meanwhile. */
 export async function inTurn<T>({ ProfileId }: ProfileEntry, work: () => Promise<T>): Promise<T> {

@@ -146,8 +146,8 @@ export function ownLists(): ProfileEntry[] {
 
 let lastUsed: ProfileEntry | undefined;
 let lastSeen: ProfileEntry | undefined;
-atSessionEnd(() => {
-  lastUsed = lastSeen = undefined;
+atSessionEnd((isRenewed) => {
+  if (!isRenewed) lastUsed = lastSeen = undefined;
 });
 
 /** The client looks at this list, or has added to it: his next scrip most likely belongs there too. */
