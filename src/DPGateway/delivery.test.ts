@@ -16,8 +16,11 @@ const orders = openOrderDesk();
 const NOT_SENT = 'Your order was not sent.';
 let phone: FakeDevice;
 let summary: fn_EDISRequestSummaryViewModel | undefined;
+let group = 0;
 
 beforeEach(() => {
+  // what a client's depository has said holds all day
+  Global.User.GroupId = `GROUP${++group}`;
   phone = new FakeDevice();
   useDevice(phone);
   summary = undefined;
@@ -275,6 +278,20 @@ test('Shares that are blocked for an order stay so until it has left, and the br
     nClientOrderNo: Number(orders.sent[0]?.['10']),
   });
   expect(orders.sent).toMatchObject([{ 12: '1500', 9014: 'N1' }]);
+});
+
+test('A yes of which the broker has not heard is told him after another login, and not asked for again', async () => {
+  const hears = orders.broker.behave('UpdateEDISDPHolding', { answer: 'error' });
+  const form = await sell();
+  await authenticate();
+  answer();
+  await expect.poll(() => summary!.note).toContain('does not know of it yet');
+  leave(form);
+  hears();
+  Global.User = Object.assign(new fn_User(), Global.User);
+  await sell();
+  await expect.poll(() => orders.confirmations).toBe(1);
+  expect(phone.windows).toHaveLength(1);
 });
 
 test('A no in words ends the visit', async () => {

@@ -1,6 +1,7 @@
+import { atSessionEnd } from '../Common/atSessionEnd';
 import { Global } from '../Common/Global';
 import type { ServiceResponse } from '../Common/service';
-import type { fn_User } from '../Common/User';
+import { clientId } from '../communicator/orderNumbers';
 import { UpdateEDISDPHolding } from '../Trading/helpers/edis';
 import { approvedIn, type EDISSummaryReply, sameShare } from './shares';
 
@@ -14,11 +15,14 @@ interface Note {
   isOnItsWay: boolean;
 }
 
-/** Those that he has not answered. */
-const unanswered = new WeakMap<fn_User, readonly Note[]>();
+/** Those that he has not answered, by client: who logs in again must not authorise them again. */
+const unanswered = new Map<string, readonly Note[]>();
+atSessionEnd((isRenewed) => {
+  if (!isRenewed) for (const note of [...unanswered.values()].flat()) note.isOnItsWay = false;
+});
 
 const today = () => new Date().toDateString();
-const openNotes = () => (unanswered.get(Global.User) ?? []).filter(({ day }) => day === today());
+const openNotes = () => (unanswered.get(clientId()) ?? []).filter(({ day }) => day === today());
 
 /** So long the depository must not be asked for the same shares again. */
 export const isNoteOpen = (isin: string): boolean =>
@@ -37,17 +41,16 @@ export const noteShares = (
   );
 
 function send(notes: readonly Note[]): Promise<boolean> {
-  const { User } = Global;
   const others = () => openNotes().filter((note) => !notes.includes(note));
   const setOnTheirWay = (isOnItsWay: boolean) => {
     for (const note of notes) note.isOnItsWay = isOnItsWay;
   };
-  setOnTheirWay(User.QCToken !== '');
-  unanswered.set(User, [...others(), ...notes]);
-  if (!User.QCToken) return Promise.resolve(false);
+  setOnTheirWay(Global.User.QCToken !== '');
+  unanswered.set(clientId(), [...others(), ...notes]);
+  if (!Global.User.QCToken) return Promise.resolve(false);
   return new Promise((settle) => {
     const replied = ({ ResponseStatus }: ServiceResponse) => {
-      unanswered.set(User, others());
+      unanswered.set(clientId(), others());
       settle(ResponseStatus);
     };
     const failed = () => {
@@ -67,7 +70,7 @@ export async function afterNotes<Answer>(
   const summary = summaryOf(answer);
   if (!summary?.DPQtyTable) return answer;
   const unknown = openNotes().filter(({ sISINCode, approved }) => approvedIn(summary, sISINCode) < approved);
-  unanswered.set(Global.User, unknown);
+  unanswered.set(clientId(), unknown);
   const lost = unknown.filter(({ isOnItsWay }) => !isOnItsWay);
   return lost.length > 0 && (await send(lost)) ? ask() : answer;
 }

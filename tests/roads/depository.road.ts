@@ -205,6 +205,23 @@ test('The other depository is asked for each order, and its reference travels wi
   expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
 });
 
+test('Who has to log in again before he confirms keeps the word of his depository', async () => {
+  const page = await logIn('NSDL09');
+  await openSale(page, '10');
+  const there = await depository(page, () => submit(page));
+  await button(there, 'Authorise').click();
+  await button(page, 'Confirm sell').waitFor();
+  road.broker.push('64=109|451=2');
+  await page.getByRole('heading', { name: 'Log in' }).waitFor();
+  await road.enterLogin(page, accountOf('NSDL09'));
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  await openSale(page, '10');
+  await submit(page);
+  await confirm(page);
+  const sent = await road.broker.receives('ProcessCommRequest', (call) => call.fields['22'] === '1');
+  expect(sent.fields).toMatchObject({ 12: '10', 9014: `REF1${share().isin}` });
+});
+
 test('The broker reserves the shares himself where he may', async () => {
   const page = await logIn('HOLD10');
   await openSale(page, '10');

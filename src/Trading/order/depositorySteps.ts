@@ -1,10 +1,10 @@
-import { duringSession } from '../../Common/atSessionEnd';
+import { atSessionEnd, duringSession } from '../../Common/atSessionEnd';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
-import type { fn_User } from '../../Common/User';
 import { orderWords } from '../../communicator/delivery';
+import { clientId } from '../../communicator/orderNumbers';
 import { holdShares, holdsDeliveries } from '../../DPGateway/autoHold';
 import { preferredCash } from '../../DPGateway/cashSegment';
 import {
@@ -34,7 +34,17 @@ interface Release {
   isDoubtful?: boolean;
 }
 
-const released = new WeakMap<fn_User, Released>();
+/** By client: he may have to log in again between his depository's yes and his own. */
+const released = new Map<string, Released>();
+// he may sell elsewhere meanwhile, but not what is blocked under the number of this order
+atSessionEnd((isRenewed) => {
+  if (isRenewed) return;
+  for (const releases of released.values())
+    for (const release of releases.values()) if (!isBlocked(release)) release.isDoubtful = true;
+});
+
+const isBlocked = ({ EDISReqRes }: Release): boolean =>
+  EDISReqRes?.sDepository === Constants.C_S_EDIS_ODRREQ_DEPOSITORY_NSDL;
 
 function keyOf({
   SelOperation,
@@ -48,15 +58,15 @@ function keyOf({
   return [day, SelOperation, SelProduct, MarketSegmentId, SelToken, SelQty, GatewayOrderNo].join(' ');
 }
 
-function letGo(user: fn_User, orders: Released): void {
-  const all: Released = released.get(user) ?? new Map();
+function letGo(client: string, orders: Released): void {
+  const all: Released = released.get(client) ?? new Map();
   for (const release of all.values()) release.isDoubtful = true;
   for (const [key, { EDISReqRes }] of orders)
     all.set(key, { EDISReqRes: EDISReqRes ?? all.get(key)?.EDISReqRes });
-  released.set(user, all);
+  released.set(client, all);
 }
 
-const releaseOf = (order: Order) => released.get(Global.User)?.get(keyOf(order));
+const releaseOf = (order: Order) => released.get(clientId())?.get(keyOf(order));
 
 /** It sells shares that nobody has let go: it must not be sent. */
 export function lacksShares(order: Order): boolean {
@@ -66,8 +76,8 @@ export function lacksShares(order: Order): boolean {
 
 /** One of the depositories wants its reference with the order. */
 export function authorisationNumber(order: Order): string {
-  const word = releaseOf(order)?.EDISReqRes;
-  return word?.sDepository === Constants.C_S_EDIS_ODRREQ_DEPOSITORY_NSDL ? String(word.eDISReqId) : '';
+  const release = releaseOf(order);
+  return release && isBlocked(release) ? String(release.EDISReqRes!.eDISReqId) : '';
 }
 
 /** Every order that was checked comes by here on its way to the confirmation. */
@@ -94,7 +104,7 @@ function takesShares(order: Order): boolean {
  */
 async function release(order: Order): Promise<void> {
   const key = keyOf(order);
-  const { User } = Global;
+  const client = clientId();
   const notSent = orderWords({ ModifyFlag: order.ModifyFlag } as never).refused;
   order.isUnderWay = true;
   let isFree = false;
@@ -105,7 +115,7 @@ async function release(order: Order): Promise<void> {
       if (!ending.reason && !order.isGone) Global.ToastMessage.showToastMessage(notSent);
       return ending.reason ? { end: 'refused', text: `${ending.reason} ${notSent}` } : { end: 'done' };
     }
-    letGo(User, new Map([[key, ending]]));
+    letGo(client, new Map([[key, ending]]));
     isFree = !order.isGone && key === keyOf(order);
     // a renewed session has built the form anew, or the client has gone on with it
     return isFree || !ending.EDISReqRes
@@ -122,7 +132,7 @@ export async function releaseTogether(
   orders: readonly Order[],
   scope: DeliveryScope,
 ): Promise<Map<Order, string>> {
-  const { User } = Global;
+  const client = clientId();
   const [free, stay]: [Released, Map<Order, string>] = [new Map(), new Map()];
   const leaving = new Map<string, number>();
   for (const order of orders) {
@@ -133,7 +143,7 @@ export async function releaseTogether(
       leaving.set(order.SelSymbol, ahead + (leadingInteger(order.SelQty) ?? 0) - before(order));
     } else stay.set(order, `${ending.reason} Your order was not sent.`.trim());
   }
-  letGo(User, free);
+  letGo(client, free);
   return stay;
 }
 
@@ -187,7 +197,7 @@ const told = (text: string): Promise<void> =>
 
 /** The broker keeps the depository's word with an order that has left. What has not left keeps its shares. */
 export async function recordAuthorisation(order: Order, sent: Promise<Ending | undefined>): Promise<void> {
-  const [key, releases] = [keyOf(order), released.get(Global.User)];
+  const [key, releases] = [keyOf(order), released.get(clientId())];
   const release = releases?.get(key);
   if (!release) return;
   releases?.delete(key);
