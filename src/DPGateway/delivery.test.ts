@@ -21,6 +21,7 @@ let group = 0;
 beforeEach(() => {
   // what a client's depository has said holds all day
   Global.User.GroupId = `GROUP${++group}`;
+  for (const account of orders.broker.world.accounts) account.groupId = Global.User.GroupId;
   phone = new FakeDevice();
   useDevice(phone);
   summary = undefined;
