@@ -141,6 +141,8 @@ export class fn_Communicator {
   /** What a browser says of its network is a guess: when it has none, the connections are only put to the test. */
   switchNetwork(online: boolean): void {
     const isGuess = !online && ScenaGlobal.isNetworkAvailable;
+    // a test asks for prices, and the end of the sleep brings it anyway
+    if (isGuess && this.isAsleep) return;
     for (const connection of new Set(this.connections.values()))
       if (isGuess) connection.HandleAppResumeRequest();
       else connection.onNWSwitch?.(online);

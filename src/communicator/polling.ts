@@ -18,6 +18,8 @@ export class Polling extends fn_WCFComm {
   private round: ReturnType<typeof setTimeout> | undefined;
   private doubt: ReturnType<typeof setTimeout> | undefined;
   isRunning = false;
+  /** Nobody looks: whatever comes meanwhile, the network or a late answer, begins no round. */
+  private isPaused = false;
   private pauseMs = INTERVAL_MS;
   private hasLost = false;
   private isAnswered = false;
@@ -33,12 +35,13 @@ export class Polling extends fn_WCFComm {
   start(): void {
     this.stop();
     this.isRunning = true;
+    this.isPaused = false;
     this.renew();
   }
 
   /** Whatever is still waited for: the network is back, or the client. */
   renew(): void {
-    if (!this.isRunning) return;
+    if (!this.isRunning || this.isPaused) return;
     this.pauseMs = intervalMs();
     this.expectAnswer(LATE_MS);
     this.ask();
@@ -50,12 +53,13 @@ export class Polling extends fn_WCFComm {
   }
 
   override HandleAppResumeRequest(): void {
+    this.isPaused = false;
     this.SendMessage(this.QCParser.CreateAppResumeRequest());
     this.renew();
   }
 
-  /** Nobody looks at the prices for a while. */
   pause(): void {
+    this.isPaused = true;
     clearTimeout(this.round);
     clearTimeout(this.doubt);
   }
@@ -91,7 +95,7 @@ export class Polling extends fn_WCFComm {
   protected override async call(text: string, request?: object): Promise<ServiceOutcome> {
     const result = await super.call(text, request);
     if (result.outcome === 'failed') this.hasLost = true;
-    if (result.outcome === 'reply' && this.isRunning && !this.isAnswered) {
+    if (result.outcome === 'reply' && !this.isPaused && !this.isAnswered) {
       this.isAnswered = true;
       this.expectAnswer(this.pauseMs + LATE_MS);
       this.told(true);

@@ -65,6 +65,8 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   /** Only a server that has ever said something can be silent. */
   private hasSpoken = false;
   private answersHeartbeats = false;
+  /** A new connection brings no price either where the server has none of what is followed. */
+  private hasNoPrices = false;
   /** Whatever the server sent, counted. */
   heard = 0;
 
@@ -172,6 +174,10 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.answersHeartbeats = true;
   }
 
+  answersFollower(): void {
+    this.hasNoPrices = false;
+  }
+
   logOff(endsSession: boolean): void {
     if (!endsSession) {
       this.closed();
@@ -214,10 +220,13 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   /** A server that also takes orders answers no heartbeat, but it answers what is followed. */
   private askWhenQuiet(): void {
-    if (this.options.isAsleep() || !RequestStore.isUsed) return;
+    if (this.options.isAsleep() || !RequestStore.isUsed || this.hasNoPrices) return;
     this.expectWord(SILENCE_MS - ANSWER_MS, () => {
       this.SubscribeRequests();
-      this.expectWord(ANSWER_MS);
+      this.expectWord(ANSWER_MS, () => {
+        this.hasNoPrices = true;
+        this.closed();
+      });
     });
   }
 

@@ -34,6 +34,7 @@ export interface MessageSource {
   /** By the server, which may have ended the session with it. */
   logOff(endsSession: boolean): void;
   answersHeartbeat?(): void;
+  answersFollower?(): void;
 }
 
 type Handler = (text: string, source: MessageSource) => void;
@@ -79,7 +80,8 @@ export function ProcessPacketString(text: string, source: MessageSource): void {
 }
 
 function on<T extends keyof Results>(topic: T, read: (text: string) => Results[T] | undefined): Handler {
-  return (text) => {
+  return (text, source) => {
+    source.answersFollower?.();
     const record = read(text);
     if (record) WorkerHelper.SendMessageToUI(topic, record);
   };
@@ -93,7 +95,8 @@ function order(event: OrderEvent): Handler {
   return notification((text) => ProcessOrdResp(text, event));
 }
 
-function depth(text: string): void {
+function depth(text: string, source: MessageSource): void {
+  source.answersFollower?.();
   const record = ProcessBestFiveResponse(text);
   if (record) WorkerHelper.SendMessageToUI('B5RES', record);
   if (Global.User.MULTIQC !== 'ON') return;

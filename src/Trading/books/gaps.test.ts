@@ -246,3 +246,53 @@ test('An hour without any server costs few calls, and so does its return', async
   expect([channel.connections, channel.notices.at(-1)]).toEqual([[1, 1], '']);
   expect(broker.received().length).toBeLessThan(40);
 });
+
+test('While nobody looks, nothing is asked for or sent, whatever becomes of the network', async () => {
+  const { broker } = channel;
+  const [followed] = broker.world.scrips.filter(({ segment }) => segment === 1) as Scrip[];
+  takeTime();
+  broker.interactive.refusing = true;
+  channel.logIn(true);
+  channel.follow(1, followed!.token);
+  Alerts.InitializeAlertData();
+  await passes(20);
+  Global.pubsub.publish('APPSUSPEND');
+  await passes(2);
+  // a browser that thinks so
+  Global.pubsub.publish('NW:SWITCH', false);
+  await passes(2);
+  channel.forget();
+  broker.world.trade(followed!, broker.world.quote(followed!).last + followed!.tick, 1);
+  await passes(2);
+  expect(channel.on('MTLRES')).toEqual([]);
+
+  broker.broadcast.refusing = true;
+  broker.broadcast.cut();
+  await passes(60);
+  network(false);
+  network(true);
+  await passes(2);
+  broker.forget();
+  await passes(600);
+  expect(new Set(broker.received().map(({ method }) => method))).toEqual(new Set(['CheckSession']));
+  Global.pubsub.publish('APPRESUME');
+  await passes(2);
+  expect(broker.received('ProcessCommRequest')).not.toEqual([]);
+});
+
+test('A server that has no price of what is followed is not taken for dead again and again', async () => {
+  const { broker } = channel;
+  const [known] = channel.cash as [string];
+  takeTime();
+  channel.logIn(false);
+  channel.follow(1, '999999');
+  await passes(20);
+  broker.forget();
+  await passes(600);
+  expect(broker.interactive.received.filter(({ code }) => code === '255')).toHaveLength(1);
+  channel.follow(1, known);
+  await until(() => expect(channel.on('MTLRES')).toContain(known));
+  broker.interactive.silent = true;
+  await passes(90);
+  expect(channel.notices.at(-1)).toContain('Prices now refresh at intervals');
+});

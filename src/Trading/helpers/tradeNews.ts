@@ -19,6 +19,8 @@ const askers = new Set<Ask>();
 /** Those without an answer in this round. */
 let waiting = new Set<Ask>();
 let isDeaf = false;
+/** Whoever comes back is told what he has missed. */
+let isAsleep = false;
 let pauseMs = LAG_MS;
 let round: Timer | undefined;
 
@@ -30,6 +32,7 @@ function begin(): void {
 
 function planRound(): void {
   clearTimeout(round);
+  if (isAsleep) return;
   round = setTimeout(() => {
     if (isDeaf) waiting = new Set(askers);
     pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS);
@@ -48,6 +51,7 @@ async function askOnce(ask: Ask, asked: Set<Ask>): Promise<void> {
 
 function stop(): void {
   clearTimeout(round);
+  waiting = new Set();
   isDeaf = false;
 }
 
@@ -60,8 +64,15 @@ Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoRespon
   isDeaf = AppChannelStatus === 'Disconnected';
   begin();
 });
-Global.pubsub.subscribe('APPSUSPEND', () => clearTimeout(round));
-for (const topic of ['APPRESUME', 'OEREQ', 'POSCONVREQ'] as const) Global.pubsub.subscribe(topic, again);
+Global.pubsub.subscribe('APPSUSPEND', () => {
+  isAsleep = true;
+  clearTimeout(round);
+});
+Global.pubsub.subscribe('APPRESUME', () => {
+  isAsleep = false;
+  again();
+});
+for (const topic of ['OEREQ', 'POSCONVREQ'] as const) Global.pubsub.subscribe(topic, again);
 
 /**
  * What becomes of orders is told once, on the interactive connection. Whoever shows it, or tells it himself, asks
