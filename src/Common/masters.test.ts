@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { storeIn } from './fixture';
 import { Global } from './Global';
-import { LoadApplicationConfiguration, LoadMessageMaster } from './masters';
+import { fn_SetWCFURL, LoadApplicationConfiguration, LoadMessageMaster } from './masters';
+import { settings } from './settings';
 
 const kept = new Map<string, string>();
 let replies: Record<string, object>;
@@ -40,4 +41,14 @@ test('messages without their display flags let the start go on, but are not kept
   expect(await LoadMessageMaster()).toBe(true);
   expect(Global.dMsgMaster).toEqual({ A: 'first', B: 'second' });
   expect(Global.dMsgMasterDisplay).toEqual({ A: 'True' });
+});
+
+test('the services are found where the base address leads, also after it was set once more', () => {
+  const { URL_TRADINGWCF } = Global;
+  settings.baseUrl = 'https://one.example/app';
+  fn_SetWCFURL();
+  settings.baseUrl = 'https://two.example';
+  fn_SetWCFURL();
+  expect(Global.URL_TRADINGWCF).toBe('https://two.example/TradingJSONWCF.svc/');
+  Global.URL_TRADINGWCF = URL_TRADINGWCF;
 });

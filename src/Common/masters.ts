@@ -55,11 +55,14 @@ const DETAILED_MANAGERS = ['10.0.0.4', '10.0.0.5'];
 
 const SERVICES = ['URL_TESSVALWCF', 'URL_TRADINGWCF', 'URL_PGDPWCF', 'URL_EQSIPWCF'] as const;
 
-/** Once a run: puts the base address in front of every service. */
+/** The last part of a service's address is its name; what stands before it is where it was found until now. */
+const nameOf = (address: string) => address.replace(/^.*\/(?=[^/]+\/$)/, '');
+
+/** Puts the base address in front of every service, in the place of the one before. */
 export function fn_SetWCFURL(): void {
   const base = ScenaGlobal.UAT_URL || settings.baseUrl.replace(/\/?$/, '/');
   Global.VirtualDirectory = base;
-  for (const service of SERVICES) Global[service] = base + Global[service];
+  for (const service of SERVICES) Global[service] = base + nameOf(Global[service]);
   const address = new URL(base, globalThis.location?.href);
   Global.SecurePort.Protocol = address.protocol === 'https:' ? 'wss' : 'ws';
   for (const version of DETAILED_MANAGERS) Global.MANAGER_VERSION_10XPLUSCRP_LIST.Add(version, version);
