@@ -1,7 +1,7 @@
 import { atSessionEnd } from './Common/atSessionEnd';
 import { logFailure } from './Common/failures';
 import { Global } from './Common/Global';
-import { openGuestStart } from './Common/login/firstScreen';
+import { openGuestStart } from './Common/login/guestStart';
 import { rememberUser } from './Common/login/remembered';
 import { resetSession } from './Common/login/resetSession';
 import { watchSession } from './Common/login/sessionEnd';

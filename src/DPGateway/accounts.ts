@@ -4,7 +4,7 @@ import { Global } from '../Common/Global';
 import { readNumber } from '../Common/numbers';
 import type { ServiceResponse } from '../Common/service';
 import type { fn_User } from '../Common/User';
-import { type DepositoryAccount, GetDPDetailsForEDIS } from '../Trading/helpers/edis';
+import { type DepositoryAccount, GetDPDetailsForEDIS } from './edis';
 
 const loads = new WeakMap<fn_User, Promise<Accounts | undefined>>();
 

@@ -4,9 +4,9 @@ import { Global } from '../Common/Global';
 import { leadingInteger, sameId } from '../Common/numbers';
 import { callService } from '../Common/service';
 import { messageText } from '../Common/text';
-import { CreateReqDPBankClntBenefList } from '../Trading/helpers/edis';
 import type { Id } from '../Trading/helpers/scrip';
 import { GetMappedMarketSegmentId } from '../Trading/helpers/segments';
+import { CreateReqDPBankClntBenefList } from './edis';
 import { type Beneficiary, escapedRequest, holderOf, sharesField } from './holdRequest';
 
 /** The broker blocks the shares of a sell order in the client's account. */

@@ -3,9 +3,9 @@ import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { callServiceWithJson } from '../Common/service';
 import type { ScreenScope } from '../framework/types';
-import { CheckForEDISFlag, type DepositoryAccount, FindDPAndClientID } from '../Trading/helpers/edis';
 import type { Id } from '../Trading/helpers/scrip';
 import { depositoryAccounts, isUsable } from './accounts';
+import { CheckForEDISFlag, type DepositoryAccount, FindDPAndClientID } from './edis';
 import { afterNotes, isNoteOpen, noteShares } from './notes';
 import {
   type Asked,

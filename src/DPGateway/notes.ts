@@ -2,7 +2,7 @@ import { atSessionEnd } from '../Common/atSessionEnd';
 import { Global } from '../Common/Global';
 import type { ServiceResponse } from '../Common/service';
 import { clientId } from '../communicator/orderNumbers';
-import { UpdateEDISDPHolding } from '../Trading/helpers/edis';
+import { UpdateEDISDPHolding } from './edis';
 import { approvedIn, type EDISSummaryReply, sameShare } from './shares';
 
 /** What a depository has authorised, for the broker: he lets no more shares go than he knows of. */

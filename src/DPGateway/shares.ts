@@ -1,8 +1,8 @@
 import { guarded } from '../Common/failures';
 import { numberOr } from '../Common/numbers';
 import type { ServiceResponse } from '../Common/service';
-import { type DepositoryAccount, FetchEDISDetails } from '../Trading/helpers/edis';
 import type { Id } from '../Trading/helpers/scrip';
+import { type DepositoryAccount, FetchEDISDetails } from './edis';
 
 /** Shares that an order or a conversion takes out of the client's depository account. */
 export interface Delivery {

@@ -1,10 +1,10 @@
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { callService } from '../Common/service';
-import { CreateReqDPBankClntBenefList, type DepositoryAccount } from '../Trading/helpers/edis';
 import { depositoryAccounts, isUsable } from './accounts';
 import { type CashSegment, cashSegment } from './cashSegment';
 import { ANSWERS, AUTHORISED, NOT_NOTED } from './delivery';
+import { CreateReqDPBankClntBenefList, type DepositoryAccount } from './edis';
 import { afterNotes, isNoteOpen, noteShares } from './notes';
 import { type EDISSummaryReply, summaryIn } from './shares';
 import { type ChosenRow, fn_EDISRequestSummaryViewModel } from './summary';

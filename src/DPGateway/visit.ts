@@ -5,8 +5,8 @@ import { Global } from '../Common/Global';
 import { readNumber } from '../Common/numbers';
 import { originOf } from '../device/addresses';
 import { type OutsidePage, openOutsidePage } from '../Services/outsidePage';
-import { type DepositoryAccount, GenerateEDISUrl, type HoldingToAuthorise } from '../Trading/helpers/edis';
 import type { Id } from '../Trading/helpers/scrip';
+import { type DepositoryAccount, GenerateEDISUrl, type HoldingToAuthorise } from './edis';
 import { sameShare } from './shares';
 
 /** What the depository's page leaves when the client has finished there. */

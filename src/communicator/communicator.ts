@@ -5,7 +5,7 @@ import type { RequestTopic } from '../Common/pubsub';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { CONVERSION_WORDS, deliver, notSent, orderWords } from './delivery';
 import { fn_WCFComm } from './httpChannel';
-import { forgetMarketStatuses } from './marketStatus';
+import { forgetMarketStatuses } from './marketStatusMessages';
 import type { ScripTexts } from './movers';
 import { NO_NETWORK, type NoticeCode, notice, noticeText, PRICES_STAND_STILL } from './notices';
 import { expectNoNumbers } from './orderNumbers';

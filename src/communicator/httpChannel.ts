@@ -5,7 +5,7 @@ import { callService, type ServiceOutcome } from '../Common/service';
 import { CONVERSION_WORDS, deliver, doubted, orderWords } from './delivery';
 import { eachAnswer, FindValue } from './fields';
 import { ProcessIndexInfoResponse } from './indices';
-import { answerMarketStatus } from './marketStatus';
+import { answerMarketStatus } from './marketStatusMessages';
 import { ProcessMASResponse, ProcessTGLResponse, type ScripTexts } from './movers';
 import { HandleOrderResponse, lastLoginNotice } from './notifications';
 import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';

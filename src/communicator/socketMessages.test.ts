@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Global } from '../Common/Global';
-import { forgetMarketStatuses } from './marketStatus';
+import { forgetMarketStatuses } from './marketStatusMessages';
 import { ProcessPacketString } from './socketMessages';
 
 beforeEach(() => {

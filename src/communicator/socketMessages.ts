@@ -4,7 +4,7 @@ import { Global } from '../Common/Global';
 import { leadingInteger } from '../Common/numbers';
 import { FindValue, RemoveFieldDelimiter } from './fields';
 import { ProcessIndexDetailsResponse, ProcessIndexInfoResponse } from './indices';
-import { publishMarketStatus } from './marketStatus';
+import { publishMarketStatus } from './marketStatusMessages';
 import { ProcessMostActiveResponse, ProcessTopGainerResponse } from './movers';
 import {
   ProcessAlerts,

@@ -17,7 +17,7 @@ export async function openAlert(scrip: fn_Scrip): Promise<void> {
   const form = await ScenaGlobal.State.loadHere(async () => {
     const [{ setAlert }, { awaitRecord }] = await Promise.all([
       import('../Controllers/alerts/alertDialog'),
-      import('../Trading/helpers/vendorScrip'),
+      import('../Services/content/vendorScrip'),
     ]);
     // a guest is asked to log in, whatever the scrip
     const known = Global.User.QCToken === '' ? scrip : await awaitRecord(scrip);

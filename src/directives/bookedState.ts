@@ -1,5 +1,5 @@
 import type { TemplateResult } from 'lit-html';
-import type { OrderRow } from '../Trading/books/orderRow';
+import type { OrderRow } from '../Trading/books/orderRecord';
 import { statusName } from '../Trading/books/orderStatus';
 import { orderInWords, stateOf } from '../Trading/books/orderWords';
 import { chip, orderState } from './orderState';

@@ -1,64 +1,42 @@
 import { html, type TemplateResult } from 'lit-html';
-import { Global } from '../Common/Global';
-import { ScenaGlobal } from '../Common/ScenaGlobal';
-import type { fn_BestFiveResponse } from '../communicator/records';
-import { fn_BestFiveRequest, SUBSCRIBE, UNSUBSCRIBE } from '../communicator/requests';
-import type { ScreenScope } from '../framework/types';
-import { type fn_Scrip, sameScrip } from '../Trading/helpers/scrip';
-import { depthTable } from './depthTable';
+import { type fn_BestFiveResponse, fn_BestFiveRow } from '../communicator/records';
+import { groupDigits } from '../Trading/helpers/prices';
+import './marketDepth.css';
 
-/** An arrow beside a scrip that opens its market depth: `${marketDepth(scope, scope.scrip)}`. */
-export const marketDepth = (scope: ScreenScope, scrip: fn_Scrip): TemplateResult =>
-  html`<button class="icon" aria-label="Market depth" @click=${() => ShowPopUpForMarketDepth(scope, scrip)}>
-    <ion-icon name="chevron-down"></ion-icon>
-  </button>`;
+const EMPTY: readonly fn_BestFiveRow[] = [0, 1, 2, 3, 4].map((level) => new fn_BestFiveRow(level));
 
-interface DepthScope extends ScreenScope {
-  ScripObj: fn_Scrip;
-  depth: fn_BestFiveResponse | undefined;
-  closeModal(): void;
+/** The five best levels of both sides with their totals. Guests are not told how many orders stand behind one. */
+export function depthTable(
+  depth: Pick<fn_BestFiveResponse, 'BestFiveData' | 'TotBuyQty' | 'TotSellQty'> | undefined,
+  showsOrders: boolean,
+): TemplateResult {
+  const rows = depth?.BestFiveData.length ? depth.BestFiveData : EMPTY;
+  const most = Math.max(...rows.flatMap((row) => [Number(row.sBidQty) || 0, Number(row.sAskQty) || 0]));
+  const bar = (quantity: string) => `--share:${most > 0 ? (Number(quantity) || 0) / most : 0}`;
+  const orders = (count: unknown) => (showsOrders ? html`<td class="muted">${count}</td>` : '');
+  const heading = showsOrders ? html`<th aria-label="Orders">No.</th>` : '';
+  return html`<table class="depth">
+    <thead>
+      <tr>${heading}<th>Qty</th><th>Bid</th><th>Offer</th><th>Qty</th>${heading}</tr>
+    </thead>
+    <tbody>
+      ${rows.map(
+        (row) => html`<tr>
+          ${orders(row.sBuyers || '-')}
+          <td class="bid" style=${bar(row.sBidQty)}>${groupDigits(row.sBidQty || '-')}</td>
+          <td class="netpricegreen">${groupDigits(row.sBid || '-')}</td>
+          <td class="netpricered">${groupDigits(row.sAsk || '-')}</td>
+          <td class="offer" style=${bar(row.sAskQty)}>${groupDigits(row.sAskQty || '-')}</td>
+          ${orders(row.sSellers || '-')}
+        </tr>`,
+      )}
+    </tbody>
+    <tfoot>
+      <tr>
+        <th colspan=${showsOrders ? 2 : 1}>${groupDigits(String(depth?.TotBuyQty || 0))}</th>
+        <td colspan="2" class="muted">Total</td>
+        <th colspan=${showsOrders ? 2 : 1}>${groupDigits(String(depth?.TotSellQty || 0))}</th>
+      </tr>
+    </tfoot>
+  </table>`;
 }
-
-/** Live while it is open, for a client; a guest gets the depth of this moment. */
-export function ShowPopUpForMarketDepth(screen: ScreenScope, ScripObj: fn_Scrip): void {
-  const scope = screen.child<DepthScope>({ ScripObj, depth: undefined });
-  const subscription = Global.pubsub.subscribe('B5RES', (_, depth: fn_BestFiveResponse) => {
-    if (!depth.Scrip || !sameScrip(depth.Scrip.ScripDet, ScripObj.ScripDet)) return;
-    scope.depth = depth;
-    scope.refreshSoon();
-  });
-  // however the popup closes, and whoever ends the screen
-  scope.own(() => {
-    SendBest5Request(ScripObj, UNSUBSCRIBE);
-    Global.pubsub.unsubscribe(subscription);
-  });
-  SendBest5Request(ScripObj, SUBSCRIBE);
-  const popup = Global.Popup.show({
-    template: MarketDepth,
-    scope,
-    tapOutsideCloses: true,
-    closed: () => scope.end(),
-  });
-  scope.on('ScreenBeforeLeave', popup.close);
-  scope.closeModal = popup.close;
-}
-
-function SendBest5Request(scrip: fn_Scrip, operation: number): void {
-  const isClient = Global.User.QCToken !== '';
-  const request = new fn_BestFiveRequest();
-  request.Scrip = scrip;
-  request.OperationType = operation;
-  request.ByPassRequestStore = !isClient;
-  if (isClient) Global.pubsub.publish('B5REQ', request);
-  else if (operation === SUBSCRIBE) ScenaGlobal.MarketDataService.sendBestFiveRequest(request);
-}
-
-const MarketDepth = (scope: DepthScope): TemplateResult => html`<div class="market-depth">
-  <div class="head">
-    <h2>${scope.ScripObj.DisplaySymbol}</h2>
-    <button id="btnCloseDepth" class="close" aria-label="Close" @click=${scope.closeModal}>
-      <ion-icon name="close"></ion-icon>
-    </button>
-  </div>
-  ${depthTable(scope.depth, Global.User.QCToken !== '')}
-</div>`;

@@ -1,31 +1,62 @@
-import { defineCustomElement } from '@ionic/core/components/ion-datetime.js';
+import { html, nothing, render } from 'lit-html';
+import type { Layers } from './layers';
+import { page } from './page';
+import { POPUP_BACK } from './popups';
+import type { DatePickerOptions, StateService } from './types';
 
-defineCustomElement();
+const pad = (value: number) => String(value).padStart(2, '0');
+const dayText = (date: Date) => `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
 
-/** The theme's own rule does not reach into it. */
-const FOCUS = `button:focus-visible, ion-button::part(native):focus-visible {
-  outline: 2px solid var(--accent);
-  outline-offset: -2px;
-}`;
+/** The day at its start, in the time zone of the device. */
+function dayOf(text: string): Date {
+  const [year, month, day] = text.slice(0, 10).split('-').map(Number);
+  return new Date(year!, month! - 1, day!);
+}
 
-/**
- * Its days are buttons, of which one is pressed, and the button above them shows the month: it says that one is
- * "selected", which no button can be, and hides the month from who listens.
- */
-export function complete(calendar: Element): void {
-  const root = calendar.shadowRoot!;
-  const focus = document.createElement('style');
-  focus.textContent = FOCUS;
-  root.append(focus);
-  const correct = () => {
-    root.querySelector('.calendar-month-year-toggle[aria-label]')?.removeAttribute('aria-label');
-    for (const day of root.querySelectorAll('.calendar-day[aria-selected]')) {
-      day.removeAttribute('aria-selected');
-      day.ariaPressed = 'true';
-    }
-    for (const day of root.querySelectorAll('.calendar-day[aria-pressed]:not(.calendar-day-active)'))
-      day.ariaPressed = null;
+/** Opens a calendar; it hands back a day after "Set" and nothing when it is closed otherwise. */
+export function datePicker(layers: Layers, state: StateService) {
+  return async (options: DatePickerOptions): Promise<void> => {
+    // The calendar is the largest part of the framework and seldom needed.
+    const calendar = await state.loadHere(() => import('./calendarRepairs'));
+    if (calendar) calendar.complete(open(layers, options));
+    else options.callback();
   };
-  const attributeFilter = ['class', 'aria-selected', 'aria-label'];
-  new MutationObserver(correct).observe(root, { subtree: true, childList: true, attributeFilter });
+}
+
+function open(layers: Layers, options: DatePickerOptions): Element {
+  const { title = 'Select a Date', setLabel = 'Set', from, to, callback } = options;
+  const shown = options.date && !Number.isNaN(options.date.getTime()) ? options.date : new Date();
+  const layer = document.createElement('div');
+  layer.className = 'layer shade';
+  let day = dayText(shown);
+  const close = (chosen?: Date) => {
+    endMoves();
+    lower();
+    callback(chosen);
+  };
+  const chosen = (event: CustomEvent<{ value: string }>) => {
+    day = event.detail.value;
+  };
+  render(
+    html`<div class="popup calendar" role="dialog" aria-modal="true" aria-label=${title}>
+      <h2>${title}</h2>
+      <ion-datetime
+        presentation="date"
+        locale="en-IN"
+        first-day-of-week="0"
+        value=${day}
+        min=${from ? dayText(from) : nothing}
+        max=${to ? dayText(to) : nothing}
+        @ionChange=${chosen}
+      ></ion-datetime>
+      <div class="popup-buttons">
+        <button type="button" @click=${() => close()}>Close</button>
+        <button type="button" @click=${() => close(dayOf(day))}>${setLabel}</button>
+      </div>
+    </div>`,
+    layer,
+  );
+  const lower = layers.raise(layer, POPUP_BACK, () => close());
+  const endMoves = page().onChanged(() => close());
+  return layer.querySelector('ion-datetime')!;
 }

@@ -1,6 +1,6 @@
 import './framework.css';
 import { BackButton, HISTORY_BACK } from './backButton';
-import { datePicker } from './datePicker';
+import { datePicker } from './calendar';
 import type { Failed } from './drawing';
 import { followFocus } from './focus';
 import { defineElements } from './ionic';

@@ -1,6 +1,6 @@
 import { deviceFacts } from '../Common/deviceFacts';
 import { Global } from '../Common/Global';
-import { openGuestStart } from '../Common/login/firstScreen';
+import { openGuestStart } from '../Common/login/guestStart';
 import { rememberedForAutomaticLogin } from '../Common/login/remembered';
 import type { FieldName } from '../Common/requestFields';
 import { ScenaGlobal } from '../Common/ScenaGlobal';

@@ -7,7 +7,7 @@ import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
 import type { Field } from '../text';
 import { plainField, tagValues } from '../text';
-import { openGuestStart } from './firstScreen';
+import { openGuestStart } from './guestStart';
 import { askStates, type GuestState, NO_STATE } from './guestStates';
 
 /** What a guest wants of the server. */

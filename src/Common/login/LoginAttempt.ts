@@ -6,13 +6,13 @@ import { ScenaGlobal } from '../ScenaGlobal';
 import { callForDevice, type ServiceOutcome } from '../service';
 import { messageText, secretField, tagValues } from '../text';
 import { fn_User } from '../User';
+import { fn_InitializeTradingJS } from './afterLogin';
 import { askFacilitiesEarly } from './facilities';
 import { takeFactorLevels } from './factorLevels';
 import { fn_FillUser, readLoginReply } from './fillUser';
 import { takeLoginTerms } from './loginTerms';
 import { logOff } from './logOff';
 import { loadSessionParts, prepareSessionParts, sessionParts } from './sessionParts';
-import { fn_InitializeTradingJS } from './sessionStart';
 import { orderWaits, wantedScreen } from './wish';
 
 /** What the client typed, taken once; every request of an attempt is made of it. */

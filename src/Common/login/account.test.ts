@@ -3,6 +3,7 @@ import { refusal, reply } from '../../../practice/types';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { BAR_REFUSED } from '../text';
+import { fn_GetProfileListCompleted } from './afterLogin';
 import { fn_ChangePasswordModel } from './ChangePassword';
 import { fn_ChangePTN } from './ChangePTN';
 import {
@@ -18,7 +19,6 @@ import { fn_LoginModel } from './LoginModel';
 import { fn_SetGTDConfigDetails, fn_UpdateProductType, forgetLoginTerms } from './loginTerms';
 import { resetSession } from './resetSession';
 import { fn_SecondLevelAuthViewModel } from './SecondLevelAuth';
-import { fn_GetProfileListCompleted } from './sessionStart';
 
 const desk = openDesk();
 

@@ -7,7 +7,7 @@ import { ScenaGlobal } from '../ScenaGlobal';
 import { settings } from '../settings';
 import { loadModuleVersions } from '../storedList';
 import { logSession } from './auditLog';
-import { openGuestStart } from './firstScreen';
+import { openGuestStart } from './guestStart';
 import { fn_LoginModel, type LoginEnding, tellEnding } from './LoginModel';
 import { isOfToday, rememberedForAutomaticLogin } from './remembered';
 import { resetSession } from './resetSession';

@@ -5,7 +5,7 @@ import { forThisVisit } from '../../Services/thisVisit';
 import { OrderChoices } from '../../Trading/books/orderFilter';
 import { modifyTillDateOrder, withdrawOrder } from '../../Trading/books/tillDateActions';
 import { fn_GTDOrderBookViewModel } from '../../Trading/books/tillDateBook';
-import type { TillDateRow } from '../../Trading/books/tillDateRow';
+import type { TillDateRow } from '../../Trading/books/tillDateRecord';
 import { finishedOrderLeadsHome } from './finishedOrder';
 import { showOrderActivity } from './orderTab';
 

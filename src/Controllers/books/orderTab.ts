@@ -9,7 +9,7 @@ import { convertPosition } from '../../Trading/books/conversion';
 import { modifyOrder } from '../../Trading/books/modification';
 import { fn_OrderBookViewModel } from '../../Trading/books/orderBook';
 import { OrderChoices } from '../../Trading/books/orderFilter';
-import type { OrderRow } from '../../Trading/books/orderRow';
+import type { OrderRow } from '../../Trading/books/orderRecord';
 import { hasTradedAtMarket } from '../../Trading/books/orderWords';
 import { BracketOrderDetails } from '../../templates/books/BracketOrderDetails';
 import { OrderActivity } from '../../templates/books/OrderActivity';

@@ -1,9 +1,9 @@
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
+import { awaitRecord } from '../../Services/content/vendorScrip';
 import { keepParameter, screenParameter } from '../../Services/screenParameter';
 import { openWithScrip } from '../../Trading/helpers/openWithScrip';
-import { awaitRecord } from '../../Trading/helpers/vendorScrip';
 import { type ScannedShare, Scanner, type ScanSelection } from '../../Trading/market/scanners';
 
 const SCREEN = 'Main.Scanner';

@@ -1,7 +1,7 @@
 import { orderWaits } from '../../Common/login/wish';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
-import type { OrderRow } from '../../Trading/books/orderRow';
+import type { OrderRow } from '../../Trading/books/orderRecord';
 import { ordersNow } from '../../Trading/books/ordersNow';
 import { OrderNews, type Standing, standingOf } from '../../Trading/order';
 

@@ -5,7 +5,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { isBuy } from './orderFields';
-import type { OrderRow } from './orderRow';
+import type { OrderRow } from './orderRecord';
 
 /** One state that an order went through. */
 export interface OrderStep {

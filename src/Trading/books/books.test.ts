@@ -15,10 +15,10 @@ import { cancelOrder, exitOrder, withdrawalDetails } from './cancellation';
 import { convertPosition } from './conversion';
 import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
-import { type OrderRow, readOrderRow } from './orderRow';
+import { type OrderRow, readOrderRow } from './orderRecord';
 import { quantityAndPrice } from './orderWords';
 import { fn_GTDOrderBookViewModel } from './tillDateBook';
-import { readTrade, tradesByOrder } from './tradeRow';
+import { readTrade, tradesByOrder } from './tradeRecord';
 
 const desk = openOrderDesk();
 const share = () => desk.scrip({ segment: 1, symbol: 'ABCIND' });

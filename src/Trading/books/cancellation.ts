@@ -11,7 +11,7 @@ import { readSegmentList } from '../exchange/tradedSegments';
 import { ORDER_ERROR } from '../rules/refusals';
 import { type ExitPrices, exitPricesOf } from './exitPrices';
 import { isBuy } from './orderFields';
-import { isExitOf, type OrderRow } from './orderRow';
+import { isExitOf, type OrderRow } from './orderRecord';
 import { wordOfStatus } from './orderStatus';
 import { ordersNow } from './ordersNow';
 import { askedAbout } from './orderWords';

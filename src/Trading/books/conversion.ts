@@ -10,7 +10,7 @@ import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
 import { placedOrder, sendConversion } from '../exchange/sendOrder';
 import { deliverConversion } from '../positions/depositorySteps';
-import type { OrderRow } from './orderRow';
+import type { OrderRow } from './orderRecord';
 
 const TITLE = 'Position Conversion';
 const CONVERTED = '252';

@@ -7,7 +7,7 @@ import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
 import { afterGap } from '../helpers/tradeNews';
-import type { OrderRow } from './orderRow';
+import type { OrderRow } from './orderRecord';
 import { atPrice } from './orderWords';
 
 /**
@@ -125,7 +125,7 @@ async function askBook(): Promise<boolean | undefined> {
   const known = bookOfClient();
   const [{ loadOrders }, { readOrderRow }] = await Promise.all([
     import('./bookRequest'),
-    import('./orderRow'),
+    import('./orderRecord'),
   ]);
   const book = await loadOrders();
   if (!book) return false;

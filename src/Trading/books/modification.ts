@@ -6,7 +6,7 @@ import { readSegmentList } from '../exchange/tradedSegments';
 import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
 import { ORDER_ERROR } from '../rules/refusals';
 import { isBuy } from './orderFields';
-import type { OrderRow } from './orderRow';
+import type { OrderRow } from './orderRecord';
 import { isAtMarket } from './orderWords';
 
 /** Opens order entry with an order as it stands. */

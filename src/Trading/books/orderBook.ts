@@ -6,7 +6,7 @@ import type { ScreenScope } from '../../framework/types';
 import { afterNews } from '../helpers/tradeNews';
 import { loadOrders } from './bookRequest';
 import { OrderChoices } from './orderFilter';
-import { type OrderRow, readOrderRow, withLegs } from './orderRow';
+import { type OrderRow, readOrderRow, withLegs } from './orderRecord';
 import { SteppedRows } from './steppedRows';
 
 const CONVERTED = '252';

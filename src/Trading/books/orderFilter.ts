@@ -1,4 +1,4 @@
-import type { OrderRow } from './orderRow';
+import type { OrderRow } from './orderRecord';
 
 export const ALL = 'ALL';
 

@@ -1,8 +1,8 @@
 import { enteredNumber, numberOr } from '../../Common/numbers';
 import { escapeMarkup } from '../../Common/text';
-import { countsLots, shownQuantity } from '../exchange/lots';
+import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { groupDigits } from '../helpers/prices';
-import type { OrderRow } from './orderRow';
+import type { OrderRow } from './orderRecord';
 import { wordOfStatus } from './orderStatus';
 
 /** Books give a price also to an order at market: the one at which it left, not the client's and not that of a trade. */

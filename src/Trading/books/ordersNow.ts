@@ -1,6 +1,6 @@
 import { readEach } from '../../Common/failures';
 import { loadOrders } from './bookRequest';
-import { type OrderRow, readOrderRow } from './orderRow';
+import { type OrderRow, readOrderRow } from './orderRecord';
 
 /** What the order book says at this moment; nothing without an answer. */
 export async function ordersNow(): Promise<readonly OrderRow[] | undefined> {

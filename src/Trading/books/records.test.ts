@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fn_NetPosition } from '../positions/position';
-import { readOrderRow } from './orderRow';
-import { readTrade } from './tradeRow';
+import { readOrderRow } from './orderRecord';
+import { readTrade } from './tradeRecord';
 
 /** As servers write them that leave out what they may. */
 

@@ -7,7 +7,7 @@ import { ORDER_ERROR } from '../rules/refusals';
 import { type Sent, withdraw, withdrawalDetails } from './cancellation';
 import { modificationText } from './modification';
 import { askedAbout } from './orderWords';
-import type { TillDateRow } from './tillDateRow';
+import type { TillDateRow } from './tillDateRecord';
 
 function isTraded({ ScriptName }: TillDateRow): boolean {
   const { MktSegId } = ScriptName.ScripDet;

@@ -4,7 +4,7 @@ import type { ScreenScope } from '../../framework/types';
 import { afterNews } from '../helpers/tradeNews';
 import { loadTillDateOrders } from './bookRequest';
 import { ALL, OrderChoices } from './orderFilter';
-import { readTillDateRow, type TillDateRow, tillDateKey } from './tillDateRow';
+import { readTillDateRow, type TillDateRow, tillDateKey } from './tillDateRecord';
 
 interface Choice {
   Key: string;

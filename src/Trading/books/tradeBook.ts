@@ -3,7 +3,7 @@ import type { ScreenScope } from '../../framework/types';
 import { afterTrades } from '../helpers/tradeNews';
 import { loadTrades } from './bookRequest';
 import { SteppedRows } from './steppedRows';
-import { readTrade, type TradeGroup, type TradeRow, tradesByOrder } from './tradeRow';
+import { readTrade, type TradeGroup, type TradeRow, tradesByOrder } from './tradeRecord';
 
 /** The client's trades of the day, one row for each order. */
 export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {

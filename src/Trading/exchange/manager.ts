@@ -11,7 +11,8 @@ import { type fn_Exchange, indexChoices, marketChoices, namedSegments } from './
 import { fillOrderRequest } from './fillOrderRequest';
 import * as information from './information';
 import { lookUpInstruments, orderInstruments } from './instruments';
-import * as lots from './lots';
+import { type fn_MktStatus, MarketStatusTable } from './isMarketOpen';
+import * as lots from './lotSizes';
 import type { Entered, OrderDetails } from './orderDetails';
 import * as orderForm from './orderForm';
 import type {
@@ -22,7 +23,6 @@ import type {
   ScripSelection,
 } from './rules';
 import * as scripLookup from './scripLookup';
-import { type fn_MktStatus, MarketStatusTable } from './statusTable';
 import {
   exchangesOf,
   readSegmentList,

@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { TagTable } from '../../communicator/fields';
 import type { fn_MarketStatusResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
-import type { fn_MktStatus } from './statusTable';
+import type { fn_MktStatus } from './isMarketOpen';
 
 declare module '../../Common/Global' {
   interface GlobalState {

@@ -2,7 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { Field } from '../../Common/text';
-import { countsLots } from './lots';
+import { countsLots } from './lotSizes';
 import type { Entered } from './orderDetails';
 import { askForScrip, symbolFields } from './scripLookup';
 

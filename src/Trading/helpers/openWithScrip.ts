@@ -1,10 +1,10 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { hasVendorToken } from '../../Services/content/vendorToken';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
 import { scripOrderText } from './orderEntryText';
 import type { fn_Scrip, Id } from './scrip';
-import { hasVendorToken } from './vendorToken';
 
 /** What a client can do with a scrip of any list. */
 export type ScripAction = 'BUY' | 'SELL' | 'quote' | 'chart';
@@ -56,7 +56,7 @@ export async function openWithScrip(
 /** The broker knows more of a scrip that a content vendor has listed. */
 async function openNamed(action: ScripAction, row: PricedScrip): Promise<boolean> {
   const ScripDetail = await ScenaGlobal.State.loadHere(async () => {
-    const { awaitRecord } = await import('./vendorScrip');
+    const { awaitRecord } = await import('../../Services/content/vendorScrip');
     return awaitRecord(row.ScripDetail);
   });
   return ScripDetail ? openWithScrip(action, { ...row, ScripDetail }) : false;

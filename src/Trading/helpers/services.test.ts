@@ -12,8 +12,8 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ServiceResponse } from '../../Common/service';
 import { settings } from '../../Common/settings';
 import { fn_User } from '../../Common/User';
+import type { DepositoryAccount } from '../../DPGateway/edis';
 import { TradingGlobal } from '.';
-import type { DepositoryAccount } from './edis';
 
 /** The helpers' own requests, against the practice broker. */
 const t = TradingGlobal.TradingMethods;

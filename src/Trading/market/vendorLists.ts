@@ -6,10 +6,10 @@ import type { MoversRequest } from '../../communicator/requests';
 import { CMOTSService } from '../../Services/content/cmots';
 import { priceText } from '../../Services/content/figures';
 import type { ContentRecord } from '../../Services/content/reader';
+import { vendorToken } from '../../Services/content/vendorToken';
 import { GetScripDescForMW } from '../helpers/descriptions';
 import { fn_Scrip, scripKey } from '../helpers/scrip';
 import { GetExchangeName } from '../helpers/segments';
-import { vendorToken } from '../helpers/vendorToken';
 import { fn_MWData } from '../watchlist/priceRows';
 import type { MarketChoice } from './moversRequest';
 

@@ -1,6 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr } from '../../Common/numbers';
-import { countsLots } from '../exchange/lots';
+import { countsLots } from '../exchange/lotSizes';
 import type { OrderDetailValues } from '../exchange/orderDetails';
 import { askForScrip } from '../exchange/scripLookup';
 import type { OrderFields } from './fields';

@@ -4,7 +4,7 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { fixed, sameId } from '../../Common/numbers';
 import type { DatePickerOptions } from '../../framework/types';
-import { countsLots } from '../exchange/lots';
+import { countsLots } from '../exchange/lotSizes';
 import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
 import { IsSecondaryValidation, ReturnPrecisionForPrice } from '../exchange/orderForm';
 import type { FieldSwitches } from '../exchange/rules';

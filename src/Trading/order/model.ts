@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import { ValidateOrder } from './checks';
-import * as lookup from './contractLookup';
+import * as lookup from './contractPicker';
 import { CheckAutoHoldQty } from './depositorySteps';
 import { estimatedCost, GetEstimatedCostDetails } from './estimatedCost';
 import { faultOf } from './faults';

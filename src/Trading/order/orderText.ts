@@ -2,7 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { leadingInteger, numberOr, sameId } from '../../Common/numbers';
 import { FIELDS } from '../../Common/requestFields';
-import { countsLots } from '../exchange/lots';
+import { countsLots } from '../exchange/lotSizes';
 import type { Entered } from '../exchange/orderDetails';
 import { ORDER_TEXT_FIELDS, type OrderEntryValues } from '../helpers/orderEntryText';
 import { DAILY, EXPIRY, type PositionType } from '../positions/readPositions';

@@ -1,9 +1,9 @@
 import { numberOr } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import type { OrderRow } from '../books/orderRow';
+import type { OrderRow } from '../books/orderRecord';
 import { type OrderWord, orderInWords, stateOf, tradedQuantity } from '../books/orderWords';
-import { countsLots, shownQuantity } from '../exchange/lots';
+import { countsLots, shownQuantity } from '../exchange/lotSizes';
 
 /** How an order stands that was just sent, in the words of the order book. */
 export interface Standing {

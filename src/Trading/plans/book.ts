@@ -6,8 +6,8 @@ import { type ListPage, PagedList } from '../../Common/pagedList';
 import { replyOf, type ServiceOutcome, type ServiceResponse } from '../../Common/service';
 import { plainField } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
+import type { SipChoice } from './days';
 import { askPlans, askPlansOnce, loadTables, type PlanRow, readTables, templateField } from './service';
-import type { SipChoice } from './settings';
 
 /** Where the fields of a plan stand in a record of the book. */
 const FIELDS = {

@@ -1,6 +1,6 @@
 import { readNumber } from '../../Common/numbers';
+import { earliestStart } from './days';
 import type { fn_EQSipOrderEntryViewModel } from './form';
-import { earliestStart } from './settings';
 
 export type PlanField =
   | 'type'

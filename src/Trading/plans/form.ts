@@ -8,10 +8,6 @@ import type { ScreenScope } from '../../framework/types';
 import { groupDigits } from '../helpers/prices';
 import { recentPlans } from './book';
 import { faultsOf, type PlanFaults } from './checks';
-import { isSet, loadPlanRecord } from './planRecord';
-import { type Before, type PlanTerms, savePlan } from './savePlan';
-import { ScripSearch } from './scripSearch';
-import { labelOf, lastPrice, type PlanScrip } from './scrips';
 import {
   C_V_EQSIP_MONTHLYFREQ,
   daysOf,
@@ -26,7 +22,11 @@ import {
   readSettings,
   type SipChoice,
   SPECIFIC_DAYS,
-} from './settings';
+} from './days';
+import { isSet, loadPlanRecord } from './planRecord';
+import { type Before, type PlanTerms, savePlan } from './savePlan';
+import { ScripSearch } from './scripSearch';
+import { labelOf, lastPrice, type PlanScrip } from './scrips';
 
 /** Whoever doesn't know whether he has a plan looks into the book: a second one would buy every month. */
 export type PlanStep = 'general' | 'frequency' | 'review' | 'done' | 'unknown';

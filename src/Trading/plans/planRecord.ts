@@ -1,6 +1,6 @@
+import { ALL_DATES, C_V_EQSIP_MONTHLYFREQ, SPECIFIC_DATE, SPECIFIC_DAYS } from './days';
 import { type PlanScrip, readKey } from './scrips';
 import { loadTables, type PlanRow, templateField } from './service';
-import { ALL_DATES, C_V_EQSIP_MONTHLYFREQ, SPECIFIC_DATE, SPECIFIC_DAYS } from './settings';
 
 /** A plan as the service keeps it, before its first installment. */
 export interface PlanRecord {

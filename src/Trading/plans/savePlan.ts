@@ -6,10 +6,10 @@ import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { plainField } from '../../Common/text';
 import { recentPlans } from './book';
+import { C_V_EQSIP_MONTHLYFREQ } from './days';
 import { isSet, loadPlanRecord, type PlanRecord } from './planRecord';
 import type { PlanScrip } from './scrips';
 import { askPlansOnce, templateField } from './service';
-import { C_V_EQSIP_MONTHLYFREQ } from './settings';
 
 /**
  * What a plan is saved as. The service wants each of the days that the form holds, whatever the frequency; the client

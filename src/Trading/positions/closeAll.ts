@@ -3,7 +3,7 @@ import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { DeliveryScope } from '../../DPGateway/delivery';
-import type { OrderRow } from '../books/orderRow';
+import type { OrderRow } from '../books/orderRecord';
 import { fn_OrderEntryViewModel } from '../order';
 import { ClosedPosition, closable, NOT_SENT, together, UNDER_WAY, whileClosing } from './closing';
 import { Held } from './held';

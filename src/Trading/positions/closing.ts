@@ -2,8 +2,8 @@ import { alone } from '../../Common/attempt';
 import { numberOr } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { ScreenScope } from '../../framework/types';
-import type { OrderRow } from '../books/orderRow';
-import { countsLots, shownQuantity } from '../exchange/lots';
+import type { OrderRow } from '../books/orderRecord';
+import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { Held, soon } from './held';
 import type { PositionType } from './readPositions';
 

@@ -8,7 +8,7 @@ import { CONVERSION_WORDS } from '../../communicator/delivery';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
-import { countsLots, shownQuantity } from '../exchange/lots';
+import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { sendConversion } from '../exchange/sendOrder';
 import { GetProductTypeValue } from '../helpers/orderCodes';
 import { UNDER_WAY } from './closing';

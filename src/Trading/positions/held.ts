@@ -1,7 +1,7 @@
 import { guarded, readEach } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
-import type { OrderRow } from '../books/orderRow';
+import type { OrderRow } from '../books/orderRecord';
 import { countsAsPending } from '../books/orderStatus';
 import { ordersNow } from '../books/ordersNow';
 import { GetProductTypeValue } from '../helpers/orderCodes';

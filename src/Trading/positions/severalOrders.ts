@@ -6,7 +6,7 @@ import { mayRead } from '../../Common/service';
 import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/delivery';
 import type { DeliveryScope } from '../../DPGateway/delivery';
-import { countsLots, shownQuantity } from '../exchange/lots';
+import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import type { Entered, OrderDetailValues } from '../exchange/orderDetails';
 import { ReturnPrecisionForPrice } from '../exchange/orderForm';
 import { FormatNumber } from '../helpers/prices';

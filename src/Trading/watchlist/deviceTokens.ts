@@ -1,5 +1,5 @@
 import { numberOr } from '../../Common/numbers';
-import { lookUpToken } from '../helpers/tokenLookUp';
+import { lookUpToken } from '../../Services/content/tokenLookUp';
 import { type DeviceScrip, readDeviceList, writeDeviceList } from './deviceList';
 
 const hasToken = ({ Token }: DeviceScrip): boolean => numberOr(Token, 0) > 0;

@@ -1,7 +1,7 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
-import { fn_GetProfileListCompleted } from '../../Common/login/sessionStart';
+import { fn_GetProfileListCompleted } from '../../Common/login/afterLogin';
 import { sameId } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import type { Field } from '../../Common/text';

@@ -5,7 +5,7 @@ import { bookedState } from '../../directives/bookedState';
 import { inWords, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts, sentenceCase } from '../../framework';
-import type { OrderRow } from '../../Trading/books/orderRow';
+import type { OrderRow } from '../../Trading/books/orderRecord';
 import { quantityAndPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { known } from './orderRows';

@@ -9,7 +9,7 @@ import { records } from '../../directives/record';
 import { addIcons, barButton, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
 import { isUnderWay } from '../../Trading/books/cancellation';
 import { statusName } from '../../Trading/books/orderStatus';
-import type { TillDateRow } from '../../Trading/books/tillDateRow';
+import type { TillDateRow } from '../../Trading/books/tillDateRecord';
 import { hidingFilter, orderFilter } from './OrderFilter';
 import { known, orderRecord, orNone } from './orderRows';
 

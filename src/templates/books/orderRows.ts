@@ -9,7 +9,7 @@ import { leg, oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { endlessList, facts, placeholder, pullToRefresh } from '../../framework';
 import { isUnderWay } from '../../Trading/books/cancellation';
-import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRow';
+import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRecord';
 import { countsAsPending } from '../../Trading/books/orderStatus';
 import { hasTradedAtMarket, quantityAndPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';

@@ -6,7 +6,7 @@ import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
 import { changesStopLoss, costLabel, inWords, isNone, shownPrice, sideOf } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { barButton, titleBar } from '../../framework';
-import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
 import type { OrderDetailValues } from '../../Trading/exchange/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/exchange/orderForm';
 import { contractOf } from '../../Trading/order';

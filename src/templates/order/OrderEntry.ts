@@ -4,7 +4,7 @@ import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
 import { costLabel, isNone, shownPrice, sideOf, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { placeholder, titleBar } from '../../framework';
-import { shownQuantity } from '../../Trading/exchange/lots';
+import { shownQuantity } from '../../Trading/exchange/lotSizes';
 import { withSign } from '../../Trading/helpers/amounts';
 import { type fn_OrderEntryViewModel, NOT_ALLOWED } from '../../Trading/order';
 import { contractChoice, orderFields } from './orderForm';

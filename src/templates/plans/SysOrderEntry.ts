@@ -18,9 +18,9 @@ import {
   titleBar,
 } from '../../framework';
 import { groupDigits } from '../../Trading/helpers/prices';
+import { earliestStart, type SipChoice } from '../../Trading/plans/days';
 import type { fn_EQSipOrderEntryViewModel, PlanStep } from '../../Trading/plans/form';
 import { labelOf } from '../../Trading/plans/scrips';
-import { earliestStart, type SipChoice } from '../../Trading/plans/settings';
 import './SysOrderEntry.css';
 
 type Form = fn_EQSipOrderEntryViewModel;

@@ -24,7 +24,7 @@ import {
   summary,
   titleBar,
 } from '../../framework';
-import { shownQuantity } from '../../Trading/exchange/lots';
+import { shownQuantity } from '../../Trading/exchange/lotSizes';
 import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
 import { holdings } from './holdings';
 

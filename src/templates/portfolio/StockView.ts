@@ -6,7 +6,7 @@ import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts, pair, placeholder, pullToRefresh, slideBox, summary, titleBar } from '../../framework';
-import { shownQuantity } from '../../Trading/exchange/lots';
+import { shownQuantity } from '../../Trading/exchange/lotSizes';
 import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
 import { FormatNumber } from '../../Trading/helpers/prices';
 import { holdingRecord, missingPart, places } from './holdings';

@@ -9,7 +9,7 @@ import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts, listEnd, sortHeads } from '../../framework';
 import type { ScreenScope } from '../../framework/types';
-import { shownQuantity } from '../../Trading/exchange/lots';
+import { shownQuantity } from '../../Trading/exchange/lotSizes';
 import { signed } from '../../Trading/helpers/amounts';
 import { FormatNumber } from '../../Trading/helpers/prices';
 import './holdings.css';

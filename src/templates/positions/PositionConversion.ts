@@ -3,7 +3,7 @@ import type { ConversionScope } from '../../Controllers/positions/netPositions';
 import { inWords } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { checked, choice, chosenIn, facts, field, named } from '../../framework';
-import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
 import { type fn_PosConvModel, QUANTITY_KINDS, type QuantityKind } from '../../Trading/positions/conversion';
 
 const KINDS: Record<QuantityKind, string> = {

@@ -3,7 +3,7 @@ import { notJudged, type SquareOffAllScope, whatStays } from '../../Controllers/
 import { gain } from '../../directives/gain';
 import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
-import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
 import { signedRupees } from '../../Trading/helpers/amounts';
 import type { Closing } from '../../Trading/positions/closeAll';
 import { stopsStay } from '../../Trading/positions/closing';

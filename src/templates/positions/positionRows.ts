@@ -8,7 +8,7 @@ import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { choice, facts, field, pills, placeholder, pullToRefresh, summary } from '../../framework';
-import { countsLots, shownQuantity } from '../../Trading/exchange/lots';
+import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
 import { inLakhs, signedRupees } from '../../Trading/helpers/amounts';
 import { GetProductTypeValue } from '../../Trading/helpers/orderCodes';
 import { FormatNumber } from '../../Trading/helpers/prices';

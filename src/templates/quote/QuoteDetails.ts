@@ -4,7 +4,7 @@ import { Global } from '../../Common/Global';
 import { type QuoteScope, SECTIONS } from '../../Controllers/quote/ctrl_QuoteDetails';
 import { openAlert } from '../../directives/alertButton';
 import { basicChart } from '../../directives/basicChart';
-import { depthTable } from '../../directives/depthTable';
+import { depthTable } from '../../directives/marketDepth';
 import { scripDetail } from '../../directives/scripDetail';
 import { addIcons, barButton, choice, placeholder, slideBox, swipe, titleBar } from '../../framework';
 import { withSign } from '../../Trading/helpers/amounts';

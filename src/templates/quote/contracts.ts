@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { CONTRACTS } from '../../Controllers/quote/ctrl_QuoteDetails';
 import { strikes } from '../../directives/contractChoice';
 import { choice, chosenIn, drawer, named, pills } from '../../framework';
-import type { ContractKind } from '../../Trading/quote/derivativesPicker';
+import type { ContractKind } from '../../Trading/quote/contractPicker';
 import type { fn_BestFiveModel } from '../../Trading/quote/model';
 
 const KINDS: { Name: string; Value: ContractKind }[] = [

@@ -1,4 +1,4 @@
-import type { fn_Scrip } from './scrip';
+import type { fn_Scrip } from '../../Trading/helpers/scrip';
 
 const MARK = 'vendor ';
 

@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { GetValdDesc, productName } from '../helpers/orderCodes';
 import { bookScrip } from './bookScrip';
 import { readOrderFields } from './orderFields';
-import type { OrderRow } from './orderRow';
+import type { OrderRow } from './orderRecord';
 
 /** An order that lives for days, as it stands on the last of them. */
 export interface TillDateRow extends OrderRow {

@@ -1,13 +1,13 @@
-import type { ReplyHandler } from '../../Common/CommonMethods';
-import { ofClient } from '../../Common/clientFields';
-import { Constants } from '../../Common/constants';
-import { guarded } from '../../Common/failures';
-import { Global } from '../../Common/Global';
-import { numberOr } from '../../Common/numbers';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { recordOf, tagValues } from '../../Common/text';
-import { ask, type FailureHandler, SOURCE } from './asking';
-import type { Id } from './scrip';
+import type { ReplyHandler } from '../Common/CommonMethods';
+import { ofClient } from '../Common/clientFields';
+import { Constants } from '../Common/constants';
+import { guarded } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { numberOr } from '../Common/numbers';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { recordOf, tagValues } from '../Common/text';
+import { ask, type FailureHandler, SOURCE } from '../Trading/helpers/asking';
+import type { Id } from '../Trading/helpers/scrip';
 
 /**
  * A client without power of attorney authorises every delivery out of the depository account at the

@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { callService } from '../../Common/service';
 import { recordOf, tagValue } from '../../Common/text';
-import type { fn_Scrip, Id } from './scrip';
+import type { fn_Scrip, Id } from '../../Trading/helpers/scrip';
 
 type Named = Partial<Record<'CMOTCode' | 'MktSegId' | 'MapMktSegId', Id>> &
   Partial<

@@ -1,9 +1,9 @@
 import { tellNoAnswer } from '../../Common/alerts';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { whileBusy } from '../watchlist/busy';
-import { fetchDeviceScrips } from '../watchlist/deviceList';
-import { readDeviceScrips } from '../watchlist/scripTexts';
-import type { fn_Scrip } from './scrip';
+import type { fn_Scrip } from '../../Trading/helpers/scrip';
+import { whileBusy } from '../../Trading/watchlist/busy';
+import { fetchDeviceScrips } from '../../Trading/watchlist/deviceList';
+import { readDeviceScrips } from '../../Trading/watchlist/scripTexts';
 import { lookUpToken } from './tokenLookUp';
 import { hasVendorToken } from './vendorToken';
 
