@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { dirname, join, normalize } from 'node:path';
 import { expect, test } from 'vitest';
+import { menu } from '../practice/services/menu';
 import { CONTROLLERS, fileOf } from '../src/screens';
 import { root } from './install.mjs';
 
@@ -79,4 +80,25 @@ test('A style sheet of a screen touches nothing but its own', () => {
       else owners.set(name, path);
     }
   expect([...wrong]).toEqual([]);
+});
+
+/** "Net position" leads to its controller and its template, which stand in folders of one name. */
+function menuTable(): string {
+  const fileNamed = (folder: string, name: string) =>
+    paths.find((path) => path.startsWith(`src/${folder}/`) && path.endsWith(`/${name}.ts`)) ?? '';
+  const rows = new Map<string, string[]>();
+  for (const { name, controller, template } of menu) {
+    if (!template || !controller) continue;
+    const folder = fileNamed('Controllers', fileOf(controller)).split('/')[2];
+    const place = `${folder} | ${fileOf(controller)} | ${fileNamed('templates', template) && template}`;
+    rows.set(place, [...(rows.get(place) ?? []), name]);
+  }
+  const lines = [...rows].map(([place, names]) => `| ${names.join(', ')} | ${place} |`);
+  return ['| in the menu | folder | controller | template |', '| --- | --- | --- | --- |', ...lines].join(
+    '\n',
+  );
+}
+
+test('The map of the architecture has each entry of the menu', () => {
+  expect(textOf('docs/architecture.md')).toContain(menuTable());
 });

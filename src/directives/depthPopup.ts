@@ -1,3 +1,4 @@
+// no screen opens this yet
 import { html, type TemplateResult } from 'lit-html';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
