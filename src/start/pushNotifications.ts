@@ -5,7 +5,7 @@ import { Global } from '../Common/Global';
 import { askForSession } from '../Common/login/sessionEnd';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { isHere, type ServiceResponse } from '../Common/service';
+import { callForDevice, isHere, replyOf, type ServiceResponse } from '../Common/service';
 import { tagValues } from '../Common/text';
 import type { fn_User } from '../Common/User';
 import { device, type Push, type PushMessage } from '../device';
@@ -105,11 +105,9 @@ export function GetUserSubscribeTopicList(): void {
     ['text', String(ScenaGlobal.DeviceUDID)],
     ['choice', kind],
   ]);
-  Global.CommonMethods.AjaxCall(
-    Global.URL_TESSVALWCF,
-    'FCMGetUserTopicList',
-    request,
-    GetSubscribeTopicListCallBack,
+  // the device joins them, whoever has gone meanwhile
+  void replyOf(callForDevice(Global.URL_TESSVALWCF, 'FCMGetUserTopicList', request)).then(
+    (reply) => reply && GetSubscribeTopicListCallBack(reply),
   );
 }
 
