@@ -109,6 +109,7 @@ export const FIELDS = {
   recommendedStop: 7002,
   recommendedTarget: 7003,
   recommendation: 7004,
+  paid: 7005,
   oldPTN: 8000,
   newPTN: 8001,
   depository: 9015,

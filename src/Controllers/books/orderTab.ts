@@ -44,7 +44,7 @@ export function orderTab(scope: ScreenScope & OrderTabScope & TradeTabScope): Bo
   const isTraded = (row: OrderRow) => Global.CommonMethods.IsLoginAllowed(row.ScriptName.ScripDet.MktSegId);
 
   scope.CancelOrder = (row) => cancelOrder(row, sent);
-  scope.ModifyOrder = modifyOrder;
+  scope.ModifyOrder = (row) => modifyOrder(row, scope.TradeBook.paidFor(row));
   scope.Exit = (row) => {
     if (isTraded(row)) exitOrder(row, sent);
   };

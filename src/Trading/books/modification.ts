@@ -2,6 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { tagValues } from '../../Common/text';
 import { readSegmentList } from '../exchange/tradedSegments';
 import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
 import { ORDER_ERROR } from '../rules/refusals';
@@ -9,11 +10,14 @@ import { isBuy } from './orderFields';
 import type { OrderRow } from './orderRecord';
 import { isAtMarket } from './orderWords';
 
-/** Opens order entry with an order as it stands. */
-export function modifyOrder(row: OrderRow): void {
+/** Opens order entry with an order as it stands. The legs of one at market are measured by what was `paid`. */
+export function modifyOrder(row: OrderRow, paid = ''): void {
   const { MktSegId } = row.ScriptName.ScripDet;
   if (readSegmentList(Global.User.LoginAllowedVal).has(String(MktSegId)))
-    return void ScenaGlobal.State.openWith('Main.OrderEntry', modificationText(row));
+    return void ScenaGlobal.State.openWith(
+      'Main.OrderEntry',
+      `${modificationText(row)}|${tagValues([['paid', paid]])}`,
+    );
   Global.Popup.showAlert(ORDER_ERROR, 'You are currently not allowed to modify order in this segment');
 }
 

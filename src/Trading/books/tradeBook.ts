@@ -2,6 +2,8 @@ import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { afterTrades } from '../helpers/tradeNews';
 import { loadTrades } from './bookRequest';
+import type { OrderRow } from './orderRecord';
+import { hasTradedAtMarket } from './orderWords';
 import { SteppedRows } from './steppedRows';
 import { readTrade, type TradeGroup, type TradeRow, tradesByOrder } from './tradeRecord';
 
@@ -25,6 +27,12 @@ export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
   /** Trades come in bursts: what comes while the book is asked for is asked for after it. */
   GetTradeBook(): Promise<void> {
     return this.List.renew();
+  }
+
+  /** The price of an order at market is known by its trades alone. */
+  paidFor(row: OrderRow): string | undefined {
+    if (!hasTradedAtMarket(row)) return undefined;
+    return this.FrontData.find(({ Exc_Ord_No }) => Exc_Ord_No === row.Exc_Ord_No)?.Price;
   }
 
   private take(): void {

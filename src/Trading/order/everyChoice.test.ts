@@ -3,6 +3,7 @@ import type { Order, Treatment } from '../../../practice/orders/order';
 import { toTick } from '../../../practice/prices';
 import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Scrip } from '../../../practice/types';
+import { tagValues } from '../../Common/text';
 import { modificationText } from '../books/modification';
 import { ordersNow } from '../books/ordersNow';
 import { openOrderDesk } from './fixture';
@@ -212,5 +213,34 @@ test.each([
     expect(unexpected).toEqual([]);
     expect(changed).toBeGreaterThan(100);
     stopLosses(orders.broker.world).takeMarket = false;
+  },
+);
+
+test.each([
+  ['', 'The trigger price is outside its range.<br>'],
+  ['paid', ''],
+])(
+  'The legs of a bracket order that has traded at market are measured by what was paid: %j',
+  async (name, refusal) => {
+    const { world } = orders.broker;
+    const scrip = world.scrip(1, 1001)!;
+    const { last } = world.quote(scrip);
+    const form = await orders.open(scrip);
+    await choose(form, { product: 'BRACKET ORDER', validity: form.SelValidity, type: 'MARKET' });
+    enterPrices(form);
+    const count = orders.books.orders.length;
+    expect(await send(form, { fill: 'all' })).toBe('');
+    const { gatewayNumber } = orders.books.orders[count]!;
+    world.trade(scrip, toTick(last * 1.045, scrip.tick), scrip.lot);
+    const row = (await ordersNow())!.find(({ orderGatewayID }) => orderGatewayID === gatewayNumber)!;
+    const change = orders.blank();
+    change.PopulateOE(
+      `${modificationText(row)}|${name && tagValues([[name as 'paid', last / scrip.locator]])}`,
+    );
+    await expect.poll(() => change.MPLTP > 0 && change.canBeSubmitted, { interval: 1 }).toBe(true);
+    change.SelMPTriggerPrice = (Number(change.SelMPTriggerPrice) + scrip.tick / scrip.locator).toFixed(2);
+    change.SelMPTriggerPriceOnLostFocus();
+    expect(await submit(change)).toBe(refusal);
+    world.trade(scrip, last, scrip.lot);
   },
 );

@@ -163,7 +163,7 @@ const proposes = (order: Order) => order.isBracket && !order.ModifyFlag;
 
 function rangesOf(order: Order): LegRanges {
   const entered = (value: Entered) => enteredNumber(value) || 0;
-  const price = entered(order.SelPrice) || order.MPLTP;
+  const price = entered(order.SelPrice) || order.OEJSONData.paid || order.MPLTP;
   const compute = order.SelBuySell === 'BUY' ? rangesOfBuy : rangesOfSell;
   const isProposed = proposes(order) && isOpen(order.SelMPTriggerPrice, order.proposed.trigger);
   const leg = {

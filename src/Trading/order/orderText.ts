@@ -17,6 +17,8 @@ export interface OrderText extends Partial<Record<keyof OrderEntryValues, string
   positionType?: PositionType;
   /** Its name over all exchanges. */
   position?: string | undefined;
+  /** For what the first leg has traded at market. */
+  paid?: number;
   recommended?: { id: string; stopLoss: number; squareOff: number };
 }
 
@@ -40,6 +42,7 @@ export function readOrderText(text: string): OrderText {
   const type = leadingInteger(tags.get(FIELDS.positionType));
   if (type === DAILY || type === EXPIRY) order.positionType = type;
   order.position = tags.get(FIELDS.position);
+  order.paid = numberOr(tags.get(FIELDS.paid), 0);
   order.recommended = {
     id: tags.get(RECOMMENDATION) ?? '',
     stopLoss: numberOr(tags.get(RECOMMENDED_STOP_LOSS), 0),

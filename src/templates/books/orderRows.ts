@@ -11,7 +11,7 @@ import { endlessList, facts, placeholder, pullToRefresh } from '../../framework'
 import { isUnderWay } from '../../Trading/books/cancellation';
 import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRecord';
 import { countsAsPending } from '../../Trading/books/orderStatus';
-import { hasTradedAtMarket, quantityAndPrice } from '../../Trading/books/orderWords';
+import { quantityAndPrice } from '../../Trading/books/orderWords';
 import { groupDigits } from '../../Trading/helpers/prices';
 import { hidingFilter } from './OrderFilter';
 import './orderRows.css';
@@ -30,7 +30,7 @@ export function orders(scope: OrderBookScope): TemplateResult {
                   row,
                   model,
                   () => html`${details(row)} ${offered(row, scope)}`,
-                  paidFor(row, scope),
+                  scope.TradeBook.paidFor(row),
                 ),
               )
             : html`<div class="card">${placeholder('empty', 'No such orders today')}</div>`,
@@ -59,11 +59,6 @@ export function newOrders({ OrderBookData: { newOrders: count, showNew } }: Orde
         </button>`
   }</span>`;
 }
-
-const paidFor = (row: OrderRow, { TradeBook }: OrderBookScope): string | undefined =>
-  hasTradedAtMarket(row)
-    ? TradeBook.FrontData.find(({ Exc_Ord_No }) => Exc_Ord_No === row.Exc_Ord_No)?.Price
-    : undefined;
 
 /**
  * An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. `paid` is the price
