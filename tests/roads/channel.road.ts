@@ -142,7 +142,7 @@ test.each([
     await streams();
   }
   await losesItsPrices();
-  expect((await toasts()).slice(1)).toEqual(['Connected']);
+  await expect.poll(async () => (await toasts()).slice(1)).toEqual(['Connected']);
 
   await logOut(page);
   await expect.poll(connections).toEqual([0, 0]);

@@ -57,7 +57,7 @@ async function readAll(page: Page): Promise<void> {
   while (await page.getByRole('alertdialog').count()) await button(page, 'OK').tap();
 }
 
-async function withdraw(page: Page): Promise<void> {
+async function withdraw(page: Page, delay = SLOW_MS / 2): Promise<void> {
   desk().books(accountOf('ASHA01')).post('Payment from HDFC Bank', 1_000_00);
   await open(page, 'Main.FundsView');
   await button(page, 'Transfer funds').tap();
@@ -69,7 +69,7 @@ async function withdraw(page: Page): Promise<void> {
   await form.getByRole('button', { name: 'Bank account: •••• 5678' }).waitFor();
   await form.getByLabel('Amount in rupees').fill('400.50');
   await button(page, 'Withdraw money').tap();
-  road.broker.behave('SubmitFundWithdrawalRequest', { delay: SLOW_MS / 2 });
+  road.broker.behave('SubmitFundWithdrawalRequest', { delay });
   await button(page, 'Yes').tap();
 }
 
@@ -162,12 +162,14 @@ test.each<Begun>([
 
 test('Who comes back after another client reads what became of his money, and can move more', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
-  await withdraw(page);
+  // also on a busy machine the next one is in before the answer
+  await withdraw(page, 15_000);
   await road.broker.receives('SubmitFundWithdrawalRequest');
+  const asked = Date.now();
   await logOut(page);
   await readAll(page);
   await road.enterLogin(page, accountOf('CDSL08'));
-  await page.waitForTimeout(SLOW_MS / 2);
+  await page.waitForTimeout(asked + 15_500 - Date.now());
   await logOut(page);
   await readAll(page);
   await road.enterLogin(page, accountOf('ASHA01'));

@@ -94,7 +94,11 @@ test('Whoever comes back stands where he was: on his tab, and as far down his li
   expect(await screen(page).getByRole('tab', { selected: true }).innerText()).toBe('Recommendations');
 
   await page.evaluate(() => window.openScreen('Main.Index'));
-  const [symbol = ''] = (await screen(page).locator('.scrip').nth(12).innerText()).split(/\s/);
+  const far = screen(page).locator('.scrip').nth(9);
+  // rows are filled when they come near
+  await far.scrollIntoViewIfNeeded();
+  await expect.poll(() => far.innerText()).not.toBe('');
+  const [symbol = ''] = (await far.innerText()).split(/\s/);
   const member = screen(page).locator('.scrip', { hasText: symbol });
   await member.locator('.scrip-tap').tap();
   await member.getByRole('button', { name: 'Quote' }).tap();

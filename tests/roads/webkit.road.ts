@@ -51,7 +51,9 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     await logIn();
     await webkit.run(() => {
       window.wrong = [];
-      addEventListener('error', ({ message }) => window.wrong!.push(message));
+      // a size that is told a frame later is no fault
+      const isLate = (message: string) => message.startsWith('ResizeObserver loop');
+      addEventListener('error', ({ message }) => isLate(message) || window.wrong!.push(message));
       addEventListener('unhandledrejection', ({ reason }) => window.wrong!.push(String(reason)));
     });
     const missing: string[] = [];
