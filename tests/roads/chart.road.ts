@@ -113,6 +113,12 @@ async function pinch(page: Page, chart: Locator): Promise<void> {
   await touch('touchEnd');
 }
 
+/** As quickly as a finger: whoever taps through the page itself waits for no second half. */
+async function tapTwice(page: Page, place: Locator): Promise<void> {
+  const { x, y } = (await place.boundingBox())!;
+  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + 150, y + 100);
+}
+
 test('The full chart opens from a quote at today, is turned and pinched, and starts an order', async () => {
   const { page, row } = await openRow('ABCIND', { phone: { platform: 'android' } });
   await button(row, 'Quote').tap();
@@ -133,8 +139,7 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   await expect.poll(shown).not.toBe(before);
   const start = (text: string) => Date.parse(text.split(', ')[1]!.split(' to ')[0]!);
   expect(start(await shown())).toBeGreaterThan(start(before));
-  await candles.tap({ position: { x: 150, y: 100 } });
-  await candles.tap({ position: { x: 150, y: 100 } });
+  await tapTwice(page, candles);
   await expect.poll(shown).toBe(before);
 
   await button(full, 'Turn to landscape').tap();

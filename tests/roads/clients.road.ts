@@ -30,7 +30,7 @@ async function openPositions(page: Page): Promise<void> {
 const MOVES = ['AddAlert', 'SubmitFundWithdrawalRequest', 'GetChangePTNForTrevianApp'];
 const movesOf = (userId: string) =>
   road.broker.received().filter(({ method, fields, text }) => {
-    const isOrder = method === 'ProcessCommRequest' && ['121', '251'].includes(fields['64'] ?? '');
+    const isOrder = method === 'ProcessCommRequest' && ['121', '250'].includes(fields['64'] ?? '');
     return (isOrder || MOVES.includes(method)) && text.includes(userId);
   });
 
@@ -104,6 +104,22 @@ test.each<Begun>([
       await button(page, 'YES').tap();
       await page.waitForTimeout(300);
       road.broker.behaveWell();
+    },
+  },
+  {
+    what: 'a conversion',
+    waitsFor: 'ProcessCommRequest',
+    async begin(page) {
+      hold('ASHA01');
+      await openPositions(page);
+      const row = page.locator('.screen:not([inert]) .scrip', { hasText: '150 · now' });
+      await row.locator('.scrip-line').tap();
+      await row.getByRole('button', { name: 'Convert' }).tap();
+      const form = page.getByRole('dialog', { name: 'Position conversion' });
+      await form.getByRole('button', { name: 'Convert', exact: true }).waitFor();
+      road.broker.forget();
+      road.broker.behave('ProcessCommRequest', { delay: SLOW_MS, times: 1 });
+      await form.getByRole('button', { name: 'Convert', exact: true }).tap();
     },
   },
   {
