@@ -57,7 +57,7 @@ async function readAll(page: Page): Promise<void> {
   while (await page.getByRole('alertdialog').count()) await button(page, 'OK').tap();
 }
 
-async function withdraw(page: Page, delay = SLOW_MS / 2): Promise<void> {
+async function withdraw(page: Page, delay = 2 * SLOW_MS): Promise<void> {
   desk().books(accountOf('ASHA01')).post('Payment from HDFC Bank', 1_000_00);
   await open(page, 'Main.FundsView');
   await button(page, 'Transfer funds').tap();
@@ -179,18 +179,18 @@ test.each<Begun>([
 test('Who comes back after another client reads what became of his money, and can move more', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   // also on a busy machine the next one is in before the answer
-  await withdraw(page, 15_000);
+  await withdraw(page, 25_000);
   await road.broker.receives('SubmitFundWithdrawalRequest');
   const asked = Date.now();
   await logOut(page);
   await readAll(page);
   await road.enterLogin(page, accountOf('CDSL08'));
-  await page.waitForTimeout(asked + 15_500 - Date.now());
+  await page.waitForTimeout(asked + 25_500 - Date.now());
   await logOut(page);
   await readAll(page);
   await road.enterLogin(page, accountOf('ASHA01'));
   await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
   await readAll(page);
-  await withdraw(page);
+  await withdraw(page, 0);
   await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
 });
