@@ -1,20 +1,12 @@
 import { Global } from '../../Common/Global';
 import { messageText } from '../../Common/text';
 import type { Entered } from '../exchange/orderDetails';
+import type { PriceField } from './formEvents';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
 /** What the last check has found wrong, for the fields where the client can mend it. */
 
-export type FaultyField =
-  | 'SelQty'
-  | 'SelDiscQty'
-  | 'SelPrice'
-  | 'SelTriggerPrice'
-  | 'SelMPPrice'
-  | 'SelMPTriggerPrice'
-  | 'SelProfitOrderPrice'
-  | 'SelSLJumpPrice'
-  | 'SelLTPJumpPrice';
+export type FaultyField = 'SelQty' | 'SelDiscQty' | PriceField;
 
 export type Faults = Partial<Record<FaultyField, { text: string; value: Entered }>>;
 
