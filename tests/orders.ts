@@ -2,7 +2,7 @@ import type { Order } from '../practice/orders/order';
 import { rupees } from '../practice/records';
 import { orders } from '../practice/services/orders';
 import type { Fields, Message, Scrip, World } from '../practice/types';
-import { type OrderEntryValues, orderEntryText } from '../src/Trading/helpers/orderEntryText';
+import { type OrderEntryValues, orderEntryText } from '../src/Trading/order/orderEntryText';
 
 export function findScrip({ scrips }: World, wanted: Partial<Scrip>): Scrip {
   const names = Object.keys(wanted) as (keyof Scrip)[];

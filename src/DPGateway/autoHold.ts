@@ -4,8 +4,8 @@ import { Global } from '../Common/Global';
 import { leadingInteger, sameId } from '../Common/numbers';
 import { callService } from '../Common/service';
 import { messageText } from '../Common/text';
-import type { Id } from '../Trading/helpers/scrip';
-import { GetMappedMarketSegmentId } from '../Trading/helpers/segments';
+import type { Id } from '../Trading/scrips/scrip';
+import { GetMappedMarketSegmentId } from '../Trading/scrips/segments';
 import { CreateReqDPBankClntBenefList } from './edis';
 import { type Beneficiary, escapedRequest, holderOf, sharesField } from './holdRequest';
 

@@ -1,9 +1,9 @@
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { sameId } from '../Common/numbers';
-import { GetInteropSettings, type InteropSetting } from '../Trading/helpers/interoperability';
-import type { Id } from '../Trading/helpers/scrip';
-import { GetExchangeName, GetMappedMarketSegmentId } from '../Trading/helpers/segments';
+import { GetInteropSettings, type InteropSetting } from '../Trading/exchange/interoperability';
+import type { Id } from '../Trading/scrips/scrip';
+import { GetExchangeName, GetMappedMarketSegmentId } from '../Trading/scrips/segments';
 
 const { C_V_COMBINED_CASH: COMBINED, C_S_CASH_TEXT: CASH } = Constants;
 

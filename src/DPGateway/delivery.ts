@@ -3,7 +3,7 @@ import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { callServiceWithJson } from '../Common/service';
 import type { ScreenScope } from '../framework/types';
-import type { Id } from '../Trading/helpers/scrip';
+import type { Id } from '../Trading/scrips/scrip';
 import { depositoryAccounts, isUsable } from './accounts';
 import { CheckForEDISFlag, type DepositoryAccount, FindDPAndClientID } from './edis';
 import { afterNotes, isNoteOpen, noteShares } from './notes';

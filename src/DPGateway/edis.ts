@@ -6,8 +6,8 @@ import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { recordOf, tagValues } from '../Common/text';
-import { ask, type FailureHandler, SOURCE } from '../Trading/helpers/asking';
-import type { Id } from '../Trading/helpers/scrip';
+import { ask, type FailureHandler, SOURCE } from '../Trading/asking';
+import type { Id } from '../Trading/scrips/scrip';
 
 /**
  * A client without power of attorney authorises every delivery out of the depository account at the

@@ -1,8 +1,8 @@
 import { numberOr, readNumber } from '../Common/numbers';
 import type { Figure, fn_MultiTouchLineResponse } from '../communicator/records';
-import { FormatScripDisplayName } from '../Trading/helpers/descriptions';
-import { fn_Scrip, scripKey } from '../Trading/helpers/scrip';
-import { GetExchangeName, GetMarketSegmentID } from '../Trading/helpers/segments';
+import { FormatScripDisplayName } from '../Trading/scrips/descriptions';
+import { fn_Scrip, scripKey } from '../Trading/scrips/scrip';
+import { GetExchangeName, GetMarketSegmentID } from '../Trading/scrips/segments';
 import { fn_MWData } from '../Trading/watchlist/priceRows';
 
 /** Shares that lie in one place. */

@@ -5,10 +5,10 @@ import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService } from '../Common/service';
 import { plainField, recordOf } from '../Common/text';
-import { scripOrderText } from '../Trading/helpers/orderEntryText';
-import type { fn_Scrip } from '../Trading/helpers/scrip';
-import { GetMarketSegmentID } from '../Trading/helpers/segments';
+import { scripOrderText } from '../Trading/order/orderEntryText';
 import { readQuotedScrip } from '../Trading/quote/scripRecord';
+import type { fn_Scrip } from '../Trading/scrips/scrip';
+import { GetMarketSegmentID } from '../Trading/scrips/segments';
 import { whileBusy } from '../Trading/watchlist/busy';
 import type { fn_Holding } from './holding';
 

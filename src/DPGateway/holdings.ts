@@ -4,7 +4,7 @@ import { Constants } from '../Common/constants';
 import { PagedList } from '../Common/pagedList';
 import type { Sorting } from '../framework/sortHeads';
 import type { ScreenScope } from '../framework/types';
-import { afterTrades } from '../Trading/helpers/tradeNews';
+import { afterTrades } from '../Trading/books/tradeNews';
 import { type Follow, onChannel, PriceRows } from '../Trading/watchlist/priceRows';
 import { type fn_Holding, type HoldingTotals, isFollowable, totalsOf } from './holding';
 import { HoldingOrders, type Side } from './holdingOrders';

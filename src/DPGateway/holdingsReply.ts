@@ -3,11 +3,11 @@ import { Global } from '../Common/Global';
 import { numberOr, sameId } from '../Common/numbers';
 import { callService } from '../Common/service';
 import { plainField, recordOf, tagValues } from '../Common/text';
-import { GetInteropSettings } from '../Trading/helpers/interoperability';
-import { GetMappedMarketSegmentId } from '../Trading/helpers/segments';
+import { GetInteropSettings } from '../Trading/exchange/interoperability';
 import { readable } from '../Trading/positions/held';
 import type { fn_NetPosition } from '../Trading/positions/position';
 import { DAILY, readPositions } from '../Trading/positions/readPositions';
+import { GetMappedMarketSegmentId } from '../Trading/scrips/segments';
 import { type Balance, fn_Holding, type HoldingDetails, type Purchase } from './holding';
 
 /** A record of the stock view: its members are called by tags. */

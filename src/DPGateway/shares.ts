@@ -1,7 +1,7 @@
 import { guarded } from '../Common/failures';
 import { numberOr } from '../Common/numbers';
 import type { ServiceResponse } from '../Common/service';
-import type { Id } from '../Trading/helpers/scrip';
+import type { Id } from '../Trading/scrips/scrip';
 import { type DepositoryAccount, FetchEDISDetails } from './edis';
 
 /** Shares that an order or a conversion takes out of the client's depository account. */

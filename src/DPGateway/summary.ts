@@ -1,7 +1,7 @@
 import { Constants } from '../Common/constants';
 import { guardedAsync } from '../Common/failures';
 import { leadingInteger, numberOr, readNumber } from '../Common/numbers';
-import type { Entered } from '../Trading/exchange/orderDetails';
+import type { Entered } from '../Trading/order/orderDetails';
 import type { HoldingToAuthorise } from './edis';
 import {
   approvedIn,

@@ -5,7 +5,7 @@ import { Global } from '../Common/Global';
 import { readNumber } from '../Common/numbers';
 import { originOf } from '../device/addresses';
 import { type OutsidePage, openOutsidePage } from '../Services/outsidePage';
-import type { Id } from '../Trading/helpers/scrip';
+import type { Id } from '../Trading/scrips/scrip';
 import { type DepositoryAccount, GenerateEDISUrl, type HoldingToAuthorise } from './edis';
 import { sameShare } from './shares';
 

@@ -7,7 +7,7 @@ import { escapeMarkup, recordOf } from '../Common/text';
 import { device } from '../device';
 import { inTap } from '../Services/inTap';
 import { openOutsidePage } from '../Services/outsidePage';
-import { rupees } from '../Trading/helpers/amounts';
+import { rupees } from '../Trading/scrips/amounts';
 import { askedOnce } from './askedOnce';
 import { clientHead } from './gateway';
 import { rowTexts } from './reportRows';

@@ -3,7 +3,7 @@ import { Global } from '../Common/Global';
 import { isHere, mayRead } from '../Common/service';
 import { escapeMarkup, messageText, plainField } from '../Common/text';
 import type { fn_User } from '../Common/User';
-import { rupees } from '../Trading/helpers/amounts';
+import { rupees } from '../Trading/scrips/amounts';
 import { paiseOf, roundPaise } from './amount';
 import { askedOnce } from './askedOnce';
 import { ALLOCATION, askBalanceTable, type Mode, WITHDRAWAL } from './balances';

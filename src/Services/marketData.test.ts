@@ -89,10 +89,10 @@ test('The look-up asks within the client’s segments and always answers', async
   expect((await search(symbol))?.split('|')[25]).toBe('8');
 
   const lost = () => Promise.reject(new Error('Failed to fetch the module'));
-  vi.doMock('../Trading/helpers', lost);
+  vi.doMock('../Trading/tradingMethods', lost);
   expect(await search(symbol)).toBeUndefined();
   expect(takeFailures()).toHaveLength(1);
-  vi.doUnmock('../Trading/helpers');
+  vi.doUnmock('../Trading/tradingMethods');
 
   broker.behave('GetSymbolLookUpApps', { answer: 'error' });
   expect(await search(symbol)).toBeUndefined();

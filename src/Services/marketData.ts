@@ -107,7 +107,7 @@ async function ask(send: (channel: fn_WCFComm) => void, failed?: () => void): Pr
 async function openChannel(): Promise<fn_WCFComm> {
   const [{ fn_WCFComm }, { TradingGlobal }] = await Promise.all([
     import('../communicator/httpChannel'),
-    import('../Trading/helpers'),
+    import('../Trading/tradingMethods'),
   ]);
   return new fn_WCFComm(TradingGlobal.TradingMethods);
 }
@@ -171,6 +171,6 @@ async function answerText(result: ServiceOutcome): Promise<string | undefined> {
   if (result.outcome !== 'reply' || !result.reply.ResponseStatus) return undefined;
   const bytes = Uint8Array.from(result.reply.ByteData ?? []);
   if (bytes[0] !== ZLIB) return new TextDecoder('latin1').decode(bytes);
-  const { TradingGlobal } = await import('../Trading/helpers');
+  const { TradingGlobal } = await import('../Trading/tradingMethods');
   return TradingGlobal.TradingMethods.UnCompressData(bytes);
 }

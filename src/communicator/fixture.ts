@@ -12,8 +12,8 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { settings } from '../Common/settings';
 import { fn_User } from '../Common/User';
 import type { ScreenScope } from '../framework/types';
-import { fn_MarketStatusModel } from '../Trading/exchange';
-import { TradingGlobal } from '../Trading/helpers';
+import { fn_MarketStatusModel } from '../Trading/exchange/marketStatus';
+import { TradingGlobal } from '../Trading/tradingMethods';
 import { fn_Communicator } from './communicator';
 import { fn_BestFiveRequest, fn_MultiTouchLineRequest } from './requests';
 

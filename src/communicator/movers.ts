@@ -19,7 +19,7 @@ import { GetExchangeName, mappedSegmentOf } from './segments';
 const head = new TagTable();
 const row = new TagTable();
 
-/** How the screens write the fields of a scrip; the trading helpers know it. */
+/** How the screens write the fields of a scrip; the trading methods know it. */
 export interface ScripTexts {
   GetSeries(series: string | undefined, mappedSegmentId?: Id): string;
   GetInstrName(instrument: string, mappedSegmentId?: Id): string;

@@ -5,7 +5,7 @@ import { Global } from '../Common/Global';
 import type { ProfileEntry } from '../Common/User';
 import { addIcons } from '../framework';
 import type { ScreenScope } from '../framework/types';
-import type { fn_Scrip } from '../Trading/helpers/scrip';
+import type { fn_Scrip } from '../Trading/scrips/scrip';
 import { whileBusy } from '../Trading/watchlist/busy';
 import { addToDeviceList } from '../Trading/watchlist/deviceList';
 import { addToList } from '../Trading/watchlist/listChanges';

@@ -2,9 +2,9 @@ import { openOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { numberOr } from '../Common/numbers';
 import { addIcons, facts, markup } from '../framework';
-import { groupDigits } from '../Trading/helpers/prices';
 import { newsTime } from '../Trading/news/newsItem';
 import { type fn_RecoChildVM, type fn_RecoVM, OpenLink } from '../Trading/recommendations/recommendations';
+import { groupDigits } from '../Trading/scrips/prices';
 import './advice.css';
 import { sideLetter } from './record';
 

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { addIcons } from '../framework';
-import type { fn_Scrip } from '../Trading/helpers/scrip';
+import type { fn_Scrip } from '../Trading/scrips/scrip';
 
 addIcons({ notificationsOutline });
 

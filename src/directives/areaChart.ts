@@ -2,7 +2,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { DrawnElement, define } from '../framework/element';
 import { column, markAt, type Plot, plotOf } from '../Trading/charts/areaPlot';
 import { type Bar, timeText } from '../Trading/charts/chartData';
-import { FormatNumber } from '../Trading/helpers/prices';
+import { FormatNumber } from '../Trading/scrips/prices';
 import './areaChart.css';
 
 interface AreaChartOptions {

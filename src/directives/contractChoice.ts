@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { chosen, named } from '../framework';
-import { groupDigits } from '../Trading/helpers/prices';
+import { groupDigits } from '../Trading/scrips/prices';
 
 /** "85.7500" as "85.75", "2,450.00" as "2,450": four stand side by side on a narrow phone. */
 const shortest = (price: string) => price.replace(/(\.\d*?)0+$/, '$1').replace(/\.$/, '');

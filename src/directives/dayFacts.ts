@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { groupDigits } from '../Trading/helpers/prices';
+import { groupDigits } from '../Trading/scrips/prices';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
 
 /** A small label over its figure; a dash while there is none. */

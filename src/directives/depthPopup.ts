@@ -5,7 +5,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { fn_BestFiveResponse } from '../communicator/records';
 import { fn_BestFiveRequest, SUBSCRIBE, UNSUBSCRIBE } from '../communicator/requests';
 import type { ScreenScope } from '../framework/types';
-import { type fn_Scrip, sameScrip } from '../Trading/helpers/scrip';
+import { type fn_Scrip, sameScrip } from '../Trading/scrips/scrip';
 import { depthTable } from './marketDepth';
 
 /** An arrow beside a scrip that opens its market depth: `${marketDepth(scope, scope.scrip)}`. */

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
-import { withSign } from '../Trading/helpers/amounts';
-import { groupDigits } from '../Trading/helpers/prices';
-import type { fn_Scrip } from '../Trading/helpers/scrip';
 import { type fn_IndexDetails, OnClick, timeOfValue } from '../Trading/market/indexRow';
+import { withSign } from '../Trading/scrips/amounts';
+import { groupDigits } from '../Trading/scrips/prices';
+import type { fn_Scrip } from '../Trading/scrips/scrip';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
 import { contractLine, scripDetail } from './scripDetail';
 import { scripLine } from './scripLine';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type fn_BestFiveResponse, fn_BestFiveRow } from '../communicator/records';
-import { groupDigits } from '../Trading/helpers/prices';
+import { groupDigits } from '../Trading/scrips/prices';
 import './marketDepth.css';
 
 const EMPTY: readonly fn_BestFiveRow[] = [0, 1, 2, 3, 4].map((level) => new fn_BestFiveRow(level));

@@ -4,7 +4,7 @@ import { reorderThreeOutline, trashOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { addIcons } from '../framework';
-import type { fn_Scrip } from '../Trading/helpers/scrip';
+import type { fn_Scrip } from '../Trading/scrips/scrip';
 import { scripDetail } from './scripDetail';
 import './movableRows.css';
 

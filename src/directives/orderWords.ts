@@ -2,8 +2,8 @@ import { Constants } from '../Common/constants';
 import { sameId } from '../Common/numbers';
 import { SHARE_SEGMENTS } from '../Common/segments';
 import type { fn_Scrip } from '../communicator/scrip';
-import type { OrderDetailValues } from '../Trading/exchange/orderDetails';
-import { groupDigits } from '../Trading/helpers/prices';
+import type { OrderDetailValues } from '../Trading/order/orderDetails';
+import { groupDigits } from '../Trading/scrips/prices';
 
 /** Orders in the words of a client. The broker may rename products: a name that is not here is shown as it is. */
 const WORDS: Readonly<Record<string, string | undefined>> = {

@@ -1,10 +1,10 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { Directive, type DirectiveResult, directive } from 'lit-html/directive.js';
 import { inView, longList } from '../framework';
-import { withSign } from '../Trading/helpers/amounts';
-import type { ScripAction } from '../Trading/helpers/openWithScrip';
-import { groupDigits } from '../Trading/helpers/prices';
-import type { fn_Scrip, Id } from '../Trading/helpers/scrip';
+import type { ScripAction } from '../Trading/order/openWithScrip';
+import { withSign } from '../Trading/scrips/amounts';
+import { groupDigits } from '../Trading/scrips/prices';
+import type { fn_Scrip, Id } from '../Trading/scrips/scrip';
 import { alertButton } from './alertButton';
 import { scripDetail } from './scripDetail';
 import { scripLine } from './scripLine';

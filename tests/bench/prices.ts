@@ -1,5 +1,5 @@
 import { test } from 'vitest';
-import { TradingGlobal } from '../../src/Trading/helpers';
+import { TradingGlobal } from '../../src/Trading/tradingMethods';
 import { medianTime, report } from '../measure';
 
 const MILLION = 1_000_000;

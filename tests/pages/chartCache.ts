@@ -1,6 +1,6 @@
 import { fn_Scrip } from '../../src/communicator/scrip';
 import { type ChartBar, sqlDBService } from '../../src/Services/sqlDBService';
-import { scripKey } from '../../src/Trading/helpers/scrip';
+import { scripKey } from '../../src/Trading/scrips/scrip';
 
 function scripOf(token: string): fn_Scrip {
   const scrip = new fn_Scrip();

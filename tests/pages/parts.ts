@@ -36,9 +36,9 @@ import {
 } from '../../src/framework';
 import { createFramework } from '../../src/framework/framework';
 import type { ScreenScope, Template } from '../../src/framework/types';
-import { scripKey, TradingGlobal } from '../../src/Trading/helpers';
-import { inLakhs, percentOf, rupees, signed, signedRupees } from '../../src/Trading/helpers/amounts';
-import { FormatNumber } from '../../src/Trading/helpers/prices';
+import { inLakhs, percentOf, rupees, signed, signedRupees } from '../../src/Trading/scrips/amounts';
+import { FormatNumber } from '../../src/Trading/scrips/prices';
+import { scripKey, TradingGlobal } from '../../src/Trading/tradingMethods';
 import '../../src/theme/theme.css';
 
 /** Every part that screens are made of, with a little behaviour of its own. */

@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
 import { type ScripRowActions, scripRows } from '../../src/directives/scripRow';
 import { Sparkline } from '../../src/Trading/charts/sparkChart';
-import { fn_Scrip, scripKey } from '../../src/Trading/helpers/scrip';
+import { fn_Scrip, scripKey } from '../../src/Trading/scrips/scrip';
 import { fn_MWData } from '../../src/Trading/watchlist/priceRows';
 import '../../src/theme/theme.css';
 

@@ -6,7 +6,7 @@ import { fn_MultiTouchLineRequest } from '../../src/communicator/requests';
 import { titleBar } from '../../src/framework';
 import { createFramework } from '../../src/framework/framework';
 import type { ScreenScope } from '../../src/framework/types';
-import { TradingGlobal } from '../../src/Trading/helpers';
+import { TradingGlobal } from '../../src/Trading/tradingMethods';
 import '../../src/theme/theme.css';
 
 /** The live data channel with a list of 50 scrips on the screen, while it follows many more. */

@@ -12,7 +12,7 @@ import { field, titleBar } from '../../src/framework';
 import { createFramework } from '../../src/framework/framework';
 import type { ScreenScope, Template } from '../../src/framework/types';
 import { marketItemservice } from '../../src/Services/marketItemservice';
-import { scripKey, TradingGlobal } from '../../src/Trading/helpers';
+import { scripKey, TradingGlobal } from '../../src/Trading/tradingMethods';
 import '../../src/theme/theme.css';
 
 /** Widgets that screens share, by themselves; on a screen of their own those that act on a scrip. */

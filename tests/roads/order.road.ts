@@ -4,7 +4,7 @@ import { rupees } from '../../practice/records';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
-import type { OrderEntryValues } from '../../src/Trading/helpers/orderEntryText';
+import type { OrderEntryValues } from '../../src/Trading/order/orderEntryText';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
 

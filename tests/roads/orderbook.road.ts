@@ -4,7 +4,7 @@ import type { Order } from '../../practice/orders/order';
 import { methods as orderBook } from '../../practice/services/orderBook';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
-import { groupDigits } from '../../src/Trading/helpers/prices';
+import { groupDigits } from '../../src/Trading/scrips/prices';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 

@@ -4,8 +4,8 @@ import { sentenceCase } from '../../framework/sentenceCase';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_AlertModel } from '../../Trading/alerts/alert';
 import { fn_AlertUIModel } from '../../Trading/alerts/dialog';
-import { fn_Scrip } from '../../Trading/helpers/scrip';
 import { followLastPrices } from '../../Trading/market/guestPrices';
+import { fn_Scrip } from '../../Trading/scrips/scrip';
 import { fn_MWData, PriceRows } from '../../Trading/watchlist/priceRows';
 import { AlertUI } from '../../templates/alerts/AlertUI';
 

@@ -4,7 +4,7 @@ import { screenParameter } from '../../Services/screenParameter';
 import { forThisVisit } from '../../Services/thisVisit';
 import { fn_BasicChartModel } from '../../Trading/charts/basicChart';
 import { HISTORIC } from '../../Trading/charts/chartData';
-import { type ListedScrip, openWithScrip } from '../../Trading/helpers/openWithScrip';
+import { type ListedScrip, openWithScrip } from '../../Trading/order/openWithScrip';
 import { ChartKinds } from '../../templates/charts/ChartKinds';
 
 const SCREEN = 'Main.Chart';

@@ -8,7 +8,7 @@ import { forThisVisit } from '../../Services/thisVisit';
 import { fn_AdvanceChartModel } from '../../Trading/charts/advancedChart';
 import { fn_TVChartJSAPI, type Resolution } from '../../Trading/charts/datafeed';
 import { FeedChart } from '../../Trading/charts/fullChart';
-import type { fn_Scrip } from '../../Trading/helpers/scrip';
+import type { fn_Scrip } from '../../Trading/scrips/scrip';
 
 const SCREEN = 'Main.TVChartView';
 export const STUDIES_DRAWER = 'studies';

@@ -2,9 +2,9 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
-import { openWithScrip, type ScripAction } from '../../Trading/helpers/openWithScrip';
-import { afterTrades } from '../../Trading/helpers/tradeNews';
+import { afterTrades } from '../../Trading/books/tradeNews';
 import { fn_MarketMainModel } from '../../Trading/market/dashboard';
+import { openWithScrip, type ScripAction } from '../../Trading/order/openWithScrip';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';
 import { keepClient } from '../shell/keepClient';
 

@@ -3,8 +3,8 @@ import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
 import { awaitRecord } from '../../Services/content/vendorScrip';
 import { keepParameter, screenParameter } from '../../Services/screenParameter';
-import { openWithScrip } from '../../Trading/helpers/openWithScrip';
 import { type ScannedShare, Scanner, type ScanSelection } from '../../Trading/market/scanners';
+import { openWithScrip } from '../../Trading/order/openWithScrip';
 
 const SCREEN = 'Main.Scanner';
 

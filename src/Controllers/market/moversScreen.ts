@@ -2,10 +2,10 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
 import { keepParameter, screenParameter } from '../../Services/screenParameter';
-import { openWithScrip } from '../../Trading/helpers/openWithScrip';
 import type { fn_MASModel } from '../../Trading/market/mostActive';
 import type { fn_Mover, TopListSelection } from '../../Trading/market/movers';
 import type { fn_TGLModel } from '../../Trading/market/topGainers';
+import { openWithScrip } from '../../Trading/order/openWithScrip';
 
 export type MoversModel = fn_TGLModel | fn_MASModel;
 

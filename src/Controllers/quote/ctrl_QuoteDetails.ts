@@ -4,8 +4,8 @@ import type { ScreenScope } from '../../framework/types';
 import { keepParameter, screenParameter } from '../../Services/screenParameter';
 import { fn_BasicChartModel } from '../../Trading/charts/basicChart';
 import { INTRADAY } from '../../Trading/charts/chartData';
-import { IsAdvancedChartAllowed } from '../../Trading/helpers/chart';
-import type { ListedScrip } from '../../Trading/helpers/openWithScrip';
+import { IsAdvancedChartAllowed } from '../../Trading/charts/compactBars';
+import type { ListedScrip } from '../../Trading/order/openWithScrip';
 import { fn_BestFiveModel } from '../../Trading/quote/model';
 
 export const SECTIONS = 'quoteSections';

@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { callService } from '../../Common/service';
 import { recordOf, tagValue } from '../../Common/text';
-import type { fn_Scrip, Id } from '../../Trading/helpers/scrip';
+import type { fn_Scrip, Id } from '../../Trading/scrips/scrip';
 
 type Named = Partial<Record<'CMOTCode' | 'MktSegId' | 'MapMktSegId', Id>> &
   Partial<

@@ -1,6 +1,6 @@
 import { tellNoAnswer } from '../../Common/alerts';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { fn_Scrip } from '../../Trading/helpers/scrip';
+import type { fn_Scrip } from '../../Trading/scrips/scrip';
 import { whileBusy } from '../../Trading/watchlist/busy';
 import { fetchDeviceScrips } from '../../Trading/watchlist/deviceList';
 import { readDeviceScrips } from '../../Trading/watchlist/scripTexts';

@@ -1,4 +1,4 @@
-import type { fn_Scrip } from '../../Trading/helpers/scrip';
+import type { fn_Scrip } from '../../Trading/scrips/scrip';
 
 const MARK = 'vendor ';
 

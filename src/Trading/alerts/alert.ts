@@ -1,6 +1,6 @@
 import { sameId } from '../../Common/numbers';
-import { GetAlertParamValue, GetOperatorValue, GetSelectedMsgMode, SetAlertString } from '../helpers/alerts';
-import type { fn_Scrip, fn_ScripKey } from '../helpers/scrip';
+import type { fn_Scrip, fn_ScripKey } from '../scrips/scrip';
+import { GetAlertParamValue, GetOperatorValue, GetSelectedMsgMode, SetAlertString } from './parameters';
 
 export const USE_VALUE = 'Use Value';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Global } from '../../Common/Global';
-import { scripKey } from '../helpers/scrip';
+import { scripKey } from '../scrips/scrip';
 import { fn_AlertModel } from './alert';
 import { comparisonFaults, entryFaults } from './checks';
 

@@ -1,8 +1,8 @@
 import { Constants } from '../../Common/constants';
 import { enteredNumber, readNumber } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
-import { GetPriceFormatterFromDecimalLocator } from '../helpers/prices';
 import { told } from '../rules/contracts';
+import { GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
 import type { fn_AlertModel } from './alert';
 
 /** What is wrong, by the field that it is about. */

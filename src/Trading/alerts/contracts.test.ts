@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
-import { scripKey } from '../helpers/scrip';
+import { scripKey } from '../scrips/scrip';
 import { fn_AlertModel } from './alert';
 import { nameContracts } from './contracts';
 import { deleteRequest, updateRequest } from './requests';

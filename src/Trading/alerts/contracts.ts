@@ -1,5 +1,5 @@
 import { sameId } from '../../Common/numbers';
-import { loadContracts } from '../helpers/contracts';
+import { loadContracts } from '../scrips/contracts';
 import type { ScripAlert } from './alert';
 
 /**

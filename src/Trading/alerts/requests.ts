@@ -1,7 +1,7 @@
 import { ofClient } from '../../Common/clientFields';
 import { readNumber } from '../../Common/numbers';
 import { recordOf, tagValues } from '../../Common/text';
-import { GetMappedMarketSegmentId } from '../helpers/segments';
+import { GetMappedMarketSegmentId } from '../scrips/segments';
 import type { fn_AlertModel } from './alert';
 
 type Fields = Parameters<typeof tagValues>[0][number][];

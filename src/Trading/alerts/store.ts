@@ -8,11 +8,11 @@ import { tagValues } from '../../Common/text';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
-import { GetAlertParamString, GetOperatorString } from '../helpers/alerts';
-import { scripKey } from '../helpers/scrip';
-import { GetMarketSegmentID } from '../helpers/segments';
-import { afterGap } from '../helpers/tradeNews';
+import { afterGap } from '../books/tradeNews';
+import { scripKey } from '../scrips/scrip';
+import { GetMarketSegmentID } from '../scrips/segments';
 import { fn_AlertModel, type ScripAlert } from './alert';
+import { GetAlertParamString, GetOperatorString } from './parameters';
 
 const SOURCE = 'tr_Alert';
 

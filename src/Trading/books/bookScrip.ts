@@ -1,6 +1,6 @@
-import { FormatScripDescForMW } from '../helpers/descriptions';
-import { type fn_Scrip, scripKey } from '../helpers/scrip';
-import { readScrip } from '../helpers/scripText';
+import { FormatScripDescForMW } from '../scrips/descriptions';
+import { type fn_Scrip, scripKey } from '../scrips/scrip';
+import { readScrip } from '../scrips/scripText';
 
 export interface BookedContract {
   token: string;

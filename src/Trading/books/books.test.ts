@@ -9,7 +9,7 @@ import { fn_UpdateProductType, forgetLoginTerms } from '../../Common/login/login
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openOrderDesk } from '../order/fixture';
 import type { fn_OrderEntryViewModel } from '../order/model';
-import { readOrderText } from '../order/orderText';
+import { readOrderText } from '../order/readOrderText';
 import { loadOrders } from './bookRequest';
 import { cancelOrder, exitOrder, withdrawalDetails } from './cancellation';
 import { convertPosition } from './conversion';

@@ -8,7 +8,7 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
-import { placedOrder, sendConversion } from '../exchange/sendOrder';
+import { placedOrder, sendConversion } from '../order/sendOrder';
 import { deliverConversion } from '../positions/depositorySteps';
 import type { OrderRow } from './orderRecord';
 

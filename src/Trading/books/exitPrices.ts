@@ -1,8 +1,8 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { fn_MultiTouchLineResponse } from '../../communicator/records';
-import type { OrderDetailValues } from '../exchange/orderDetails';
-import { type fn_ScripKey, sameScrip } from '../helpers/scrip';
+import type { OrderDetailValues } from '../order/orderDetails';
+import { type fn_ScripKey, sameScrip } from '../scrips/scrip';
 import { FollowedScrips, onChannel } from '../watchlist/priceRows';
 
 /** What the price is made of at which a position is left. */

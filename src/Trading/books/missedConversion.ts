@@ -5,8 +5,8 @@ import { fn_OnlineResponse } from '../../communicator/records';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
-import { GetProductTypeValue } from '../helpers/orderCodes';
-import { afterGap } from '../helpers/tradeNews';
+import { GetProductTypeValue } from '../order/orderCodes';
+import { afterGap } from './tradeNews';
 
 const ACKNOWLEDGED = '251';
 const ENDED = '252';

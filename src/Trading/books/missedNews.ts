@@ -6,9 +6,9 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
-import { afterGap } from '../helpers/tradeNews';
 import type { OrderRow } from './orderRecord';
 import { atPrice } from './orderWords';
+import { afterGap } from './tradeNews';
 
 /**
  * What becomes of an order is told once, on the interactive connection. After a gap in that the book says what the

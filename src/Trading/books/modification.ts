@@ -4,7 +4,7 @@ import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tagValues } from '../../Common/text';
 import { readSegmentList } from '../exchange/tradedSegments';
-import { type OrderEntryValues, orderEntryText } from '../helpers/orderEntryText';
+import { type OrderEntryValues, orderEntryText } from '../order/orderEntryText';
 import { ORDER_ERROR } from '../rules/refusals';
 import { isBuy } from './orderFields';
 import type { OrderRow } from './orderRecord';

@@ -1,4 +1,4 @@
-import { productName } from '../helpers/orderCodes';
+import { productName } from '../order/orderCodes';
 
 /** What stands, in this order, in the list at the end of each row of an order book. */
 const NAMES = [

@@ -1,8 +1,8 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
-import { productName } from '../helpers/orderCodes';
-import type { fn_Scrip } from '../helpers/scrip';
+import { productName } from '../order/orderCodes';
+import type { fn_Scrip } from '../scrips/scrip';
 import { bookScrip } from './bookScrip';
 import { type OrderFields, readOrderFields } from './orderFields';
 

@@ -1,7 +1,7 @@
 import { enteredNumber, numberOr } from '../../Common/numbers';
 import { escapeMarkup } from '../../Common/text';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
-import { groupDigits } from '../helpers/prices';
+import { groupDigits } from '../scrips/prices';
 import type { OrderRow } from './orderRecord';
 import { wordOfStatus } from './orderStatus';
 

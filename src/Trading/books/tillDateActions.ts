@@ -2,7 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { attemptOrder } from '../exchange/sendOrder';
+import { attemptOrder } from '../order/sendOrder';
 import { ORDER_ERROR } from '../rules/refusals';
 import { type Sent, withdraw, withdrawalDetails } from './cancellation';
 import { modificationText } from './modification';

@@ -1,6 +1,6 @@
 import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
-import { GetValdDesc, productName } from '../helpers/orderCodes';
+import { GetValdDesc, productName } from '../order/orderCodes';
 import { bookScrip } from './bookScrip';
 import { readOrderFields } from './orderFields';
 import type { OrderRow } from './orderRecord';

@@ -1,10 +1,10 @@
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
-import { afterTrades } from '../helpers/tradeNews';
 import { loadTrades } from './bookRequest';
 import type { OrderRow } from './orderRecord';
 import { hasTradedAtMarket } from './orderWords';
 import { SteppedRows } from './steppedRows';
+import { afterTrades } from './tradeNews';
 import { readTrade, type TradeGroup, type TradeRow, tradesByOrder } from './tradeRecord';
 
 /** The client's trades of the day, one row for each order. */

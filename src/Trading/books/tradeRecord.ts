@@ -1,6 +1,6 @@
 import { numberOr, priceUnits, readNumber } from '../../Common/numbers';
-import { productName } from '../helpers/orderCodes';
-import type { fn_Scrip } from '../helpers/scrip';
+import { productName } from '../order/orderCodes';
+import type { fn_Scrip } from '../scrips/scrip';
 import { bookScrip } from './bookScrip';
 
 /** One trade. An empty field is shown as "--". */

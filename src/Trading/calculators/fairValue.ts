@@ -1,6 +1,6 @@
 import { guarded } from '../../Common/failures';
 import { numberOr } from '../../Common/numbers';
-import { FormatNumber } from '../helpers/prices';
+import { FormatNumber } from '../scrips/prices';
 import { type FieldCheck, firstWrong, type WrongField } from './fieldCheck';
 
 /** The broker's formula grows an index by this, not by e. */

@@ -1,8 +1,8 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { mayOrder } from '../helpers/openWithScrip';
-import { scripOrderText } from '../helpers/orderEntryText';
-import type { fn_Scrip } from '../helpers/scrip';
+import { mayOrder } from '../order/openWithScrip';
+import { scripOrderText } from '../order/orderEntryText';
+import type { fn_Scrip } from '../scrips/scrip';
 
 /** The scrip of the full chart, and the orders that start there. */
 export class fn_AdvanceChartModel {

@@ -1,4 +1,4 @@
-import { FormatNumber } from '../helpers/prices';
+import { FormatNumber } from '../scrips/prices';
 import { type Bar, timeText } from './chartData';
 
 /** Right of the plot stand the prices, below it the times. */

@@ -2,7 +2,7 @@ import { deflateSync } from 'node:zlib';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
-import { fn_Scrip, scripKey } from '../helpers/scrip';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { fn_BasicChartModel } from './basicChart';
 import { HISTORIC, INTRADAY } from './chartData';
 

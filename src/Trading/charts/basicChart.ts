@@ -4,11 +4,11 @@ import { numberOr } from '../../Common/numbers';
 import type { ListState } from '../../Common/pagedList';
 import type { ServiceResponse } from '../../Common/service';
 import type { ScreenScope } from '../../framework/types';
-import { FormatScripDisplayName } from '../helpers/descriptions';
-import type { ListedScrip } from '../helpers/openWithScrip';
-import { GetPriceFormatterWithDLAndMksSegID } from '../helpers/prices';
 import { followQuotes } from '../market/guestPrices';
 import { fn_IndexDetails } from '../market/indexRow';
+import type { ListedScrip } from '../order/openWithScrip';
+import { FormatScripDisplayName } from '../scrips/descriptions';
+import { GetPriceFormatterWithDLAndMksSegID } from '../scrips/prices';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import {
   askForChart,

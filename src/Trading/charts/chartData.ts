@@ -2,9 +2,9 @@ import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
 import { callService, type ServiceOutcome } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { DecryptChartData, UnCompressData } from '../helpers/chart';
-import { ConvertToDate } from '../helpers/dates';
-import type { fn_Scrip } from '../helpers/scrip';
+import { ConvertToDate } from '../scrips/dates';
+import type { fn_Scrip } from '../scrips/scrip';
+import { DecryptChartData, UnCompressData } from './compactBars';
 
 export const INTRADAY = 1;
 export const HISTORIC = 2;

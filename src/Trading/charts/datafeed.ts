@@ -1,6 +1,6 @@
 import { guarded } from '../../Common/failures';
 import { leadingInteger } from '../../Common/numbers';
-import type { fn_Scrip } from '../helpers/scrip';
+import type { fn_Scrip } from '../scrips/scrip';
 import {
   askForChart,
   type Bar,

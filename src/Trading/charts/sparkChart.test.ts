@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
-import { fn_Scrip, scripKey } from '../helpers/scrip';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { fn_MWData } from '../watchlist/priceRows';
 import { fn_SparkChart } from './sparkChart';
 

@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import type { fn_Scrip, fn_ScripKey } from '../helpers/scrip';
+import type { fn_Scrip, fn_ScripKey } from '../scrips/scrip';
 
 /** The box in which a line is drawn, in tenths of a pixel: whole numbers make short paths. */
 const WIDTH = 560;

@@ -6,7 +6,7 @@ import type { Entry } from '../../framework/dropdown';
 import type { Period } from '../../framework/period';
 import type { ScreenScope } from '../../framework/types';
 import { contentPageSize } from '../../Services/content/reader';
-import { FormatNumber } from '../helpers/prices';
+import { FormatNumber } from '../scrips/prices';
 
 export const NO_DATA = 'No Data Found!';
 

@@ -1,5 +1,5 @@
 import type { fn_HashTable } from '../../Common/HashTable';
-import { GetExchangeName, GetExchangeNameDesc, GetMappedMarketSegmentId } from '../helpers/segments';
+import { GetExchangeName, GetExchangeNameDesc, GetMappedMarketSegmentId } from '../scrips/segments';
 import { isOn, isSwitchedOn } from './tradedSegments';
 
 /** A segment and an instrument class, as market screens offer them. */

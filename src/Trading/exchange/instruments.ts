@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
-import { AUCTION_INSTRUMENTS } from '../helpers/auctions';
+import { AUCTION_INSTRUMENTS } from '../scrips/auctions';
 import { isSwitchedOn, type SegmentSet } from './tradedSegments';
 
 /** What one exchange lists as soon as one of the segments is allowed. */

@@ -1,7 +1,7 @@
 import { guarded } from '../../Common/failures';
 import type { fn_HashTable } from '../../Common/HashTable';
 import type { TagTable } from '../../communicator/fields';
-import { GetExchangeName } from '../helpers/segments';
+import { GetExchangeName } from '../scrips/segments';
 import type { AuctionSession, ExchangeRules } from './rules';
 import { GetMktStatusColor } from './statusTexts';
 import { isOn, TRADED_SEGMENTS } from './tradedSegments';

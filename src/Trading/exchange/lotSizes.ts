@@ -1,9 +1,9 @@
 import { Constants } from '../../Common/constants';
 import { sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
-import { groupDigits } from '../helpers/prices';
-import { GetMktSegmentsHavingLots } from '../helpers/segments';
-import type { Entered } from './orderDetails';
+import type { Entered } from '../order/orderDetails';
+import { groupDigits } from '../scrips/prices';
+import { GetMktSegmentsHavingLots } from '../scrips/segments';
 import { TRADED_SEGMENTS } from './tradedSegments';
 
 /** Segments whose quantities count lots, not units. */

@@ -2,8 +2,8 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
+import { orderDetails } from '../order/orderDetails';
 import { fn_ExchManager } from './manager';
-import { orderDetails } from './orderDetails';
 
 function logIn(trading: string, lookUp = trading, products = ''): fn_ExchManager {
   Global.User = Object.assign(new fn_User(), {

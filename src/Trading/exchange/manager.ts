@@ -3,18 +3,18 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import type { TagTable } from '../../communicator/fields';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
-import { fn_CheckForNonMinusOne } from '../helpers/percentages';
-import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../helpers/securityInfo';
-import { GetExchangeName, GetExchangeNameDesc } from '../helpers/segments';
+import { fillOrderRequest } from '../order/fillOrderRequest';
+import type { Entered, OrderDetails } from '../order/orderDetails';
+import * as orderForm from '../order/orderForm';
 import { createRules } from '../rules';
+import { fn_CheckForNonMinusOne } from '../scrips/percentages';
+import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../scrips/securityInfo';
+import { GetExchangeName, GetExchangeNameDesc } from '../scrips/segments';
+import * as information from '../scrips/summary';
 import { type fn_Exchange, indexChoices, marketChoices, namedSegments } from './exchangeChoices';
-import { fillOrderRequest } from './fillOrderRequest';
-import * as information from './information';
 import { lookUpInstruments, orderInstruments } from './instruments';
 import { type fn_MktStatus, MarketStatusTable } from './isMarketOpen';
 import * as lots from './lotSizes';
-import type { Entered, OrderDetails } from './orderDetails';
-import * as orderForm from './orderForm';
 import type {
   AuctionSession,
   ExchangeRules,

@@ -2,8 +2,8 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { Field } from '../../Common/text';
+import type { Entered } from '../order/orderDetails';
 import { countsLots } from './lotSizes';
-import type { Entered } from './orderDetails';
 import { askForScrip, symbolFields } from './scripLookup';
 
 export interface QuotedContract {

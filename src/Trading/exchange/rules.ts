@@ -1,5 +1,5 @@
 import type { fn_HashTable } from '../../Common/HashTable';
-import type { Entered, OrderDetails } from './orderDetails';
+import type { Entered, OrderDetails } from '../order/orderDetails';
 
 /** Each governs the order-entry field that it names. */
 export type FieldSwitch =

@@ -3,8 +3,8 @@ import { Global } from '../../Common/Global';
 import type { ServiceResponse } from '../../Common/service';
 import type { Field } from '../../Common/text';
 import { tagValues } from '../../Common/text';
-import { ask, type FailureHandler } from '../helpers/asking';
-import type { Entered } from './orderDetails';
+import { ask, type FailureHandler } from '../asking';
+import type { Entered } from '../order/orderDetails';
 
 /**
  * A contract that is chosen by hand is found field by field: what the server lists for a symbol becomes the

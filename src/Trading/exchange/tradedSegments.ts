@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import type { fn_HashTable } from '../../Common/HashTable';
-import { GetExchangeName } from '../helpers/segments';
+import { GetExchangeName } from '../scrips/segments';
 
 /** A segment in which orders can be placed, and what order entry offers there. */
 interface TradedSegment {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Global } from '../../Common/Global';
-import type { fn_Scrip } from '../helpers/scrip';
+import type { fn_Scrip } from '../scrips/scrip';
 import { ContractPicker } from './contractPicker';
 
 const option = (StrikePrice: string, ExpiryDate = '26MAR2026') =>

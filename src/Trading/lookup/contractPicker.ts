@@ -2,10 +2,10 @@ import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
-import type { fn_Scrip } from '../helpers/scrip';
-import { sameScrip, scripKey } from '../helpers/scrip';
-import { GetSpotMarketSegmentId } from '../helpers/segments';
 import { followLastPrices, type MarketKey } from '../market/guestPrices';
+import type { fn_Scrip } from '../scrips/scrip';
+import { sameScrip, scripKey } from '../scrips/scrip';
+import { GetSpotMarketSegmentId } from '../scrips/segments';
 import type { ContractGroup } from './search';
 
 /**

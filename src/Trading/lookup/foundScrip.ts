@@ -1,8 +1,8 @@
 import { leadingInteger } from '../../Common/numbers';
-import { GetScripDescForMW } from '../helpers/descriptions';
-import type { fn_Scrip } from '../helpers/scrip';
-import { scripOfStore, vendorCodeOf } from '../helpers/scripStore';
-import { GetMarketSegmentID } from '../helpers/segments';
+import { GetScripDescForMW } from '../scrips/descriptions';
+import type { fn_Scrip } from '../scrips/scrip';
+import { scripOfStore, vendorCodeOf } from '../scrips/scripStore';
+import { GetMarketSegmentID } from '../scrips/segments';
 
 const COMPANY = 7;
 const SEGMENT = 25;

@@ -2,7 +2,7 @@ import { logFailure } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { fn_Scrip } from '../helpers/scrip';
+import type { fn_Scrip } from '../scrips/scrip';
 import { readFoundScrip } from './foundScrip';
 
 /** What is searched: the broker's names for a segment and a market. */

@@ -4,7 +4,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
 import { useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
-import { fn_Scrip, scripKey } from '../helpers/scrip';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
 import type { FollowedScrip } from '../watchlist/priceRows';
 import { followQuotes, stopGuestPrices } from './guestPrices';
 

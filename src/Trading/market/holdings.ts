@@ -5,7 +5,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService, replyOf } from '../../Common/service';
 import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope, Timer } from '../../framework/types';
-import type { fn_Scrip } from '../helpers/scrip';
+import type { fn_Scrip } from '../scrips/scrip';
 import { holdingsRequest } from '../watchlist/listScrips';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { forgetHoldings, HOLDINGS, rememberList } from '../watchlist/scripCache';

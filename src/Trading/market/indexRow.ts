@@ -2,10 +2,10 @@ import { formatDate, readDate } from '../../Common/dates';
 import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_MultiTouchLineResponse } from '../../communicator/records';
-import { GetScripDescForMW } from '../helpers/descriptions';
-import { openWithScrip } from '../helpers/openWithScrip';
-import { fn_Scrip, type Id, scripKey } from '../helpers/scrip';
-import { ConvertFromMappedSegmentIdToNormal, GetExchangeName } from '../helpers/segments';
+import { openWithScrip } from '../order/openWithScrip';
+import { GetScripDescForMW } from '../scrips/descriptions';
+import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
+import { ConvertFromMappedSegmentIdToNormal, GetExchangeName } from '../scrips/segments';
 import { fn_MWData } from '../watchlist/priceRows';
 
 /** What opens an index. */

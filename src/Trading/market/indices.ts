@@ -6,7 +6,7 @@ import { type ListState, PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import type { RowOf } from '../../Services/content/accord';
 import { forClients } from '../charts/sparkChart';
-import { GetChangeInRs } from '../helpers/changes';
+import { GetChangeInRs } from '../scrips/changes';
 import { PriceRows } from '../watchlist/priceRows';
 import { followLastPrices } from './guestPrices';
 import { fn_IndexDetails, indexScrip } from './indexRow';

@@ -8,7 +8,7 @@ import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { fn_MostActiveRequest, fn_TopGainerRequest } from '../../communicator/requests';
 import { createRootScope } from '../../framework/scope';
 import type { ScreenScope } from '../../framework/types';
-import { scripKey } from '../helpers/scrip';
+import { scripKey } from '../scrips/scrip';
 import { DashboardCards } from './cards';
 import { fn_ExchangeTimeModel } from './exchangeTimes';
 import { fn_MyHoldingModel } from './holdings';

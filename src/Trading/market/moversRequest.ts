@@ -1,5 +1,5 @@
 import type { MoversRequest } from '../../communicator/requests';
-import { GetExchangeName } from '../helpers/segments';
+import { GetExchangeName } from '../scrips/segments';
 
 /** A segment and a kind of contract of which there are lists of movers. */
 export interface MarketChoice {

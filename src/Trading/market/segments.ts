@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
-import type { Id } from '../helpers/scrip';
-import { GetMarketSegmentID, GetSpotFutureSegmentId } from '../helpers/segments';
+import type { Id } from '../scrips/scrip';
+import { GetMarketSegmentID, GetSpotFutureSegmentId } from '../scrips/segments';
 
 /** Rights name the derivatives segments of an exchange; its spot segment goes with them. Mapped ids. */
 const rightsOf = (mappedSegment: Id) => GetSpotFutureSegmentId(String(mappedSegment));

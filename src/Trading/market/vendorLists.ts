@@ -7,9 +7,9 @@ import { CMOTSService } from '../../Services/content/cmots';
 import { priceText } from '../../Services/content/figures';
 import type { ContentRecord } from '../../Services/content/reader';
 import { vendorToken } from '../../Services/content/vendorToken';
-import { GetScripDescForMW } from '../helpers/descriptions';
-import { fn_Scrip, scripKey } from '../helpers/scrip';
-import { GetExchangeName } from '../helpers/segments';
+import { GetScripDescForMW } from '../scrips/descriptions';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
+import { GetExchangeName } from '../scrips/segments';
 import { fn_MWData } from '../watchlist/priceRows';
 import type { MarketChoice } from './moversRequest';
 

@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { type AllowedSegment, GetExchangeswithMappedSegmentId } from '../helpers/segments';
+import { type AllowedSegment, GetExchangeswithMappedSegmentId } from '../scrips/segments';
 import { BROADCAST } from './brokerMessages';
 import { type MessageList, messageList } from './messageList';
 

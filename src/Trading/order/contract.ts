@@ -1,6 +1,6 @@
-import type { OrderDetailValues } from '../exchange/orderDetails';
-import { GetScripDescForMW } from '../helpers/descriptions';
-import { fn_Scrip, scripKey } from '../helpers/scrip';
+import { GetScripDescForMW } from '../scrips/descriptions';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
+import type { OrderDetailValues } from './orderDetails';
 
 /** As scrip records say that a contract has none. */
 const NONE = 'NA';

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import type { Entered, Flag } from '../exchange/orderDetails';
+import type { Entered, Flag } from './orderDetails';
 
 /** What belongs to one contract: none of it may go into an order for the next, its prices least of all. */
 export class ContractTerms {

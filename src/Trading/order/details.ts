@@ -1,8 +1,8 @@
 import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
-import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
-import { isSpread } from '../exchange/orderForm';
 import { authorisationNumber } from './depositorySteps';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { type Entered, type OrderDetails, orderDetails } from './orderDetails';
+import { isSpread } from './orderForm';
 import { isAtMarket } from './orderTypes';
 import { exchanges } from './session';
 

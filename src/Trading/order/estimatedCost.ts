@@ -1,10 +1,10 @@
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr } from '../../Common/numbers';
 import { countsLots } from '../exchange/lotSizes';
-import type { OrderDetailValues } from '../exchange/orderDetails';
 import { askForScrip } from '../exchange/scripLookup';
 import type { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import type { OrderDetailValues } from './orderDetails';
 
 /**
  * What an order is worth, as it stands on the form or as it was checked; one at market by its last price. Text

@@ -1,8 +1,8 @@
 import { Global } from '../../Common/Global';
 import { messageText } from '../../Common/text';
-import type { Entered } from '../exchange/orderDetails';
 import type { PriceField } from './formEvents';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import type { Entered } from './orderDetails';
 
 /** What the last check has found wrong, for the fields where the client can mend it. */
 

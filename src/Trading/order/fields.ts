@@ -5,15 +5,13 @@ import { fn_HashTable } from '../../Common/HashTable';
 import { fixed, sameId } from '../../Common/numbers';
 import type { DatePickerOptions } from '../../framework/types';
 import { countsLots } from '../exchange/lotSizes';
-import { type Entered, type OrderDetails, orderDetails } from '../exchange/orderDetails';
-import { IsSecondaryValidation, ReturnPrecisionForPrice } from '../exchange/orderForm';
 import type { FieldSwitches } from '../exchange/rules';
-import type { OrderAttempt } from '../exchange/sendOrder';
-import { fn_Scrip, type ScripId } from '../helpers/scrip';
 import type { ClosedPosition } from '../positions/closing';
+import { fn_Scrip, type ScripId } from '../scrips/scrip';
 import { ContractFields } from './contractTerms';
 import type { Faults } from './faults';
-import type { OrderText } from './orderText';
+import { type Entered, type OrderDetails, orderDetails } from './orderDetails';
+import { IsSecondaryValidation, ReturnPrecisionForPrice } from './orderForm';
 import {
   GetOrderTypeMapped,
   isAtMarket,
@@ -21,6 +19,8 @@ import {
   type OfferedOrderType,
   offeredOrderTypes,
 } from './orderTypes';
+import type { OrderText } from './readOrderText';
+import type { OrderAttempt } from './sendOrder';
 
 export interface SentOrder {
   /** None while it is on its way. */

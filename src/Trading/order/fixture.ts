@@ -7,9 +7,9 @@ import { type Desk, openDesk } from '../../Common/login/fixture';
 import { fn_LoginModel } from '../../Common/login/LoginModel';
 import { handInSessionParts } from '../../Common/login/sessionParts';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { OrderEntryValues } from '../helpers/orderEntryText';
 import { fn_InitializeTrading } from '../tradingStart';
 import { fn_OrderEntryViewModel } from './model';
+import type { OrderEntryValues } from './orderEntryText';
 
 const ORDERS = ['121', '421', '521'];
 

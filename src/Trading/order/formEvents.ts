@@ -1,9 +1,9 @@
 import { alert } from '../../Common/alerts';
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr, readNumber } from '../../Common/numbers';
-import type { Entered } from '../exchange/orderDetails';
 import { ContractFields, type ContractTerms } from './contractTerms';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import type { Entered } from './orderDetails';
 import { exchanges } from './session';
 
 /** What the client does to the form's fields. */

@@ -1,9 +1,9 @@
 import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, numberOr, priceUnits, sameId } from '../../Common/numbers';
-import type { Entered } from '../exchange/orderDetails';
-import { MPNotAllowedForLTPMsg } from '../helpers/priceMessages';
+import { MPNotAllowedForLTPMsg } from '../rules/priceMessages';
 import { ORDER_ERROR } from '../rules/refusals';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import type { Entered } from './orderDetails';
 
 /** Between which prices the other legs of a margin-plus or bracket order may lie. */
 

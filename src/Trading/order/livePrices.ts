@@ -2,8 +2,8 @@ import { Global } from '../../Common/Global';
 import { fixed, numberOr, sameId } from '../../Common/numbers';
 import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
-import { GetChangeInRs } from '../helpers/changes';
-import { type ScripId, sameScrip, scripKey } from '../helpers/scrip';
+import { GetChangeInRs } from '../scrips/changes';
+import { type ScripId, sameScrip, scripKey } from '../scrips/scrip';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
 /** The form follows the quotes of its contract, and of an option's underlying as long as it needs them. */

@@ -6,12 +6,12 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { ProcessMultiTouchLineResponse } from '../../communicator/quotes';
 import { SUBSCRIBE } from '../../communicator/requests';
 import { fn_WCFParser } from '../../communicator/requestTexts';
-import { orderAtPricesOf } from '../exchange/fillOrderRequest';
 import { isStreamed } from '../exchange/marketStatus';
-import { type OrderDetailValues, orderDetails } from '../exchange/orderDetails';
-import { isSpread } from '../exchange/orderForm';
-import { scripKey } from '../helpers/scrip';
+import { scripKey } from '../scrips/scrip';
+import { orderAtPricesOf } from './fillOrderRequest';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { type OrderDetailValues, orderDetails } from './orderDetails';
+import { isSpread } from './orderForm';
 import { needsPrice } from './orderTypes';
 
 /** Exchanges take an order at market at a price that follows from its quotes. */

@@ -1,14 +1,14 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
-import type { Entered } from '../exchange/orderDetails';
-import { isInstitution } from '../exchange/orderForm';
 import { closedBy } from '../positions/closing';
 import { contractOf } from './contract';
 import { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import { type OrderText, readOrderText } from './orderText';
+import type { Entered } from './orderDetails';
+import { isInstitution } from './orderForm';
 import { atMarket, GetOrderTypeModified, isAtMarket } from './orderTypes';
+import { type OrderText, readOrderText } from './readOrderText';
 import { exchanges } from './session';
 
 /** Every screen opens order entry with a text; what kind of order the form becomes depends on the screen. */

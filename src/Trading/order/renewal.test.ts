@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
-import { fn_InitializeExchManager } from '../exchange';
-import type { OrderEntryValues } from '../helpers/orderEntryText';
+import { fn_InitializeExchManager } from '../exchange/exchangeStart';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
+import type { OrderEntryValues } from './orderEntryText';
 import { leaveEntry, resumeEntry } from './renewal';
 
 const orders = openOrderDesk();

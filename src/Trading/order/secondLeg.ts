@@ -4,14 +4,14 @@ import { enteredNumber, fixed, leadingInteger, numberOr } from '../../Common/num
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import type { Entered } from '../exchange/orderDetails';
-import { ask } from '../helpers/asking';
-import { GetProductTypeValue } from '../helpers/orderCodes';
-import { MPNotAllowedForUnderlyingLTPMsg, MPNotAllowedMsg } from '../helpers/priceMessages';
-import { GetPriceFormatter } from '../helpers/prices';
-import { scripKey } from '../helpers/scrip';
+import { ask } from '../asking';
+import { MPNotAllowedForUnderlyingLTPMsg, MPNotAllowedMsg } from '../rules/priceMessages';
 import { ORDER_ERROR } from '../rules/refusals';
+import { GetPriceFormatter } from '../scrips/prices';
+import { scripKey } from '../scrips/scrip';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { GetProductTypeValue } from './orderCodes';
+import type { Entered } from './orderDetails';
 
 /**
  * Margin-plus orders carry a stop loss, bracket orders a stop loss and a profit order. Whether a contract takes

@@ -5,12 +5,12 @@ import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
-import { attemptOrder, type OrderAttempt, sendOrder } from '../exchange/sendOrder';
 import { UNDER_WAY } from '../positions/closing';
 import { lacksShares, recordAuthorisation } from './depositorySteps';
 import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { OrderNews } from './news';
+import { attemptOrder, type OrderAttempt, sendOrder } from './sendOrder';
 import { exchanges } from './session';
 
 /** From the tap on the form's button to the order's outcome. */

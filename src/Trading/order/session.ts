@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import type { fn_ExchManager } from '../exchange';
+import type { fn_ExchManager } from '../exchange/manager';
 
 /** The name under which the broker's error log knows order entry. */
 export const SOURCE = 'tr_OrderEntry';

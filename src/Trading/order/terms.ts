@@ -2,9 +2,9 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, numberOr, sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { messageText } from '../../Common/text';
-import type { Entered } from '../exchange/orderDetails';
-import { GetProductTypeValue } from '../helpers/orderCodes';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { GetProductTypeValue } from './orderCodes';
+import type { Entered } from './orderDetails';
 import { isAtMarket } from './orderTypes';
 import { exchanges } from './session';
 

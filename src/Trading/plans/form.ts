@@ -5,7 +5,7 @@ import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { mayRead } from '../../Common/service';
 import type { ScreenScope } from '../../framework/types';
-import { groupDigits } from '../helpers/prices';
+import { groupDigits } from '../scrips/prices';
 import { recentPlans } from './book';
 import { faultsOf, type PlanFaults } from './checks';
 import {

@@ -6,7 +6,7 @@ import { callService, replyOf } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope } from '../../framework/types';
-import { afterTrades } from '../helpers/tradeNews';
+import { afterTrades } from '../books/tradeNews';
 import { fn_NetPosModel } from '../positions/netPositions';
 import { EXPIRY } from '../positions/readPositions';
 import { type TopPositions, topPositions } from './topPositions';

@@ -17,8 +17,8 @@ import {
   type StockRecord,
 } from '../../DPGateway/holdingsReply';
 import type { ScreenScope } from '../../framework/types';
-import { GetInteropSettings } from '../helpers/interoperability';
-import { afterTrades } from '../helpers/tradeNews';
+import { afterTrades } from '../books/tradeNews';
+import { GetInteropSettings } from '../exchange/interoperability';
 import { seenExchanges } from '../watchlist/listScrips';
 
 /** Everything that the broker knows of a client's shares, at the prices of its last answer. */

@@ -6,8 +6,8 @@ import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
-import type { OrderDetailValues } from '../exchange/orderDetails';
 import { fn_OrderEntryViewModel, OrderNews } from '../order';
+import type { OrderDetailValues } from '../order/orderDetails';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import {
   ClosedPosition,

@@ -9,8 +9,8 @@ import {
   sharesToAuthorise,
   UNKNOWN_ACCOUNT,
 } from '../../DPGateway/delivery';
-import type { fn_Scrip } from '../helpers/scrip';
-import { GetExchangeName } from '../helpers/segments';
+import type { fn_Scrip } from '../scrips/scrip';
+import { GetExchangeName } from '../scrips/segments';
 
 /** A position that becomes a delivery. */
 export interface DeliveredConversion {

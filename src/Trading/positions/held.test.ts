@@ -7,7 +7,7 @@ import { placeOrder } from '../../../tests/orders';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
 import { ordersNow } from '../books/ordersNow';
-import { GetInteropSettings } from '../helpers/interoperability';
+import { GetInteropSettings } from '../exchange/interoperability';
 import { openOrderDesk } from '../order/fixture';
 import { closedBy } from './closing';
 import { Held } from './held';

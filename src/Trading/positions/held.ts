@@ -4,8 +4,8 @@ import { numberOr } from '../../Common/numbers';
 import type { OrderRow } from '../books/orderRecord';
 import { countsAsPending } from '../books/orderStatus';
 import { ordersNow } from '../books/ordersNow';
-import { GetProductTypeValue } from '../helpers/orderCodes';
-import { type fn_Scrip, sameScrip } from '../helpers/scrip';
+import { GetProductTypeValue } from '../order/orderCodes';
+import { type fn_Scrip, sameScrip } from '../scrips/scrip';
 import { fn_NetPosition } from './position';
 import { type PositionType, readPositions } from './readPositions';
 

@@ -1,20 +1,14 @@
 import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
 import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/records';
-import type { Entered } from '../exchange/orderDetails';
-import { CalculateMTM } from '../helpers/changes';
-import { FormatScripDescForMW } from '../helpers/descriptions';
-import { InteropsExchText } from '../helpers/interoperability';
-import { productName } from '../helpers/orderCodes';
-import { fn_Scrip, type fn_ScripKey, scripKey } from '../helpers/scrip';
-import {
-  GetExpiryDate,
-  GetInstrName,
-  GetOptionType,
-  GetSeries,
-  GetStrikePrice,
-} from '../helpers/scripFields';
-import { GetMappedMarketSegmentId, GetMarketSegmentID, isCombinedMktSegId } from '../helpers/segments';
+import { InteropsExchText } from '../exchange/interoperability';
+import { productName } from '../order/orderCodes';
+import type { Entered } from '../order/orderDetails';
+import { CalculateMTM } from '../scrips/changes';
+import { FormatScripDescForMW } from '../scrips/descriptions';
+import { fn_Scrip, type fn_ScripKey, scripKey } from '../scrips/scrip';
+import { GetExpiryDate, GetInstrName, GetOptionType, GetSeries, GetStrikePrice } from '../scrips/scripFields';
+import { GetMappedMarketSegmentId, GetMarketSegmentID, isCombinedMktSegId } from '../scrips/segments';
 import { fn_MWData } from '../watchlist/priceRows';
 import { GetGroupedSegement } from './groups';
 

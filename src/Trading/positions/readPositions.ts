@@ -3,9 +3,9 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { GetCombineTokenDetails } from '../helpers/interoperability';
-import { GetProductTypeValue } from '../helpers/orderCodes';
-import { GetMarketSegmentID } from '../helpers/segments';
+import { GetCombineTokenDetails } from '../exchange/interoperability';
+import { GetProductTypeValue } from '../order/orderCodes';
+import { GetMarketSegmentID } from '../scrips/segments';
 import type { fn_NetPosition } from './position';
 
 /** Of the day, or since each contract was opened. */

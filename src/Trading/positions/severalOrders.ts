@@ -7,14 +7,14 @@ import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/delivery';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
-import type { Entered, OrderDetailValues } from '../exchange/orderDetails';
-import { ReturnPrecisionForPrice } from '../exchange/orderForm';
-import { FormatNumber } from '../helpers/prices';
 import type { fn_OrderEntryViewModel } from '../order';
 import { lacksShares, releaseTogether } from '../order/depositorySteps';
 import { askForQuote, needsQuote } from '../order/marketPrice';
+import type { Entered, OrderDetailValues } from '../order/orderDetails';
+import { ReturnPrecisionForPrice } from '../order/orderForm';
 import { marketTurn } from '../order/sending';
 import { NOT_CHECKED } from '../rules/refusals';
+import { FormatNumber } from '../scrips/prices';
 
 /** Orders that go out on one "Yes". Nobody looks at their forms. */
 

@@ -4,7 +4,7 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tagValues } from '../../Common/text';
 import type { Figure } from '../../communicator/records';
-import { scripOrderText } from '../helpers/orderEntryText';
+import { scripOrderText } from '../order/orderEntryText';
 import type { Held } from './held';
 import type { fn_NetPosition } from './position';
 import {

@@ -8,7 +8,7 @@ import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow, ProfileEntry } from '../../Common/User';
 import type { ScreenScope } from '../../framework/types';
-import { type AllowedSegment, GetExchangeName, GetExchangeswithMappedSegmentId } from '../helpers/segments';
+import { type AllowedSegment, GetExchangeName, GetExchangeswithMappedSegmentId } from '../scrips/segments';
 
 const USUAL_PROTECTION = 5;
 const ALL_INDICES_OF_STREAM = 2;

@@ -4,7 +4,7 @@ import type { ListState } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { SHARE_SEGMENTS } from '../../Common/segments';
 import { askForScrip } from '../exchange/scripLookup';
-import { type fn_Scrip, sameScrip } from '../helpers/scrip';
+import { type fn_Scrip, sameScrip } from '../scrips/scrip';
 import type { ResultsKind, StatementType } from './content';
 import type { QuotedScrip } from './scripRecord';
 import { type SectionContent, type SectionKind, sectionsOf } from './sections';

@@ -3,8 +3,8 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import { tagValues } from '../../Common/text';
-import { ask } from '../helpers/asking';
-import type { fn_Scrip } from '../helpers/scrip';
+import { ask } from '../asking';
+import type { fn_Scrip } from '../scrips/scrip';
 import { isAllowedHere, isStockContract } from './counterparts';
 import { type QuotedScrip, readQuotedScrip } from './scripRecord';
 

@@ -2,9 +2,9 @@ import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { segmentSet } from '../../Common/segments';
 import { tagValues } from '../../Common/text';
-import { ask } from '../helpers/asking';
-import type { fn_Scrip } from '../helpers/scrip';
-import { GetMappedMarketSegmentId } from '../helpers/segments';
+import { ask } from '../asking';
+import type { fn_Scrip } from '../scrips/scrip';
+import { GetMappedMarketSegmentId } from '../scrips/segments';
 import { type QuotedScrip, readQuotedScrip } from './scripRecord';
 
 const BSE_CASH = segmentSet('BSE_CASH');

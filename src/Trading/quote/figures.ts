@@ -2,10 +2,10 @@ import { fixed, numberOr } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { type Figure, fn_BestFiveRow } from '../../communicator/records';
-import { GetChangeInRs } from '../helpers/changes';
-import type { fn_Scrip } from '../helpers/scrip';
-import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../helpers/securityInfo';
 import { momentText, timeOfValue } from '../market/indexRow';
+import { GetChangeInRs } from '../scrips/changes';
+import type { fn_Scrip } from '../scrips/scrip';
+import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../scrips/securityInfo';
 
 /** What depth and touchline both tell, under one set of names. */
 interface Day {

@@ -1,9 +1,9 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { fn_BestFiveRequest } from '../../communicator/requests';
-import { fn_Scrip, type fn_ScripKey, scripKey } from '../helpers/scrip';
-import { GetSpotMarketSegmentId } from '../helpers/segments';
 import { followLastPrices, followQuotes } from '../market/guestPrices';
+import { fn_Scrip, type fn_ScripKey, scripKey } from '../scrips/scrip';
+import { GetSpotMarketSegmentId } from '../scrips/segments';
 import { type Follow, FollowedScrips } from '../watchlist/priceRows';
 import type { QuotedScrip } from './scripRecord';
 

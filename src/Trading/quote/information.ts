@@ -5,10 +5,10 @@ import type { ListState } from '../../Common/pagedList';
 import { SHARE_SEGMENTS, segmentSet } from '../../Common/segments';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { GetContractInfo } from '../helpers/contractInfo';
-import type { fn_Scrip } from '../helpers/scrip';
-import { GetSecurityInfo, type SecurityInfo } from '../helpers/securityInfo';
-import type { ServerRecord } from '../helpers/serverRecord';
+import { GetContractInfo } from '../scrips/contractInfo';
+import type { fn_Scrip } from '../scrips/scrip';
+import { GetSecurityInfo, type SecurityInfo } from '../scrips/securityInfo';
+import type { ServerRecord } from '../scrips/serverRecord';
 import { askTrading } from '../watchlist/lists';
 
 type ContractInfo = ReturnType<typeof GetContractInfo<ServerRecord>>;

@@ -5,12 +5,12 @@ import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../commu
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { askForScrip } from '../exchange/scripLookup';
-import { FormatScripDisplayName } from '../helpers/descriptions';
-import { type ListedScrip, mayOrder } from '../helpers/openWithScrip';
-import { scripOrderText } from '../helpers/orderEntryText';
-import { type fn_Scrip, sameScrip } from '../helpers/scrip';
 import { multiplier } from '../order/estimatedCost';
+import { type ListedScrip, mayOrder } from '../order/openWithScrip';
+import { scripOrderText } from '../order/orderEntryText';
 import { fn_RecoHistoryViewModel } from '../recommendations/history';
+import { FormatScripDisplayName } from '../scrips/descriptions';
+import { type fn_Scrip, sameScrip } from '../scrips/scrip';
 import { QuotedCompany } from './company';
 import { type ContractKind, DerivativesPicker } from './contractPicker';
 import { Counterparts } from './counterparts';

@@ -1,7 +1,7 @@
 import { guarded } from '../../Common/failures';
-import { FormatScripDescForMW } from '../helpers/descriptions';
-import type { fn_Scrip } from '../helpers/scrip';
-import { scripOfStore, vendorCodeOf } from '../helpers/scripStore';
+import { FormatScripDescForMW } from '../scrips/descriptions';
+import type { fn_Scrip } from '../scrips/scrip';
+import { scripOfStore, vendorCodeOf } from '../scrips/scripStore';
 
 /** A contract has the content vendor's code of what lies under it. */
 export interface QuotedScrip extends fn_Scrip {

@@ -2,10 +2,10 @@ import { Global } from '../../Common/Global';
 import { fixed, numberOr } from '../../Common/numbers';
 import { CMOTSService } from '../../Services/content/cmots';
 import type { ContentRecord } from '../../Services/content/reader';
-import { getAlphaMonth } from '../helpers/dates';
-import type { fn_Scrip } from '../helpers/scrip';
 import type { NewsItem } from '../news/newsItem';
 import { newsOfScrip } from '../news/scripNews';
+import { getAlphaMonth } from '../scrips/dates';
+import type { fn_Scrip } from '../scrips/scrip';
 import type { ResultsKind, StatementType } from './content';
 
 export interface Table {

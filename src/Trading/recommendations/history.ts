@@ -4,9 +4,9 @@ import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { mayOrder } from '../helpers/openWithScrip';
-import { type fn_Scrip, scripKey } from '../helpers/scrip';
 import { hasPricesHere } from '../market/segments';
+import { mayOrder } from '../order/openWithScrip';
+import { type fn_Scrip, scripKey } from '../scrips/scrip';
 import { RecommendedOrders } from './orders';
 import {
   adviceOf,

@@ -6,9 +6,9 @@ import { tagValues } from '../../Common/text';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
 import { shareText } from '../../Services/SocialSharingService';
-import { mayOrder } from '../helpers/openWithScrip';
-import { scripKey } from '../helpers/scrip';
 import { HtmlToPlanText } from '../news/newsText';
+import { mayOrder } from '../order/openWithScrip';
+import { scripKey } from '../scrips/scrip';
 import { RecommendedOrders } from './orders';
 import {
   adviceOf,

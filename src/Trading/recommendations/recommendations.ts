@@ -4,7 +4,7 @@ import { numberOr } from '../../Common/numbers';
 import type { ListPage } from '../../Common/pagedList';
 import { callService, replyOf } from '../../Common/service';
 import { device } from '../../device';
-import { GetMarketSegmentID } from '../helpers/segments';
+import { GetMarketSegmentID } from '../scrips/segments';
 import type { Recommendation } from './terms';
 
 /** One step of a recommendation, with terms of its own. What the server leaves out is missing. */

@@ -2,8 +2,8 @@ import { tellNoAnswer } from '../../Common/alerts';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { tagValues } from '../../Common/text';
-import { loadContracts } from '../helpers/contracts';
-import { scripOrderText } from '../helpers/orderEntryText';
+import { scripOrderText } from '../order/orderEntryText';
+import { loadContracts } from '../scrips/contracts';
 import { checkTerms, type Recommendation } from './terms';
 
 /** What opens order entry for a recommendation. Without its contract the client is told why there is nothing. */

@@ -1,7 +1,7 @@
 import { formatDate } from '../../Common/dates';
 import { readNumber } from '../../Common/numbers';
-import { ifNumber } from '../helpers/amounts';
-import { FormatNumber } from '../helpers/prices';
+import { ifNumber } from '../scrips/amounts';
+import { FormatNumber } from '../scrips/prices';
 
 /** Figures come as numbers or as texts; what is missing counts as nothing. */
 export const figure = (value: unknown): number => readNumber(value) ?? 0;

@@ -1,5 +1,5 @@
 import { fixed, priceUnits } from '../../Common/numbers';
-import { isInstitution } from '../exchange/orderForm';
+import { isInstitution } from '../order/orderForm';
 import type { Report } from './contracts';
 import type { CheckedOrder, Setting } from './order';
 

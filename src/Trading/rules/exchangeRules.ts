@@ -3,7 +3,6 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { sameId } from '../../Common/numbers';
-import type { Entered, OrderDetails } from '../exchange/orderDetails';
 import type {
   AuctionSession,
   ExchangeRules,
@@ -12,7 +11,8 @@ import type {
   ScripSelection,
 } from '../exchange/rules';
 import { GetMktStatusDesc } from '../exchange/statusTexts';
-import { GetMappedMarketSegmentId } from '../helpers/segments';
+import type { Entered, OrderDetails } from '../order/orderDetails';
+import { GetMappedMarketSegmentId } from '../scrips/segments';
 import { checkScrip } from './contracts';
 import type { Auctions, ExchangeTable, SpecialPreOpen, Switches } from './exchangeTable';
 import { checkOrder } from './orderChecks';

@@ -1,6 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { AUCTION_INSTRUMENTS, isAuction } from '../helpers/auctions';
+import { AUCTION_INSTRUMENTS, isAuction } from '../scrips/auctions';
 import { EQUITY_CONTRACTS, MCX_SCRIPS, NSE_CONTRACTS, SHARES } from './contracts';
 import type { Auctions, Disclosing, ExchangeTable, Switches } from './exchangeTable';
 import { orderProfiles } from './orderProfiles';

@@ -1,6 +1,8 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, readNumber } from '../../Common/numbers';
+import { type Report, told } from './contracts';
+import { type CheckedOrder, hasTooManyDecimals, isOffTick, type Setting } from './order';
 import {
   MPNotAllowedForLTPMsg,
   MPNotAllowedForUnderlyingLTPMsg,
@@ -10,9 +12,7 @@ import {
   PriceNotInDecDigitsMsg,
   PriceNotInPriceTickMsg,
   PriceOutOfRangeMsg,
-} from '../helpers/priceMessages';
-import { type Report, told } from './contracts';
-import { type CheckedOrder, hasTooManyDecimals, isOffTick, type Setting } from './order';
+} from './priceMessages';
 import { NO_PRICE } from './refusals';
 
 /** The master's texts name the margin-plus product by its first name; clients know the current one. */

@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { decimalPlaces, enteredNumber, fixed, priceUnits, sameId } from '../../Common/numbers';
-import type { Entered, OrderDetails, OrderDetailValues } from '../exchange/orderDetails';
-import { GetPriceFormatter, GetPriceFormatterFromDecimalLocator } from '../helpers/prices';
+import type { Entered, OrderDetails, OrderDetailValues } from '../order/orderDetails';
+import { GetPriceFormatter, GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
 import type { OrderProfile } from './orderProfiles';
 
 /** What the checks know besides the order. */

@@ -3,8 +3,8 @@ import { takeFailures } from '../../../tests/setup';
 import { Constants, resetRenamedConstants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
-import { type OrderDetailValues, orderDetails } from '../exchange/orderDetails';
 import type { ExchangeRules } from '../exchange/rules';
+import { type OrderDetailValues, orderDetails } from '../order/orderDetails';
 import { createRules } from './index';
 
 type Changes = Partial<OrderDetailValues>;

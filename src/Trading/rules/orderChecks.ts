@@ -1,8 +1,8 @@
 import { Constants } from '../../Common/constants';
 import { daysBetween, readExpiry } from '../../Common/dates';
 import { enteredNumber, leadingInteger, sameId } from '../../Common/numbers';
-import type { OrderDetails } from '../exchange/orderDetails';
-import { isAuction } from '../helpers/auctions';
+import type { OrderDetails } from '../order/orderDetails';
+import { isAuction } from '../scrips/auctions';
 import { checkBid, checkBidSide } from './bidChecks';
 import { checkContractFields, checkSymbolEnd, checkSymbolIsGiven, type Report, told } from './contracts';
 import {

@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, sameId } from '../../Common/numbers';
-import type { Entered } from '../exchange/orderDetails';
+import type { Entered } from '../order/orderDetails';
 
 /** The prices of an order at the moment its protection percentage is asked for. */
 export interface ProtectedOrder {

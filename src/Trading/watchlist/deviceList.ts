@@ -2,8 +2,8 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
 import { scripField, tagValues } from '../../Common/text';
-import { type fn_ScripKey, type Id, type ScripId, sameScrip } from '../helpers/scrip';
-import { GetMappedMarketSegmentId } from '../helpers/segments';
+import { type fn_ScripKey, type Id, type ScripId, sameScrip } from '../scrips/scrip';
+import { GetMappedMarketSegmentId } from '../scrips/segments';
 
 /** A scrip of the list that a guest keeps on the device. */
 export interface DeviceScrip {

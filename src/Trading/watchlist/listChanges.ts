@@ -3,7 +3,7 @@ import { atSessionEnd } from '../../Common/atSessionEnd';
 import { ofClient } from '../../Common/clientFields';
 import { scripField, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
-import type { ScripId } from '../helpers/scrip';
+import type { ScripId } from '../scrips/scrip';
 import { askTrading, type Fields, noteUsed } from './lists';
 import { forgetList, rememberAddedScrip } from './scripCache';
 

@@ -1,6 +1,6 @@
 import { alert, confirm, tellNoAnswer } from '../../Common/alerts';
 import type { ProfileEntry } from '../../Common/User';
-import { type ScripId, sameScrip } from '../helpers/scrip';
+import { type ScripId, sameScrip } from '../scrips/scrip';
 import { whileBusy } from './busy';
 import { readDeviceList, writeDeviceList } from './deviceList';
 import { inTurn, saveList } from './listChanges';

@@ -7,7 +7,7 @@ import { callService, type ServiceResponse } from '../../Common/service';
 import type { Field } from '../../Common/text';
 import { isSendable, tagValue, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
-import { GetSpotFutureSegmentId } from '../helpers/segments';
+import { GetSpotFutureSegmentId } from '../scrips/segments';
 import { HOLDINGS } from './scripCache';
 
 declare module '../../Common/Global' {

@@ -10,7 +10,7 @@ import { fn_HashTable } from '../../Common/HashTable';
 import { openDesk } from '../../Common/login/fixture';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User, type ProfileEntry } from '../../Common/User';
-import { fn_Scrip, scripKey } from '../helpers/scrip';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { addToDeviceList, readDeviceList, writeDeviceList } from './deviceList';
 import { addToList, saveList } from './listChanges';
 import { listOf } from './lists';

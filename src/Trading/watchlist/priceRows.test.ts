@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
 import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { fn_MultiTouchLineRequest } from '../../communicator/requests';
-import { fn_Scrip, scripKey } from '../helpers/scrip';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { fn_MWData, PriceRows } from './priceRows';
 
 const asked: string[] = [];

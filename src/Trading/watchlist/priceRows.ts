@@ -6,8 +6,8 @@ import type { ScripId } from '../../communicator/scrip';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { fn_SparkChart, type Sparkline } from '../charts/sparkChart';
-import { GetChangeInRs } from '../helpers/changes';
-import type { fn_Scrip, fn_ScripKey } from '../helpers/scrip';
+import { GetChangeInRs } from '../scrips/changes';
+import type { fn_Scrip, fn_ScripKey } from '../scrips/scrip';
 
 /** One row of a price list. Prices are texts with the decimals of their scrip, as the quotes bring them. */
 export class fn_MWData {

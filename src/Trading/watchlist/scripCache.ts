@@ -2,8 +2,8 @@ import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import type { ScripId } from '../../communicator/scrip';
-import { sameScrip } from '../helpers/scrip';
-import { scripTags } from '../helpers/scripText';
+import { sameScrip } from '../scrips/scrip';
+import { scripTags } from '../scrips/scripText';
 import type { fn_MWData } from './priceRows';
 import { HEADER_FIELDS, idOf } from './scripTexts';
 

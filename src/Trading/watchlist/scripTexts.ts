@@ -1,14 +1,14 @@
 import { Global } from '../../Common/Global';
-import { FormatScripDescForMW, GetScripDescForMW } from '../helpers/descriptions';
-import { fn_Scrip, type ScripId, scripKey } from '../helpers/scrip';
-import { GetExpiryDate, GetInstrName } from '../helpers/scripFields';
-import { readScrip, type ScripTags, scripTags } from '../helpers/scripText';
+import { FormatScripDescForMW, GetScripDescForMW } from '../scrips/descriptions';
+import { fn_Scrip, type ScripId, scripKey } from '../scrips/scrip';
+import { GetExpiryDate, GetInstrName } from '../scrips/scripFields';
+import { readScrip, type ScripTags, scripTags } from '../scrips/scripText';
 import {
   ConvertFromMappedSegmentIdToNormal,
   GetExchangeName,
   GetMarketSegmentID,
   GetSpotFutureSegmentId,
-} from '../helpers/segments';
+} from '../scrips/segments';
 
 /** Ten fields of its own precede the scrips of a list. */
 export const HEADER_FIELDS = 10;

@@ -21,9 +21,9 @@ import {
   slideBox,
   titleBar,
 } from '../../framework';
+import { ReturnFromattedUseValue } from '../../Trading/alerts/parameters';
 import { Alerts, type Loaded } from '../../Trading/alerts/store';
-import { ReturnFromattedUseValue } from '../../Trading/helpers/alerts';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { groupDigits } from '../../Trading/scrips/prices';
 
 addIcons({ createOutline });
 

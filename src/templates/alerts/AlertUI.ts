@@ -3,7 +3,7 @@ import type { AlertScope } from '../../Controllers/alerts/alertDialog';
 import { uppercased, validNumber } from '../../directives/inputFilters';
 import { checked, choice, chosenIn, dropdown, field, named, onOff } from '../../framework';
 import { WATCHED } from '../../Trading/alerts/alert';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { groupDigits } from '../../Trading/scrips/prices';
 
 const SIGNS = [
   { Name: 'Above', Value: '>' },

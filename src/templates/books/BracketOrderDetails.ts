@@ -7,7 +7,7 @@ import { scripDetail } from '../../directives/scripDetail';
 import { facts, sentenceCase } from '../../framework';
 import type { OrderRow } from '../../Trading/books/orderRecord';
 import { quantityAndPrice } from '../../Trading/books/orderWords';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { groupDigits } from '../../Trading/scrips/prices';
 import { known } from './orderRows';
 
 /** The legs of a bracket order, with all that the book knows of each. */

@@ -10,7 +10,7 @@ import {
   type fn_GTDOrderSummaryViewModel,
   type TillDateDay,
 } from '../../Trading/books/tillDateSummary';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { groupDigits } from '../../Trading/scrips/prices';
 import { orNone } from './orderRows';
 
 export const GTDSummary = (scope: GTDSummaryScope): TemplateResult => {

@@ -12,7 +12,7 @@ import { isUnderWay } from '../../Trading/books/cancellation';
 import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/books/orderRecord';
 import { countsAsPending } from '../../Trading/books/orderStatus';
 import { quantityAndPrice } from '../../Trading/books/orderWords';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { groupDigits } from '../../Trading/scrips/prices';
 import { hidingFilter } from './OrderFilter';
 import './orderRows.css';
 

@@ -8,7 +8,7 @@ import { endlessList, facts, pullToRefresh } from '../../framework';
 import type { ScreenScope } from '../../framework/types';
 import type { TradeGroup, TradeRow } from '../../Trading/books/tradeRecord';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { groupDigits } from '../../Trading/scrips/prices';
 import { known } from './orderRows';
 
 type Drawn = (group: TradeGroup) => unknown;

@@ -7,8 +7,8 @@ import { addIcons, barButton, chosen, drawer, onOff, placeholder, titleBar } fro
 import { RESOLUTIONS, type Resolution } from '../../Trading/charts/datafeed';
 import type { FeedChart } from '../../Trading/charts/fullChart';
 import { isMinutes } from '../../Trading/charts/resolutions';
-import { GetPriceFormatterWithDLAndMksSegID } from '../../Trading/helpers/prices';
-import type { fn_Scrip } from '../../Trading/helpers/scrip';
+import { GetPriceFormatterWithDLAndMksSegID } from '../../Trading/scrips/prices';
+import type { fn_Scrip } from '../../Trading/scrips/scrip';
 import { candleChart } from './candleChart';
 import './ChartTest.css';
 

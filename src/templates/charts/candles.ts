@@ -1,7 +1,7 @@
 import type { Chart, DeepPartial, Styles } from 'klinecharts';
 import type { Candle } from '../../Trading/charts/resolutions';
-import { inLakhs } from '../../Trading/helpers/amounts';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { inLakhs } from '../../Trading/scrips/amounts';
+import { groupDigits } from '../../Trading/scrips/prices';
 
 export interface CandleOptions {
   name: string;

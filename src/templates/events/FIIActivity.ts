@@ -2,8 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { EventScope } from '../../Controllers/events/eventScreen';
 import { sentenceCase } from '../../framework';
 import type { AmountLine, Investment } from '../../Trading/events/investments';
-import { trendOf } from '../../Trading/helpers/amounts';
-import { FormatNumber } from '../../Trading/helpers/prices';
+import { trendOf } from '../../Trading/scrips/amounts';
+import { FormatNumber } from '../../Trading/scrips/prices';
 import { eventPages } from './eventPages';
 import './FIIActivity.css';
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { PaymentOutcomeScope } from '../../Controllers/funds/paymentOutcome';
 import { markup, outcome, titleBar } from '../../framework';
-import { rupees } from '../../Trading/helpers/amounts';
+import { rupees } from '../../Trading/scrips/amounts';
 
 /** No page says plainly whether it has paid: what a bank has said stands there large, in its own words. */
 const TITLES = { done: 'Your bank has answered', refused: 'Nothing was paid', unknown: 'Not known yet' };

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { FundsViewScope } from '../../Controllers/funds/ctrl_RptFV';
 import { pagedRows } from '../../directives/pagedRows';
 import { addIcons, barButton, facts, listEnd, pullToRefresh, summary, titleBar } from '../../framework';
-import { ifNumber, rupees } from '../../Trading/helpers/amounts';
+import { ifNumber, rupees } from '../../Trading/scrips/amounts';
 import { productBalance } from './balances';
 
 addIcons({ refreshOutline });

@@ -5,7 +5,7 @@ import { checked, markup, placeholder, slideBox, titleBar } from '../../framewor
 import { ALLOCATION } from '../../PaymentGateway/balances';
 import { isPaying } from '../../PaymentGateway/payments';
 import type { fn_ToBrokerAccountViewModel } from '../../PaymentGateway/toBrokerAccount';
-import { rupees } from '../../Trading/helpers/amounts';
+import { rupees } from '../../Trading/scrips/amounts';
 import { payIn } from './payIn';
 import { withdrawal } from './withdrawal';
 

@@ -9,7 +9,7 @@ import {
   HOLD,
   RELEASE,
 } from '../../PaymentGateway/toBrokerAccount';
-import { rupees } from '../../Trading/helpers/amounts';
+import { rupees } from '../../Trading/scrips/amounts';
 import { amountField, chosenFrom } from './transferForm';
 
 const OPTIONS: { Name: string; Value: BankingOption }[] = [

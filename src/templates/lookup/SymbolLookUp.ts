@@ -7,9 +7,9 @@ import { oneOpen, record, records, titled } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { takesFocus } from '../../directives/takesFocus';
 import { addIcons, drawer, field, pills, placeholder, titleBar } from '../../framework';
-import type { fn_Scrip } from '../../Trading/helpers/scrip';
 import { SEGMENTS, type SegmentChoice } from '../../Trading/lookup/model';
 import type { ContractGroup } from '../../Trading/lookup/search';
+import type { fn_Scrip } from '../../Trading/scrips/scrip';
 import { SymbolLookUpFODetails } from './SymbolLookUpFODetails';
 
 addIcons({ addOutline });

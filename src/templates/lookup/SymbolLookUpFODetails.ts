@@ -4,8 +4,8 @@ import { strikes } from '../../directives/contractChoice';
 import { change, value } from '../../directives/indexRows';
 import { scripDetail } from '../../directives/scripDetail';
 import { choice, dropdown, named, pills } from '../../framework';
-import type { fn_Scrip } from '../../Trading/helpers/scrip';
 import type { ContractPicker } from '../../Trading/lookup/contractPicker';
+import type { fn_Scrip } from '../../Trading/scrips/scrip';
 
 /** One contract out of the futures or options of a symbol, and what to do with it. */
 export const SymbolLookUpFODetails = (scope: LookUpScope, picker: ContractPicker): TemplateResult => {

@@ -15,9 +15,9 @@ import {
   slideBox,
   titleBar,
 } from '../../framework';
-import { rupees, signedRupees, withSign } from '../../Trading/helpers/amounts';
-import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_IndicesModel } from '../../Trading/market/indices';
+import { rupees, signedRupees, withSign } from '../../Trading/scrips/amounts';
+import { groupDigits } from '../../Trading/scrips/prices';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';
 import { marketNews } from '../news/marketNews';
 import { emptyList, GAINERS, MOST_ACTIVE, moversCard } from './movers';

@@ -6,9 +6,9 @@ import { dayFacts } from '../../directives/dayFacts';
 import { inWords } from '../../directives/orderWords';
 import { type ScripRowActions, scripRows } from '../../directives/scripRow';
 import { choice, dropdown, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
-import { inLakhs } from '../../Trading/helpers/amounts';
-import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_Mover, MoversKind } from '../../Trading/market/movers';
+import { inLakhs } from '../../Trading/scrips/amounts';
+import { groupDigits } from '../../Trading/scrips/prices';
 import './movers.css';
 
 /** The servers tell traded values in lakhs. */

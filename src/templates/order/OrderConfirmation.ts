@@ -7,9 +7,9 @@ import { changesStopLoss, costLabel, inWords, isNone, shownPrice, sideOf } from 
 import { scripDetail } from '../../directives/scripDetail';
 import { barButton, titleBar } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
-import type { OrderDetailValues } from '../../Trading/exchange/orderDetails';
-import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/exchange/orderForm';
 import { contractOf } from '../../Trading/order';
+import type { OrderDetailValues } from '../../Trading/order/orderDetails';
+import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/order/orderForm';
 import { HAS_OPENED } from '../../Trading/order/sending';
 import { stopsStay } from '../../Trading/positions/closing';
 import './OrderConfirmation.css';

@@ -5,8 +5,8 @@ import { costLabel, isNone, shownPrice, sideOf, sideWord } from '../../directive
 import { scripDetail } from '../../directives/scripDetail';
 import { placeholder, titleBar } from '../../framework';
 import { shownQuantity } from '../../Trading/exchange/lotSizes';
-import { withSign } from '../../Trading/helpers/amounts';
 import { type fn_OrderEntryViewModel, NOT_ALLOWED } from '../../Trading/order';
+import { withSign } from '../../Trading/scrips/amounts';
 import { contractChoice, orderFields } from './orderForm';
 import './OrderEntry.css';
 

@@ -4,7 +4,7 @@ import type { PlanDetailsScope } from '../../Controllers/plans/ctrl_SysOrderBook
 import { inWords } from '../../directives/orderWords';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { barButton, facts, placeholder, titleBar } from '../../framework';
-import { groupDigits } from '../../Trading/helpers/prices';
+import { groupDigits } from '../../Trading/scrips/prices';
 
 /** What a plan has done so far, the newest installment first. */
 export const SysDetOrderBook = (scope: PlanDetailsScope): TemplateResult => {

@@ -24,8 +24,8 @@ import {
   shownDay,
   titleBar,
 } from '../../framework';
-import { groupDigits } from '../../Trading/helpers/prices';
 import { type fn_SysOrderBookViewModel, NEXT_DATE, type SystematicPlan } from '../../Trading/plans/book';
+import { groupDigits } from '../../Trading/scrips/prices';
 
 addIcons({ filterOutline });
 

@@ -17,10 +17,10 @@ import {
   steps,
   titleBar,
 } from '../../framework';
-import { groupDigits } from '../../Trading/helpers/prices';
 import { earliestStart, type SipChoice } from '../../Trading/plans/days';
 import type { fn_EQSipOrderEntryViewModel, PlanStep } from '../../Trading/plans/form';
 import { labelOf } from '../../Trading/plans/scrips';
+import { groupDigits } from '../../Trading/scrips/prices';
 import './SysOrderEntry.css';
 
 type Form = fn_EQSipOrderEntryViewModel;

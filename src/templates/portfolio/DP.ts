@@ -25,7 +25,7 @@ import {
   titleBar,
 } from '../../framework';
 import { shownQuantity } from '../../Trading/exchange/lotSizes';
-import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
+import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
 import { holdings } from './holdings';
 
 addIcons({ searchOutline });

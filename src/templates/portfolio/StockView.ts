@@ -7,8 +7,8 @@ import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts, pair, placeholder, pullToRefresh, slideBox, summary, titleBar } from '../../framework';
 import { shownQuantity } from '../../Trading/exchange/lotSizes';
-import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
-import { FormatNumber } from '../../Trading/helpers/prices';
+import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
+import { FormatNumber } from '../../Trading/scrips/prices';
 import { holdingRecord, missingPart, places } from './holdings';
 
 /** One list for each place where shares may lie. */

@@ -10,8 +10,8 @@ import { scripDetail } from '../../directives/scripDetail';
 import { facts, listEnd, sortHeads } from '../../framework';
 import type { ScreenScope } from '../../framework/types';
 import { shownQuantity } from '../../Trading/exchange/lotSizes';
-import { signed } from '../../Trading/helpers/amounts';
-import { FormatNumber } from '../../Trading/helpers/prices';
+import { signed } from '../../Trading/scrips/amounts';
+import { FormatNumber } from '../../Trading/scrips/prices';
 import './holdings.css';
 
 export interface HoldingsScope extends ScreenScope {

@@ -4,9 +4,9 @@ import { isNone, shownPrice, sideWord } from '../../directives/orderWords';
 import { scripDetail } from '../../directives/scripDetail';
 import { ticked } from '../../directives/ticked';
 import { placeholder, titleBar } from '../../framework';
-import { withSign } from '../../Trading/helpers/amounts';
 import type { fn_BulkOrder } from '../../Trading/positions/bulkOrders';
 import { inShort } from '../../Trading/positions/severalOrders';
+import { withSign } from '../../Trading/scrips/amounts';
 
 export const BulkOrderEntry = (scope: BulkOrderScope): TemplateResult => {
   const { arrBOEData: rows, boolEnbDisSubmit, chosen } = scope.objBOEModel;

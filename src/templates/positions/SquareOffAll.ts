@@ -4,10 +4,10 @@ import { gain } from '../../directives/gain';
 import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
-import { signedRupees } from '../../Trading/helpers/amounts';
 import type { Closing } from '../../Trading/positions/closeAll';
 import { stopsStay } from '../../Trading/positions/closing';
 import { marketNotes } from '../../Trading/positions/severalOrders';
+import { signedRupees } from '../../Trading/scrips/amounts';
 
 const ORDERS_UNKNOWN = 'Your pending orders could not be read; what they close may be closed twice.';
 

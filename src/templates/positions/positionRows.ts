@@ -9,12 +9,12 @@ import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { choice, facts, field, pills, placeholder, pullToRefresh, summary } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
-import { inLakhs, signedRupees } from '../../Trading/helpers/amounts';
-import { GetProductTypeValue } from '../../Trading/helpers/orderCodes';
-import { FormatNumber } from '../../Trading/helpers/prices';
+import { GetProductTypeValue } from '../../Trading/order/orderCodes';
 import { conversionRefusal } from '../../Trading/positions/conversion';
 import type { fn_NetPosition } from '../../Trading/positions/position';
 import { DAILY, EXPIRY, type PositionType } from '../../Trading/positions/readPositions';
+import { inLakhs, signedRupees } from '../../Trading/scrips/amounts';
+import { FormatNumber } from '../../Trading/scrips/prices';
 
 /** All that scrolls of a screen, or of its slide. */
 export const netPositions = (scope: NetPositionsScope): TemplateResult => {

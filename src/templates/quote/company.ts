@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { newsRows } from '../../directives/newsRows';
 import { choice, dropdown, facts, placeholder } from '../../framework';
-import { groupDigits } from '../../Trading/helpers/prices';
 import type { CompanySection } from '../../Trading/quote/company';
 import type { ResultsKind, StatementType } from '../../Trading/quote/content';
 import type { SectionContent, Table } from '../../Trading/quote/sections';
+import { groupDigits } from '../../Trading/scrips/prices';
 
 const TYPES: { Name: string; Value: StatementType }[] = [
   { Name: 'Standalone', Value: 'S' },

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { facts } from '../../framework';
-import { inLakhs } from '../../Trading/helpers/amounts';
-import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_BestFiveModel } from '../../Trading/quote/model';
+import { inLakhs } from '../../Trading/scrips/amounts';
+import { groupDigits } from '../../Trading/scrips/prices';
 
 const price = (figure: string) => (Number(figure) ? groupDigits(figure) : '–');
 const amount = (figure: number) => (figure ? inLakhs(figure) : '–');

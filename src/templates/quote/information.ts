@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import { dayInWords } from '../../Common/dates';
 import { facts, placeholder } from '../../framework';
-import { inLakhs } from '../../Trading/helpers/amounts';
-import { groupDigits } from '../../Trading/helpers/prices';
 import type { fn_BestFiveModel } from '../../Trading/quote/model';
+import { inLakhs } from '../../Trading/scrips/amounts';
+import { groupDigits } from '../../Trading/scrips/prices';
 
 type Shown = readonly (readonly [label: string, figure: unknown])[];
 

@@ -4,9 +4,9 @@ import type { GlobalReportsScope } from '../../Controllers/reports/ctrl_GlobalRe
 import { gain } from '../../directives/gain';
 import { record, titled } from '../../directives/record';
 import { choice, facts, pair, summary } from '../../framework';
-import { rupees, signed, signedRupees } from '../../Trading/helpers/amounts';
-import { FormatNumber, groupDigits } from '../../Trading/helpers/prices';
 import type { PortfolioRow, PositionKind, ReportKind } from '../../Trading/reports/profitAndLoss';
+import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
+import { FormatNumber, groupDigits } from '../../Trading/scrips/prices';
 import { reportFilter, reportPage } from './reportPage';
 
 const REPORTS: { Name: string; Value: ReportKind }[] = [

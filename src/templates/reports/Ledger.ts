@@ -4,9 +4,9 @@ import type { LedgerScope } from '../../Controllers/reports/ctrl_Ledger';
 import { gain } from '../../directives/gain';
 import { record, titled } from '../../directives/record';
 import { choice, facts, summary } from '../../framework';
-import { rupees } from '../../Trading/helpers/amounts';
-import { FormatNumber } from '../../Trading/helpers/prices';
 import type { LedgerBook, LedgerKind, LedgerRow } from '../../Trading/reports/ledger';
+import { rupees } from '../../Trading/scrips/amounts';
+import { FormatNumber } from '../../Trading/scrips/prices';
 import { reportFilter, reportPage } from './reportPage';
 
 const BOOKS: { Name: string; Value: LedgerBook }[] = [

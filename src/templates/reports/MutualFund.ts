@@ -4,8 +4,8 @@ import { gain } from '../../directives/gain';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { facts, pills, placeholder, pullToRefresh, summary, titleBar } from '../../framework';
-import { ifNumber, rupees } from '../../Trading/helpers/amounts';
 import type { FundReportName, fn_MutualFundReports } from '../../Trading/reports/mutualFunds';
+import { ifNumber, rupees } from '../../Trading/scrips/amounts';
 
 const REPORTS: { Name: string; Value: FundReportName }[] = [
   { Name: 'Summary', Value: 'summary' },

@@ -3,8 +3,8 @@ import type { UltiDelScope } from '../../Controllers/reports/ctrl_UltiDel';
 import { shownPrice } from '../../directives/orderWords';
 import { record, titled } from '../../directives/record';
 import { facts } from '../../framework';
-import { FormatNumber, groupDigits } from '../../Trading/helpers/prices';
 import type { DeliveryRow } from '../../Trading/reports/deliveries';
+import { FormatNumber, groupDigits } from '../../Trading/scrips/prices';
 import { reportPage } from './reportPage';
 
 const money = (amount: number) => FormatNumber(amount, 2);

@@ -1,5 +1,5 @@
 import { enteredNumber, numberOr } from '../../Common/numbers';
-import { RoundNearestPriceTick } from '../helpers/prices';
+import { RoundNearestPriceTick } from '../scrips/prices';
 import type { Entered } from './orderDetails';
 
 /**

@@ -5,7 +5,7 @@ import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
 import { CreateOrderEntryRequest } from '../../communicator/orderMessage';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
-import { fn_ExchManager } from './manager';
+import { fn_ExchManager } from '../exchange/manager';
 import { type OrderDetailValues, orderDetails } from './orderDetails';
 import { CalculateDiscQty, orderTypeCode, productCode } from './requestCodes';
 import { attemptOrder } from './sendOrder';

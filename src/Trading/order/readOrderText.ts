@@ -3,9 +3,9 @@ import { Global } from '../../Common/Global';
 import { leadingInteger, numberOr, sameId } from '../../Common/numbers';
 import { FIELDS } from '../../Common/requestFields';
 import { countsLots } from '../exchange/lotSizes';
-import type { Entered } from '../exchange/orderDetails';
-import { ORDER_TEXT_FIELDS, type OrderEntryValues } from '../helpers/orderEntryText';
 import { DAILY, EXPIRY, type PositionType } from '../positions/readPositions';
+import type { Entered } from './orderDetails';
+import { ORDER_TEXT_FIELDS, type OrderEntryValues } from './orderEntryText';
 
 /** The text that opened order entry, read back. Values that its writer left out are absent. */
 export interface OrderText extends Partial<Record<keyof OrderEntryValues, string>> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
-import { TradingGlobal } from '.';
+import { TradingGlobal } from '../tradingMethods';
 import { ConvertToMappedSegmentMobile, FormatScripDescMktInquiry, type ScripFields } from './descriptions';
 import { fn_Scrip, sameScrip, scripKey } from './scrip';
 import { GetExpiryDate, GetInstrName, GetOptionType, GetSeries, GetStrikePrice } from './scripFields';

@@ -6,8 +6,8 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { ask, type FailureHandler, SOURCE } from './asking';
-import type { Id } from './scrip';
+import { ask, type FailureHandler, SOURCE } from '../asking';
+import type { Id } from '../scrips/scrip';
 
 /** For each combined segment, the exchange segment that the client prefers; -1 for none. */
 export interface InteropSetting {

@@ -1,7 +1,7 @@
-import type { ReplyHandler } from '../../Common/CommonMethods';
-import { callService, type ServiceOutcome } from '../../Common/service';
+import type { ReplyHandler } from '../Common/CommonMethods';
+import { callService, type ServiceOutcome } from '../Common/service';
 
-/** The name under which the broker's error log knows the trading helpers. */
+/** The name under which the broker's error log knows the trading methods. */
 export const SOURCE = 'tr_TradingMethods';
 
 /** Runs in the place of the reply handler: whoever waits with a mark or a loader ends it here. */

@@ -1,8 +1,8 @@
 import { Constants } from '../../Common/constants';
 import { tagValue } from '../../Common/text';
-import { firstInstrument } from './exchangeManager';
-import type { fn_Scrip, Id } from './scrip';
-import { GetMappedMarketSegmentId } from './segments';
+import { firstInstrument } from '../exchange/firstInstrument';
+import type { fn_Scrip, Id } from '../scrips/scrip';
+import { GetMappedMarketSegmentId } from '../scrips/segments';
 
 /**
  * The text by which any screen opens order entry. The names are the positions of

@@ -2,12 +2,17 @@ import { Constants } from '../../Common/constants';
 import { guarded } from '../../Common/failures';
 import { leadingInteger, numberOr, priceUnits } from '../../Common/numbers';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
-import { SOURCE } from './asking';
-import { ConvertToSeconds } from './dates';
-import { GetMarketSegmentId } from './exchangeManager';
-import { GetOrderStatusValue, GetOrderTypeValue, GetProductTypeValue, GetValidityValue } from './orderCodes';
-import type { Id } from './scrip';
-import { GetMappedMarketSegmentId, GetMarketSegmentID } from './segments';
+import { SOURCE } from '../asking';
+import { GetMarketSegmentId } from '../exchange/firstInstrument';
+import {
+  GetOrderStatusValue,
+  GetOrderTypeValue,
+  GetProductTypeValue,
+  GetValidityValue,
+} from '../order/orderCodes';
+import { ConvertToSeconds } from '../scrips/dates';
+import type { Id } from '../scrips/scrip';
+import { GetMappedMarketSegmentId, GetMarketSegmentID } from '../scrips/segments';
 
 /** A row of a book as the report grid shows it. */
 export interface BookRow {

@@ -3,7 +3,7 @@ import { Constants, resetRenamedConstants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import type { fn_ExchManager } from '../exchange/manager';
-import { TradingGlobal } from '.';
+import { TradingGlobal } from '../tradingMethods';
 import { CreateBuyOrderString, FormOEPopulationString, orderEntryText } from './orderEntryText';
 
 const t = TradingGlobal.TradingMethods;

@@ -2,20 +2,20 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type PracticeBroker, startBroker } from '../../../practice/broker';
-import { counterparts } from '../../../practice/combined';
-import { orders } from '../../../practice/services/orders';
-import { reply } from '../../../practice/types';
-import { takeFailures } from '../../../tests/setup';
-import { Global } from '../../Common/Global';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { ServiceResponse } from '../../Common/service';
-import { settings } from '../../Common/settings';
-import { fn_User } from '../../Common/User';
-import type { DepositoryAccount } from '../../DPGateway/edis';
-import { TradingGlobal } from '.';
+import { type PracticeBroker, startBroker } from '../../practice/broker';
+import { counterparts } from '../../practice/combined';
+import { orders } from '../../practice/services/orders';
+import { reply } from '../../practice/types';
+import { takeFailures } from '../../tests/setup';
+import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import type { ServiceResponse } from '../Common/service';
+import { settings } from '../Common/settings';
+import { fn_User } from '../Common/User';
+import type { DepositoryAccount } from '../DPGateway/edis';
+import { TradingGlobal } from './tradingMethods';
 
-/** The helpers' own requests, against the practice broker. */
+/** Their own requests, against the practice broker. */
 const t = TradingGlobal.TradingMethods;
 let broker: PracticeBroker;
 let keyFolder: string;

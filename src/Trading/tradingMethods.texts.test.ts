@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { takeFailures } from '../../../tests/setup';
-import { Constants, resetRenamedConstants } from '../../Common/constants';
-import { Global } from '../../Common/Global';
-import { fn_HashTable } from '../../Common/HashTable';
-import { TradingGlobal } from '.';
+import { takeFailures } from '../../tests/setup';
+import { Constants, resetRenamedConstants } from '../Common/constants';
+import { Global } from '../Common/Global';
+import { fn_HashTable } from '../Common/HashTable';
+import { TradingGlobal } from './tradingMethods';
 
 const t = TradingGlobal.TradingMethods;
 

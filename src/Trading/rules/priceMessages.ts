@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { messageText } from '../../Common/text';
-import type { Id } from './scrip';
+import type { Id } from '../scrips/scrip';
 
 const text = (code: string) => messageText(Global.dMsgMaster, code);
 

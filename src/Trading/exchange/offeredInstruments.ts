@@ -2,8 +2,8 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { leadingInteger } from '../../Common/numbers';
-import { isSwitchedOn } from '../exchange/tradedSegments';
-import { AUCTION_INSTRUMENTS } from './auctions';
+import { AUCTION_INSTRUMENTS } from '../scrips/auctions';
+import { isSwitchedOn } from './tradedSegments';
 
 const CASH = '1';
 const FUTURES = '2';

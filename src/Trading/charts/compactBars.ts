@@ -1,7 +1,7 @@
 import { logFailure } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { Zlib } from '../../communicator/zlib';
-import { SOURCE } from './asking';
+import { SOURCE } from '../asking';
 
 /** What the one-character symbols of the compact chart text stand for. */
 const SYMBOLS: Readonly<Record<string, string>> = {

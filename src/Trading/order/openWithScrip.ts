@@ -3,8 +3,8 @@ import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { hasVendorToken } from '../../Services/content/vendorToken';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
+import type { fn_Scrip, Id } from '../scrips/scrip';
 import { scripOrderText } from './orderEntryText';
-import type { fn_Scrip, Id } from './scrip';
 
 /** What a client can do with a scrip of any list. */
 export type ScripAction = 'BUY' | 'SELL' | 'quote' | 'chart';

@@ -4,8 +4,8 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { type ListedScrip, openWithScrip } from './openWithScrip';
-import { fn_Scrip, scripKey } from './scrip';
 
 const openScreen = vi.fn(async (_name: string, _parameter: unknown) => true);
 const login = vi.fn();

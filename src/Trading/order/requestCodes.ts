@@ -2,7 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, numberOr, sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
-import { GetValidityValue as validityCode } from '../helpers/orderCodes';
+import { GetValidityValue as validityCode } from './orderCodes';
 import type { Entered, Flag } from './orderDetails';
 
 /** From what order entry shows to what the order message carries. */

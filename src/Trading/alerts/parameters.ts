@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
-import { GetPriceFormatterFromDecimalLocator } from './prices';
-import type { Id } from './scrip';
+import { GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
+import type { Id } from '../scrips/scrip';
 
 /** An alert compares the first parameter with another one, or with a value that the client typed. */
 const PARAMETERS = [

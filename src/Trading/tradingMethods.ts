@@ -1,34 +1,34 @@
-import { guarded } from '../../Common/failures';
-import { Global } from '../../Common/Global';
-import { fieldValue } from '../../communicator/fields';
-import { GetCurrentTime } from '../../communicator/times';
-import * as edis from '../../DPGateway/edis';
-import * as alerts from './alerts';
+import { guarded } from '../Common/failures';
+import { Global } from '../Common/Global';
+import { fieldValue } from '../communicator/fields';
+import { GetCurrentTime } from '../communicator/times';
+import * as edis from '../DPGateway/edis';
+import * as alerts from './alerts/parameters';
 import { SOURCE } from './asking';
-import { orderRequestOf } from './bookRow';
-import * as changes from './changes';
-import * as chart from './chart';
-import { GetContractInfo } from './contractInfo';
-import * as dates from './dates';
-import * as descriptions from './descriptions';
-import { GetMarketSegmentId } from './exchangeManager';
-import * as exchanges from './exchanges';
-import * as interoperability from './interoperability';
-import * as orderCodes from './orderCodes';
-import * as orderEntryText from './orderEntryText';
-import * as percentages from './percentages';
-import * as priceMessages from './priceMessages';
-import * as prices from './prices';
-import type { Id } from './scrip';
-import * as scripFields from './scripFields';
-import { ConvertScripDetailStringToObj } from './scripText';
-import * as securityInfo from './securityInfo';
-import * as segments from './segments';
+import { orderRequestOf } from './books/bookRow';
+import * as chart from './charts/compactBars';
+import { GetMarketSegmentId } from './exchange/firstInstrument';
+import * as interoperability from './exchange/interoperability';
+import * as exchanges from './exchange/offeredInstruments';
+import * as orderCodes from './order/orderCodes';
+import * as orderEntryText from './order/orderEntryText';
+import * as priceMessages from './rules/priceMessages';
+import * as changes from './scrips/changes';
+import { GetContractInfo } from './scrips/contractInfo';
+import * as dates from './scrips/dates';
+import * as descriptions from './scrips/descriptions';
+import * as percentages from './scrips/percentages';
+import * as prices from './scrips/prices';
+import type { Id } from './scrips/scrip';
+import * as scripFields from './scrips/scripFields';
+import { ConvertScripDetailStringToObj } from './scrips/scripText';
+import * as securityInfo from './scrips/securityInfo';
+import * as segments from './scrips/segments';
 
 export type { FailureHandler } from './asking';
-export type { PriceChange } from './changes';
-export { type OrderEntryValues, orderEntryText, scripOrderText } from './orderEntryText';
-export { fn_BestFiveRequest, fn_Scrip, fn_ScripKey, sameScrip, scripKey } from './scrip';
+export { type OrderEntryValues, orderEntryText, scripOrderText } from './order/orderEntryText';
+export type { PriceChange } from './scrips/changes';
+export { fn_BestFiveRequest, fn_Scrip, fn_ScripKey, sameScrip, scripKey } from './scrips/scrip';
 
 /** For operations on whatever a server or a stored list holds: what breaks is logged, the screen goes on. */
 function logged<Arguments extends unknown[], Result>(
@@ -40,7 +40,7 @@ function logged<Arguments extends unknown[], Result>(
 }
 
 /**
- * The trading helpers under one object, as models and screens call them. Each family has a module of its
+ * The trading operations under one object, as models and screens call them. Each family has a module of its
  * own, from which its functions can be imported as well.
  */
 export class fn_TradingMethods {

@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { ORDER_STATUSES } from '../../communicator/orderWords';
-import type { Id } from './scrip';
+import type { Id } from '../scrips/scrip';
 
 export { GetOrderStatus } from '../../communicator/orderWords';
 
