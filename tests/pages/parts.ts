@@ -1,313 +1,55 @@
 import { filterOutline } from 'ionicons/icons';
 import { html } from 'lit-html';
-import { fn_Scrip } from '../../src/communicator/scrip';
-import { gain } from '../../src/directives/gain';
-import { validNumber } from '../../src/directives/inputFilters';
-import { orderState } from '../../src/directives/orderState';
-import { leg, oneOpen, onward, record, records, titled } from '../../src/directives/record';
-import { scripDetail } from '../../src/directives/scripDetail';
-import { tickAll, ticked } from '../../src/directives/ticked';
-import {
-  addIcons,
-  barButton,
-  checked,
-  choice,
-  drawer,
-  dropdown,
-  entry,
-  facts,
-  field,
-  filtered,
-  listEnd,
-  named,
-  narrowed,
-  onOff,
-  outcome,
-  pair,
-  period,
-  pills,
-  placeholder,
-  sheet,
-  sortHeads,
-  stepper,
-  steps,
-  summary,
-  titleBar,
-} from '../../src/framework';
+import { ScenaGlobal } from '../../src/Common/ScenaGlobal';
+import { addIcons } from '../../src/framework';
 import { createFramework } from '../../src/framework/framework';
-import type { ScreenScope, Template } from '../../src/framework/types';
-import { inLakhs, percentOf, rupees, signed, signedRupees } from '../../src/Trading/scrips/amounts';
-import { FormatNumber } from '../../src/Trading/scrips/prices';
-import { scripKey, TradingGlobal } from '../../src/Trading/tradingMethods';
+import type { ScreenScope } from '../../src/framework/types';
+import * as examples from './partExamples';
+import source from './partExamples.ts?raw';
 import '../../src/theme/theme.css';
+import './parts.css';
 
-/** Every part that screens are made of, with a little behaviour of its own. */
+/** The gallery: every part that screens are made of, at work, with the code that draws it. */
 addIcons({ filterOutline });
 
-const scrip = (segment: number, fields: Partial<fn_Scrip>): fn_Scrip =>
-  TradingGlobal.TradingMethods.FormatScripDisplayName(
-    Object.assign(new fn_Scrip(), { Series: 'NA' }, fields, { ScripDet: scripKey(segment, 1) }),
-  );
-const share = (name: string) =>
-  scrip(1, { Symbol: name, Series: 'EQ', ExchangeName: 'NSE', InstrumentName: 'EQUITIES' });
-const NIFTY = scrip(2, {
-  ...{ Symbol: 'NIFTY', ExchangeName: 'NSE', InstrumentName: 'OPTIDX' },
-  ...{ ExpiryDate: '26MAR2026', StrikePrice: '24800.00', OptionType: 'CE' },
-});
+const FRAME = ['bar', 'filter', 'submit', 'trade'];
+const EXAMPLE = /^\/\*\* (.+) \*\/\nexport const (\w+): Example = ([\s\S]+);\s*$/;
 
-const holdings = [
-  { scrip: share('ABCIND'), quantity: 50, average: 2610, last: 2954.35 },
-  { scrip: share('OMEGABNK'), quantity: 80, average: 1512.4, last: 1630.1 },
-  { scrip: share('PRISMGLAS'), quantity: 45, average: 1204, last: 1188.65 },
-];
-type Holding = (typeof holdings)[number];
-const worth = ({ quantity, last }: Holding) => quantity * last;
-const won = ({ quantity, average, last }: Holding) => quantity * (last - average);
-const sum = (each: (holding: Holding) => number) => holdings.reduce((total, row) => total + each(row), 0);
+const isWide = matchMedia('(min-width: 900px)').matches;
 
-const state = {
-  side: 'All',
-  kinds: ['Bills'] as string[],
-  segment: 'Equity',
-  research: false,
-  dates: { from: new Date(2026, 2, 1), to: new Date(2026, 2, 10) },
-  sorting: { by: 'value', rises: false },
-  installments: '3',
-  product: 'Delivery',
-  wrong: '',
-  ticks: new Set<string>(),
-};
+const shown = (scope: ScreenScope) =>
+  source.split('\n\n').map((text) => {
+    const [, about, name = '', code] = EXAMPLE.exec(text) ?? [];
+    if (!about) return '';
+    const draw = (examples as Record<string, examples.Example>)[name];
+    return html`<section class="example" data-example=${name}>
+      <h2>${about.replaceAll('`', '')}</h2>
+      <div class="drawn">${FRAME.includes(name) ? '' : draw?.(scope)}</div>
+      <details ?open=${isWide}><summary>Code</summary><pre tabindex="0">${code}</pre></details>
+    </section>`;
+  });
 
-const SEGMENTS = ['Equity', 'Equity future', 'Equity option', 'Currency future', 'Commodity option'];
-
-const sortRows = () => {
-  const figure = (row: Holding) => (state.sorting.by === 'gain' ? won(row) : worth(row));
-  holdings.sort((a, b) => (figure(a) - figure(b)) * (state.sorting.rises ? 1 : -1));
-};
-
-const orders = (scope: ScreenScope) => html`<div class="card" role="list">
-  ${record({
-    side: 'Buy',
-    name: scripDetail(share('ABCIND'), { note: 'Delivery' }),
-    figure: orderState('Pending'),
-    note: '100 at 2,950.00',
-    ...oneOpen(scope, 'openOrder', 1),
-    opened: () =>
-      html`${facts(['Order type', 'Limit'], ['Validity', 'Day'], ['Pending', '100'], ['Order no.', '41278806'])}
-        <div class="actions"><button>Modify</button><button>Cancel</button><button>Activity</button></div>`,
-  })}
-  ${record({
-    side: 'Sell',
-    name: scripDetail(NIFTY),
-    figure: orderState('Part executed'),
-    note: '75 of 150 at 126.30',
-    ...oneOpen(scope, 'openOrder', 2),
-    opened: () => facts(['Order type', 'Market']),
-  })}
-  ${record({
-    side: 'Buy',
-    name: scripDetail(share('OMEGABNK'), { note: 'Bracket' }),
-    figure: orderState('Executed'),
-    note: '80 at 1,629.60',
-    below: [
-      leg('Profit leg', 'Sell 80 at 1,662.00', orderState('Pending')),
-      leg('Stop loss leg', 'Sell 80 at 1,604.00', orderState('Cancelled')),
-    ],
-  })}
-  ${record({
-    side: 'Buy',
-    name: scripDetail(share('DELTACO'), { note: 'Delivery' }),
-    figure: orderState('Rejected'),
-    note: '500 at 412.80',
-    below: html`<p class="reason">₹18,240.00 more is needed for this order.</p>`,
-  })}
-</div>`;
-
-const templates: Record<string, Template<ScreenScope>> = {
-  Rows: (scope) => html`
-    ${titleBar('Rows', { end: barButton('Filter', 'filter-outline', () => filterDrawer()?.open()) })}
-    <ion-content>
-      ${state.side === 'All' ? '' : filtered(`Only ${state.side.toLowerCase()} orders are shown`, { text: 'Show all', run: showAll })}
-      <div class="page">
-        ${orders(scope)}
-        ${summary({
-          label: 'Portfolio value',
-          figure: rupees(sum(worth)),
-          below: html`${pair(
-            [
-              'Total gain',
-              gain(sum(won), signedRupees(sum(won))),
-              gain(sum(won), percentOf(sum(won), sum(worth))),
-            ],
-            ['Today', gain(-120.5, signedRupees(-120.5)), gain(-120.5, percentOf(-120.5, sum(worth)))],
-          )}${facts(['Stocks', FormatNumber(sum(worth), 2)], ['Volume', inLakhs(1840000)], ['Margin', '0.00'])}
-            <div class="actions"><button>Add money</button><button>Withdraw</button></div>`,
-        })}
-        <section class="card">${onward({ name: 'Orders', about: '2 pending · 5 executed', figure: 7, open: () => {} })}</section>
-        ${records(
-          holdings,
-          (row) =>
-            record({
-              name: scripDetail(row.scrip, { note: `${row.quantity} at ${FormatNumber(row.average, 2)}` }),
-              figure: FormatNumber(worth(row), 2),
-              note: gain(
-                won(row),
-                `${signed(won(row))} (${percentOf(won(row), row.quantity * row.average)})`,
-              ),
-              ...oneOpen(scope, 'openHolding', row.scrip.Symbol),
-              opened: () =>
-                html`<div class="actions"><button class="buy">Buy</button><button class="sell">Sell</button></div>`,
-            }),
-          sortHeads(
-            state.sorting,
-            [
-              { Name: 'Gain', Value: 'gain' },
-              { Name: 'Value', Value: 'value' },
-            ],
-            sortRows,
-          ),
-        )}
-        ${listEnd('The next rows could not be loaded', { text: 'Try again', run: () => {} })}
-      </div>
-    </ion-content>
-    ${drawer({
-      handle: 'filter',
-      side: 'bottom',
-      title: 'Filter orders',
-      content: () =>
-        sheet(
-          html`${period(state.dates, { latest: new Date(2026, 2, 10) })}
-          ${named(
-            'Side',
-            choice({
-              label: 'Side',
-              values: ['All', 'Buy', 'Sell'],
-              chosen: state.side,
-              choose: (side) => {
-                state.side = side;
-              },
-            }),
-          )}
-          ${named(
-            'Entries',
-            choice({
-              label: 'Entries',
-              values: ['Bills', 'Transfers', 'JV'],
-              chosen: state.kinds,
-              choose: (kind) => {
-                state.kinds = state.kinds.includes(kind)
-                  ? state.kinds.filter((other) => other !== kind)
-                  : [...state.kinds, kind];
-              },
-            }),
-          )}`,
-          { text: 'Show all', run: showAll },
-          { text: 'Show 4', run: () => filterDrawer()?.close() },
-        ),
-    })}
-  `,
-  Form: () => html`
-    ${titleBar('Form', { below: steps(['General', 'Frequency', 'Review', 'Done'], 1) })}
-    <ion-content>
-      ${pills({
-        label: 'Search in',
-        values: SEGMENTS,
-        chosen: state.segment,
-        choose: (segment) => {
-          state.segment = segment;
-        },
-      })}
-      ${narrowed(state.dates, () => {})}
-      <div class="page">
-        <section class="card">
-          ${entry('Product', dropdown(state, 'product', { data: ['Delivery', 'Intraday'].map((Name) => ({ Name, Value: Name })), label: 'Product' }))}
-          ${entry(
-            'Installments',
-            stepper(
-              {
-                label: 'installments',
-                step: (direction) => {
-                  state.installments = String(Number(state.installments) + direction);
-                },
-              },
-              html`<input inputmode="numeric" aria-label="Installments" ${field(state, 'installments', { filter: validNumber(0) })} />`,
-            ),
-            { note: 'Min: 6 Max: 60', wrong: state.wrong },
-          )}
-          ${onOff(state, 'research', { label: 'Research' })}
-        </section>
-        <div class="card" role="list">
-          ${tickAll(state.ticks.size, holdings.length, (all) => {
-            state.ticks = new Set(all ? holdings.map((row) => row.scrip.Symbol) : []);
-          })}
-          ${holdings.map(({ scrip: { Symbol: name }, quantity }) =>
-            ticked({
-              label: name,
-              name: titled(name, `DP qty ${quantity} · Approved qty 0`),
-              isTicked: state.ticks.has(name),
-              tick: (isTicked) => {
-                state.ticks[isTicked ? 'add' : 'delete'](name);
-              },
-              end: html`<input class="input figure" inputmode="numeric" aria-label="Quantity of ${name}" value=${quantity} ?disabled=${!state.ticks.has(name)} />`,
-              wrong: name === 'OMEGABNK' && state.ticks.has(name) ? 'At most 60' : '',
-            }),
-          )}
-        </div>
-      </div>
-    </ion-content>
-    <ion-footer>
-      <div class="order-submit">
-        <span><small>Each month</small><strong>₹2,954.35</strong></span>
-        <button class="main" @click=${checked(save)}>Save the plan</button>
-      </div>
-    </ion-footer>
-  `,
-  Outcome: () => html`
-    ${titleBar('Transaction status', { start: 'none' })}
-    <ion-content>
-      ${outcome({
-        kind: 'unknown',
-        title: 'Not known yet',
-        text: "Your bank hasn't said whether it paid. Look at your funds before you pay again.",
-        about: [['Amount', '₹25,009.00']],
-      })}
-      <div class="page">
-        <div class="card">${placeholder('loading')}</div>
-        <div class="card">${placeholder('empty', 'No trades today')}</div>
-      </div>
-    </ion-content>
-    <ion-footer>
-      <div class="trade"><button class="main buy">Buy</button><button class="main sell">Sell</button></div>
-    </ion-footer>
-  `,
-};
-
-const save = () => {
-  const isRight = Number(state.installments) >= 6 && Number(state.installments) <= 60;
-  state.wrong = isRight ? '' : 'Between 6 and 60';
-  if (isRight) void services.State.go('Outcome');
-};
-const showAll = () => {
-  state.side = 'All';
-};
-const filterDrawer = () => services.Handles.drawer('filter');
+const Parts = (scope: ScreenScope) => html`
+  ${examples.bar(scope)}
+  <ion-content><div class="page">${shown(scope)}</div></ion-content>
+  <ion-footer>${examples.submit(scope)}${examples.trade(scope)}</ion-footer>
+  ${examples.filter(scope)}
+`;
 
 const services = createFramework(document.body, {
-  find: ({ name }) => ({ controller: async () => () => {}, template: async () => templates[name]! }),
+  find: () => ({ controller: async () => () => {}, template: async () => Parts }),
   failed: (operation, error) => console.error(operation, error),
   popupTitle: () => '',
   loginState: '',
   autoLogin: { isSet: () => false, clear: () => {} },
   handOver: () => {},
 });
-for (const name of Object.keys(templates))
-  services.State.register({ name, url: `/${name}`, template: name, controller: name, cached: true });
-void services.State.go('Rows');
-
-window.show = (name) => services.State.go(name);
-
-declare global {
-  interface Window {
-    show(name: string): Promise<boolean>;
-  }
-}
+Object.assign(ScenaGlobal, services);
+services.State.register({
+  name: 'Parts',
+  url: '/parts',
+  template: 'Parts',
+  controller: 'Parts',
+  cached: true,
+});
+void services.State.go('Parts');
