@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect } from 'vitest';
 import { orders as booksOf } from '../../../practice/services/orders';
-import type { Fields, Scrip } from '../../../practice/types';
+import type { Account, Fields, Scrip } from '../../../practice/types';
 import { findScrip, orderText } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { type Desk, openDesk } from '../../Common/login/fixture';
@@ -60,6 +60,14 @@ export class OrderDesk {
     return messages.filter((fields) => ORDERS.includes(fields['64'] ?? ''));
   }
 
+  async logIn({ userId, password }: Account): Promise<void> {
+    const login = new fn_LoginModel();
+    login.UserId = userId;
+    login.UserPassword = password;
+    await login.Login();
+    await expect.poll(() => Global.User.OrderPrefDic, { interval: 2 }).toBeDefined();
+  }
+
   close(): void {
     for (const model of this.models.splice(0)) model.DestroyView();
     this.confirmations = 0;
@@ -76,12 +84,7 @@ export function openOrderDesk(): OrderDesk {
         fn_InitializeTrading();
       },
     }));
-    const [account] = orders.broker.world.accounts;
-    const login = new fn_LoginModel();
-    login.UserId = account!.userId;
-    login.UserPassword = account!.password;
-    await login.Login();
-    await expect.poll(() => Global.User.OrderPrefDic, { interval: 2 }).toBeDefined();
+    await orders.logIn(orders.broker.world.accounts[0]!);
     orders.desk.alerts.length = 0;
     orders.broker.forget();
   });

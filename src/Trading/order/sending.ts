@@ -65,7 +65,7 @@ async function askFirst(
 /** A stop loss that stays is named before the client confirms. */
 async function findStops(order: Order): Promise<boolean> {
   order.isUnderWay = true;
-  await order.closes?.look();
+  await order.closes?.look(enteredNumber(order.SelQty));
   order.isUnderWay = false;
   return !order.isGone;
 }

@@ -13,7 +13,7 @@ import {
   ClosedPosition,
   closable,
   NOT_SENT,
-  stopsStay,
+  staysBeside,
   together,
   UNDER_WAY,
   whileClosing,
@@ -131,6 +131,7 @@ export class fn_BulkOrderEntryModel {
   private readonly type: PositionType;
   private readonly parts: () => Promise<fn_NetPosition[] | undefined>;
   private readonly news: string;
+  private readonly client = Global.User;
 
   constructor(
     private readonly scope: ScreenScope,
@@ -226,11 +227,12 @@ export class fn_BulkOrderEntryModel {
       if (shown.length > 0) tell(told(shown));
       return drop();
     }
-    const stop = stopsStay(held?.stops({ Whole: this.position }) ?? []);
+    const sum = orders.reduce((all, { order }) => all + enteredNumber(order.SelQty), 0);
+    const stays = held ? staysBeside(held, { Whole: this.position }, sum) : '';
     Global.Popup.showConfirm(
       'Order Entry',
-      question(orders, stop),
-      () => void this.send(orders, stop).then(drop),
+      question(orders, stays),
+      () => void this.send(orders, stays).then(drop),
       drop,
     );
   }
@@ -265,6 +267,8 @@ export class fn_BulkOrderEntryModel {
 
   /** The first one that has arrived leads to the result, which tells of them all. */
   private async send(orders: readonly NamedOrder[], note: string): Promise<void> {
+    // the next client keeps his own positions free
+    if (this.client !== Global.User) return;
     const news = new OrderNews();
     news.follow();
     let isTold = false;
@@ -298,10 +302,10 @@ export class fn_BulkOrderEntryModel {
   }
 }
 
-function question(orders: readonly NamedOrder[], stop: string): string {
+function question(orders: readonly NamedOrder[], stays: string): string {
   const lines = orders.map(({ name, order }) => {
     const { items } = order.dcOrderDetails;
     return inShort(items, `${items.SelSymbol} on ${name}`);
   });
-  return told(['Do you want to place the order?', ...lines, ...marketNotes(orders), stop].filter(Boolean));
+  return told(['Do you want to place the order?', ...lines, ...marketNotes(orders), stays].filter(Boolean));
 }

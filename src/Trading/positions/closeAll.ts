@@ -1,5 +1,6 @@
 import { Attempt } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { DeliveryScope } from '../../DPGateway/delivery';
@@ -33,6 +34,8 @@ const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH', 'DSE_CASH');
 
 /** One order at market for each position, checked before the client is asked and sent on his "Yes". */
 export class SquareOffAll {
+  private readonly client = Global.User;
+
   private constructor(
     readonly closings: readonly Closing[],
     /** Nobody knows whether they gain or lose. */
@@ -72,10 +75,10 @@ export class SquareOffAll {
     return [...wholes.values()].map((each) => this.held.stops(each)).filter(({ length }) => length > 0);
   }
 
-  /** False when there was nothing to send. */
+  /** False when there was nothing to send, or another client has been asked. */
   async send(scope: DeliveryScope): Promise<boolean> {
     const orders = this.sendable;
-    if (orders.length === 0) return false;
+    if (orders.length === 0 || this.client !== Global.User) return false;
     const now = together(async () => {
       const held = await Held.now(this.type);
       return held && { held, shares: held.shared(orders.map(({ position }) => position)) };

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { OrderType } from '../../../practice/orders/order';
 import { setMarketState } from '../../../practice/services/market';
-import type { Scrip } from '../../../practice/types';
+import type { Account, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
+import { SendLogOut } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { whatStays } from '../../Controllers/positions/squareOffAll';
 import type { DeliveryScope } from '../../DPGateway/delivery';
@@ -16,7 +18,9 @@ import { NOT_READ } from './readPositions';
 import type { BulkOrders } from './squareOff';
 
 const desk = openOrderDesk();
-const books = () => desk.books.books(desk.broker.world.accounts[0]!);
+/** Who is logged in. */
+const client = () => [...desk.broker.world.sessions].at(-1)!.account;
+const books = (account = client()) => desk.books.books(account);
 const pause = (ms: number) => new Promise((end) => setTimeout(end, ms));
 
 /** A future on one exchange, and a share on two. */
@@ -26,6 +30,8 @@ const HELD: readonly (readonly [Partial<Scrip>, number])[] = [
   [{ segment: 3, symbol: 'ABCIND' }, 40],
 ];
 const scrips = () => HELD.map(([wanted]) => desk.scrip(wanted));
+
+let isGaining = true;
 
 /** In intraday products, bought so that all of them gain or lose. */
 function hold(isGain: boolean): void {
@@ -40,10 +46,10 @@ function hold(isGain: boolean): void {
   }
 }
 
-const heldOf = (symbol: string, product: string) =>
+const heldOf = (symbol: string, product: string, account?: Account) =>
   scrips()
     .filter((scrip) => scrip.symbol === symbol)
-    .reduce((sum, scrip) => sum + books().positions.of(scrip, product).netQuantity, 0);
+    .reduce((sum, scrip) => sum + books(account).positions.of(scrip, product).netQuantity, 0);
 
 async function openModel(): Promise<fn_NetPosModel> {
   const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
@@ -53,28 +59,33 @@ async function openModel(): Promise<fn_NetPosModel> {
   return model;
 }
 
-/** What "Square off" opens. */
-async function squareOff(symbol: string): Promise<unknown> {
+/** What "Square off" opens, for one exchange or for all. */
+async function squareOff({ symbol, segment }: Partial<Scrip>): Promise<unknown> {
   let opened: unknown;
   ScenaGlobal.State.openWith = async (_screen, parameter) => {
     opened = parameter;
     return true;
   };
   const model = await openModel();
-  const position = model.NpsList.find(({ ScripDetail }) => ScripDetail.Symbol === symbol);
+  model.OnNetPositionFilterChange(segment ? 'ALL' : 'ALL Combined');
+  const position = model.NpsList.find(
+    ({ ScripDetail, SegmentId }) => ScripDetail.Symbol === symbol && SegmentId === (segment ?? SegmentId),
+  );
   if (position) await model.SquareOff(position);
   return opened;
 }
 
 /** Between the question and the "Yes". */
-let meanwhile = () => {};
+let meanwhile: () => unknown;
+/** What the form closes. */
+let single: Partial<Scrip>;
 
 const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;
 
 /** Each gives what the client has read before his "Yes". */
 const ROADS: Record<string, () => Promise<string>> = {
   async form() {
-    const text = await squareOff('NIFTY');
+    const text = await squareOff(single);
     if (!text) return desk.desk.alerts.join();
     const form = desk.blank();
     form.PopulateOE(text);
@@ -82,24 +93,30 @@ const ROADS: Record<string, () => Promise<string>> = {
     form.SelOrderTypeMod = 'MARKET';
     form.OnOrderTypesChange();
     await form.SubmitOrder();
-    const read = stopsStay(form.closes?.stops ?? []);
-    meanwhile();
+    const read = form.closes?.stays ?? '';
+    await meanwhile();
     form.ConfirmOrder();
     await form.ending;
     return read;
   },
   async bulk() {
-    const bulk = await squareOff('ABCIND');
+    const bulk = await squareOff({ symbol: 'ABCIND' });
     if (!bulk) return desk.desk.alerts.join();
     const model = new fn_BulkOrderEntryModel(scope(), bulk as BulkOrders);
     onTestFinished(() => model.DestroyView());
     const { showConfirm } = Global.Popup;
+    let answer: Promise<void> | undefined;
     Global.Popup.showConfirm = (title, text, yes) => {
-      meanwhile();
-      return showConfirm(title, text, yes);
+      const say = async () => {
+        await meanwhile();
+        showConfirm(title, text, yes);
+      };
+      answer = say();
+      return undefined as never;
     };
     await model.OnSubmitBulkOrder();
     Global.Popup.showConfirm = showConfirm;
+    await answer;
     await expect.poll(() => model.boolEnbDisSubmit).toBe(true);
     return desk.desk.alerts.join();
   },
@@ -114,7 +131,7 @@ async function closeAll(which: Closed): Promise<string> {
   const positions = (await model.PositionsNow()) ?? [];
   const closing = await SquareOffAll.of(positions, which, model.selectedPostype, orders);
   const read = [...whatStays(closing), ...closing.stops.map(stopsStay)].join();
-  meanwhile();
+  await meanwhile();
   await closing.send(scope());
   closing.drop();
   return read;
@@ -148,7 +165,10 @@ const sell = (more = {}) =>
       }),
   );
 
-const SITUATIONS: Record<string, (road: () => Promise<string>, isAll: boolean) => Promise<unknown>> = {
+/** Gives what else must be true when all has traded. */
+type Situation = (road: () => Promise<string>, isAll: boolean) => Promise<unknown>;
+
+const SITUATIONS: Record<string, Situation> = {
   async 'a closed market'(road, isAll) {
     await setMarkets('2');
     await road();
@@ -168,9 +188,26 @@ const SITUATIONS: Record<string, (road: () => Promise<string>, isAll: boolean) =
     if (isAll) expect(read).toMatch(/NIFTY stays.*ABCIND stays/);
   },
   async 'an order that will trade by itself'(road, isAll) {
-    // who closes a single position has it in his own hands
-    if (isAll) await sell();
+    await sell();
+    const read = await road();
+    if (isAll) return;
+    // nothing keeps him from closing a single position: he reads what he has to cancel
+    expect(read).toMatch(/An order for \d+ of [A-Z]+ may trade beside this one: cancel it/);
+    for (const order of desk.books.orders) if (order.type === OrderType.limit) order.status = 'CANCELLED';
+  },
+  async 'shares sold on one exchange and bought back on another'(road) {
+    const [, here, there] = scrips();
+    const { last } = desk.broker.world.quote(here!);
+    const { positions } = books();
+    positions.of(here!, 'M').book('S', 120, last);
+    positions.of(there!, 'M').book('B', 60, last);
+    positions.of(here!, 'D').book('S', 20, last);
+    positions.of(there!, 'D').book('B', 20, last);
+    single = there!;
     await road();
+    expect(
+      new Set(desk.books.orders.map(({ scrip, product }) => `${scrip.symbol} ${product}`)),
+    ).not.toContain('ABCIND D');
   },
   'a second tap': (road) => Promise.all([road(), road()]),
   async 'another device that sells a part before the "Yes"'(road) {
@@ -193,32 +230,83 @@ const SITUATIONS: Record<string, (road: () => Promise<string>, isAll: boolean) =
       Global.pubsub.publish('OLRES', { MsgCode: '252', MsgData: '', Token } as never);
     await pause(20);
   },
+  'another client while the positions are read': (road) =>
+    passOn(road, async () => {
+      desk.broker.behave('GetNetPositionCalyrApp', { delay: 300 });
+      void road();
+      await desk.broker.receives('GetNetPositionCalyrApp');
+      await changeClient();
+    }),
+  'another client before the "Yes"': (road) =>
+    passOn(
+      road,
+      () =>
+        new Promise((changed) => {
+          meanwhile = () => changeClient().then(changed);
+          void road();
+        }),
+    ),
+  'another client while the orders leave': (road) =>
+    passOn(road, async () => {
+      desk.broker.behave('ProcessCommRequest', { delay: 200 });
+      void road();
+      await expect.poll(() => desk.sent.length, { interval: 2 }).toBeGreaterThan(0);
+      await changeClient();
+    }),
 };
+
+/** The device goes on to somebody who holds the same. */
+async function changeClient(): Promise<void> {
+  const { accounts } = desk.broker.world;
+  await SendLogOut('menu');
+  await expect.poll(() => Global.IsGuestUser, { interval: 2 }).toBe(true);
+  await desk.logIn(accounts[1]!);
+  hold(isGaining);
+}
+
+/** The next client closes his own, and of the first one's either all has been closed or nothing. */
+async function passOn(road: () => Promise<string>, change: () => Promise<unknown>): Promise<() => void> {
+  const first = client();
+  await change();
+  desk.broker.behaveWell();
+  meanwhile = () => {};
+  await pause(300);
+  const sentFor = () => desk.books.orders.filter(({ account }) => account === client());
+  expect(sentFor()).toEqual([]);
+  await road();
+  return () => {
+    for (const symbol of ['NIFTY', 'ABCIND'])
+      expect([0, symbol === 'NIFTY' ? 150 : 100]).toContain(heldOf(symbol, 'M', first));
+  };
+}
 
 const cases = Object.keys(ROADS).flatMap((road) =>
   Object.keys(SITUATIONS).map((situation) => [road, situation] as const),
 );
 
 test.each(cases)('What the road "%s" closes is closed once, beside %s', async (name, situation) => {
-  hold(name !== 'losing');
+  isGaining = name !== 'losing';
+  hold(isGaining);
   meanwhile = () => {};
+  single = scrips()[0]!;
   onTestFinished(() => {
     for (const { segment } of scrips()) setMarketState(desk.broker.world, segment, '1');
   });
   const isAll = !['form', 'bulk'].includes(name);
-  await SITUATIONS[situation]!(ROADS[name]!, isAll);
+  const check = await SITUATIONS[situation]!(ROADS[name]!, isAll);
   await trade();
-  const closes = isAll ? ['NIFTY', 'ABCIND'] : [name === 'form' ? 'NIFTY' : 'ABCIND'];
+  const closes = isAll ? ['NIFTY', 'ABCIND'] : [name === 'form' ? single.symbol! : 'ABCIND'];
   // on a busy machine the last order reaches the market late
   const held = () => closes.map((symbol) => heldOf(symbol, 'M'));
   await expect.poll(held, { interval: 5 }).toEqual(closes.map(() => 0));
   await pause(50);
   expect(held()).toEqual(closes.map(() => 0));
+  if (typeof check === 'function') check();
 });
 
 test('Who leaves the bulk screen while its orders are being sent reads that they are on their way', async () => {
   hold(true);
-  const model = new fn_BulkOrderEntryModel(scope(), (await squareOff('ABCIND')) as BulkOrders);
+  const model = new fn_BulkOrderEntryModel(scope(), (await squareOff({ symbol: 'ABCIND' })) as BulkOrders);
   desk.broker.behave('ProcessCommRequest', { delay: 300 });
   await model.OnSubmitBulkOrder();
   model.DestroyView();
@@ -242,7 +330,7 @@ test('Who has left the form sells at the price of the moment in which it is know
   hold(true);
   const [future] = scrips();
   const form = desk.blank();
-  form.PopulateOE(await squareOff('NIFTY'));
+  form.PopulateOE(await squareOff(future!));
   await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
   form.SelOrderTypeMod = 'MARKET';
   form.OnOrderTypesChange();

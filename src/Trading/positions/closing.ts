@@ -5,6 +5,7 @@ import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../books/orderRecord';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { Held, soon } from './held';
+import type { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 
 /** How many an order may still close, or why it closes nothing; nothing at all when nobody can say. */
@@ -12,7 +13,8 @@ export type Left = number | string | undefined;
 
 interface Reading {
   left(): Promise<Left>;
-  stops?(): Promise<readonly OrderRow[] | undefined>;
+  /** What stays beside an order for so many. */
+  stays?(quantity: number): Promise<string | undefined>;
 }
 
 type Order = Readonly<fn_OrderEntryRequest>;
@@ -25,8 +27,8 @@ const LONGEST_WAIT_MS = 10_000;
 
 /** What an order closes. Whichever road it has taken, it passes here when it leaves. */
 export class ClosedPosition {
-  /** Stop losses that stay, for the question. */
-  stops: readonly OrderRow[] = [];
+  /** Orders that wait, for the question. */
+  stays = '';
   /** What of it was closed meanwhile, and no longer by this order. */
   note = '';
 
@@ -38,7 +40,7 @@ export class ClosedPosition {
 
   /** For the result. */
   get notes(): string {
-    return [this.note, stopsStay(this.stops)].filter(Boolean).join(' ');
+    return [this.note, this.stays].filter(Boolean).join(' ');
   }
 
   left(): Promise<Left> {
@@ -46,9 +48,9 @@ export class ClosedPosition {
   }
 
   /** Before the question. An order book without an answer keeps nobody from getting out. */
-  async look(): Promise<void> {
-    const stops = this.reading.stops && (await soon(this.reading.stops()));
-    this.stops = stops ?? [];
+  async look(quantity: number): Promise<void> {
+    const stays = this.reading.stays && (await soon(this.reading.stays(quantity)));
+    this.stays = stays ?? '';
   }
 
   /** What leaves, or why nothing does: never more than is left, and never more than the client has confirmed. */
@@ -83,7 +85,10 @@ export function closedBy(side: string, type: PositionType, whole: string): Close
         const held = await Held.now(type, false);
         return held && closable(held.open(position), side);
       },
-      stops: async () => (await Held.now(type))?.stops(position),
+      stays: async (quantity) => {
+        const held = await Held.now(type);
+        return held && staysBeside(held, position, quantity);
+      },
     },
     whole,
   );
@@ -125,12 +130,27 @@ export function whileClosing(
 
 /** What the client reads before and after a closing. */
 export function stopsStay(stops: readonly OrderRow[]): string {
-  const [first] = stops;
-  if (!first) return '';
-  const { ScriptName: scrip } = first;
-  const sum = stops.reduce((all, { Pending_Qty }) => all + numberOr(Pending_Qty, 0), 0);
-  const quantity = shownQuantity(sum, countsLots(scrip.ScripDet.MktSegId));
+  if (stops.length === 0) return '';
   const [name, verb, them] =
     stops.length > 1 ? ['Stop losses', 'stay', 'them'] : ['A stop loss', 'stays', 'it'];
-  return `${name} for ${quantity} of ${scrip.DisplaySymbol} ${verb}: cancel ${them} when this order has traded.`;
+  return `${name} for ${inAll(stops)} ${verb}: cancel ${them} when this order has traded.`;
+}
+
+/** Nothing keeps him from getting out, but he must know what would open the opposite position. */
+export function staysBeside(held: Held, position: Pick<fn_NetPosition, 'Whole'>, quantity: number): string {
+  const closing = held.closing(position);
+  const isMore = quantity + held.pending(position) > Math.abs(held.open(position));
+  const [name, them] = closing.length > 1 ? ['Orders', 'them'] : ['An order', 'it'];
+  const pending =
+    closing.length > 0 && isMore
+      ? `${name} for ${inAll(closing)} may trade beside this one: cancel ${them}, or more is closed than you hold.`
+      : '';
+  return [pending, stopsStay(held.stops(position))].filter(Boolean).join(' ');
+}
+
+/** "3 lots of GOLD" */
+function inAll(orders: readonly OrderRow[]): string {
+  const { ScripDet, DisplaySymbol } = orders[0]!.ScriptName;
+  const sum = orders.reduce((all, { Pending_Qty }) => all + numberOr(Pending_Qty, 0), 0);
+  return `${shownQuantity(sum, countsLots(ScripDet.MktSegId))} of ${DisplaySymbol}`;
 }

@@ -45,7 +45,12 @@ export class Held {
     return this.partsOf(Whole).reduce((sum, { ordered }) => sum + ordered.quantity, 0);
   }
 
-  /** So much of it is closed by orders that trade by themselves. */
+  /** Orders that trade by themselves. */
+  closing(position: Whole): readonly OrderRow[] {
+    return this.waiting(position).filter((row) => !isStopLoss(row));
+  }
+
+  /** So much of it they close. */
   pending(position: Whole): number {
     return sumOf(this.closing(position));
   }
@@ -77,10 +82,6 @@ export class Held {
         return [Key, Math.sign(open) * quantity];
       }),
     );
-  }
-
-  private closing(position: Whole): readonly OrderRow[] {
-    return this.waiting(position).filter((row) => !isStopLoss(row));
   }
 
   private partsOf(whole: string): readonly fn_NetPosition[] {

@@ -11,7 +11,6 @@ import { contractOf } from '../../Trading/order';
 import type { OrderDetailValues } from '../../Trading/order/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/order/orderForm';
 import { HAS_OPENED } from '../../Trading/order/sending';
-import { stopsStay } from '../../Trading/positions/closing';
 import './OrderConfirmation.css';
 
 /** Shows the order that was checked, which is the one that is sent: the form may say something else by now. */
@@ -20,7 +19,6 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const side = sideOf(order);
   const isChange = order.ModifyFlag === true;
   const { CheckedCost: cost, closes, marketTurn: turn } = scope.OrderModel;
-  const stops = stopsStay(closes?.stops ?? []);
   return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
     start: 'none',
     end: barButton('Close', 'close', scope.closeModal),
@@ -33,7 +31,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
             <span class="bs ${side.toLowerCase()}">${side}</span>
           </div>
           ${turn ? html`<p class="reason" role="alert">${turn === HAS_OPENED ? `${turn} The order goes there at once.` : turn}</p>` : nothing}
-          ${stops ? html`<p class="reason">${stops}</p>` : nothing}
+          ${closes?.stays ? html`<p class="reason">${closes.stays}</p>` : nothing}
           ${
             scope.OrderModel.isUnpriced
               ? html`<p class="reason" role="alert">No price is known. The order trades at whatever the market gives.</p>`
