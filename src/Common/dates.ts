@@ -45,6 +45,20 @@ export const dayInWords = (text: string): string =>
     },
   );
 
+const ISO = /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d))?)?/;
+const WITH_NAME = /^(\d{1,2})[ -]([A-Z]{3})[A-Z]*[ -](\d{4})(?: (\d\d):(\d\d)(?::(\d\d))?)?/i;
+
+/** A date as outside services write it, with or without a time: "2018-11-07T14:05:09", "07-Nov-2018 14:05". */
+export function readMoment(text = ''): Date | undefined {
+  const iso = ISO.exec(text);
+  const named = WITH_NAME.exec(text);
+  const [, year, month, day] = iso ?? [];
+  const [hour = 0, minute = 0, second = 0] = (iso ?? named)?.slice(4).map((part) => Number(part ?? 0)) ?? [];
+  if (iso) return new Date(Number(year), Number(month) - 1, Number(day), hour, minute, second);
+  const place = monthNamed(named?.[2]);
+  return place < 0 ? undefined : new Date(Number(named![3]), place, Number(named![1]), hour, minute, second);
+}
+
 /** The last day of a contract, "26MAR2026". */
 export function readExpiry(text: string): Date | undefined {
   const [, day, name, year] = /^(\d{1,2})([A-Z]{3})(\d{4})$/i.exec(text) ?? [];

@@ -2,7 +2,7 @@ import { openOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { numberOr } from '../Common/numbers';
 import { addIcons, facts, markup } from '../framework';
-import { newsTime } from '../Trading/news/newsItem';
+import { newsTime } from '../Trading/news/newsTime';
 import { type fn_RecoChildVM, type fn_RecoVM, OpenLink } from '../Trading/recommendations/recommendations';
 import { groupDigits } from '../Trading/scrips/prices';
 import './advice.css';

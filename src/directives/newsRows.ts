@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import type { NewsItem } from '../Trading/news/newsItem';
+import type { NewsItem } from '../Services/content/news';
 import { record, records, titled } from './record';
 
 /** Headlines, each of which opens its text. */

@@ -2,6 +2,7 @@ import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { intervalOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { configureVendors } from '../Services/content/vendors';
 
 const isOn = (key: string) => Global.dConfigMaster[key] === 'ON';
 
@@ -27,26 +28,11 @@ export function applyConfiguration(): void {
     Global.BQAPIBackOfficeLogWritting = isOn('MORVANE_BQ_API_LOGWRITING');
     loadPreferences(text('CLRA_DEFAULT_TICKER'));
     Global.TickerDisplay = isOn('CLRA_TICKER_DISPLAY');
-    Global.AccordAllowed = isOn('CLRA_ACCORD_SERVICE_ONOFF');
-    if (Global.AccordAllowed) {
-      Global.AccordApiURLSuffix = config['CLRA_ACCORD_TOKEN'];
-      Global.AccordApiEQBaseURL = config['CLRA_ACCORD_EQ_URL'];
-      Global.AccordApiDERVBaseURL = config['CLRA_ACCORD_DERV_URL'];
-      Global.AccordApiCOMMBaseURL = config['CLRA_ACCORD_COMM_URL'];
-      Global.AccordApiCompanyBaseURL = config['CLRA_ACCORD_COMPANY_URL'];
-      Global.AccordApiNewsApiSuffix = config['CLRA_ACCORD_NEWS_TOKEN'];
-      Global.AccordApiNewsBaseURL = config['CLRA_ACCORD_NEWS_URL'];
-    }
+    configureVendors();
     Global.MFBOReportsURL = config['MORVANE_MFBO_URL'];
     Global.MF_BID = config['MORVANE_BID'];
     Global.MorvaneRelianceMFEncrypt = config['MORVANE_RELIANCE_MF_ENCRYPT'];
     Global.MorvaneRelianceMF = config['MORVANE_RELIANCE_MF'];
-    Global.CMOTApiBaseURL = config['ZORVA_CMOTS_API_URL'];
-    Global.CMOTScreenerApiBaseURL = config['ZORVA_CMOTS_SCREENER_API_URL'];
-    Global.CMOTHealthCheckApiBaseURL = config['ZORVA_CMOTS_HEALTH_API_URL'];
-    Global.CMOTApiURLSuffix = `?responsetype=json&apikey=${config['ZORVA_CMOTS_API_KEY']}`;
-    Global.CMOTBcastInterval = config['ZORVA_CMOTS_BCAST_INTERVAL'];
-    Global.CMOTLogWritting = isOn('ZORVA_CMOTS_LOGWRITING');
   });
 }
 

@@ -1,4 +1,5 @@
-import { DEALS, type Deal } from '../../Trading/events/deals';
+import type { Deal } from '../../Services/content/dealings';
+import { DEALS } from '../../Trading/events/deals';
 import { eventFilter } from '../../Trading/events/eventList';
 import { type EventScope, eventScreen } from './eventScreen';
 

@@ -1,4 +1,5 @@
-import { type ShareIssue, shareIssues } from '../../Trading/events/issues';
+import type { ShareIssue } from '../../Services/content/issues';
+import { shareIssues } from '../../Trading/events/issues';
 import { type EventScope, eventScreen } from './eventScreen';
 
 export const CMOTIPOWatchCtrl = (scope: EventScope<ShareIssue>): void =>

@@ -1,5 +1,6 @@
-import { COMPANY_EVENTS, type EventRow } from '../../Trading/events/companyEvents';
+import type { CompanyEvent } from '../../Services/content/events';
+import { COMPANY_EVENTS } from '../../Trading/events/companyEvents';
 import { type EventScope, eventScreen } from './eventScreen';
 
-export const NewsEventsCtrl = (scope: EventScope<EventRow>): void =>
+export const NewsEventsCtrl = (scope: EventScope<CompanyEvent>): void =>
   eventScreen(scope, COMPANY_EVENTS, { isRenewed: true });

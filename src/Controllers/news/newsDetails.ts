@@ -2,10 +2,9 @@ import { logFailure } from '../../Common/failures';
 import type { ListState } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { type NewsItem, newsVendor } from '../../Services/content/news';
 import { shareText } from '../../Services/SocialSharingService';
-import type { NewsItem } from '../../Trading/news/newsItem';
 import { HtmlToPlanText } from '../../Trading/news/newsText';
-import { GetNewsDetails } from '../../Trading/news/scripNews';
 import { NewsDetails } from '../../templates/news/NewsDetails';
 
 export interface NewsDetailsScope extends ScreenScope {
@@ -25,7 +24,7 @@ export function ShowNews(item: NewsItem): void {
   scope.load = async () => {
     scope.state = 'loading';
     try {
-      item.text = await GetNewsDetails(item);
+      item.text = await (await newsVendor()).textOf(item);
       scope.state = item.text ? 'shown' : 'empty';
     } catch (error) {
       logFailure('GetNewsDetails', 'NewsDetails', error);

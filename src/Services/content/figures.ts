@@ -1,5 +1,6 @@
-import { formatDate, MONTHS } from '../../Common/dates';
-import { fixed } from '../../Common/numbers';
+import { formatDate, readMoment } from '../../Common/dates';
+import { fixed, readNumber } from '../../Common/numbers';
+import { FormatNumber } from '../../Trading/scrips/prices';
 
 /** The number that a vendor's text begins with; a comma only separates thousands. */
 function leadingNumber(text: string): number {
@@ -13,22 +14,14 @@ export function priceText(value: unknown, decimals = 2): string {
   return fixed(text.trim() === '' ? 0 : leadingNumber(text), decimals);
 }
 
-const ISO = /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d))?)?/;
-const WITH_NAME = /^(\d{1,2})[ -]([A-Z]{3})[A-Z]*[ -](\d{4})(?: (\d\d):(\d\d)(?::(\d\d))?)?/i;
-
-/** A vendor's date, with or without a time: "2018-11-07T14:05:09", "07-Nov-2018 14:05". */
-export function readMoment(text = ''): Date | undefined {
-  const iso = ISO.exec(text);
-  const named = WITH_NAME.exec(text);
-  const [, year, month, day] = iso ?? [];
-  const [hour = 0, minute = 0, second = 0] = (iso ?? named)?.slice(4).map((part) => Number(part ?? 0)) ?? [];
-  if (iso) return new Date(Number(year), Number(month) - 1, Number(day), hour, minute, second);
-  const place = MONTHS.findIndex((name) => name.toUpperCase() === named?.[2]?.toUpperCase());
-  return place < 0 ? undefined : new Date(Number(named![3]), place, Number(named![1]), hour, minute, second);
-}
-
 /** A vendor's day as the application shows days; a text that is none stays as it came. */
 export function dayText(text = ''): string {
   const day = readMoment(text);
   return day ? formatDate(day, 'dd mmm yyyy') : text;
+}
+
+/** A vendor's amount as clients read it; what is no figure is empty. */
+export function amountText(figure: unknown, decimals: number): string {
+  const value = readNumber(figure);
+  return value === undefined ? '' : FormatNumber(value, decimals);
 }

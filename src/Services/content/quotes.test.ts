@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import { readMoment } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
-import { priceText, readMoment } from './figures';
+import { priceText } from './figures';
 import { askQuote, type VendorScrip } from './quotes';
 
 test.each([

@@ -1,11 +1,11 @@
-import { formatDate, readExpiry } from '../../Common/dates';
+import { formatDate, readExpiry, readMoment } from '../../Common/dates';
 import { numberOr } from '../../Common/numbers';
 import { GetExchangeName } from '../../Common/segments';
 import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { fn_Scrip, Id } from '../../communicator/scrip';
 import { AccordService } from './accord';
 import { CMOTSService } from './cmots';
-import { priceText, readMoment } from './figures';
+import { priceText } from './figures';
 import type { ContentRecord } from './reader';
 
 /**

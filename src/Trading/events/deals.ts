@@ -1,43 +1,16 @@
-import { CMOTSService, type RowOf } from '../../Services/content/cmots';
-import { dayText } from '../../Services/content/figures';
+import { type Deal, largeDeals } from '../../Services/content/dealings';
+import type { Exchange } from '../../Services/content/events';
 import { EXCHANGES } from './companyEvents';
-import { amount, type EventTable } from './eventList';
+import type { EventTable } from './eventList';
 
-/** A large purchase or sale that the exchange has made known. */
-export interface Deal {
-  scrip: string;
-  client: string;
-  day: string;
-  side: 'Buy' | 'Sell';
-  quantity: string;
-  price: string;
-}
-
-const MOST = 10;
-
-const readDeal = (row: RowOf<'getBulkDeals'>): Deal => ({
-  scrip: row.ScripName ?? '',
-  client: row.ClientName ?? '',
-  day: dayText(row.Date),
-  side: row.BuySell === 'B' ? 'Buy' : 'Sell',
-  quantity: amount(row.QuantityShares, 0),
-  price: amount(row.AveragePrice, 2),
+const deals = (kind: 'Bulk' | 'Block'): EventTable<Deal> => ({
+  tab: `${kind} Deals`,
+  choices: EXCHANGES,
+  choiceLabel: 'Exchange',
+  keepsChoice: true,
+  dates: 'past',
+  paging: 'whole',
+  ask: ({ choice, days }) => largeDeals(kind, choice as Exchange, days),
 });
 
-const deals = (tab: string, query: 'getBulkDeals' | 'getBlockDeals') =>
-  ({
-    tab,
-    choices: EXCHANGES,
-    choiceLabel: 'Exchange',
-    keepsChoice: true,
-    dates: 'past',
-    paging: 'whole',
-    ask: ({ choice: exchange, fromDate, toDate }) =>
-      CMOTSService[query]({ exchange, fromDate, toDate, noOfRecs: MOST }),
-    read: readDeal,
-  }) satisfies EventTable<Deal, RowOf<'getBulkDeals'>> as EventTable<Deal>;
-
-export const DEALS: readonly EventTable<Deal>[] = [
-  deals('Bulk Deals', 'getBulkDeals'),
-  deals('Block Deals', 'getBlockDeals'),
-];
+export const DEALS: readonly EventTable<Deal>[] = [deals('Bulk'), deals('Block')];

@@ -1,29 +1,23 @@
 import { formatDate } from '../../Common/dates';
 import { guardedAsync } from '../../Common/failures';
-import { readNumber } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import type { Entry } from '../../framework/dropdown';
 import type { Period } from '../../framework/period';
 import type { ScreenScope } from '../../framework/types';
-import { contentPageSize } from '../../Services/content/reader';
-import { FormatNumber } from '../scrips/prices';
+import { type Days, fullPage } from '../../Services/content/events';
 
 export const NO_DATA = 'No Data Found!';
-
-/** The vendor gives some lists in pages of this size, whatever the configuration says. */
-const FIXED_PAGE_SIZE = 10;
 
 /** What a list was asked with: it holds for all its pages, also when the client goes on choosing. */
 export interface Asked {
   readonly choice: string;
-  readonly fromDate: string;
-  readonly toDate: string;
+  readonly days: Days;
   /** For lists that are made of several: the next page of each, nothing once it has ended. */
   readonly next: Map<string, number | undefined>;
 }
 
-/** One list of events: how it is narrowed, asked for and read. */
-export interface EventTable<Row, Record = unknown> {
+/** One list of events: how it is narrowed and asked for. */
+export interface EventTable<Row> {
   tab: string;
   /** The first is chosen to begin with. */
   choices?: readonly Entry<string>[] | (() => Promise<readonly Entry<string>[]>);
@@ -34,8 +28,7 @@ export interface EventTable<Row, Record = unknown> {
   dates?: 'past' | 'all';
   /** A short page is the last one, unless the vendor fills its pages unevenly or gives all rows at once. */
   paging?: 'uneven' | 'whole';
-  ask(asked: Asked, pageNo: number): Promise<readonly Record[]>;
-  read(record: Record): Row;
+  ask(asked: Asked, pageNo: number): Promise<readonly Row[]>;
   /** Rows are shown by their day, however they came. */
   dayOf?(row: Row): Date | undefined;
   /** The text of a row, where the list leaves it out. */
@@ -54,12 +47,6 @@ export function eventFilter(): EventFilter {
 }
 
 const asked = (day: Date) => formatDate(day, 'dd-mmm-yyyy');
-
-/** The vendor's figures are texts or numbers; what is no figure is empty. */
-export function amount(figure: string | undefined, decimals: number): string {
-  const value = readNumber(figure);
-  return value === undefined ? '' : FormatNumber(value, decimals);
-}
 
 /** Events in one list, narrowed by a choice and by days. Its rows open one at a time. */
 export class EventList<Row = unknown> {
@@ -114,8 +101,7 @@ export class EventList<Row = unknown> {
     const { table, filter } = this;
     const question = {
       choice: filter.choice,
-      fromDate: asked(filter.dates.from),
-      toDate: asked(filter.dates.to),
+      days: { fromDate: asked(filter.dates.from), toDate: asked(filter.dates.to) },
       next: new Map(),
     };
     return {
@@ -125,10 +111,10 @@ export class EventList<Row = unknown> {
         const choice = question.choice ?? first;
         if (choice === undefined && table.choices) return { records: [], isLast: true };
         const records = await table.ask({ ...question, choice: choice ?? '' }, pageNo);
-        const isShort = records.length < Math.min(FIXED_PAGE_SIZE, contentPageSize());
+        const isShort = records.length < fullPage();
         return { records, isLast: table.paging ? table.paging === 'whole' : isShort };
       },
-      read: table.read,
+      read: (row: Row) => row,
       // new events push the others on to the next page
       ...(table.paging !== 'whole' && { key: (row: Row) => JSON.stringify(row) }),
     };

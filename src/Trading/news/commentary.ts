@@ -1,11 +1,10 @@
-import { formatDate } from '../../Common/dates';
+import { formatDate, readMoment } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { settings } from '../../Common/settings';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { readMoment } from '../../Services/content/figures';
 import { decodeHTMLContent } from './newsText';
 
 /** What the broker writes about the markets: a screen for each kind. */

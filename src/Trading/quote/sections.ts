@@ -1,9 +1,9 @@
 import { Global } from '../../Common/Global';
 import { fixed, numberOr } from '../../Common/numbers';
 import { CMOTSService } from '../../Services/content/cmots';
+import { type NewsItem, newsVendor } from '../../Services/content/news';
 import type { ContentRecord } from '../../Services/content/reader';
-import type { NewsItem } from '../news/newsItem';
-import { newsOfScrip } from '../news/scripNews';
+import { hasContent } from '../../Services/content/vendors';
 import { getAlphaMonth } from '../scrips/dates';
 import type { fn_Scrip } from '../scrips/scrip';
 import type { ResultsKind, StatementType } from './content';
@@ -211,7 +211,7 @@ const NEWS: SectionKind = {
   name: 'News',
   needsCode: false,
   load: async ({ scrip }) => {
-    const news = await newsOfScrip(scrip.Symbol, Number(scrip.ScripDet.MktSegId));
+    const news = await (await newsVendor()).ofScrip(scrip.Symbol, Number(scrip.ScripDet.MktSegId));
     return news.length > 0 ? { news } : undefined;
   },
 };
@@ -219,7 +219,7 @@ const NEWS: SectionKind = {
 /** Whether the broker offers news, and of which categories, he says for guests and for each client. */
 function offersNews(): boolean {
   const { User, dConfigMaster: settings } = Global;
-  if (!Global.AccordApiNewsBaseURL) return false;
+  if (!hasContent('news')) return false;
   return User.QCToken === ''
     ? settings['CLRA_NEWS_ALLOWED'] === 'ON' && Global.NewsCategories !== ''
     : settings['CONST_NEWS_ALLOWED'] === 'ON' && User.NewsCategories !== '';
@@ -228,6 +228,6 @@ function offersNews(): boolean {
 /** An index has no company, and only options have a put call ratio. */
 export function sectionsOf({ InstrumentName }: fn_Scrip): readonly SectionKind[] {
   const news = offersNews() ? [NEWS] : [];
-  if (!Global.CMOTApiBaseURL || InstrumentName.includes('IDX')) return news;
+  if (!hasContent('markets') || InstrumentName.includes('IDX')) return news;
   return [...news, ...OF_COMPANIES, ...(InstrumentName.startsWith('OPT') ? [PUT_CALL_RATIO] : [])];
 }

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { EventScope } from '../../Controllers/events/eventScreen';
 import { gain } from '../../directives/gain';
 import { record, records, titled } from '../../directives/record';
-import type { Deal } from '../../Trading/events/deals';
+import type { Deal } from '../../Services/content/dealings';
 import { eventPages } from './eventPages';
 
 export const BulkBlockDeals = (scope: EventScope<Deal>): TemplateResult =>

@@ -1,5 +1,5 @@
 import type { EventScope } from '../../Controllers/events/eventScreen';
-import type { ShareIssue } from '../../Trading/events/issues';
+import type { ShareIssue } from '../../Services/content/issues';
 import { issueWatch } from './issueWatch';
 
 export const CMOTFPOWatch = (scope: EventScope<ShareIssue>) => issueWatch(scope, 'FPO Watch');

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { EventScope } from '../../Controllers/events/eventScreen';
 import { sentenceCase } from '../../framework';
-import type { AmountLine, Investment } from '../../Trading/events/investments';
+import type { AmountLine, Investment } from '../../Services/content/dealings';
 import { trendOf } from '../../Trading/scrips/amounts';
 import { FormatNumber } from '../../Trading/scrips/prices';
 import { eventPages } from './eventPages';

@@ -3,18 +3,18 @@ import type { EventScope } from '../../Controllers/events/eventScreen';
 import { brokerPage } from '../../directives/brokerPage';
 import { record, records, titled } from '../../directives/record';
 import { facts, placeholder } from '../../framework';
-import type { EventRow } from '../../Trading/events/companyEvents';
+import type { CompanyEvent } from '../../Services/content/events';
 import type { EventList } from '../../Trading/events/eventList';
 import { eventPages } from './eventPages';
 
-export const NewsEvents = (scope: EventScope<EventRow>): TemplateResult =>
+export const NewsEvents = (scope: EventScope<CompanyEvent>): TemplateResult =>
   eventPages(scope, {
     title: 'News & Events Band',
     handle: 'events',
     rows: (rows, list) => records(rows, (row) => event(row, list)),
   });
 
-const event = (row: EventRow, list: EventList<EventRow>) => {
+const event = (row: CompanyEvent, list: EventList<CompanyEvent>) => {
   const opens = Boolean(row.text || row.newsId || row.facts?.length);
   return record({
     name: titled(row.name, row.about),
@@ -25,7 +25,7 @@ const event = (row: EventRow, list: EventList<EventRow>) => {
   });
 };
 
-function text(row: EventRow, list: EventList<EventRow>): unknown {
+function text(row: CompanyEvent, list: EventList<CompanyEvent>): unknown {
   if (!row.newsId) return row.text ? html`<div class="told">${brokerPage(row.text)}</div>` : nothing;
   if (list.text === undefined) return placeholder('loading');
   if (list.text === false)

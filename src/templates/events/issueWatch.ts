@@ -3,8 +3,8 @@ import type { EventScope } from '../../Controllers/events/eventScreen';
 import { brokerPage } from '../../directives/brokerPage';
 import { record, titled } from '../../directives/record';
 import { facts, sentenceCase } from '../../framework';
+import type { ShareIssue } from '../../Services/content/issues';
 import type { EventList } from '../../Trading/events/eventList';
-import type { ShareIssue } from '../../Trading/events/issues';
 import { eventPages } from './eventPages';
 import './issueWatch.css';
 

@@ -5,7 +5,7 @@ import { advice, callName } from '../../directives/advice';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { markup, placeholder, pullToRefresh, slideBox, titleBar } from '../../framework';
-import { newsTime } from '../../Trading/news/newsItem';
+import { newsTime } from '../../Trading/news/newsTime';
 import type { NotificationRow } from '../../Trading/recommendations/notifications';
 import type { fn_RecoVM } from '../../Trading/recommendations/recommendations';
 

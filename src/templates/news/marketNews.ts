@@ -1,14 +1,14 @@
 import { html, type TemplateResult } from 'lit-html';
-import { Global } from '../../Common/Global';
 import { newsRows } from '../../directives/newsRows';
 import { pagedRows } from '../../directives/pagedRows';
 import { dropdown, placeholder, pullToRefresh } from '../../framework';
 import type { ScreenScope } from '../../framework/types';
+import { hasContent } from '../../Services/content/vendors';
 import type { fn_NewsModel } from '../../Trading/news/marketNews';
 
 /** News of the markets, by category: a page of the dashboard. */
 export function marketNews(scope: ScreenScope, model: fn_NewsModel): TemplateResult {
-  if (!Global.AccordApiNewsBaseURL)
+  if (!hasContent('news'))
     return html`<div class="page"><div class="card">${placeholder('empty', 'News not available')}</div></div>`;
   return html`${pullToRefresh(scope, model.RefreshNews, 'news')}
     <div class="page">
