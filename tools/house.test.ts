@@ -52,6 +52,11 @@ test('Every controller that the menu names has a file, which exports that name',
   expect(wrong).toEqual([]);
 });
 
+test('No request is written with the bare number of a field', () => {
+  const numbered = /(?<!\w)\d+=\$\{|\btagValue\(\s*\d/;
+  expect(paths.filter((path) => path.endsWith('.ts') && numbered.test(textOf(path)))).toEqual([]);
+});
+
 /** The classes of each selector of a sheet. */
 function selectorsOf(path: string): string[][] {
   const text = textOf(path).replace(/\/\*.*?\*\//gs, '');

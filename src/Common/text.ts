@@ -56,4 +56,4 @@ export function recordOf(parts: readonly Value[], separator: '$' | '|'): string 
 
 /** A scrip as field 1 of a list of them names it: "1=1$7=22". */
 export const scripField = (segment: string | number, token: string | number) =>
-  ['segment', recordOf([segment, `7=${token}`], '$')] as const;
+  ['segment', recordOf([segment, `${FIELDS.token}=${token}`], '$')] as const;

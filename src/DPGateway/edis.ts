@@ -73,7 +73,7 @@ export function CreateReqDPBankClntBenefList(
     ['quarnUser', user.QuarnUser],
     ['throughQuarn', user.LoginThruQuarn],
     ...ofClient('template', 'manager'),
-    ['quantity', quantity],
+    ['soldQuantity', quantity],
     ['userCode', user.UserCode],
     ['segment', mappedSegmentId],
     ['token', token],

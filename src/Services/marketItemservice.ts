@@ -2,6 +2,7 @@ import { Global } from '../Common/Global';
 import { ConvertFromMappedSegmentIdToNormal } from '../Common/segments';
 import { callForDevice } from '../Common/service';
 import { StoredList } from '../Common/storedList';
+import { tagValues } from '../Common/text';
 import { marketData } from './marketData';
 
 /** An exchange and instrument that a guest may see. */
@@ -62,7 +63,7 @@ function segmentsOf(list: readonly PreLoginExchange[]): number {
 
 /** An empty list is an answer, too: guests then see no exchange. */
 async function fetchExchanges() {
-  const request = `5015=${Global.DefaultSITemplate}|`;
+  const request = `${tagValues([['template', Global.DefaultSITemplate]])}|`;
   const result = await callForDevice(Global.URL_TESSVALWCF, 'LoadDefaultExchanges', request);
   if (result.outcome !== 'reply') return undefined;
   const list = (result.reply.ResponseString ?? '').split('|').flatMap((record) => {

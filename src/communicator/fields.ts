@@ -59,9 +59,9 @@ export class TagTable {
     return this.has(tag) ? ` ${this.value(tag)}`.slice(1) : '';
   }
 
-  /** The value with every "=" that it holds. */
-  wholeValue(tag: number): string {
-    return this.has(tag) ? this.text.slice(this.starts[tag], this.fieldEnds[tag]) : '';
+  /** "19=price = 0": the value with every "=" that it holds. */
+  wholeField(tag: number): string {
+    return `${tag}=${this.has(tag) ? this.text.slice(this.starts[tag], this.fieldEnds[tag]) : ''}`;
   }
 
   /** The number at the start of the value; NaN when there is none. */

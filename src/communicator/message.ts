@@ -1,3 +1,4 @@
+import { tagValues } from '../Common/text';
 import { GetCurrentTime } from './times';
 
 /** Stands in the length field until the message is complete. */
@@ -5,7 +6,13 @@ export const MaskMsgLength = '#PACKET_LENGTH#';
 
 /** The four fields with which every socket message begins. */
 export function CreateRequestMessageHeader(code: number): string {
-  return `63=DX3.0|64=${code}|65=${MaskMsgLength}|66=${GetCurrentTime()}|`;
+  const fields = tagValues([
+    ['protocol', 'DX3.0'],
+    ['message', code],
+    ['length', MaskMsgLength],
+    ['sentAt', GetCurrentTime()],
+  ]);
+  return `${fields}|`;
 }
 
 /** The length counts the whole message, its own digits included. */

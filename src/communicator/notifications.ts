@@ -163,7 +163,7 @@ export function ProcessAlerts(text: string): fn_OnlineResponse {
     const time = timeOf(fields);
     const subject = GetErrorMsg(fields.value(325));
     const isScripAlert = subject.toUpperCase() === 'NESPERALERT';
-    const field = isScripAlert ? `19=${fields.wholeValue(19)}` : fields.value(19);
+    const field = isScripAlert ? fields.wholeField(19) : fields.value(19);
     const message = bars(GetErrorMsg(field)).replaceAll('@^', '=');
     record.MsgCode = fields.value(64);
     record.MsgTime = time;

@@ -1,6 +1,7 @@
 import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
+import { FIELDS, type FieldName } from '../Common/requestFields';
 import { isSendable, tagValue } from '../Common/text';
 import { messageWithHeader } from './message';
 import type { fn_OrderEntryRequest } from './orderRequest';
@@ -10,7 +11,7 @@ import type { Id } from './scrip';
 
 /**
  * Orders and position conversions as the trading service reads them. The order of the fields is part of the
- * message; each field's tag stands beside the value that it carries.
+ * message.
  */
 type Value = Id | undefined;
 
@@ -28,71 +29,71 @@ export function CreateOrderEntryRequest(order: fn_OrderEntryRequest): string | u
     const price = (value: Value) => CalculateFinalPrice(value ?? '', order.DecimalLocator);
 
     const message: string[] = [];
-    const add = (tag: Id, value: Value) => message.push(field(tag, value));
+    const add = (name: FieldName, value: Value) => message.push(field(FIELDS[name], value));
 
     if (isBracket) {
-      add(64, 421);
-      add(471, order.LegIndicator);
+      add('message', 421);
+      add('leg', order.LegIndicator);
     } else if (isCash && order.IsGTD) {
-      add(64, 521);
+      add('message', 521);
     } else {
-      add(64, 121);
-      add(471, 0);
+      add('message', 121);
+      add('leg', 0);
     }
-    add(1, order.MarketSegID);
-    add(4, Global.User.QCToken);
-    add(7, order.TokenNo);
-    add(72, order.OrderType);
-    add(11, sideCode(order));
-    add(12, order.Qty);
-    add(13, order.DiscQty);
-    add(14, price(order.Price));
-    add(15, price(order.TriggerPrice));
-    add(16, order.Validity);
-    if (validity === 2) add(21, segment === Constants.C_V_BSE_CASH ? 0 : order.Days);
-    else if (isCash && validity === GTD_ON_CASH) add(21, order.Days);
-    add(59, Global.User.UserId);
-    if (changes) add(18, order.ExchangeOrderNo);
-    add(368, order.ProductType);
-    add(22, order.ModifyFlag ? 2 : order.CancelFlag ? 3 : 1);
-    add(43, order.Instrument === 'EQUITIES' ? '' : order.Instrument);
-    add(31, order.Symbol.toUpperCase());
-    add(32, order.Series.toUpperCase());
-    add(33, order.ExpDate.toUpperCase());
-    add(34, price(order.StrikePrice));
-    add(35, order.OptionType.toUpperCase());
-    add(47, order.MarketLot);
-    add(48, order.PriceTick);
-    add(254, changes ? order.OrderTime : 0);
-    if (order.ParticipantIDTag !== '') add(order.ParticipantIDTag, order.ParticipantID);
-    if (changes) add(28, order.GatewayOrderNo);
-    add(10, order.ClientOrderNumber);
+    add('segment', order.MarketSegID);
+    add('session', Global.User.QCToken);
+    add('token', order.TokenNo);
+    add('orderType', order.OrderType);
+    add('side', sideCode(order));
+    add('quantity', order.Qty);
+    add('disclosedQuantity', order.DiscQty);
+    add('price', price(order.Price));
+    add('triggerPrice', price(order.TriggerPrice));
+    add('validity', order.Validity);
+    if (validity === 2) add('days', segment === Constants.C_V_BSE_CASH ? 0 : order.Days);
+    else if (isCash && validity === GTD_ON_CASH) add('days', order.Days);
+    add('clientId', Global.User.UserId);
+    if (changes) add('exchangeOrder', order.ExchangeOrderNo);
+    add('product', order.ProductType);
+    add('requestType', order.ModifyFlag ? 2 : order.CancelFlag ? 3 : 1);
+    add('instrument', order.Instrument === 'EQUITIES' ? '' : order.Instrument);
+    add('symbol', order.Symbol.toUpperCase());
+    add('series', order.Series.toUpperCase());
+    add('expiry', order.ExpDate.toUpperCase());
+    add('strike', price(order.StrikePrice));
+    add('optionType', order.OptionType.toUpperCase());
+    add('lot', order.MarketLot);
+    add('tick', order.PriceTick);
+    add('orderTime', changes ? order.OrderTime : 0);
+    if (order.ParticipantIDTag !== '') message.push(field(order.ParticipantIDTag, order.ParticipantID));
+    if (changes) add('gatewayOrder', order.GatewayOrderNo);
+    add('clientOrder', order.ClientOrderNumber);
     if (hasMargin) {
-      add(458, order.MPExpiryValue);
-      add(459, order.MPStrikePriceValue);
-      add(460, price(order.MPBasePrice));
-      add(461, order.MPMFFlag);
-      add(463, price(order.MPFirstLegPrice));
+      add('marginExpiry', order.MPExpiryValue);
+      add('marginStrike', order.MPStrikePriceValue);
+      add('marginBasePrice', price(order.MPBasePrice));
+      add('marginFlag', order.MPMFFlag);
+      add('firstLegPrice', price(order.MPFirstLegPrice));
     }
     if (isBracket) {
       const isMainLeg = Number(order.LegIndicator) === 9;
-      add(498, order.SLOrderType);
-      add(491, price(order.SLOrderPrice));
-      add(492, price(order.SLTriggerPrice));
-      add(493, price(order.ProfitOrderPrice));
-      add(489, price(order.SLJumpPrice));
-      add(490, price(order.LTPJumpPrice));
-      add(494, order.BracketOrderId);
-      add(496, isMainLeg ? order.GatewayOrderNo : order.BOGatewayOrderNo);
-      add(497, order.BOModifyTerms);
+      add('stopLossType', order.SLOrderType);
+      add('stopLossPrice', price(order.SLOrderPrice));
+      add('stopLossTrigger', price(order.SLTriggerPrice));
+      add('targetPrice', price(order.ProfitOrderPrice));
+      add('stopLossJump', price(order.SLJumpPrice));
+      add('lastPriceJump', price(order.LTPJumpPrice));
+      add('bracketOrder', order.BracketOrderId);
+      add('bracketGatewayOrder', isMainLeg ? order.GatewayOrderNo : order.BOGatewayOrderNo);
+      add('changedTerms', order.BOModifyTerms);
     }
-    add(462, ['2', '12'].includes(String(order.SPOSType)) ? 1 : 0);
-    add(486, CalculateFinalProtPerc(order.ProtPerc ?? ''));
-    if (validity === 1 && cancelsOnLogout(segment)) add(57, order.COL);
-    if (segment === Constants.C_V_OFS_IPO_BONDS) add(503, order.SelMargin);
-    if (order.RecoId) add(495, order.RecoId);
-    add(9014, order.EDISReqRefNo);
-    add(5015, Global.User.SITemplateId);
+    add('isPreOpen', ['2', '12'].includes(String(order.SPOSType)) ? 1 : 0);
+    add('protection', CalculateFinalProtPerc(order.ProtPerc ?? ''));
+    if (validity === 1 && cancelsOnLogout(segment)) add('cancelsOnLogout', order.COL);
+    if (segment === Constants.C_V_OFS_IPO_BONDS) add('saleMargin', order.SelMargin);
+    if (order.RecoId) add('recommendedOrder', order.RecoId);
+    add('edisReference', order.EDISReqRefNo);
+    add('template', Global.User.SITemplateId);
     return message.join('|');
   });
 }
@@ -126,28 +127,28 @@ function cancelsOnLogout(segment: number): boolean {
 export function CreatePositionConvRequest(request: fn_PosConvRequest): string | undefined {
   return guarded('CreatePositionConvRequest', 'WCFParser', undefined, () => {
     const orderNumber = ++Global.User.ClientOrderNumber;
-    const legs: [Id, Value][] = [
-      [471, request.LegIndicator],
-      [496, request.BOGatewayOrderNo],
+    const legs: [FieldName, Value][] = [
+      ['leg', request.LegIndicator],
+      ['bracketGatewayOrder', request.BOGatewayOrderNo],
     ];
-    const fields: [Id, Value][] = [
-      [4, Global.User.QCToken],
-      [1, request.MktSegID],
-      [7, request.Token],
-      [31, request.Symbol.trim()],
-      [32, request.Series.trim()],
-      [10, orderNumber],
-      [28, orderNumber],
-      [11, request.BuySell],
-      [12, request.Quantity],
-      [59, Global.User.UserId],
-      [55, ''],
-      [22, 1],
-      [368, request.ProductType],
-      [455, request.SourceProductType],
+    const fields: [FieldName, Value][] = [
+      ['session', Global.User.QCToken],
+      ['segment', request.MktSegID],
+      ['token', request.Token],
+      ['symbol', request.Symbol.trim()],
+      ['series', request.Series.trim()],
+      ['clientOrder', orderNumber],
+      ['gatewayOrder', orderNumber],
+      ['side', request.BuySell],
+      ['quantity', request.Quantity],
+      ['clientId', Global.User.UserId],
+      ['remarks', ''],
+      ['requestType', 1],
+      ['product', request.ProductType],
+      ['sourceProduct', request.SourceProductType],
       ...(request.SourceProductType === 'B' ? legs : []),
-      [5015, Global.User.SITemplateId],
+      ['template', Global.User.SITemplateId],
     ];
-    return messageWithHeader(250, fields.map(([tag, value]) => field(tag, value)).join('|'));
+    return messageWithHeader(250, fields.map(([name, value]) => field(FIELDS[name], value)).join('|'));
   });
 }

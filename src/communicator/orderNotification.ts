@@ -78,7 +78,7 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     if (event === 'trade') record.Quantity = fields.whole(12) || 0;
     else record.SubMsgCategory = fields.value(20);
     record.isRefusal = REFUSED.has(record.SubMsgCategory);
-    record.Reason = GetErrorMessage(`19=${fields.wholeValue(19)}`).trim();
+    record.Reason = GetErrorMessage(fields.wholeField(19)).trim();
     nameOrder(record, fields);
     return record;
   });
@@ -114,7 +114,7 @@ class Order {
       IN_SHARES.has(this.segment) ? this.inShares() : IN_LOTS.has(this.segment) ? this.inLots() : '',
       productWords(this.product, this.segment),
       GetLegIndicatorText(this.product, this.leg),
-      ` ${GetOrderStatus(fields.value(20))}${GetErrorMessage(`19=${fields.wholeValue(19)}`)}`,
+      ` ${GetOrderStatus(fields.value(20))}${GetErrorMessage(fields.wholeField(19))}`,
       fields.value(497) === '1' ? ' ORDER TERMS MODIFIED' : '',
       event === 'stopLossTrigger' ? ' STOP LOSS TRIGGERED' : '',
     ].join('');

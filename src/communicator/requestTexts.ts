@@ -1,7 +1,13 @@
+import { ofClient } from '../Common/clientFields';
 import { Global } from '../Common/Global';
-import { scripField, tagValue, tagValues } from '../Common/text';
+import { type Field, scripField, tagValues } from '../Common/text';
 import { messageWithHeader } from './message';
-import type { fn_BestFiveRequest, fn_MostActiveRequest, fn_TopGainerRequest } from './requests';
+import type {
+  fn_BestFiveRequest,
+  fn_MostActiveRequest,
+  fn_TopGainerRequest,
+  MoversRequest,
+} from './requests';
 import type { Id, ScripId } from './scrip';
 import { mappedSegmentOf } from './segments';
 
@@ -24,40 +30,45 @@ export class fn_QCParser {
 
   CreateBestFiveRequest({ Scrip, OperationType }: fn_BestFiveRequest): string {
     const { MktSegId, Token } = Scrip.ScripDet;
-    return messageWithHeader(127, `${session()}|7=${Token}|1=${MktSegId}|230=${OperationType}`);
+    return messageWithHeader(127, depthFields(Token, MktSegId, OperationType));
   }
 
   CreateTopGainerRequest(request: fn_TopGainerRequest): string {
-    return messageWithHeader(157, `${session()}|${gainerFields(request)}`);
+    return messageWithHeader(157, tagValues([session(), ...gainerFields(request)]));
   }
 
   CreateMostActiveRequest(request: fn_MostActiveRequest): string {
     return messageWithHeader(
       159,
-      `${session()}|95=${kind(request)}|309=${request.MinValue}|310=${request.MaxValue}|` +
-        `1=${request.SegmentId ?? ''}|38=${request.MarketType}|${tagValue(32, request.Series ?? '')}|36=${request.NoOfRecords}`,
+      tagValues([
+        session(),
+        kind(request),
+        ...valuesBetween(request),
+        ...placeOf(request),
+        ['movers', request.NoOfRecords],
+      ]),
     );
   }
 
   CreateIndexDetailsRequest({ SegmentId }: { SegmentId: Id }): string {
-    return messageWithHeader(224, `${session()}|1=${SegmentId}`);
+    return messageWithHeader(224, tagValues([session(), ['segment', SegmentId]]));
   }
 
   /** `Data` is a text of fields. */
   CreateIndexSubscriptionRequest({ Data = '' }: { Data?: string }): string {
-    return messageWithHeader(1002, `5015=${Global.DefaultSITemplate}|${Data}`);
+    return messageWithHeader(1002, `${tagValues([['template', Global.DefaultSITemplate]])}|${Data}`);
   }
 
   CreateKeepAliveRequest(): string {
-    return messageWithHeader(1000, session());
+    return messageWithHeader(1000, tagValues([session()]));
   }
 
   CreateAppSuspendRequest(): string {
-    return messageWithHeader(106, '230=1');
+    return messageWithHeader(106, tagValues([['operation', SUSPEND]]));
   }
 
   CreateAppResumeRequest(): string {
-    return messageWithHeader(106, '230=2');
+    return messageWithHeader(106, tagValues([['operation', RESUME]]));
   }
 
   CreateAppHeartBeatRequest(): string {
@@ -65,29 +76,24 @@ export class fn_QCParser {
     const id = Math.floor(Math.random() * 0x1000000)
       .toString(16)
       .padStart(6, '0');
-    return messageWithHeader(349, `67=${UserId}|351=${UserId}${id}`);
+    return messageWithHeader(349, tagValues([...ofClient('userId'), ['heartbeat', UserId + id]]));
   }
 }
 
 /** The interactive socket. */
 export class fn_QCSocketParser extends fn_QCParser {
   CreateLoginRequest(): string {
-    const { UserId, GroupId, ClientIPAddress } = Global.User;
-    return messageWithHeader(
-      255,
-      `67=${UserId}|68=|${session()}|${tagValue(396, GroupId)}|51=4|395=${ClientIPAddress}`,
-    );
+    return messageWithHeader(255, tagValues([...logOnFields(Global.User.GroupId), ...connectionFields()]));
   }
 }
 
 /** The broadcast socket. */
 export class fn_WFHParser extends fn_QCParser {
   CreateLoginRequest(): string {
-    const { UserId, GroupId, ClientIPAddress } = Global.User;
-    const group = GroupId.replaceAll(' ', '');
+    const group = Global.User.GroupId.replaceAll(' ', '');
     return messageWithHeader(
       101,
-      `67=${UserId}|68=|${session()}|${tagValue(396, group)}|400=0|51=4|395=${ClientIPAddress}`,
+      tagValues([...logOnFields(group), ['loginProduct', 0], ...connectionFields()]),
     );
   }
 }
@@ -95,45 +101,77 @@ export class fn_WFHParser extends fn_QCParser {
 /** HTTP. */
 export class fn_WCFParser extends fn_QCParser {
   override CreateTouchLineRequest(operation: Id, scrips: readonly ScripId[]): string {
-    return `64=206|${scripFields(operation, scrips)}|${template()}`;
+    return withCode(206, `${scripFields(operation, scrips)}|${template()}`);
   }
 
   override CreateLTPTouchLineRequest(operation: Id, scrips: readonly ScripId[]): string {
-    return `64=347|${scripFields(operation, scrips)}|${template()}`;
+    return withCode(347, `${scripFields(operation, scrips)}|${template()}`);
   }
 
   override CreateBestFiveRequest({ Scrip, OperationType }: fn_BestFiveRequest): string {
     const { MktSegId, Token } = Scrip.ScripDet;
     const segment = mappedSegmentOf(MktSegId);
-    return `64=127|${session()}|7=${Token}|1=${segment}|230=${OperationType}|${template()}`;
+    return withCode(127, `${depthFields(Token, segment, OperationType)}|${template()}`);
   }
 
   override CreateTopGainerRequest(request: fn_TopGainerRequest): string {
-    return `64=157|${gainerFields(request)}`;
+    return withCode(157, tagValues(gainerFields(request)));
   }
 
   CreateMarketStatusRequest(): string {
-    return `64=110|${session()}|${template()}`;
+    return withCode(110, tagValues([session(), ...ofClient('template')]));
   }
 }
 
-const session = () => tagValue(4, Global.User.QCToken);
-const template = () => `5015=${Global.User.SITemplateId}`;
+const SUSPEND = 1;
+const RESUME = 2;
 
-function scripFields(operation: Id, scrips: readonly ScripId[]): string {
-  let text = session();
-  for (const { MktSegId, Token } of scrips) text += `|${tagValues([scripField(MktSegId, Token)])}`;
-  return `${text}|230=${operation}`;
-}
+const session = (): Field => ['session', Global.User.QCToken];
+const template = () => tagValues(ofClient('template'));
+const withCode = (code: number, fields: string) => `${tagValues([['message', code]])}|${fields}`;
 
-function gainerFields(request: fn_TopGainerRequest): string {
-  return (
-    `95=${kind(request)}|1=${request.SegmentId ?? ''}|38=${request.MarketType}|${tagValue(32, request.Series ?? '')}|` +
-    `309=${request.MinValue}|310=${request.MaxValue}|36=${request.NoOfRecords}`
-  );
-}
+const logOnFields = (group: string): Field[] => [
+  ...ofClient('userId'),
+  ['password', ''],
+  session(),
+  ['groupId', group],
+];
+
+const connectionFields = (): Field[] => [
+  ['connection', 4],
+  ['ipAddress', Global.User.ClientIPAddress],
+];
+
+const scripFields = (operation: Id, scrips: readonly ScripId[]): string =>
+  tagValues([
+    session(),
+    ...scrips.map(({ MktSegId, Token }) => scripField(MktSegId, Token)),
+    ['operation', operation],
+  ]);
+
+const depthFields = (token: Id, segment: Id, operation: Id): string =>
+  tagValues([session(), ['token', token], ['segment', segment], ['operation', operation]]);
+
+const gainerFields = (request: fn_TopGainerRequest): Field[] => [
+  kind(request),
+  ...placeOf(request),
+  ...valuesBetween(request),
+  ['movers', request.NoOfRecords],
+];
 
 /** Gainers or by volume, else losers or by value. */
-function kind(request: fn_TopGainerRequest): 1 | 2 {
-  return Number(request.BroadcastReqType) === 1 ? 1 : 2;
-}
+const kind = ({ BroadcastReqType }: MoversRequest): Field => [
+  'moversKind',
+  Number(BroadcastReqType) === 1 ? 1 : 2,
+];
+
+const placeOf = ({ SegmentId = '', MarketType, Series = '' }: MoversRequest): Field[] => [
+  ['segment', SegmentId],
+  ['marketType', MarketType],
+  ['series', Series],
+];
+
+const valuesBetween = ({ MinValue, MaxValue }: MoversRequest): Field[] => [
+  ['leastValue', MinValue],
+  ['mostValue', MaxValue],
+];

@@ -1,6 +1,7 @@
+import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { callService } from '../../Common/service';
-import { recordOf, tagValue } from '../../Common/text';
+import { recordOf, tagValues } from '../../Common/text';
 import type { fn_Scrip, Id } from '../../Trading/scrips/scrip';
 
 type Named = Partial<Record<'CMOTCode' | 'MktSegId' | 'MapMktSegId', Id>> &
@@ -14,7 +15,7 @@ export async function lookUpToken(scrip: Named): Promise<string | undefined> {
   const { Symbol: symbol, ExpiryDate, StrikePrice, OptionType } = scrip;
   const names = [ExchangeName, InstrumentName, symbol, ExpiryDate, StrikePrice, OptionType];
   const about = [CMOTCode, MktSegId, MapMktSegId, ...names].map((part = '') => recordOf([part], '$'));
-  const request = `${tagValue(5015, Global.User.SITemplateId)}$${about.join(',')}`;
+  const request = `${tagValues(ofClient('template'))}$${about.join(',')}`;
   const result = await callService(Global.URL_TRADINGWCF, 'GetTokenFromCMOTDetails', request);
   if (result.outcome !== 'reply' || !result.reply.ResponseStatus) return undefined;
   return result.reply.ResponseString.split('$')[0];

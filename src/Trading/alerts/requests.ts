@@ -1,5 +1,6 @@
 import { ofClient } from '../../Common/clientFields';
 import { readNumber } from '../../Common/numbers';
+import { FIELDS } from '../../Common/requestFields';
 import { recordOf, tagValues } from '../../Common/text';
 import { GetMappedMarketSegmentId } from '../scrips/segments';
 import type { fn_AlertModel } from './alert';
@@ -67,8 +68,8 @@ export function deleteSeveralRequest(alerts: readonly fn_AlertModel[]): string {
   const list = alerts.map((alert) =>
     recordOf(
       [
-        `1=${segmentOf(alert)}`,
-        `7=${tokenOf(alert)}`,
+        `${FIELDS.segment}=${segmentOf(alert)}`,
+        `${FIELDS.token}=${tokenOf(alert)}`,
         `PredefinedId=${alert.PredefinedId}`,
         `QueryStampId=${alert.QueryStampId}`,
       ],

@@ -5,7 +5,7 @@ import { fn_GetProfileListCompleted } from '../../Common/login/afterLogin';
 import { sameId } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import type { Field } from '../../Common/text';
-import { isSendable, tagValue, tagValues } from '../../Common/text';
+import { isSendable, tagValues } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
 import { GetSpotFutureSegmentId } from '../scrips/segments';
 import { HOLDINGS } from './scripCache';
@@ -42,7 +42,8 @@ export function isReadOnly(list: ProfileEntry): boolean {
 }
 
 /** Other programs of the broker take names that no request about a list can hold, like "P/E". */
-export const isNameSendable = ({ ProfileName }: ProfileEntry) => isSendable(tagValue(84, ProfileName));
+export const isNameSendable = ({ ProfileName }: ProfileEntry) =>
+  isSendable(tagValues([['listName', ProfileName]]));
 
 export function isSystemList({
   ProfileId,
