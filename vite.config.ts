@@ -36,7 +36,7 @@ const TOGETHER: Record<string, RegExp> = {
   guests: /\/(market\/(guestPrices|vendorLists)|content\/(cmots|quotes))\.ts$/,
   login: /\/(ctrl_Login|login\/Login)\.ts$/,
   trading:
-    /\/(tradingStart|DPGateway\/accounts|alerts\/store|scripCache|addendumNotices|ctrl_OrderEntry|order\/OrderEntry)\.ts$/,
+    /\/(tradingStart|DPGateway\/(accounts|holdings)|alerts\/store|scripCache|addendumNotices|ctrl_OrderEntry|order\/OrderEntry)\.ts$/,
   map: /\/leaflet\//,
 };
 

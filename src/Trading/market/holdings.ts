@@ -3,7 +3,7 @@ import { numberOr } from '../../Common/numbers';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService, replyOf } from '../../Common/service';
-import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
+import type { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope, Timer } from '../../framework/types';
 import type { fn_Scrip } from '../scrips/scrip';
 import { holdingsRequest } from '../watchlist/listScrips';
@@ -21,8 +21,8 @@ interface HoldingsPage extends ListPage<fn_Scrip> {
 /** What a client owns, on the dashboard. */
 export class fn_MyHoldingModel {
   readonly List: PagedList<fn_Scrip, HoldingsPage>;
-  /** All of them live, as on every screen that sums them up. */
-  private readonly holdings: fn_HoldingViewViewModel;
+  /** All of them live, as on every screen that sums them up. Comes with what trades: a guest has none. */
+  private holdings: fn_HoldingViewViewModel | undefined;
   /** In rupees, as the server counted them with the list. */
   private counted = { value: 0, change: 0 };
 
@@ -34,7 +34,6 @@ export class fn_MyHoldingModel {
 
   constructor(readonly Scope: ScreenScope) {
     this.rows = new PriceRows(Scope, FOLLOWED);
-    this.holdings = new fn_HoldingViewViewModel(Scope);
     this.List = new PagedList(
       { name: 'GetMyHoldingScriptForApps', load: loadHoldings, read: (row) => row },
       () => this.show(),
@@ -46,11 +45,11 @@ export class fn_MyHoldingModel {
   }
 
   get CurrentValue(): number {
-    return this.holdings.isKnown ? this.holdings.Totals.TotalMarketValue : this.counted.value;
+    return this.holdings?.isKnown ? this.holdings.Totals.TotalMarketValue : this.counted.value;
   }
 
   get TodaysChange(): number {
-    return this.holdings.isKnown ? this.holdings.Totals.TotaltodaysGL : this.counted.change;
+    return this.holdings?.isKnown ? this.holdings.Totals.TotaltodaysGL : this.counted.change;
   }
 
   /** What the server counts does not follow the prices: it is loaded anew again and again. */
@@ -65,7 +64,14 @@ export class fn_MyHoldingModel {
     });
     this.rows.start();
     void this.GetMyHoldingScrip();
-    void this.holdings.Resume();
+    void this.followAll();
+  }
+
+  private async followAll(): Promise<void> {
+    const code = await import('../../DPGateway/holdings').catch(() => undefined);
+    if (!code || !this.isActive || Global.User.QCToken === '') return;
+    this.holdings ??= new code.fn_HoldingViewViewModel(this.Scope);
+    await this.holdings.Resume();
   }
 
   Deactivate(): void {
@@ -73,7 +79,7 @@ export class fn_MyHoldingModel {
     this.renewal?.cancel();
     this.renewal = undefined;
     this.rows.stop();
-    this.holdings.Pause();
+    this.holdings?.Pause();
   }
 
   /** A trade has changed them: they are loaded anew, at once when they are on the screen. */
@@ -85,11 +91,11 @@ export class fn_MyHoldingModel {
   /** Nothing of a client is left for the next one. */
   Clear(): void {
     this.List.forget();
-    this.holdings.List.forget();
+    this.holdings?.List.forget();
   }
 
   DestroyView(): void {
-    this.holdings.DestroyView();
+    this.holdings?.DestroyView();
   }
 
   hideShowButton(row?: fn_MWData): void {
