@@ -5,7 +5,8 @@ import { readNumber } from './numbers';
 /**
  * Every exchange segment has two numbers: the market id of scrip records and requests, and the mapped id,
  * the server's bit, of which masks of allowed segments are made. 8, 16 and 32 name different segments in
- * the two numberings, so each converter reads its argument in its own.
+ * the two numberings, so each converter reads its argument in its own. Prices, validities and lots of a segment stand
+ * in `segmentTerms`.
  */
 export interface Segment {
   market: number;
@@ -53,9 +54,12 @@ const SEGMENTS = {
   BSECDX_SPOT: ['BSECDS', 'BSECDS', 'bse', 'BSECDS', 'BSECDS'],
 } as const;
 
+/** By its constants: the market id is `C_V_` with this name, the mapped id `C_V_MAPPED_`. */
+export type SegmentName = keyof typeof SEGMENTS;
+
 const byMarketId = new Map<number, Segment>();
 const marketByMappedId = new Map<number, number>();
-for (const name of Object.keys(SEGMENTS) as (keyof typeof SEGMENTS)[]) {
+for (const name of Object.keys(SEGMENTS) as SegmentName[]) {
   const [exchange, description, badge, code, shortCode] = SEGMENTS[name];
   const market = Constants[`C_V_${name}`];
   const mapped = Constants[`C_V_MAPPED_${name}`];

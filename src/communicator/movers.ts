@@ -1,6 +1,7 @@
 import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { fixed } from '../Common/numbers';
+import { usualLocator } from '../Common/segmentTerms';
 import { TagTable } from './fields';
 import { decimalsOf, scaledText } from './prices';
 import {
@@ -27,13 +28,8 @@ export interface ScripTexts {
   GetOptionType(optionType: string | undefined): string;
 }
 
-const CURRENCY: ReadonlySet<number> = new Set([
-  Constants.C_V_NSX_DERIVATIVES,
-  Constants.C_V_NSX_SPOT,
-  Constants.C_V_BSECDX_DERIVATIVES,
-  Constants.C_V_BSECDX_SPOT,
-]);
 const CURRENCY_LOCATOR = 10_000_000;
+const isScaledMost = (segment: number) => usualLocator(segment) === CURRENCY_LOCATOR;
 
 /** Most-active lists on a socket scale every other segment by 100, whatever the record says. */
 const OWN_LOCATOR_WHEN_ACTIVE: ReadonlySet<number> = new Set([
@@ -45,14 +41,14 @@ const OWN_LOCATOR_WHEN_ACTIVE: ReadonlySet<number> = new Set([
 type LocatorRule = (segment: number, sent: number) => number;
 
 const gainersOnSocket: LocatorRule = (segment, sent) =>
-  sent > 0 ? (CURRENCY.has(segment) ? CURRENCY_LOCATOR : sent) : 100;
+  sent > 0 ? (isScaledMost(segment) ? CURRENCY_LOCATOR : sent) : 100;
 const activeOnSocket: LocatorRule = (segment, sent) => {
   if (!(sent > 0)) return 100;
   if (OWN_LOCATOR_WHEN_ACTIVE.has(segment)) return sent;
-  return CURRENCY.has(segment) ? CURRENCY_LOCATOR : 100;
+  return isScaledMost(segment) ? CURRENCY_LOCATOR : 100;
 };
 const overHttp: LocatorRule = (segment, sent) =>
-  CURRENCY.has(segment) ? CURRENCY_LOCATOR : sent > 0 ? sent : 100;
+  isScaledMost(segment) ? CURRENCY_LOCATOR : sent > 0 ? sent : 100;
 
 /** One record of a list, with the scrip and the scale of its prices. */
 class Listed {

@@ -2,6 +2,7 @@ import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { leadingInteger } from '../Common/numbers';
+import { lotSegments } from '../Common/segmentTerms';
 import { FindValue, TagTable } from './fields';
 import { notice, noticeText } from './notices';
 import { nameOrder } from './orderNotification';
@@ -69,18 +70,7 @@ export function ProcessOrderAck(text: string): fn_OnlineResponse | undefined {
   });
 }
 
-const CONVERTED_IN_LOTS: ReadonlySet<number> = new Set([
-  Constants.C_V_MCX_DERIVATIVES,
-  Constants.C_V_MCX_SPOT,
-  Constants.C_V_MSX_DERIVATIVES,
-  Constants.C_V_MSX_SPOT,
-  Constants.C_V_NSX_DERIVATIVES,
-  Constants.C_V_NSX_SPOT,
-  Constants.C_V_MSX_FAO,
-  Constants.C_V_NMCE_DERIVATIVES,
-  Constants.C_V_BSECDX_DERIVATIVES,
-  Constants.C_V_BSECDX_SPOT,
-]);
+const CONVERTED_IN_LOTS: ReadonlySet<number> = new Set(lotSegments('conversions'));
 
 const OPTION_CURRENCY: ReadonlySet<number> = new Set([
   Constants.C_V_MSX_DERIVATIVES,

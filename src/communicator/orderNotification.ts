@@ -1,6 +1,7 @@
 import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { SHARE_SEGMENTS } from '../Common/segments';
+import { lotSegments } from '../Common/segmentTerms';
 import { TagTable } from './fields';
 import { completeNumbers } from './orderNumbers';
 import {
@@ -30,22 +31,7 @@ const IN_SHARES: ReadonlySet<number> = new Set([
   Constants.C_V_NSEL_SPOT,
 ]);
 
-const IN_LOTS: ReadonlySet<number> = new Set([
-  Constants.C_V_MCX_DERIVATIVES,
-  Constants.C_V_NCDEX_DERIVATIVES,
-  Constants.C_V_NCDEX_SPOT,
-  Constants.C_V_MSX_DERIVATIVES,
-  Constants.C_V_MSX_SPOT,
-  Constants.C_V_NSX_DERIVATIVES,
-  Constants.C_V_NSX_SPOT,
-  Constants.C_V_MSX_FAO,
-  Constants.C_V_NMCE_DERIVATIVES,
-  Constants.C_V_UCX_DERIVATIVES,
-  Constants.C_V_DGCX_DERIVATIVES,
-  Constants.C_V_BFX_DERIVATIVES,
-  Constants.C_V_BSECDX_DERIVATIVES,
-  Constants.C_V_BSECDX_SPOT,
-]);
+const IN_LOTS: ReadonlySet<number> = new Set(lotSegments('notices'));
 
 const REFUSED: ReadonlySet<string> = new Set(['9', '10', '11', '15']);
 

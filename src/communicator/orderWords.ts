@@ -1,6 +1,10 @@
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
+import { validityOn } from '../Common/segmentTerms';
+import { AFTER_MARKET_RENAMED, NAMED_AS_ON_SHARES, RENAMED } from './orderTerms';
 import { GetExchangeName } from './segments';
+
+export { GetOrderStatus } from './orderTerms';
 
 /** The words of order, trade, conversion and alert notifications. Unknown codes have none. */
 
@@ -25,52 +29,16 @@ export function orderTypeWords(code: number, exchange: string): string {
   }
 }
 
-const VALIDITIES = ['', 'DAY', 'GTD', 'GTC', 'IOC', 'EOS', 'FillOrKill'];
-const BSE_VALIDITIES = ['', 'EOSESS', 'EOTODY', 'EOSTLM', 'IOC'];
-
 export function validityWords(segmentId: number, validity: number): string {
-  if (segmentId === Constants.C_V_BSE_CASH) return BSE_VALIDITIES[validity] ?? '';
-  return validity <= lastValidity(segmentId) ? (VALIDITIES[validity] ?? '') : '';
+  return validityOn(segmentId, validity, 'notices');
 }
 
-function lastValidity(segmentId: number): number {
-  switch (segmentId) {
-    case Constants.C_V_NSE_CASH:
-    case Constants.C_V_MSX_CASH:
-    case Constants.C_V_OFS_IPO_BONDS:
-    case Constants.C_V_ADX_CASH:
-    case Constants.C_V_DFM_CASH:
-      return 5;
-    case Constants.C_V_MCX_DERIVATIVES:
-    case Constants.C_V_MSX_DERIVATIVES:
-    case Constants.C_V_NSEL_DERIVATIVES:
-    case Constants.C_V_NSX_DERIVATIVES:
-    case Constants.C_V_DSE_CASH:
-    case Constants.C_V_MSX_FAO:
-    case Constants.C_V_NMCE_DERIVATIVES:
-    case Constants.C_V_BSECDX_DERIVATIVES:
-      return 6;
-    default:
-      return 4;
-  }
-}
+const isOnGulf = (segmentId: number): boolean =>
+  segmentId === Constants.C_V_ADX_CASH || segmentId === Constants.C_V_DFM_CASH;
 
 export function GetFillDesc(segmentId: number, validity: number): string {
-  const named = segmentId === Constants.C_V_ADX_CASH || segmentId === Constants.C_V_DFM_CASH;
-  return named && validity === 6 ? 'FillOrKill' : '';
+  return isOnGulf(segmentId) && validity === 6 ? 'FillOrKill' : '';
 }
-
-const CASH: ReadonlySet<number> = new Set([
-  Constants.C_V_NSE_CASH,
-  Constants.C_V_BSE_CASH,
-  Constants.C_V_MSX_CASH,
-  Constants.C_V_DSE_CASH,
-]);
-const GULF_CASH: ReadonlySet<number> = new Set([Constants.C_V_ADX_CASH, Constants.C_V_DFM_CASH]);
-
-/** Managers that call margin "intraday" on derivatives; the last three keep the old after-market words. */
-const AFTER_MARKET_RENAMED = ['9.1.0.5+', '9.1.0.5++', '10.0.0.2'];
-const RENAMED = [...AFTER_MARKET_RENAMED, '10.0.0.3', '10.0.0.4', '10.0.0.5'];
 
 /** " MARGIN ProductType", with its leading blank. */
 export function productWords(product: string, segmentId: number): string {
@@ -112,20 +80,12 @@ function deliveryName(segmentId: number): string {
 }
 
 function keepsName(segmentId: number): boolean {
-  return (
-    CASH.has(segmentId) ||
-    GULF_CASH.has(segmentId) ||
-    segmentId === Constants.C_V_NSEL_DERIVATIVES ||
-    !RENAMED.includes(Global.User.ManagerVersion)
-  );
+  return NAMED_AS_ON_SHARES.has(segmentId) || !RENAMED.includes(Global.User.ManagerVersion);
 }
 
 function keepsAfterMarketName(segmentId: number): boolean {
-  return (
-    CASH.has(segmentId) ||
-    segmentId === Constants.C_V_NSEL_DERIVATIVES ||
-    !AFTER_MARKET_RENAMED.includes(Global.User.ManagerVersion)
-  );
+  const isAsOnShares = NAMED_AS_ON_SHARES.has(segmentId) && !isOnGulf(segmentId);
+  return isAsOnShares || !AFTER_MARKET_RENAMED.includes(Global.User.ManagerVersion);
 }
 
 const LEGS: Words = {
@@ -146,33 +106,6 @@ const REQUESTS: Words = { '1': 'New ', '2': 'Modify ', '3': 'Cancel ' };
 /** "New Order Resp. " and the like. */
 export function GetRequestType(request: string, messageCode: string): string {
   return `${REQUESTS[request] ?? ''}Order ${messageCode === '123' ? 'Ack. ' : 'Resp. '}`;
-}
-
-/** By code; one of them is shown with a blank before it. */
-export const ORDER_STATUSES: Readonly<Words> = {
-  '1': 'CLIENT XMITTED',
-  '2': 'GATEWAY XMITTED',
-  '3': 'OMS XMITTED',
-  '4': 'EXCHANGE XMITTED',
-  '5': 'PENDING',
-  '6': 'CANCELLED',
-  '7': 'EXECUTED',
-  '8': 'ADMIN PENDING',
-  '10': 'OMS REJECT',
-  '11': ' ORDER ERROR',
-  '12': 'FROZEN',
-  '13': 'M.PENDING',
-  '14': 'A.ACCEPT',
-  '15': 'A.REJECT',
-  '16': 'A.MODIFY',
-  '17': 'A.CANCEL',
-  '18': 'AMO SUBMITTED',
-  '19': 'AMO CANCELLED',
-};
-
-/** The status with one blank behind it, as the books compare it. */
-export function GetOrderStatus(status: string): string {
-  return `${ORDER_STATUSES[status] ?? ''} `;
 }
 
 /** An error text out of its whole field; it may hold "=", written as "@^" or plain. */

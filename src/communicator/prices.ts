@@ -1,28 +1,9 @@
 import { Constants } from '../Common/constants';
 import { enteredNumber, fixed, readNumber } from '../Common/numbers';
+import { depthDecimals, pricesOn } from '../Common/segmentTerms';
 import type { Id } from './scrip';
 
-/**
- * Prices travel as whole numbers: the price times the scrip's decimal locator, a power of ten.
- * Segment ids of both numberings share these tables, where 16 is always MCX.
- */
 const NORMAL_LOCATOR = 100;
-
-const CURRENCY: ReadonlySet<number> = new Set([
-  Constants.C_V_MSX_DERIVATIVES,
-  Constants.C_V_MSX_SPOT,
-  Constants.C_V_NSX_DERIVATIVES,
-  Constants.C_V_NSX_SPOT,
-  Constants.C_V_BSECDX_DERIVATIVES,
-  Constants.C_V_BSECDX_SPOT,
-  Constants.C_V_MAPPED_MSX_DERIVATIVES,
-  Constants.C_V_MAPPED_MSX_SPOT,
-  Constants.C_V_MAPPED_NSX_DERIVATIVES,
-  Constants.C_V_MAPPED_NSX_SPOT,
-  Constants.C_V_MAPPED_BSECDX_DERIVATIVES,
-  Constants.C_V_MAPPED_BSECDX_SPOT,
-  Constants.C_V_MAPPED_MCX_DERIVATIVES,
-]);
 
 /** A scaled value with its decimals; halves are rounded away from zero on the whole number that travelled. */
 export function scaledText(value: number, locator: number, decimals: number): string {
@@ -39,32 +20,12 @@ function roundAway(value: number): number {
   return Math.sign(value) * Math.round(Math.abs(value));
 }
 
-/** Decimals to show for a locator on a segment. */
+/** Decimals to show for a locator on a segment, by its id of either numbering. */
 export function decimalsOf(decimalLocator: Id, segmentId: Id): number {
-  const segment = Number(segmentId);
   const locator = String(decimalLocator);
-  if (CURRENCY.has(segment)) {
-    if (locator.trim() === '0') return segment === Constants.C_V_MAPPED_MCX_DERIVATIVES ? 2 : 4;
-    return locator === '10000' || locator === Constants.C_V_NSECDS_DECLOC ? 4 : 2;
-  }
-  switch (segment) {
-    case Constants.C_V_MAPPED_BFX_DERIVATIVES:
-    case Constants.C_V_MAPPED_BFX_SPOT:
-      return bfxDecimals(Number(locator));
-    case Constants.C_V_MAPPED_MSX_CASH:
-    case Constants.C_V_MAPPED_MSX_FAO:
-      return digitsAfterFirst(Number.parseInt(locator, 10));
-    default:
-      return trailingZeros(Number.parseFloat(locator));
-  }
-}
-
-function bfxDecimals(locator: number): number {
-  return locator === 1000 ? 3 : locator === 10_000 ? 4 : 2;
-}
-
-function digitsAfterFirst(locator: number): number {
-  return Number.isFinite(locator) ? String(locator).length - 1 : 2;
+  const prices = pricesOn(Number(segmentId));
+  if (!prices?.decimals) return trailingZeros(Number.parseFloat(locator));
+  return prices.decimals(locator.trim() === '0' ? '0' : locator, prices.locator);
 }
 
 function trailingZeros(locator: number): number {
@@ -78,34 +39,6 @@ function trailingZeros(locator: number): number {
 export function GetPreciseValue(price: string, segmentId: number, locator: number): string {
   const value = Number.parseFloat(price);
   return value > 0 ? fixed(value, depthDecimals(segmentId, locator)) : price;
-}
-
-function depthDecimals(segmentId: number, locator: number): number {
-  switch (segmentId) {
-    case Constants.C_V_NSX_SPOT:
-    case Constants.C_V_BSECDX_SPOT:
-      return locator === NORMAL_LOCATOR ? 2 : 4;
-    case Constants.C_V_MSX_DERIVATIVES:
-    case Constants.C_V_MSX_SPOT:
-    case Constants.C_V_NSX_DERIVATIVES:
-    case Constants.C_V_BSECDX_DERIVATIVES:
-      return 4;
-    case Constants.C_V_MCX_DERIVATIVES:
-    case Constants.C_V_MCX_SPOT:
-    case Constants.C_V_NSEL_SPOT:
-      return locator === 10_000 ? 4 : 2;
-    case Constants.C_V_BFX_DERIVATIVES:
-    case Constants.C_V_BFX_SPOT:
-      return bfxDecimals(locator);
-    case Constants.C_V_DGCX_DERIVATIVES:
-    case Constants.C_V_DGCX_SPOT:
-    case Constants.C_V_DFM_CASH:
-    case Constants.C_V_MSX_CASH:
-    case Constants.C_V_MSX_FAO:
-      return digitsAfterFirst(locator);
-    default:
-      return 2;
-  }
 }
 
 /** A price of an order message in rupees; nothing gives "0.00". */

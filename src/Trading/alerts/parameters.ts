@@ -1,5 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
+import { GetMarketSegmentID } from '../../Common/segments';
+import { isCurrency } from '../../Common/segmentTerms';
 import { GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
 import type { Id } from '../scrips/scrip';
 
@@ -89,17 +91,6 @@ function kindOf(parameter: number): ParameterKind {
   return [3, 4, 5, 6, 10].includes(parameter) ? 'quantity' : 'other';
 }
 
-const CURRENCY = [
-  'MSX_DERIVATIVES',
-  'MSX_SPOT',
-  'NSX_DERIVATIVES',
-  'NSX_SPOT',
-  'BSECDX_DERIVATIVES',
-  'BSECDX_SPOT',
-] as const;
-const CURRENCY_SEGMENTS = CURRENCY.map((name) => Constants[`C_V_${name}`]);
-const MAPPED_CURRENCY_SEGMENTS = CURRENCY.map((name) => Constants[`C_V_MAPPED_${name}`]);
-
 function isMseEquityDerivatives(segmentId: number): boolean {
   return segmentId === Constants.C_V_MSX_FAO || segmentId === Constants.C_V_MAPPED_MSX_FAO;
 }
@@ -118,7 +109,7 @@ export function FormAlertCondition(
   switch (kindOf(wholeNumber(parameter1))) {
     case 'price':
       if (isMseEquityDerivatives(segmentId)) return compared + useValue;
-      return compared + value.toFixed(CURRENCY_SEGMENTS.includes(segmentId) ? 4 : 2);
+      return compared + value.toFixed(isCurrency(segmentId) ? 4 : 2);
     case 'percentage':
       return compared + value.toFixed(2);
     case 'quantity':
@@ -139,9 +130,7 @@ export function ReturnFromattedUseValue(
     case 'price':
       if (isMseEquityDerivatives(segmentId))
         return value.toFixed(GetPriceFormatterFromDecimalLocator(Number(decimalLocator)));
-      return value.toFixed(
-        CURRENCY_SEGMENTS.includes(segmentId) || MAPPED_CURRENCY_SEGMENTS.includes(segmentId) ? 4 : 2,
-      );
+      return value.toFixed(isCurrency(segmentId) || isCurrency(GetMarketSegmentID(segmentId)) ? 4 : 2);
     case 'percentage':
       return value.toFixed(2);
     case 'quantity':

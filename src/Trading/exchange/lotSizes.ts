@@ -1,15 +1,12 @@
 import { Constants } from '../../Common/constants';
 import { sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
+import { lotSegments } from '../../Common/segmentTerms';
 import type { Entered } from '../order/orderDetails';
 import { groupDigits } from '../scrips/prices';
-import { GetMktSegmentsHavingLots } from '../scrips/segments';
-import { TRADED_SEGMENTS } from './tradedSegments';
 
 /** Segments whose quantities count lots, not units. */
-export const LOT_SEGMENTS: readonly number[] = GetMktSegmentsHavingLots()
-  .map(Number)
-  .filter((id) => TRADED_SEGMENTS.some((segment) => segment.id === id));
+export const LOT_SEGMENTS: readonly number[] = lotSegments('orders');
 
 export function countsLots(segmentId: Entered): boolean {
   return [...LOT_SEGMENTS, Constants.C_V_COMBINED_CDS].some((id) => sameId(id, segmentId));

@@ -1,7 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import type { fn_HashTable } from '../../Common/HashTable';
-import { GetExchangeName } from '../scrips/segments';
+import { GetExchangeName, type SegmentName } from '../scrips/segments';
 
 /** A segment in which orders can be placed, and what order entry offers there. */
 interface TradedSegment {
@@ -11,33 +11,36 @@ interface TradedSegment {
   validities: readonly string[];
 }
 
-const traded = (id: number, validities: string, orderTypes = 'RL SL'): TradedSegment => ({
-  id,
-  exchange: GetExchangeName(id),
-  orderTypes: orderTypes.split(' '),
-  validities: validities.split(' '),
-});
+function traded(name: SegmentName, validities: string, orderTypes = 'RL SL'): TradedSegment {
+  const id = Constants[`C_V_${name}`];
+  return {
+    id,
+    exchange: GetExchangeName(id),
+    orderTypes: orderTypes.split(' '),
+    validities: validities.split(' '),
+  };
+}
 
 /** Their order is that of the exchanges on every screen. */
 export const TRADED_SEGMENTS: readonly TradedSegment[] = [
-  traded(1, 'DAY IOC', 'RL SL CA'),
-  traded(2, 'DAY IOC'),
-  traded(3, 'EOSESS EOTODY EOSTLM IOC'),
-  traded(4, 'DAY GTD GTC IOC'),
-  traded(5, 'DAY IOC GTD GTC EOS'),
-  traded(7, 'DAY IOC GTD GTC'),
-  traded(9, 'DAY IOC EOS FillOrKill'),
-  traded(11, 'DAY IOC GTD GTC EOS'),
-  traded(15, 'DAY EOS IOC'),
-  traded(16, 'DAY EOS IOC'),
-  traded(18, 'DAY GTD GTC'),
-  traded(17, 'DAY EOS IOC GTD GTC'),
-  traded(13, 'DAY IOC'),
-  traded(38, 'DAY IOC'),
-  traded(19, 'DAY IOC GTD GTC'),
-  traded(21, 'DAY IOC GTD GTC'),
-  traded(25, 'DAY IOC GTD GTC'),
-  traded(33, 'DAY', 'RL'),
+  traded('NSE_CASH', 'DAY IOC', 'RL SL CA'),
+  traded('NSE_DERIVATIVES', 'DAY IOC'),
+  traded('BSE_CASH', 'EOSESS EOTODY EOSTLM IOC'),
+  traded('BSE_DERIVATIVES', 'DAY GTD GTC IOC'),
+  traded('MCX_DERIVATIVES', 'DAY IOC GTD GTC EOS'),
+  traded('NCDEX_DERIVATIVES', 'DAY IOC GTD GTC'),
+  traded('NSEL_DERIVATIVES', 'DAY IOC EOS FillOrKill'),
+  traded('MSX_DERIVATIVES', 'DAY IOC GTD GTC EOS'),
+  traded('MSX_CASH', 'DAY EOS IOC'),
+  traded('MSX_FAO', 'DAY EOS IOC'),
+  traded('NMCE_DERIVATIVES', 'DAY GTD GTC'),
+  traded('DSE_CASH', 'DAY EOS IOC GTD GTC'),
+  traded('NSX_DERIVATIVES', 'DAY IOC'),
+  traded('BSECDX_DERIVATIVES', 'DAY IOC'),
+  traded('UCX_DERIVATIVES', 'DAY IOC GTD GTC'),
+  traded('DGCX_DERIVATIVES', 'DAY IOC GTD GTC'),
+  traded('BFX_DERIVATIVES', 'DAY IOC GTD GTC'),
+  traded('OFS_IPO_BONDS', 'DAY', 'RL'),
 ];
 
 /** DGCX takes two more validities, unless the broker says that it does not. */

@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr } from '../../Common/numbers';
+import { lotSegments } from '../../Common/segmentTerms';
 import { countsLots } from '../exchange/lotSizes';
 import { askForScrip } from '../exchange/scripLookup';
 import type { OrderFields } from './fields';
@@ -20,16 +21,8 @@ export function estimatedCost(
   const limit = number(SelPrice);
   const priced = number(order.PriceNumerator) / number(order.PriceDenominator);
   const general = number(order.GenNumerator) / number(order.GenDenominator);
-  const c = Constants;
-  const isMultiplied = order.isOn(
-    c.C_V_MCX_DERIVATIVES,
-    c.C_V_MSX_DERIVATIVES,
-    c.C_V_NSX_DERIVATIVES,
-    c.C_V_BSECDX_DERIVATIVES,
-    c.C_V_NSEL_DERIVATIVES,
-  );
-  if (isMultiplied) return fixed(limit * quantity * priced * general * lot, 2);
-  if (order.isOn(c.C_V_NCDEX_DERIVATIVES)) return fixed(limit * quantity * priced, 2);
+  if (order.isOn(...lotSegments('turnover'))) return fixed(limit * quantity * priced * general * lot, 2);
+  if (order.isOn(Constants.C_V_NCDEX_DERIVATIVES)) return fixed(limit * quantity * priced, 2);
   const price = limit || number(order.LTPVal);
   return fixed(price * quantity * (countsLots(order.MarketSegmentId) ? lot : 1), 2);
 }

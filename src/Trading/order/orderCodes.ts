@@ -1,9 +1,10 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { ORDER_STATUSES } from '../../communicator/orderWords';
+import { validityOn } from '../../Common/segmentTerms';
+import { NAMED_AS_ON_SHARES, ORDER_STATUSES, RENAMED } from '../../communicator/orderTerms';
 import type { Id } from '../scrips/scrip';
 
-export { GetOrderStatus } from '../../communicator/orderWords';
+export { GetOrderStatus } from '../../communicator/orderTerms';
 
 /** Orders travel with short codes; screens show, and clients pick, texts. */
 const statusCodes = new Map(Object.entries(ORDER_STATUSES).map(([code, text]) => [text?.trim(), code]));
@@ -46,32 +47,6 @@ export function GetValidityValue(text: string): number {
   return VALIDITY_CODES.get(text) ?? 0;
 }
 
-const DAY_VALIDITIES = ['', 'DAY', 'GTD', 'GTC', 'IOC'];
-const BSE_SESSION_VALIDITIES = ['', 'EOSESS', 'EOTODY', 'EOSTLM', 'IOC'];
-const WITH_END_OF_SESSION = [...DAY_VALIDITIES, 'EOS'];
-const WITH_FILL_OR_KILL = [...WITH_END_OF_SESSION, 'FillOrKill'];
-
-const VALIDITIES_OF_SEGMENT = new Map([
-  [Constants.C_V_NSE_CASH, DAY_VALIDITIES],
-  [Constants.C_V_OFS_IPO_BONDS, DAY_VALIDITIES],
-  [Constants.C_V_BSE_CASH, BSE_SESSION_VALIDITIES],
-  [Constants.C_V_BSE_DERIVATIVES, DAY_VALIDITIES],
-  ...[
-    Constants.C_V_MCX_DERIVATIVES,
-    Constants.C_V_NSEL_DERIVATIVES,
-    Constants.C_V_MSX_DERIVATIVES,
-    Constants.C_V_NSX_DERIVATIVES,
-    Constants.C_V_MSX_CASH,
-    Constants.C_V_MSX_FAO,
-    Constants.C_V_DSE_CASH,
-    Constants.C_V_NMCE_DERIVATIVES,
-    Constants.C_V_UCX_DERIVATIVES,
-    Constants.C_V_DGCX_DERIVATIVES,
-    Constants.C_V_BFX_DERIVATIVES,
-    Constants.C_V_BSECDX_DERIVATIVES,
-  ].map((id) => [id, WITH_FILL_OR_KILL] as const),
-]);
-
 const EQUITY_GTD = 11;
 
 /** Validity of an order by market segment id. */
@@ -83,28 +58,8 @@ export function GetValdDesc(segment: Id, validity: number): string {
       segmentId === Constants.C_V_OFS_IPO_BONDS
       ? Constants.C_S_VALUE_EQUITY_GTD
       : '';
-  return (VALIDITIES_OF_SEGMENT.get(segmentId) ?? WITH_END_OF_SESSION)[validity] ?? '';
+  return validityOn(segmentId, validity, 'books');
 }
-
-const CASH_LIKE_SEGMENTS: ReadonlySet<number> = new Set([
-  Constants.C_V_NSE_CASH,
-  Constants.C_V_BSE_CASH,
-  Constants.C_V_NSEL_DERIVATIVES,
-  Constants.C_V_MSX_CASH,
-  Constants.C_V_DSE_CASH,
-  Constants.C_V_DFM_CASH,
-  Constants.C_V_ADX_CASH,
-  Constants.C_V_COMBINED_CASH,
-]);
-
-const NEW_STYLE_MANAGERS: ReadonlySet<string> = new Set([
-  '9.1.0.5+',
-  '9.1.0.5++',
-  '10.0.0.2',
-  '10.0.0.3',
-  '10.0.0.4',
-  '10.0.0.5',
-]);
 
 /** Product texts by code: on cash, and on derivatives of a new-style manager. The login may rename them. */
 function productTexts(): Record<string, readonly [cash: string, derivatives: string] | undefined> {
@@ -135,7 +90,10 @@ export function GetProductType(
   responseKind = '',
 ): string {
   const texts = productTexts()[product];
-  const asCash = CASH_LIKE_SEGMENTS.has(segmentId) || !NEW_STYLE_MANAGERS.has(managerVersion);
+  const asCash =
+    NAMED_AS_ON_SHARES.has(segmentId) ||
+    segmentId === Constants.C_V_COMBINED_CASH ||
+    !RENAMED.includes(managerVersion);
   const text = texts?.[asCash ? 0 : 1] ?? '';
   return responseKind === 'ORDERRESP' ? `${text} ProductType`.trim() : text;
 }

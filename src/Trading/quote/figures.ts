@@ -1,5 +1,6 @@
 import { fixed, numberOr } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
+import { lotSegments } from '../../Common/segmentTerms';
 import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { type Figure, fn_BestFiveRow } from '../../communicator/records';
 import { momentText, timeOfValue } from '../market/indexRow';
@@ -22,13 +23,7 @@ interface Day {
   decimals: number;
 }
 
-const MULTIPLIED = segmentSet(
-  'MCX_DERIVATIVES',
-  'NSEL_DERIVATIVES',
-  'MSX_DERIVATIVES',
-  'NSX_DERIVATIVES',
-  'BSECDX_DERIVATIVES',
-);
+const MULTIPLIED: ReadonlySet<number> = new Set(lotSegments('turnover'));
 const PRICE_MULTIPLIED = segmentSet('NCDEX_DERIVATIVES');
 
 const NONE = '-';

@@ -3,6 +3,7 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { sameId } from '../../Common/numbers';
+import { newOrderLocator } from '../../Common/segmentTerms';
 import type {
   AuctionSession,
   ExchangeRules,
@@ -68,7 +69,7 @@ export class fn_ExchangeRules implements ExchangeRules {
       this.dcMarketSegementId.Add(instrument, segment);
       this.dcMapMarketSegementId.Add(segment, GetMappedMarketSegmentId(segment));
     }
-    for (const [segment, locator] of Object.entries(table.locators)) this.dcDecimalLoc.Add(segment, locator);
+    for (const segment of table.statusOf) this.dcDecimalLoc.Add(segment, newOrderLocator(segment));
     this.switch({ ...FORM, ...table.firstSwitches, hasCutOff: false });
   }
 

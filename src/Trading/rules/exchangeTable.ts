@@ -18,8 +18,6 @@ export interface ExchangeTable {
   source: string;
   /** Instrument to market segment. */
   segments: Readonly<Record<string, number>>;
-  /** Segment to decimal locator. */
-  locators: Readonly<Record<number, number>>;
 
   /** Fields that the order form does not start with, and those that only some exchanges know. */
   firstSwitches: Switches;
@@ -36,7 +34,7 @@ export interface ExchangeTable {
   scrips: ContractKinds;
   orders: OrderProfile;
 
-  /** Segments with a market status. */
+  /** Segments that take orders, and have a market status. */
   statusOf: readonly number[];
   /** The segment that can trade on after hours. */
   extended?: number;

@@ -82,7 +82,6 @@ const NSE: ExchangeTable = {
       ? { ...others, FUTIVX: NSE_DERIVATIVES }
       : others;
   },
-  locators: { [NSE_CASH]: 100, [NSE_DERIVATIVES]: 100 },
   get firstSwitches() {
     return { hasCOL: true, hasCOLEnabled: Global.User.IsNSEFAOCOLAllowed };
   },
@@ -124,7 +123,6 @@ const BSE: ExchangeTable = {
     OPTIDX: BSE_DERIVATIVES,
     OPTSTK: BSE_DERIVATIVES,
   },
-  locators: { [BSE_CASH]: 100, [BSE_DERIVATIVES]: 100 },
   firstSwitches: { hasCOL: false },
   fields: {
     EQUITIES: SHARE,
@@ -163,7 +161,6 @@ const MCXSX: ExchangeTable = {
     OPTSTK: MSX_FAO,
     CUR: MSX_SPOT,
   },
-  locators: { [MSX_DERIVATIVES]: 10000, [MSX_CASH]: 100, [MSX_FAO]: 10000 },
   firstSwitches: { hasCOL: false },
   fields: {
     EQUITIES: SHARE,
@@ -189,7 +186,6 @@ const MCXSX: ExchangeTable = {
 const DSE: ExchangeTable = {
   source: 'DSE',
   segments: { EQUITIES: DSE_CASH },
-  locators: { [DSE_CASH]: 100 },
   firstSwitches: { hasCOL: false },
   fields: { EQUITIES: SHARE },
   disclosing: UNLESS_IOC,
@@ -208,7 +204,6 @@ const BSECDS: ExchangeTable = {
     OPTCUR: BSECDX_DERIVATIVES,
     CUR: BSECDX_SPOT,
   },
-  locators: { [BSECDX_DERIVATIVES]: 10000 },
   firstSwitches: { hasCOL: true, hasCOLEnabled: true },
   fields: {
     ...each(['CUR', 'EQUITIES'], { ...SHARE, hasCOL: false }),
@@ -236,7 +231,6 @@ const NSECDS: ExchangeTable = {
     UNDIRD: NSX_SPOT,
     UNDIRT: NSX_SPOT,
   },
-  locators: { [NSX_DERIVATIVES]: 10000 },
   firstSwitches: { hasCOL: true, hasCOLEnabled: true },
   fields: {
     EQUITIES: { ...SHARE, hasCOL: false },
@@ -256,7 +250,6 @@ const NSECDS: ExchangeTable = {
 const NSEOTS: ExchangeTable = {
   source: 'NSEOTS',
   segments: { EQUITIES: OFS_IPO_BONDS },
-  locators: { [OFS_IPO_BONDS]: 100 },
   firstSwitches: { hasCOL: false },
   fields: {
     EQUITIES: {
@@ -304,7 +297,6 @@ const MCX: ExchangeTable = {
     FUTIDX: MCX_DERIVATIVES,
     OPTCOM: MCX_DERIVATIVES,
   },
-  locators: { [MCX_DERIVATIVES]: 100 },
   firstSwitches: commodityStart,
   fields: {
     FUTCOM: FUTURE,
@@ -335,7 +327,6 @@ const NCDEX: ExchangeTable = {
     OPTFUT: NCDEX_DERIVATIVES,
     FUTIDX: NCDEX_DERIVATIVES,
   },
-  locators: { [NCDEX_DERIVATIVES]: 100, [NCDEX_SPOT]: 100 },
   firstSwitches: commodityStart,
   fields: {
     ...each(['FUTCOM', 'FUTIDX'], { ...FUTURE, hasOrderType: true, hasValidity: true }),
@@ -355,7 +346,6 @@ const NCDEX: ExchangeTable = {
 const NMCE: ExchangeTable = {
   source: 'NMCE',
   segments: { FUTCOM: NMCE_DERIVATIVES },
-  locators: { [NMCE_DERIVATIVES]: 100 },
   firstSwitches: commodityStart,
   fields: { FUTCOM: { ...FUTURE, hasDiscQty: false } },
   disclosing: AS_IT_IS,
@@ -376,7 +366,6 @@ const NSEL: ExchangeTable = {
     COM: NSEL_SPOT,
     FUTCOM: NSEL_DERIVATIVES,
   },
-  locators: { [NSEL_DERIVATIVES]: 100 },
   firstSwitches: commodityStart,
   fields: { FUTCOM: FUTURE },
   otherFields: NO_CONTRACT,
@@ -391,7 +380,6 @@ const NSEL: ExchangeTable = {
 const UCX: ExchangeTable = {
   source: 'UCX',
   segments: { FUTCOM: UCX_DERIVATIVES, OPTCOM: UCX_DERIVATIVES, SPOT: UCX_SPOT },
-  locators: { [UCX_DERIVATIVES]: 100 },
   firstSwitches: { hasCOL: false },
   fields: { FUTCOM: FUTURE },
   otherFields: OPTION,
@@ -414,7 +402,6 @@ const BFX: ExchangeTable = {
     COM: BFX_SPOT,
     SPOT: BFX_SPOT,
   },
-  locators: { [BFX_DERIVATIVES]: 100 },
   firstSwitches: { hasCOL: false },
   fields: each(['FUTIDX', 'FUTCOM', 'FUTCUR'], FUTURE),
   otherFields: OPTION,

@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
+import { lotSegments } from '../../Common/segmentTerms';
 import type { Id } from './scrip';
 import { ConvertFromMappedSegmentIdToNormal } from './segments';
 
@@ -97,17 +98,7 @@ export function CalculateMTM(
   return Number((sellValue + open - buyValue).toFixed(2));
 }
 
-const IN_LOTS: ReadonlySet<number> = new Set([
-  Constants.C_V_MCX_DERIVATIVES,
-  Constants.C_V_NSEL_DERIVATIVES,
-  Constants.C_V_MSX_DERIVATIVES,
-  Constants.C_V_NSX_DERIVATIVES,
-  Constants.C_V_MSX_FAO,
-  Constants.C_V_UCX_DERIVATIVES,
-  Constants.C_V_DGCX_DERIVATIVES,
-  Constants.C_V_BFX_DERIVATIVES,
-  Constants.C_V_BSECDX_DERIVATIVES,
-]);
+const IN_LOTS: ReadonlySet<number> = new Set(lotSegments('gains'));
 const WITH_PRICE_MULTIPLIER: ReadonlySet<number> = new Set([
   Constants.C_V_NCDEX_DERIVATIVES,
   Constants.C_V_NMCE_DERIVATIVES,

@@ -1,70 +1,22 @@
 import { Constants } from '../../Common/constants';
-import { leadingInteger, numberOr } from '../../Common/numbers';
+import { numberOr } from '../../Common/numbers';
+import { pricesOn } from '../../Common/segmentTerms';
 import type { fn_Scrip, Id } from './scrip';
 import { GetMktSegmentsHavingLots } from './segments';
-
-/**
- * Prices travel as whole numbers, multiplied by the decimal locator of their scrip. A locator of "0" or
- * none stands for the usual one of the segment. Callers hold segment ids of either numbering: the ids
- * below mean the same segment in both, except 16 (MCX or MSE derivatives), which is treated alike.
- */
-type PriceFamily = 'sixteen' | 'currency' | 'bfx' | 'mseEquity';
-
-const MSE_CURRENCY = [
-  Constants.C_V_MSX_DERIVATIVES,
-  Constants.C_V_MSX_SPOT,
-  Constants.C_V_MAPPED_MSX_DERIVATIVES,
-  Constants.C_V_MAPPED_MSX_SPOT,
-];
-const NSE_CURRENCY = [
-  Constants.C_V_NSX_DERIVATIVES,
-  Constants.C_V_NSX_SPOT,
-  Constants.C_V_MAPPED_NSX_DERIVATIVES,
-  Constants.C_V_MAPPED_NSX_SPOT,
-];
-const BSE_CURRENCY = [Constants.C_V_BSECDX_DERIVATIVES, Constants.C_V_BSECDX_SPOT];
-const MAPPED_BSE_CURRENCY = [Constants.C_V_MAPPED_BSECDX_DERIVATIVES, Constants.C_V_MAPPED_BSECDX_SPOT];
-const BFX = [Constants.C_V_BFX_DERIVATIVES, Constants.C_V_BFX_SPOT];
-const MAPPED_BFX = [Constants.C_V_MAPPED_BFX_DERIVATIVES, Constants.C_V_MAPPED_BFX_SPOT];
-const MAPPED_MSE_EQUITY = [Constants.C_V_MAPPED_MSX_CASH, Constants.C_V_MAPPED_MSX_FAO];
-
-function table<T>(...rows: (readonly [ids: readonly number[], value: T])[]): ReadonlyMap<number, T> {
-  return new Map(rows.flatMap(([ids, value]) => ids.map((id) => [id, value] as const)));
-}
-
-/** What is in no family shows two decimals. */
-const PRICE_FAMILY = table<PriceFamily>(
-  [[Constants.C_V_MSX_FAO], 'sixteen'],
-  [[...MSE_CURRENCY, ...NSE_CURRENCY, ...BSE_CURRENCY, ...MAPPED_BSE_CURRENCY], 'currency'],
-  [MAPPED_BFX, 'bfx'],
-  [MAPPED_MSE_EQUITY, 'mseEquity'],
-);
-
-/** What has no usual locator counts in paise, whatever its own locator says. */
-const USUAL_LOCATOR = table(
-  [[...MSE_CURRENCY, ...MAPPED_BSE_CURRENCY], 10_000],
-  [[...NSE_CURRENCY, ...BSE_CURRENCY], 10_000_000],
-  [[Constants.C_V_MSX_CASH, Constants.C_V_MSX_FAO, ...MAPPED_MSE_EQUITY, ...BFX, ...MAPPED_BFX], 100],
-);
 
 function isNseCurrencySpot(segmentId: number): boolean {
   return segmentId === Constants.C_V_NSX_SPOT || segmentId === Constants.C_V_MAPPED_NSX_SPOT;
 }
 
-/** Decimals of a price on the screen. */
+/** Decimals of a price on the screen, by the segment's id of either numbering. */
 export function GetPriceFormatter(
   decimalLocator: Id | undefined,
   segmentId: number,
   instrument = '',
 ): number {
-  const family = PRICE_FAMILY.get(segmentId);
-  if (family === undefined) return 2;
-  if (family === 'mseEquity') return GetPriceFormatterFromDecimalLocator(leadingInteger(decimalLocator));
-  const locator = String(decimalLocator ?? '0');
-  if (family === 'bfx') return bfxDecimals(locator);
-  if (family === 'sixteen') return currencyDecimals(locator.trim() === '0' ? '100' : locator);
-  if (isNseCurrencySpot(segmentId) && instrument === 'INDEX') return 2;
-  return currencyDecimals(locator === '0' ? '10000' : locator);
+  const prices = pricesOn(segmentId);
+  if (!prices?.decimals || (isNseCurrencySpot(segmentId) && instrument === 'INDEX')) return 2;
+  return prices.decimals(decimalLocator === undefined ? undefined : String(decimalLocator), prices.locator);
 }
 
 /** The same where the instrument is not known. */
@@ -72,23 +24,8 @@ export function GetPriceFormatterWithDLAndMksSegID(
   decimalLocator: Id | undefined,
   segmentId: number,
 ): number {
-  const family = PRICE_FAMILY.get(segmentId);
-  if (family === undefined) return 2;
   const locator = String(decimalLocator ?? '0');
-  if (family === 'bfx') return bfxDecimals(locator);
-  const isDefault = locator.trim() === '0';
-  if (family === 'mseEquity')
-    return isDefault ? 2 : GetPriceFormatterFromDecimalLocator(leadingInteger(locator));
-  if (isDefault) return family === 'sixteen' ? 2 : 4;
-  return currencyDecimals(locator);
-}
-
-function currencyDecimals(locator: string): number {
-  return locator === '10000' || locator === '10000000' ? 4 : 2;
-}
-
-function bfxDecimals(locator: string): number {
-  return locator === '1000' ? 3 : locator === '10000' ? 4 : 2;
+  return GetPriceFormatter(locator.trim() === '0' ? undefined : locator, segmentId);
 }
 
 /** 100 has two decimals, 10000 four. */
@@ -106,8 +43,8 @@ export function ConvertToRe(price: Id | undefined, segmentId: number, decimalLoc
 
 /** By what the segment's scaled prices are divided. */
 export function divisorOf(segmentId: number, decimalLocator: Id | undefined): number {
-  const usual = USUAL_LOCATOR.get(segmentId);
-  return usual === undefined ? 100 : Number(decimalLocator) || usual;
+  const prices = pricesOn(segmentId);
+  return prices ? Number(decimalLocator) || prices.locator : 100;
 }
 
 /** Paise to rupees. */

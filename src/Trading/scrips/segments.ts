@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import type { fn_HashTable } from '../../Common/HashTable';
 import { numberOr, sameId } from '../../Common/numbers';
 import { GetMappedMarketSegmentId, segmentOf } from '../../Common/segments';
+import { lotSegments } from '../../Common/segmentTerms';
 
 export * from '../../Common/segments';
 
@@ -80,23 +81,9 @@ export function AllowedExchForSpanMargin(allowed: fn_HashTable<string>): Allowed
   }));
 }
 
-const IN_LOTS = [
-  Constants.C_V_MCX_DERIVATIVES,
-  Constants.C_V_NSEL_DERIVATIVES,
-  Constants.C_V_MSX_DERIVATIVES,
-  Constants.C_V_NSX_DERIVATIVES,
-  Constants.C_V_BSECDX_DERIVATIVES,
-  Constants.C_V_DGCX_DERIVATIVES,
-  Constants.C_V_BFX_DERIVATIVES,
-  Constants.C_V_UCX_DERIVATIVES,
-  Constants.C_V_MSX_CASH,
-  Constants.C_V_MSX_FAO,
-  Constants.C_V_GBOT_DERIVATIVES,
-];
-
 /** Market ids whose quantities and volumes count in lots. */
 export function GetMktSegmentsHavingLots(): string[] {
-  return IN_LOTS.map(String);
+  return [...lotSegments('orders'), Constants.C_V_GBOT_DERIVATIVES].map(String);
 }
 
 /** The mask of mapped segments on which the client has a facility. */
