@@ -52,6 +52,19 @@ test('Every controller that the menu names has a file, which exports that name',
   expect(wrong).toEqual([]);
 });
 
+test('What no screen uses says so in its first line, and nothing else does', () => {
+  const files = new Set(paths.filter((path) => path.endsWith('.ts')));
+  const starts = /^src\/(app\.ts|Controllers\/\w+\/ctrl_|templates\/\w+\/[A-Z])/;
+  const used = new Set([...files].filter((path) => starts.test(path)));
+  for (const path of used)
+    for (const [, other] of textOf(path).matchAll(/(?:^import |\bfrom |\bimport\()'(\.[^']+)'/gm)) {
+      const place = normalize(join(dirname(path), other!));
+      for (const file of [`${place}.ts`, `${place}/index.ts`]) if (files.has(file)) used.add(file);
+    }
+  const silent = [...files].filter((path) => used.has(path) === textOf(path).startsWith('// No screen uses'));
+  expect(silent).toEqual([]);
+});
+
 test('No request is written with the bare number of a field', () => {
   const numbered = /(?<!\w)\d+=\$\{|\btagValue\(\s*\d/;
   expect(paths.filter((path) => path.endsWith('.ts') && numbered.test(textOf(path)))).toEqual([]);

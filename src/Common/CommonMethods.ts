@@ -35,6 +35,7 @@ export class fn_CommonMethods {
     return segmentRights()?.LoginAllowed.getItem(String(marketSegment)) === Global.Constants.C_S_ON;
   }
 
+  /** No screen uses it yet. */
   IsGuestExchangeAllowed(mappedSegment: number | string): boolean {
     return includes(ScenaGlobal.MarketDataService?.getGuestAllowedExchanges() ?? 0, mappedSegment);
   }
@@ -108,11 +109,12 @@ export class fn_CommonMethods {
     });
   }
 
+  /** No screen uses it yet. */
   str2dt_D(text: string): Date | false {
     return readDate(text);
   }
 
-  /** False whenever one of the texts is no date. */
+  /** False whenever one of the texts is no date. No screen uses it yet. */
   CompareDate(left: string, operator: '>' | '<' | '>=' | '<=', right: string): boolean {
     const [a, b] = [readDate(left), readDate(right)];
     if (!a || !b) return false;
@@ -146,7 +148,10 @@ export class fn_CommonMethods {
     return name?.toUpperCase() ?? month;
   }
 
-  /** The dated columns of a result table: with "Year", Year202103 is shown as MAR 2021. */
+  /**
+   * The dated columns of a result table: with "Year", Year202103 is shown as MAR 2021.
+   * No screen uses it yet.
+   */
   ChangeDateFormat(columns: string[], prefix: string, _unused?: unknown): { DateId: string; Date: string }[] {
     return columns
       .filter((column) => column.startsWith(prefix))
@@ -156,12 +161,13 @@ export class fn_CommonMethods {
       });
   }
 
-  /** Whether a typed price has at most so many decimals; zeros at the end count. */
+  /** Whether a typed price has at most so many decimals; zeros at the end count. No screen uses it yet. */
   DecDigits(text: string, decimals: number): boolean {
     const point = text.indexOf('.');
     return point < 0 || text.length - point - 1 <= decimals;
   }
 
+  /** No screen uses it yet. */
   deepCopy<T>(value: T): T {
     return structuredClone(value);
   }
@@ -171,7 +177,7 @@ export class fn_CommonMethods {
   }
 }
 
-/** For a timer: calls the handler with its argument. */
+/** For a timer: calls the handler with its argument. No screen uses it yet. */
 export const fnHandler =
   <T>(handler: (argument: T) => void, argument: T) =>
   (): void =>

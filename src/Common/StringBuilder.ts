@@ -1,3 +1,4 @@
+// No screen uses this yet: requests whose text is put together piece by piece.
 export type Appendable = string | number | boolean | null | undefined | fn_StringBuilder;
 
 /** Collects the pieces of a request text and joins them once. */

@@ -1,3 +1,4 @@
+// No screen uses this yet: fields in which certain characters may not be typed.
 /**
  * Filters for a field's `keypress`: a character that may not stand there is never typed. On-screen keyboards
  * report no key presses; where a phone must not get past a filter, give `field` one of its own as well.

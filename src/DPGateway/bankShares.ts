@@ -1,3 +1,4 @@
+// No screen uses this yet: shares at each bank, to be held for a sale or released.
 import { alert } from '../Common/alerts';
 import { Attempt, type Ending, endingOf, tellLasting } from '../Common/attempt';
 import { Constants } from '../Common/constants';
@@ -73,10 +74,7 @@ interface Lists {
   Table2?: { NewTessvalLink?: string }[];
 }
 
-/**
- * The client's shares bank by bank, which he can have held for a sale or released. No screen shows them yet:
- * `HoldingViewList.more()` loads all that one needs.
- */
+/** `HoldingViewList.more()` loads all that a screen needs. */
 export class DepositoryBanks {
   DPBankList: readonly DPBank[] = [];
   ClientBenifList: readonly Beneficiary[] = [];

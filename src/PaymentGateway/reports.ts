@@ -61,7 +61,7 @@ export async function askPayments(
   return reply?.ResponseStatus ? rowsOf(reply) : undefined;
 }
 
-/** Payments into the account, by bank. */
+/** Payments into the account, by bank. No screen uses it yet. */
 export class fn_PGFundsReportViewModel extends GatewayReport {
   RadStatus: typeof SUCCESSFUL | typeof FAILED | typeof BOTH = BOTH;
   BankList: readonly KeyValue[] = [];
@@ -85,7 +85,7 @@ export class fn_PGFundsReportViewModel extends GatewayReport {
   }
 }
 
-/** Entries of the gateway's own ledger: debits, credits or both, below or above an amount. */
+/** Entries of the gateway's own ledger: debits, credits or both, below or above an amount. No screen uses it yet. */
 export class fn_LedgerReportViewModel extends GatewayReport {
   SelectedTransactionType: 'B' | 'D' | 'C' = 'B';
   isAbove = false;
@@ -109,7 +109,7 @@ export class fn_LedgerReportViewModel extends GatewayReport {
 /** At which places of a row the servers tell what a cancellation names. */
 export type CancelColumns = Record<'nAmount' | 'sTxnRefNo' | 'Product' | 'ProductCode', number>;
 
-/** Withdrawal requests, and their cancellation where the order of the columns is known. */
+/** Withdrawal requests, and their cancellation where the order of the columns is known. No screen uses it yet. */
 export class fn_FundWithdrawalCancellationModel extends GatewayReport {
   SelectedStatusType: RequestStatus = 'P';
 

@@ -46,6 +46,7 @@ export class AdvertiseService {
     (ScenaGlobal.RootScope as AdvertiseScope).modalAdvertise.hide();
   }
 
+  /** No screen uses it yet. */
   displayAdvertise(): void {
     guarded('AdvertiseService', 'AdvertiseService', undefined, () => {
       this.loadAdvertiseTemplate();

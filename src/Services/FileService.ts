@@ -1,3 +1,4 @@
+// No screen uses this yet: scripts of the application that are loaded when they are wanted.
 import { alert } from '../Common/alerts';
 
 type FileCallback = (key: string, text: string) => void;

@@ -1,3 +1,4 @@
+// No screen uses this yet: counts what clients open and do.
 import { alert } from '../Common/alerts';
 import { type Analytics, device } from '../device';
 

@@ -1,3 +1,4 @@
+// No screen uses this yet: web pages over the application.
 import { device } from '../device';
 
 /** Opens a web page over the application, on phones. */

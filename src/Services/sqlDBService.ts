@@ -1,3 +1,4 @@
+// No screen uses this yet: bars of charts, kept on the device.
 import { guardedAsync } from '../Common/failures';
 import type { fn_Scrip } from '../communicator/scrip';
 

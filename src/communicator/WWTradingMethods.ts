@@ -1,4 +1,5 @@
-/** The channel's helpers under one name: `import * as WWTradingMethods from '.../WWTradingMethods'`. */
+// No screen uses this yet: the helpers of the live data under one name.
+/** `import * as WWTradingMethods from '.../WWTradingMethods'` */
 export { FindValue, RemoveFieldDelimiter } from './fields';
 export * from './orderWords';
 export {

@@ -1,3 +1,4 @@
+// No screen uses this yet: single trades as they happen, and the turnover of an exchange.
 import { guarded } from '../Common/failures';
 import { TagTable } from './fields';
 import { decimalsOf, PriceFormatter } from './prices';

@@ -1,3 +1,4 @@
+// No screen uses this: a device for tests.
 import { secretsInMemory } from './browser';
 import type { Device, Network, PageOptions, PageWindow, Push, PushEvents } from './types';
 

@@ -1,4 +1,4 @@
-// no screen opens this yet
+// No screen uses this yet: the market depth of a scrip in a list, as a popup.
 import { html, type TemplateResult } from 'lit-html';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';

@@ -1,9 +1,9 @@
+// No screen uses this yet: what a guest finds in the place of something for clients.
 import { html, type TemplateResult } from 'lit-html';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { device } from '../device';
 
-/** What a guest sees in the place of something for clients. */
 export const loginRegister = (): TemplateResult => html`<div class="placeholder denied">
   <ion-icon name="lock-closed-outline" aria-hidden="true"></ion-icon>
   <p>You are not sign in.<br />Please sign in if you want to use this feature.</p>

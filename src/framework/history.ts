@@ -51,12 +51,6 @@ export class History implements HistoryService {
     return true;
   }
 
-  forgetCurrent(): boolean {
-    if (this.length < 2) return false;
-    this.path = this.path.slice(0, -1);
-    return true;
-  }
-
   clearHistory(): void {
     this.path = this.path.slice(-1);
   }

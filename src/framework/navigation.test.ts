@@ -131,10 +131,7 @@ test('The way back', async () => {
   await go('Market');
   expect(path()).toEqual(['Market']);
 
-  // A screen asked for before the login takes the place of both the login and the screen before it.
   await go('Entry');
-  await go('Login');
-  history.forgetCurrent();
   await navigation.go('Funds', {}, { ...still, replace: true });
   expect(path()).toEqual(['Market', 'Funds']);
 

@@ -26,7 +26,6 @@ const SETTLED_MS = 90;
 
 class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox {
   private at = -1;
-  private swipes: boolean | undefined;
   private readonly visited = new Set<number>();
   private swiping = false;
   /** What the client sees first does not wait for the pages beside it. */
@@ -62,11 +61,6 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
 
   previous(): void {
     this.slide(this.at - 1);
-  }
-
-  enableSwipe(on: boolean): void {
-    this.swipes = on;
-    this.draw();
   }
 
   /** Finds its place again after its pages or its size have changed. */
@@ -146,7 +140,7 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   }
 
   private get isFixed(): boolean {
-    return !(this.swipes ?? this.options.swipe ?? true);
+    return !(this.options.swipe ?? true);
   }
 
   private get strips(): HTMLElement | null {

@@ -132,8 +132,6 @@ export interface HistoryService {
   back(steps?: number): boolean;
   readonly previous: string | null;
   readonly length: number;
-  /** Drops the current entry, so that the one before it is current, without a move. */
-  forgetCurrent(): boolean;
   clearHistory(): void;
   /** Ends every kept view, with its events. */
   clearCache(): void;
@@ -277,7 +275,6 @@ export interface SlideBox {
   slide(index: number, animate?: boolean): void;
   next(): void;
   previous(): void;
-  enableSwipe(on: boolean): void;
   update(): void;
 }
 

@@ -204,7 +204,10 @@ export class fn_GuestLogin {
     this.TimerValue = 0;
   }
 
-  /** Starts over with the same form: the number is checked anew, and a new code comes with a new dialog. */
+  /**
+   * Starts over with the same form: the number is checked anew, and a new code comes with a new dialog.
+   * No screen uses it yet.
+   */
   RegenerateOTP(): void {
     this.lblOTPMessage = '';
     this.OTPCounter = 0;

@@ -60,7 +60,7 @@ export class fn_GTDOrderBookViewModel {
     this.OnSearchtypeChange();
   };
 
-  /** Where orders can live for days. */
+  /** Where orders can live for days. No screen uses it yet. */
   BindSegList(): readonly Choice[] {
     const { C_V_NSE_CASH, C_V_BSE_CASH } = Global.Constants;
     return [
@@ -70,6 +70,7 @@ export class fn_GTDOrderBookViewModel {
     ];
   }
 
+  /** No screen uses it yet. */
   BindValidityList(): readonly Choice[] {
     const { C_S_VALUE_EQUITY_GTD, C_V_ORDER_EQUITY_GTD } = Global.Constants;
     return [{ Key: C_S_VALUE_EQUITY_GTD, Value: C_V_ORDER_EQUITY_GTD }];

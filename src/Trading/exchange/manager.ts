@@ -269,15 +269,17 @@ export class fn_ExchManager {
     return marketChoices(this.ExchangeAllowed);
   }
 
+  /** No screen uses it yet. */
   GetExcInstListforIndexDetails(): fn_Exchange[] {
     return indexChoices(this.ExchangeAllowed);
   }
 
-  /** Segments by their descriptions, and by the names of their exchanges. */
+  /** Segments by their descriptions, and by the names of their exchanges. No screen uses it yet. */
   GetLoginAllowedExchangeName() {
     return namedSegments(Global.User.LoginAllowedVal, GetExchangeNameDesc);
   }
 
+  /** No screen uses it yet. */
   GetExchangeAllowedExchangeName() {
     return namedSegments(Global.User.ExchangeAllowedVal, GetExchangeName);
   }

@@ -1,3 +1,4 @@
+// No screen uses this yet: the quantity that a new order begins with, as the client prefers.
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';

@@ -52,7 +52,10 @@ export class fn_MWData {
     this.LowPrice = quote.LowPrice;
   }
 
-  /** The change and the move since the last call; `LTP` is the received price already. */
+  /**
+   * The change and the move since the last call; `LTP` is the received price already.
+   * No screen uses it yet.
+   */
   setLTPTrend(received: Figure): void {
     const [last, close] = [Number(this.LTP), Number(this.ClosePrice)];
     this.NetChangeInRs = fixed(last - close, 2);
