@@ -1,3 +1,4 @@
+import type { MappedSegmentId, SegmentId } from './constants/segments';
 import { daysBetween, MONTHS, readDate } from './dates';
 import { bytesToBase64, encryptPassword, encryptSessionToken } from './encryption';
 import { Global, type GlobalState } from './Global';
@@ -19,7 +20,7 @@ export class fn_CommonMethods {
    * Whether the client may use a facility, or one segment (mapped id) on this kind of device. What the
    * server does not mention is allowed, and a switched-off row restricts no segment.
    */
-  IsAllowedClientFacility(name: string, mappedSegment?: number | string | null): boolean {
+  IsAllowedClientFacility(name: string, mappedSegment?: MappedSegmentId | string | null): boolean {
     const facility = Global.User.ClientfacilityDic?.getItem(name);
     if (!facility) return true;
     const flag = String(facility.nBitValue);
@@ -27,16 +28,16 @@ export class fn_CommonMethods {
     return flag !== '1' || includes(facility.nAllowedSegment, mappedSegment);
   }
 
-  IsMktDataAllowed(marketSegment: number | string): boolean {
+  IsMktDataAllowed(marketSegment: SegmentId | string): boolean {
     return segmentRights()?.ExchangeAllowed.getItem(String(marketSegment)) === Global.Constants.C_S_ON;
   }
 
-  IsLoginAllowed(marketSegment: number | string): boolean {
+  IsLoginAllowed(marketSegment: SegmentId | string): boolean {
     return segmentRights()?.LoginAllowed.getItem(String(marketSegment)) === Global.Constants.C_S_ON;
   }
 
   /** No screen uses it yet. */
-  IsGuestExchangeAllowed(mappedSegment: number | string): boolean {
+  IsGuestExchangeAllowed(mappedSegment: MappedSegmentId | string): boolean {
     return includes(ScenaGlobal.MarketDataService?.getGuestAllowedExchanges() ?? 0, mappedSegment);
   }
 
@@ -184,7 +185,7 @@ export const fnHandler =
     handler(argument);
 
 /** Masks and segments come as numbers or as texts; an empty mask allows nothing. */
-function includes(mask: number | string, mappedSegment: number | string): boolean {
+function includes(mask: number | string, mappedSegment: MappedSegmentId | string): boolean {
   const segment = Number(mappedSegment);
   return (Number(mask) & segment) === segment;
 }

@@ -1,6 +1,6 @@
 import { Constants } from './constants';
 import { leadingInteger } from './numbers';
-import type { SegmentName } from './segments';
+import type { MappedSegmentId, SegmentId, SegmentName } from './segments';
 
 /** Decimals for a scrip's locator, or for none; `usual` is the locator that "0" stands for. */
 type Decimals = (locator: string | undefined, usual: number) => number;
@@ -85,10 +85,10 @@ const TERMS: Readonly<Record<SegmentName, Terms>> = {
 };
 
 const UNKNOWN: Terms = [PAISE, 5, 4];
-const termsById = new Map<number, Terms>();
+const termsById = new Map<SegmentId, Terms>();
 
 /** Of what is not always in paise, by the ids of both numberings: callers hold either. */
-const pricesById = new Map<number, Prices>();
+const pricesById = new Map<SegmentId | MappedSegmentId, Prices>();
 
 for (const [name, terms] of Object.entries(TERMS) as [SegmentName, Terms][]) {
   const [prices] = terms;
@@ -105,30 +105,30 @@ pricesById.set(Constants.C_V_MAPPED_BSECDX_DERIVATIVES, MSE_CURRENCY);
 pricesById.set(Constants.C_V_MAPPED_BSECDX_SPOT, MSE_CURRENCY);
 
 /** How prices are scaled and shown; nothing where they are in paise, whatever a scrip's locator says. */
-export function pricesOn(segmentId: number): Prices | undefined {
+export function pricesOn(segmentId: SegmentId | MappedSegmentId): Prices | undefined {
   return pricesById.get(segmentId);
 }
 
 /** By market id. */
-export function usualLocator(segmentId: number): number {
+export function usualLocator(segmentId: SegmentId): number {
   const [{ locator }] = termsById.get(segmentId) ?? UNKNOWN;
   return locator;
 }
 
 /** By market id. */
-export function newOrderLocator(segmentId: number): number {
+export function newOrderLocator(segmentId: SegmentId): number {
   const [{ inOrders }] = termsById.get(segmentId) ?? UNKNOWN;
   return inOrders;
 }
 
 /** By market id. */
-export function isCurrency(segmentId: number): boolean {
+export function isCurrency(segmentId: SegmentId): boolean {
   const [{ decimals }] = termsById.get(segmentId) ?? UNKNOWN;
   return decimals === ofCurrency;
 }
 
 /** Of a price in the depth, by market id. */
-export function depthDecimals(segmentId: number, locator: number): number {
+export function depthDecimals(segmentId: SegmentId, locator: number): number {
   const [{ depth, locator: usual }] = termsById.get(segmentId) ?? UNKNOWN;
   return depth(String(locator), usual);
 }
@@ -137,13 +137,13 @@ const VALIDITIES = ['', 'DAY', 'GTD', 'GTC', 'IOC', 'EOS', 'FillOrKill'];
 const BSE_VALIDITIES = ['', 'EOSESS', 'EOTODY', 'EOSTLM', 'IOC'];
 
 /** The validity of an order by its code, empty for a code that books or notices do not know on that segment. */
-export function validityOn(segmentId: number, code: number, reader: 'books' | 'notices'): string {
+export function validityOn(segmentId: SegmentId, code: number, reader: 'books' | 'notices'): string {
   const [, inBooks, inNotices] = termsById.get(segmentId) ?? UNKNOWN;
   if (code > (reader === 'books' ? inBooks : inNotices)) return '';
   return (segmentId === Constants.C_V_BSE_CASH ? BSE_VALIDITIES : VALIDITIES)[code] ?? '';
 }
 
 /** Market ids. */
-export function lotSegments(use: LotUse): number[] {
+export function lotSegments(use: LotUse): SegmentId[] {
   return [...termsById].filter(([, [, , , lots = '']]) => lots.split(' ').includes(use)).map(([id]) => id);
 }

@@ -1,6 +1,9 @@
 import { Constants } from './constants';
-import type { segments } from './constants/segments';
+import type { MappedSegmentId, SegmentId, segments } from './constants/segments';
+
 import { readNumber } from './numbers';
+
+export type { MappedSegmentId, SegmentId } from './constants/segments';
 
 /**
  * Every exchange segment has two numbers: the market id of scrip records and requests, and the mapped id,
@@ -9,8 +12,8 @@ import { readNumber } from './numbers';
  * in `segmentTerms`.
  */
 export interface Segment {
-  market: number;
-  mapped: number;
+  market: SegmentId;
+  mapped: MappedSegmentId;
   exchange: string;
   description: string;
   /** Style class of the exchange badge. */
@@ -57,8 +60,8 @@ const SEGMENTS = {
 /** By its constants: the market id is `C_V_` with this name, the mapped id `C_V_MAPPED_`. */
 export type SegmentName = keyof typeof SEGMENTS;
 
-const byMarketId = new Map<number, Segment>();
-const marketByMappedId = new Map<number, number>();
+const byMarketId = new Map<SegmentId, Segment>();
+const marketByMappedId = new Map<MappedSegmentId, SegmentId>();
 for (const name of Object.keys(SEGMENTS) as SegmentName[]) {
   const [exchange, description, badge, code, shortCode] = SEGMENTS[name];
   const market = Constants[`C_V_${name}`];
@@ -68,7 +71,7 @@ for (const name of Object.keys(SEGMENTS) as SegmentName[]) {
 }
 
 /** Shares, and the bids for new ones. */
-export const SHARE_SEGMENTS: ReadonlySet<number> = new Set([
+export const SHARE_SEGMENTS: ReadonlySet<SegmentId> = new Set([
   Constants.C_V_NSE_CASH,
   Constants.C_V_BSE_CASH,
   Constants.C_V_MSX_CASH,
@@ -93,7 +96,7 @@ const DERIVATIVES_AND_CASH = [
 
 const WITH_SPOT = ['MCX', 'NCDEX', 'NSEL', 'MSX', 'NSX', 'UCX', 'DGCX', 'BFX', 'BSECDX'] as const;
 
-const underlyingSegment = new Map<number, number>(DERIVATIVES_AND_CASH);
+const underlyingSegment = new Map<SegmentId, SegmentId>(DERIVATIVES_AND_CASH);
 const derivativesOfSpot = new Map<string, string>();
 for (const name of WITH_SPOT) {
   underlyingSegment.set(Constants[`C_V_${name}_DERIVATIVES`], Constants[`C_V_${name}_SPOT`]);
@@ -104,52 +107,57 @@ for (const name of WITH_SPOT) {
 }
 
 /** No reply names these spot segments by their mapped id. */
-const MAPPED_SPOT_WITHOUT_MARKET: ReadonlySet<number> = new Set([
+const MAPPED_SPOT_WITHOUT_MARKET: ReadonlySet<MappedSegmentId> = new Set([
   Constants.C_V_MAPPED_UCX_SPOT,
   Constants.C_V_MAPPED_DGCX_SPOT,
   Constants.C_V_MAPPED_BFX_SPOT,
 ]);
 
-export function segmentOf(marketId: number): Segment | undefined {
+export function segmentOf(marketId: SegmentId): Segment | undefined {
   return byMarketId.get(marketId);
 }
 
-export function GetExchangeName(MktSegId: number): string {
+export function GetExchangeName(MktSegId: SegmentId): string {
   return byMarketId.get(MktSegId)?.exchange ?? '';
 }
 
-export function GetExchangeNameDesc(MktSegId: number): string {
+export function GetExchangeNameDesc(MktSegId: SegmentId): string {
   return byMarketId.get(MktSegId)?.description ?? '';
 }
 
-export function GetExchangeColor(MktSegId: number): string {
+export function GetExchangeColor(MktSegId: SegmentId): string {
   return byMarketId.get(MktSegId)?.badge ?? 'nse';
 }
 
 /** Market id to mapped id. `ExcludeSpotSeg` is for adding up masks: what has no bit of its own counts 0. */
-export function GetMappedMarketSegmentId(MktSegId: number, ExcludeSpotSeg = false): number {
-  const mapped = byMarketId.get(MktSegId)?.mapped ?? (COMBINED.has(MktSegId) ? MktSegId : undefined);
+export function GetMappedMarketSegmentId(MktSegId: SegmentId, ExcludeSpotSeg = false): MappedSegmentId {
+  const mapped = byMarketId.get(MktSegId)?.mapped ?? sameInBoth(MktSegId);
   if (!ExcludeSpotSeg) return mapped ?? -1;
   return mapped === undefined || isSpotBesideItsBit(MktSegId, mapped) ? 0 : mapped;
 }
 
-function isSpotBesideItsBit(marketId: number, mapped: number): boolean {
+/** The id of combined segments in the other numbering. */
+function sameInBoth(segmentId: number): number | undefined {
+  return COMBINED.has(segmentId) ? segmentId : undefined;
+}
+
+function isSpotBesideItsBit(marketId: SegmentId, mapped: MappedSegmentId): boolean {
   return mapped > 1 && mapped % 2 === 1 && !COMBINED.has(marketId);
 }
 
 /** Mapped id to market id, -1 for what is none. */
-export function GetMarketSegmentID(MapMktSegId: number): number {
-  if (COMBINED.has(MapMktSegId)) return MapMktSegId;
-  return MAPPED_SPOT_WITHOUT_MARKET.has(MapMktSegId) ? -1 : (marketByMappedId.get(MapMktSegId) ?? -1);
+export function GetMarketSegmentID(MapMktSegId: MappedSegmentId): SegmentId {
+  if (MAPPED_SPOT_WITHOUT_MARKET.has(MapMktSegId)) return -1;
+  return marketByMappedId.get(MapMktSegId) ?? sameInBoth(MapMktSegId) ?? -1;
 }
 
 /** Mapped id to market id where every row must have a segment: NSE cash for what is none. */
-export function ConvertFromMappedSegmentIdToNormal(MapMktSegId: number): number {
+export function ConvertFromMappedSegmentIdToNormal(MapMktSegId: MappedSegmentId): SegmentId {
   return marketByMappedId.get(MapMktSegId) ?? 1;
 }
 
 /** The segment that trades or quotes the underlying of a derivatives segment, -1 where there is none. */
-export function GetSpotMarketSegmentId(MktSegId: number): number {
+export function GetSpotMarketSegmentId(MktSegId: SegmentId): SegmentId {
   return underlyingSegment.get(MktSegId) ?? -1;
 }
 

@@ -2,6 +2,7 @@ import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { leadingInteger, sameId } from '../Common/numbers';
+import type { MappedSegmentId } from '../Common/segments';
 import { callService } from '../Common/service';
 import { messageText } from '../Common/text';
 import type { Id } from '../Trading/scrips/scrip';
@@ -15,7 +16,7 @@ export function holdsDeliveries(): boolean {
 }
 
 export interface HeldOrder {
-  segment: Id;
+  segment: Id<MappedSegmentId>;
   token: Id;
   quantity: Id;
   /** Of a changed order: it has its shares already. */

@@ -1,6 +1,7 @@
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { sameId } from '../Common/numbers';
+import type { MappedSegmentId } from '../Common/segments';
 import { GetInteropSettings, type InteropSetting } from '../Trading/exchange/interoperability';
 import type { Id } from '../Trading/scrips/scrip';
 import { GetExchangeName, GetMappedMarketSegmentId } from '../Trading/scrips/segments';
@@ -8,7 +9,7 @@ import { GetExchangeName, GetMappedMarketSegmentId } from '../Trading/scrips/seg
 const { C_V_COMBINED_CASH: COMBINED, C_S_CASH_TEXT: CASH } = Constants;
 
 /** The exchange on which the client prefers to trade shares, where all of them clear together. */
-export async function preferredCash(): Promise<{ exchange: string; segment: number } | undefined> {
+export async function preferredCash(): Promise<{ exchange: string; segment: MappedSegmentId } | undefined> {
   await GetInteropSettings();
   const rows: readonly InteropSetting[] = Global.IntropSettingDetails ?? [];
   const setting = rows.find(
@@ -22,7 +23,7 @@ export async function preferredCash(): Promise<{ exchange: string; segment: numb
 
 export interface CashSegment {
   exchange: string;
-  segment: Id;
+  segment: Id<MappedSegmentId>;
 }
 
 /** Where shares are authorised that no order names; nothing when the client may trade on no exchange for shares. */

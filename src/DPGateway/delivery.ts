@@ -1,6 +1,7 @@
 import { duringSession } from '../Common/atSessionEnd';
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
+import type { SegmentId } from '../Common/segments';
 import { callServiceWithJson } from '../Common/service';
 import type { ScreenScope } from '../framework/types';
 import type { Id } from '../Trading/scrips/scrip';
@@ -26,7 +27,7 @@ export interface EDISReqRes {
   sISINCode: string;
   sDepository: string;
   sDPId: Id;
-  sMktsegId: Id;
+  sMktsegId: Id<SegmentId>;
   sToken: Id;
   nTotalAvailableQty: Id;
   nApprovedFreeQty: Id;

@@ -5,6 +5,7 @@ import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
+import type { MappedSegmentId, SegmentId } from '../Common/segments';
 import { recordOf, tagValues } from '../Common/text';
 import { ask, type FailureHandler, SOURCE } from '../Trading/asking';
 import type { Id } from '../Trading/scrips/scrip';
@@ -40,7 +41,7 @@ export interface AuthorisedHolding {
 
 /** Whether an order must be authorised first, and for how many shares. */
 export function CheckForEDISFlag(
-  segmentId: Id,
+  segmentId: Id<SegmentId>,
   product: string,
   operation: string,
   modify: boolean,
@@ -62,10 +63,10 @@ export function CheckForEDISFlag(
 
 export function CreateReqDPBankClntBenefList(
   quantity: Id,
-  mappedSegmentId: Id,
+  mappedSegmentId: Id<MappedSegmentId>,
   token: Id,
   depository: string,
-  summarySegmentId: Id,
+  summarySegmentId: Id<MappedSegmentId>,
 ): string {
   const user = Global.User;
   return tagValues([
@@ -85,10 +86,10 @@ export function CreateReqDPBankClntBenefList(
 /** Asks what the depository must be told about a scrip. The loader is up until the outcome. */
 export function FetchEDISDetails(
   quantity: Id,
-  mappedSegmentId: Id,
+  mappedSegmentId: Id<MappedSegmentId>,
   token: Id,
   depository: string,
-  summarySegmentId: Id,
+  summarySegmentId: Id<MappedSegmentId>,
   replied: ReplyHandler,
   failed?: FailureHandler,
 ): void {
@@ -172,7 +173,7 @@ export function GenerateEDISUrl(
   details: { DPDetails: readonly DepositoryAccount[] },
   exchange: string,
   instrument: string,
-  segmentId: Id,
+  segmentId: Id<SegmentId | MappedSegmentId>,
   holdings: readonly HoldingToAuthorise[] = [],
 ): string {
   return guarded('_self.GenerateEDISUrl', SOURCE, '', () => {

@@ -1,5 +1,6 @@
 import { guarded } from '../Common/failures';
 import { numberOr } from '../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../Common/segments';
 import type { ServiceResponse } from '../Common/service';
 import type { Id } from '../Trading/scrips/scrip';
 import { type DepositoryAccount, FetchEDISDetails } from './edis';
@@ -10,15 +11,16 @@ export interface Delivery {
   quantity: number;
   token: Id;
   /** Mapped id, or that of all cash segments where they clear together. */
-  segment: Id;
+  segment: Id<MappedSegmentId>;
   /** What the depository's page is told. */
   exchange: string;
   instrument: string;
-  pageSegment: Id;
+  /** An order tells it the mapped id, a conversion the market id. */
+  pageSegment: Id<SegmentId | MappedSegmentId>;
   /** Stands in what the broker says. */
   shownExchange: string;
   /** Of the order itself, for the record that is kept with it. */
-  orderSegment: Id;
+  orderSegment: Id<SegmentId>;
   /** Shares of the same security that leave together with these, and have been authorised before them. */
   ahead?: number;
 }

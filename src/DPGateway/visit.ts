@@ -3,6 +3,7 @@ import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { readNumber } from '../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../Common/segments';
 import { originOf } from '../device/addresses';
 import { type OutsidePage, openOutsidePage } from '../Services/outsidePage';
 import type { Id } from '../Trading/scrips/scrip';
@@ -22,7 +23,7 @@ export interface EDISAuthResult {
 export interface PageTerms {
   exchange: string;
   instrument: string;
-  segment: Id;
+  segment: Id<SegmentId | MappedSegmentId>;
   /** Without them the shares of the account's own record are asked for. */
   shares?: readonly HoldingToAuthorise[];
 }

@@ -1,4 +1,5 @@
 import { Global } from '../Common/Global';
+import type { MappedSegmentId, SegmentId } from '../Common/segments';
 import { ConvertFromMappedSegmentIdToNormal } from '../Common/segments';
 import { callForDevice } from '../Common/service';
 import { StoredList } from '../Common/storedList';
@@ -10,8 +11,8 @@ export interface PreLoginExchange {
   ExchName: string;
   ExchangeDesc: string;
   InstrName: string;
-  MarketSegmentId: number;
-  MappedMarketSegmentId: number;
+  MarketSegmentId: SegmentId;
+  MappedMarketSegmentId: MappedSegmentId;
 }
 
 declare module '../Common/ScenaGlobal' {

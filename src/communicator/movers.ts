@@ -1,6 +1,7 @@
 import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { fixed } from '../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../Common/segments';
 import { usualLocator } from '../Common/segmentTerms';
 import { TagTable } from './fields';
 import { decimalsOf, scaledText } from './prices';
@@ -10,7 +11,7 @@ import {
   fn_TopGainerResponse,
   fn_TopGainerScrip,
 } from './records';
-import { fn_Scrip, type Id } from './scrip';
+import { fn_Scrip } from './scrip';
 import { GetExchangeName, mappedSegmentOf } from './segments';
 
 /**
@@ -22,23 +23,27 @@ const row = new TagTable();
 
 /** How the screens write the fields of a scrip; the trading methods know it. */
 export interface ScripTexts {
-  GetSeries(series: string | undefined, mappedSegmentId?: Id): string;
-  GetInstrName(instrument: string, mappedSegmentId?: Id): string;
-  GetExpiryDate(expiry: string | undefined, mappedSegmentId?: Id, instrument?: string): string;
+  GetSeries(series: string | undefined, mappedSegmentId?: MappedSegmentId | string): string;
+  GetInstrName(instrument: string, mappedSegmentId?: MappedSegmentId | string): string;
+  GetExpiryDate(
+    expiry: string | undefined,
+    mappedSegmentId?: MappedSegmentId | string,
+    instrument?: string,
+  ): string;
   GetOptionType(optionType: string | undefined): string;
 }
 
 const CURRENCY_LOCATOR = 10_000_000;
-const isScaledMost = (segment: number) => usualLocator(segment) === CURRENCY_LOCATOR;
+const isScaledMost = (segment: SegmentId) => usualLocator(segment) === CURRENCY_LOCATOR;
 
 /** Most-active lists on a socket scale every other segment by 100, whatever the record says. */
-const OWN_LOCATOR_WHEN_ACTIVE: ReadonlySet<number> = new Set([
+const OWN_LOCATOR_WHEN_ACTIVE: ReadonlySet<SegmentId> = new Set([
   Constants.C_V_MSX_DERIVATIVES,
   Constants.C_V_MSX_FAO,
   Constants.C_V_BFX_DERIVATIVES,
 ]);
 
-type LocatorRule = (segment: number, sent: number) => number;
+type LocatorRule = (segment: SegmentId, sent: number) => number;
 
 const gainersOnSocket: LocatorRule = (segment, sent) =>
   sent > 0 ? (isScaledMost(segment) ? CURRENCY_LOCATOR : sent) : 100;
@@ -56,7 +61,7 @@ class Listed {
   readonly decimals: number;
   private readonly locator: number;
 
-  constructor(segment: number, rule: LocatorRule, texts?: ScripTexts) {
+  constructor(segment: SegmentId, rule: LocatorRule, texts?: ScripTexts) {
     const mapped = mappedSegmentOf(segment);
     this.locator = rule(segment, row.whole(399));
     this.decimals = decimalsOf(this.locator, mapped);

@@ -2,6 +2,7 @@ import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { leadingInteger } from '../Common/numbers';
+import type { SegmentId } from '../Common/segments';
 import { lotSegments } from '../Common/segmentTerms';
 import { FindValue, TagTable } from './fields';
 import { notice, noticeText } from './notices';
@@ -121,7 +122,7 @@ function conversionText(): string {
   }
 }
 
-function convertedScrip(segment: number): string {
+function convertedScrip(segment: SegmentId): string {
   const unlessXX = (value: string) => (value === 'XX' ? '' : value);
   const instrument = fields.has(43) ? fields.value(43) || 'EQUITIES' : '';
   const expires = segment !== Constants.C_V_MSX_CASH && instrument !== 'COMDTY';
@@ -136,7 +137,7 @@ function convertedScrip(segment: number): string {
   ].join(' ');
 }
 
-function convertedStrike(segment: number): string {
+function convertedStrike(segment: SegmentId): string {
   const strike = fields.number(34);
   if (!(strike > 0)) return '';
   return OPTION_CURRENCY.has(segment)

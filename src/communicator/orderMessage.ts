@@ -2,6 +2,7 @@ import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { FIELDS, type FieldName } from '../Common/requestFields';
+import type { SegmentId } from '../Common/segments';
 import { isSendable, tagValue } from '../Common/text';
 import { messageWithHeader } from './message';
 import type { fn_OrderEntryRequest } from './orderRequest';
@@ -115,7 +116,7 @@ function sideCode(order: fn_OrderEntryRequest): 1 | 2 {
   return (order.OrderSide === 'BUY') !== opposite ? 1 : 2;
 }
 
-function cancelsOnLogout(segment: number): boolean {
+function cancelsOnLogout(segment: SegmentId): boolean {
   return (
     segment === Constants.C_V_NSE_DERIVATIVES ||
     segment === Constants.C_V_NSX_DERIVATIVES ||

@@ -1,5 +1,6 @@
 /** What codes of an order mean, to the live channel as to the screens. */
 import { Constants } from '../Common/constants';
+import type { SegmentId } from '../Common/segments';
 
 /** By code; one of them is shown with a blank before it. */
 export const ORDER_STATUSES: Readonly<Record<string, string | undefined>> = {
@@ -29,7 +30,7 @@ export function GetOrderStatus(status: string): string {
 }
 
 /** Where products have the names that they have on shares, whatever the manager. */
-export const NAMED_AS_ON_SHARES: ReadonlySet<number> = new Set([
+export const NAMED_AS_ON_SHARES: ReadonlySet<SegmentId> = new Set([
   Constants.C_V_NSE_CASH,
   Constants.C_V_BSE_CASH,
   Constants.C_V_MSX_CASH,

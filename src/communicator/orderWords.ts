@@ -1,5 +1,6 @@
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
+import type { SegmentId } from '../Common/segments';
 import { validityOn } from '../Common/segmentTerms';
 import { AFTER_MARKET_RENAMED, NAMED_AS_ON_SHARES, RENAMED } from './orderTerms';
 import { GetExchangeName } from './segments';
@@ -29,24 +30,24 @@ export function orderTypeWords(code: number, exchange: string): string {
   }
 }
 
-export function validityWords(segmentId: number, validity: number): string {
+export function validityWords(segmentId: SegmentId, validity: number): string {
   return validityOn(segmentId, validity, 'notices');
 }
 
-const isOnGulf = (segmentId: number): boolean =>
+const isOnGulf = (segmentId: SegmentId): boolean =>
   segmentId === Constants.C_V_ADX_CASH || segmentId === Constants.C_V_DFM_CASH;
 
-export function GetFillDesc(segmentId: number, validity: number): string {
+export function GetFillDesc(segmentId: SegmentId, validity: number): string {
   return isOnGulf(segmentId) && validity === 6 ? 'FillOrKill' : '';
 }
 
 /** " MARGIN ProductType", with its leading blank. */
-export function productWords(product: string, segmentId: number): string {
+export function productWords(product: string, segmentId: SegmentId): string {
   const name = productName(product, segmentId);
   return name === '' ? '' : ` ${name} ProductType`;
 }
 
-function productName(product: string, segmentId: number): string {
+function productName(product: string, segmentId: SegmentId): string {
   switch (product) {
     case 'M':
       return marginName(segmentId);
@@ -69,21 +70,21 @@ function productName(product: string, segmentId: number): string {
   }
 }
 
-function marginName(segmentId: number): string {
+function marginName(segmentId: SegmentId): string {
   if (keepsName(segmentId)) return 'MARGIN';
   return segmentId === Constants.C_V_OFS_IPO_BONDS ? 'OFS' : 'INTRADAY';
 }
 
-function deliveryName(segmentId: number): string {
+function deliveryName(segmentId: SegmentId): string {
   if (keepsName(segmentId)) return 'DELIVERY';
   return segmentId === Constants.C_V_OFS_IPO_BONDS ? 'OFS' : 'CARRYFORWARD';
 }
 
-function keepsName(segmentId: number): boolean {
+function keepsName(segmentId: SegmentId): boolean {
   return NAMED_AS_ON_SHARES.has(segmentId) || !RENAMED.includes(Global.User.ManagerVersion);
 }
 
-function keepsAfterMarketName(segmentId: number): boolean {
+function keepsAfterMarketName(segmentId: SegmentId): boolean {
   const isAsOnShares = NAMED_AS_ON_SHARES.has(segmentId) && !isOnGulf(segmentId);
   return isAsOnShares || !AFTER_MARKET_RENAMED.includes(Global.User.ManagerVersion);
 }
@@ -124,7 +125,7 @@ function afterEquals(field: string): string {
 }
 
 export interface ScripFields {
-  segmentId: number;
+  segmentId: SegmentId;
   instrument: string;
   token: string;
   symbol: string;

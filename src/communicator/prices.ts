@@ -1,5 +1,6 @@
 import { Constants } from '../Common/constants';
 import { enteredNumber, fixed, readNumber } from '../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../Common/segments';
 import { depthDecimals, pricesOn } from '../Common/segmentTerms';
 import type { Id } from './scrip';
 
@@ -21,7 +22,7 @@ function roundAway(value: number): number {
 }
 
 /** Decimals to show for a locator on a segment, by its id of either numbering. */
-export function decimalsOf(decimalLocator: Id, segmentId: Id): number {
+export function decimalsOf(decimalLocator: Id, segmentId: SegmentId | MappedSegmentId | string): number {
   const locator = String(decimalLocator);
   const prices = pricesOn(Number(segmentId));
   if (!prices?.decimals) return trailingZeros(Number.parseFloat(locator));
@@ -36,13 +37,13 @@ function trailingZeros(locator: number): number {
 }
 
 /** A depth price in rupees, written again with the decimals of its segment. */
-export function GetPreciseValue(price: string, segmentId: number, locator: number): string {
+export function GetPreciseValue(price: string, segmentId: SegmentId, locator: number): string {
   const value = Number.parseFloat(price);
   return value > 0 ? fixed(value, depthDecimals(segmentId, locator)) : price;
 }
 
 /** A price of an order message in rupees; nothing gives "0.00". */
-export function ConvertToRsDL(price: string, decimalLocator: string, segmentId: Id): string {
+export function ConvertToRsDL(price: string, decimalLocator: string, segmentId: SegmentId | string): string {
   const value = Number.parseInt(price, 10);
   if (Number.isNaN(value)) return '0.00';
   const locator = Number.parseInt(decimalLocator, 10) || NORMAL_LOCATOR;
@@ -69,7 +70,7 @@ function scaled(amount: Id, factor: Id): string {
 }
 
 /** The trade execution range is shown for equity and currency derivatives of one exchange only. */
-export function ParseTER(segmentId: number, range: string): string {
+export function ParseTER(segmentId: SegmentId, range: string): string {
   switch (segmentId) {
     case Constants.C_V_NSE_DERIVATIVES:
     case Constants.C_V_NSX_DERIVATIVES:

@@ -1,5 +1,6 @@
 import { guarded } from '../Common/failures';
 import { fixed } from '../Common/numbers';
+import type { SegmentId } from '../Common/segments';
 import { TagTable } from './fields';
 import { decimalsOf, GetPreciseValue, ParseTER, PriceFormatter, scaledText } from './prices';
 import type { fn_BestFiveResponse, fn_MultiTouchLineResponse, fn_TERResponse, QuoteKey } from './records';
@@ -167,7 +168,7 @@ function spreadPrice(value: number, locator: number): string {
 function fillLevels(
   depth: fn_BestFiveResponse,
   text: string,
-  segment: number,
+  segment: SegmentId,
   locator: number,
   decimals: number,
 ): void {

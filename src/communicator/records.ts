@@ -1,4 +1,5 @@
 import { Global } from '../Common/Global';
+import type { SegmentId } from '../Common/segments';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import type { fn_MostActiveRequest, fn_TopGainerRequest } from './requests';
 import { fn_Scrip, type fn_ScripKey } from './scrip';
@@ -122,7 +123,7 @@ export class fn_TERResponse {
 
 /** `INDEXINFORES`: the value of one index. */
 export class fn_IndexInfoResponse {
-  Scrip: { MktSegId?: number; Token?: string } = {};
+  Scrip: { MktSegId?: SegmentId; Token?: string } = {};
   /** 1 NSE, 21 BSE, 31 MCX, 41 NCDEX, 51 global. */
   IndexType = 0;
   IndexValue: Figure = 0;

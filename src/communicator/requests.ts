@@ -1,3 +1,4 @@
+import type { SegmentId } from '../Common/segments';
 import type { Awaited } from './delivery';
 import { fn_Scrip, type Id, type ScripId } from './scrip';
 
@@ -28,7 +29,7 @@ export class fn_BestFiveRequest {
 }
 
 export class MoversRequest {
-  SegmentId?: Id;
+  SegmentId?: Id<SegmentId>;
   /** An index or series that narrows the list. */
   Series?: string;
   /** "-1" for all. */
@@ -50,7 +51,7 @@ export class fn_MostActiveRequest extends MoversRequest {}
 
 /** `POSCONVREQ`: moves an open position to another product. */
 export class fn_PosConvRequest implements Awaited {
-  MktSegID: Id = '';
+  MktSegID: Id<SegmentId> = '';
   Token: Id = '';
   Symbol = '';
   Series = '';

@@ -1,9 +1,11 @@
+import type { MappedSegmentId, SegmentId } from '../Common/segments';
+
 /** Ids and tokens arrive as texts or numbers; `sameId` compares them. */
-export type Id = string | number;
+export type Id<Number extends number = number> = string | Number;
 
 /** All that the channel reads of a scrip key. */
 export interface ScripId {
-  MktSegId: Id;
+  MktSegId: Id<SegmentId>;
   Token: Id;
 }
 
@@ -14,10 +16,10 @@ const UNFILLED = '' as unknown as number;
 export class fn_ScripKey {
   /** "1" for a global scrip. */
   IsGlobal = '0';
-  MktSegId = UNFILLED;
+  MktSegId: SegmentId = UNFILLED;
   Token = '';
   /** The same segment as a single bit. */
-  MapMktSegId = UNFILLED;
+  MapMktSegId: MappedSegmentId = UNFILLED;
   /** The content vendor's code of the company, where it is known. */
   declare CMOTCode?: Id;
 }

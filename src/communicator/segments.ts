@@ -1,10 +1,9 @@
-import { segmentOf } from '../Common/segments';
-import type { Id } from './scrip';
+import { type MappedSegmentId, type SegmentId, segmentOf } from '../Common/segments';
 
 export { GetExchangeName } from '../Common/segments';
 
 /** The single bit that stands for a market segment; -1 for what is none, segments taken together included. */
-export function mappedSegmentOf(segmentId: Id): number {
+export function mappedSegmentOf(segmentId: SegmentId | string): MappedSegmentId {
   const id = typeof segmentId === 'number' ? segmentId : Number.parseInt(segmentId, 10);
   return segmentOf(id)?.mapped ?? -1;
 }

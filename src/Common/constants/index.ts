@@ -3,7 +3,7 @@ import { features } from './features';
 import { messages } from './messages';
 import { orders } from './orders';
 import { plans } from './plans';
-import { segments } from './segments';
+import { type Segments, segments } from './segments';
 import { renamedAtLogin, setAtStart } from './settable';
 import { tags } from './tags';
 import { watchlist } from './watchlist';
@@ -11,7 +11,7 @@ import { watchlist } from './watchlist';
 type Fixed = Readonly<
   typeof messages &
     typeof tags &
-    typeof segments &
+    Segments &
     typeof orders &
     typeof account &
     typeof watchlist &

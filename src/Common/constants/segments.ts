@@ -1,3 +1,10 @@
+declare const numbering: unique symbol;
+
+/** The market id of a segment. Plain numbers pass for one, mapped ids do not. */
+export type SegmentId = number & { readonly [numbering]?: 'market' };
+/** The mapped id of a segment, a bit of its own. Plain numbers pass for one, market ids do not. */
+export type MappedSegmentId = number & { readonly [numbering]?: 'mapped' };
+
 export const segments = {
   // Market ids, and the mapped ids of the same segments
   C_V_NSE_CASH: 1,
@@ -170,4 +177,15 @@ export const segments = {
   C_S_INSTRUMENT_OPTIONS_TEXT: 'OPTIONS',
   C_S_INSTRUMENT_NCDEXFUTSPT_TEXT: 'COMMODITIES',
   C_S_INSTRUMENT_CURRENCY_TEXT: 'CURRENCY',
+};
+
+/** A segment with a mapped id has a market id under the same name. */
+export type Segments = {
+  [Name in keyof typeof segments]: Name extends `C_V_MAPPED_${string}`
+    ? MappedSegmentId
+    : Name extends `C_V_${infer Segment}`
+      ? `C_V_MAPPED_${Segment}` extends keyof typeof segments
+        ? SegmentId
+        : number
+      : (typeof segments)[Name];
 };

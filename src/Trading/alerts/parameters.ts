@@ -1,8 +1,8 @@
 import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
-import { GetMarketSegmentID } from '../../Common/segments';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import { isCurrency } from '../../Common/segmentTerms';
-import { GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
+import { GetPriceFormatter, GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
 import type { Id } from '../scrips/scrip';
 
 /** An alert compares the first parameter with another one, or with a value that the client typed. */
@@ -91,7 +91,7 @@ function kindOf(parameter: number): ParameterKind {
   return [3, 4, 5, 6, 10].includes(parameter) ? 'quantity' : 'other';
 }
 
-function isMseEquityDerivatives(segmentId: number): boolean {
+function isMseEquityDerivatives(segmentId: SegmentId | MappedSegmentId): boolean {
   return segmentId === Constants.C_V_MSX_FAO || segmentId === Constants.C_V_MAPPED_MSX_FAO;
 }
 
@@ -101,7 +101,7 @@ export function FormAlertCondition(
   operator: Id,
   parameter2: Id,
   useValue: string,
-  segmentId: number,
+  segmentId: SegmentId,
 ): string {
   const compared = `${GetAlertParamString(parameter1)} ${GetOperatorString(operator)} `;
   if (wholeNumber(parameter2) !== USE_VALUE) return compared + GetAlertParamString(parameter2);
@@ -121,7 +121,7 @@ export function FormAlertCondition(
 
 export function ReturnFromattedUseValue(
   parameter: number,
-  segmentId: number,
+  segmentId: SegmentId | MappedSegmentId,
   useValue: string,
   decimalLocator: Id,
 ): string {
@@ -130,7 +130,7 @@ export function ReturnFromattedUseValue(
     case 'price':
       if (isMseEquityDerivatives(segmentId))
         return value.toFixed(GetPriceFormatterFromDecimalLocator(Number(decimalLocator)));
-      return value.toFixed(isCurrency(segmentId) || isCurrency(GetMarketSegmentID(segmentId)) ? 4 : 2);
+      return value.toFixed(GetPriceFormatter(undefined, segmentId));
     case 'percentage':
       return value.toFixed(2);
     case 'quantity':

@@ -1,14 +1,15 @@
 import type { fn_HashTable } from '../../Common/HashTable';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import { GetExchangeName, GetExchangeNameDesc, GetMappedMarketSegmentId } from '../scrips/segments';
 import { isOn, isSwitchedOn } from './tradedSegments';
 
 /** A segment and an instrument class, as market screens offer them. */
 export class fn_Exchange {
-  readonly MappedMarketSegmentId: number;
+  readonly MappedMarketSegmentId: MappedSegmentId;
   readonly MappedExcInstName: string;
   readonly ExchName: string;
   constructor(
-    readonly MarketSegmentId: number,
+    readonly MarketSegmentId: SegmentId,
     readonly ExchangeDesc: string,
     readonly ShortInstrName: string,
     readonly InstrName: string,
@@ -19,7 +20,7 @@ export class fn_Exchange {
   }
 }
 
-type Choice = readonly [segment: number, shortName: string, instrument: string, switchedBy?: string];
+type Choice = readonly [segment: SegmentId, shortName: string, instrument: string, switchedBy?: string];
 
 const MARKET: readonly Choice[] = [
   [1, 'E', 'EQUITIES'],
@@ -80,6 +81,6 @@ function choices(all: readonly Choice[], allowed: fn_HashTable<string>): fn_Exch
 }
 
 /** The segments of a login list ("1$2$33") by name. */
-export function namedSegments(list: string, nameOf: (segmentId: number) => string) {
+export function namedSegments(list: string, nameOf: (segmentId: SegmentId) => string) {
   return list.split('$').map((ID) => ({ Name: nameOf(Number.parseInt(ID, 10)), ID }));
 }

@@ -4,6 +4,7 @@ import { Constants } from '../../Common/constants';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { ask, type FailureHandler, SOURCE } from '../asking';
@@ -11,7 +12,7 @@ import type { Id } from '../scrips/scrip';
 
 /** For each combined segment, the exchange segment that the client prefers; -1 for none. */
 export interface InteropSetting {
-  nInteropPreferredCCL: Id;
+  nInteropPreferredCCL: Id<SegmentId>;
   nCombinedSegmentId: Id;
   sSegment: string;
 }

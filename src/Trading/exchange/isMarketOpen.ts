@@ -1,5 +1,6 @@
 import { guarded } from '../../Common/failures';
 import type { fn_HashTable } from '../../Common/HashTable';
+import type { SegmentId } from '../../Common/segments';
 import type { TagTable } from '../../communicator/fields';
 import { GetExchangeName } from '../scrips/segments';
 import type { AuctionSession, ExchangeRules } from './rules';
@@ -16,7 +17,7 @@ export interface fn_MktStatus {
 
 interface StatusRow {
   label: string;
-  segment: number;
+  segment: SegmentId;
   /** Where a polled reply holds the text; without one it comes from the rules object there too. */
   tag?: number;
   isSpecialPreOpen?: true;
@@ -82,12 +83,12 @@ export class MarketStatusTable {
   }
 
   /** "OPEN" where nobody tells. */
-  statusOf(segmentId: number): string {
+  statusOf(segmentId: SegmentId): string {
     const isFollowed = TRADED_SEGMENTS.some(({ id }) => id === segmentId);
     return this.texts.get(segmentId) ?? (isFollowed ? NO_STATUS : 'OPEN');
   }
 
-  specialPreOpenOf(segmentId: number): string {
+  specialPreOpenOf(segmentId: SegmentId): string {
     return this.specialPreOpens.get(segmentId) ?? NO_STATUS;
   }
 

@@ -1,6 +1,7 @@
 import { guarded, logFailure } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import type { TagTable } from '../../communicator/fields';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fillOrderRequest } from '../order/fillOrderRequest';
@@ -8,6 +9,7 @@ import type { Entered, OrderDetails } from '../order/orderDetails';
 import * as orderForm from '../order/orderForm';
 import { createRules } from '../rules';
 import { fn_CheckForNonMinusOne } from '../scrips/percentages';
+import type { Id } from '../scrips/scrip';
 import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../scrips/securityInfo';
 import { GetExchangeName, GetExchangeNameDesc } from '../scrips/segments';
 import * as information from '../scrips/summary';
@@ -118,17 +120,17 @@ export class fn_ExchManager {
     return this.OrderExchanges;
   }
 
-  GetMarketSegmentId(exchange: string, instrument: string): number | undefined {
+  GetMarketSegmentId(exchange: string, instrument: string): SegmentId | undefined {
     return this.ask('GetMarketSegmentId', exchange, (rules) => rules.dcMarketSegementId.getItem(instrument));
   }
 
-  GetMapMarketSegmentId(exchange: string, segmentId: string | number): number | undefined {
+  GetMapMarketSegmentId(exchange: string, segmentId: Id<SegmentId>): MappedSegmentId | undefined {
     return this.ask('GetMapMarketSegmentId', exchange, (rules) =>
       rules.dcMapMarketSegementId.getItem(segmentId),
     );
   }
 
-  GetDecimalLocator(exchange: string, segmentId: string | number): number | undefined {
+  GetDecimalLocator(exchange: string, segmentId: Id<SegmentId>): number | undefined {
     return this.ask('GetDecimalLocator', exchange, (rules) => rules.dcDecimalLoc.getItem(segmentId));
   }
 
@@ -140,11 +142,11 @@ export class fn_ExchManager {
     );
   }
 
-  PopulateValidity(exchange: string, segmentId: string | number): string[] | undefined {
+  PopulateValidity(exchange: string, segmentId: Id<SegmentId>): string[] | undefined {
     return this.populate('PopulateValidity', 'ArrValidity', exchange, this.ValidityMaster.getItem(segmentId));
   }
 
-  PopulateProductTypes(exchange: string, segmentId: string | number, isBulk = false): string[] | undefined {
+  PopulateProductTypes(exchange: string, segmentId: Id<SegmentId>, isBulk = false): string[] | undefined {
     const list = this.ProductTypeMaster.getItem(segmentId);
     const products = this.populate('PopulateProductTypes', 'ArrProductType', exchange, list);
     if (!isBulk) return products;
@@ -152,7 +154,7 @@ export class fn_ExchManager {
     return products?.filter((product) => product !== bracket);
   }
 
-  PopulateOrderTypes(exchange: string, segmentId: string | number): string[] | undefined {
+  PopulateOrderTypes(exchange: string, segmentId: Id<SegmentId>): string[] | undefined {
     const list = this.OrderTypeMaster.getItem(segmentId);
     return this.populate('PopulateOrderTypes', 'ArrOrderType', exchange, list);
   }
@@ -247,7 +249,7 @@ export class fn_ExchManager {
 
   GetOptionType(
     exchange: string,
-    _segmentId: Entered,
+    _segmentId: Entered<SegmentId>,
     instrument: string,
     symbol: string,
   ): string[] | undefined {
@@ -295,7 +297,7 @@ export class fn_ExchManager {
     );
   }
 
-  GetMktStatus(segmentId: Entered): string {
+  GetMktStatus(segmentId: Entered<SegmentId>): string {
     return this.statuses.statusOf(Number(segmentId));
   }
 

@@ -2,6 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { leadingInteger } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { AUCTION_INSTRUMENTS } from '../scrips/auctions';
 import { isSwitchedOn } from './tradedSegments';
 
@@ -73,7 +74,7 @@ type Instrument = keyof typeof INSTRUMENTS;
 
 /** What an exchange offers for trading: instrument id to name. */
 export function GetExchangeInstruments(
-  segmentId: number,
+  segmentId: SegmentId,
   allowed: fn_HashTable<string>,
 ): fn_HashTable<string> {
   const offered = new fn_HashTable<string>();
@@ -84,7 +85,7 @@ export function GetExchangeInstruments(
   return offered;
 }
 
-function instrumentsOf(segmentId: number, isOn: (segmentId: number) => boolean): Instrument[] {
+function instrumentsOf(segmentId: SegmentId, isOn: (segmentId: SegmentId) => boolean): Instrument[] {
   const cashAndDerivatives = (cash: number, derivatives: number): Instrument[] => [
     ...(isOn(cash) ? (['EQUITIES'] as const) : []),
     ...(isOn(derivatives) ? (['FUTURES', 'OPTIONS'] as const) : []),

@@ -2,13 +2,14 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import type { Field } from '../../Common/text';
 import type { Entered } from '../order/orderDetails';
 import { countsLots } from './lotSizes';
 import { askForScrip, symbolFields } from './scripLookup';
 
 export interface QuotedContract {
-  segmentId: Entered;
+  segmentId: Entered<SegmentId>;
   instrument: string;
   symbol: string;
   series: string;

@@ -1,5 +1,7 @@
 import type { fn_HashTable } from '../../Common/HashTable';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import type { Entered, OrderDetails } from '../order/orderDetails';
+import type { Id } from '../scrips/scrip';
 
 /** Each governs the order-entry field that it names. */
 export type FieldSwitch =
@@ -64,10 +66,10 @@ export interface ExchangeRules {
   ArrOptionType: string[];
 
   /** Instrument to market segment id. */
-  readonly dcMarketSegementId: fn_HashTable<number>;
+  readonly dcMarketSegementId: fn_HashTable<SegmentId>;
   /** Market segment id to decimal locator and to mapped segment id. */
   readonly dcDecimalLoc: fn_HashTable<number>;
-  readonly dcMapMarketSegementId: fn_HashTable<number>;
+  readonly dcMapMarketSegementId: fn_HashTable<MappedSegmentId>;
   readonly dcEnableDisableFields: FieldSwitches;
 
   EnableDisable(instrument: string): FieldSwitches;
@@ -78,9 +80,9 @@ export interface ExchangeRules {
   GetDetailsForOrderType(orderType: string, instrument: string): FieldSwitches;
   GetDetailsForValidity(validity: string, instrument: string, orderType: string): FieldSwitches;
   GetDetailsForMktProtPerc(
-    mappedSegmentId: Entered,
+    mappedSegmentId: Entered<MappedSegmentId>,
     price: Entered,
-    segmentId: Entered,
+    segmentId: Entered<SegmentId>,
     secondLegPrice: Entered,
     product: string,
   ): ProtectionDetails;
@@ -97,7 +99,7 @@ export interface ExchangeRules {
     auctionSession: string | undefined,
   ): void;
   /** The text of the segment's flags; empty for a segment of another exchange. */
-  GetStatus(segmentId: string | number): string;
+  GetStatus(segmentId: Id<SegmentId>): string;
 
   /** BSE and MCX-SX: the special pre-open session of the cash segment. */
   GetSPOSStatus?(): string;

@@ -1,5 +1,6 @@
 import type { ReplyHandler } from '../../Common/CommonMethods';
 import { Global } from '../../Common/Global';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import type { ServiceResponse } from '../../Common/service';
 import type { Field } from '../../Common/text';
 import { tagValues } from '../../Common/text';
@@ -27,7 +28,7 @@ const askAboutSymbol =
   (method: string) =>
   (
     _exchange: string,
-    segmentId: Entered,
+    segmentId: Entered<SegmentId>,
     instrument: string,
     symbol: string,
     replied: ReplyHandler,
@@ -58,7 +59,7 @@ export function FillExpDateNOptionType(reply: ServiceResponse): { ED: string[]; 
 
 export function askStrikes(
   _exchange: string,
-  segmentId: Entered,
+  segmentId: Entered<SegmentId>,
   instrument: string,
   symbol: string,
   expiry: string,
@@ -83,7 +84,7 @@ export function optionTypesIn(scrips: readonly string[], instrument: string, sym
 
 /** Whether a share takes part in the pre-open sessions: "special pre-open flag|pre-open type". */
 export function FetchSPOSStatusForMCXSXEQ(
-  mappedSegmentId: Entered,
+  mappedSegmentId: Entered<MappedSegmentId>,
   token: Entered,
   replied: ReplyHandler,
   failed?: FailureHandler,
@@ -98,7 +99,7 @@ export function FetchSPOSStatusForMCXSXEQ(
   void ask(Global.URL_TRADINGWCF, 'GetSPOSStatusForMCXSXEQ', request, replied, failed);
 }
 
-export function symbolFields(segmentId: Entered, instrument: string, symbol: string): Field[] {
+export function symbolFields(segmentId: Entered<SegmentId>, instrument: string, symbol: string): Field[] {
   return [
     ['segment', segmentId ?? ''],
     ['instrument', instrument],

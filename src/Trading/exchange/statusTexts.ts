@@ -1,5 +1,7 @@
 import { sameId } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
+import type { Id } from '../scrips/scrip';
 
 type StatusFlag = string | number | undefined;
 
@@ -20,7 +22,7 @@ export function GetMktStatusDesc(
   normalMarket: StatusFlag,
   afterMarketOrders: StatusFlag,
   extendedMarket: StatusFlag,
-  segmentId: string | number,
+  segmentId: Id<SegmentId>,
 ): string {
   if (sameId(afterMarketOrders, 1)) return 'AMO';
   if (sameId(extendedMarket, 1)) return 'Extended Market';

@@ -1,11 +1,13 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import type { fn_HashTable } from '../../Common/HashTable';
+import type { SegmentId } from '../../Common/segments';
+import type { Id } from '../scrips/scrip';
 import { GetExchangeName, type SegmentName } from '../scrips/segments';
 
 /** A segment in which orders can be placed, and what order entry offers there. */
 interface TradedSegment {
-  id: number;
+  id: SegmentId;
   exchange: string;
   orderTypes: readonly string[];
   validities: readonly string[];
@@ -65,6 +67,6 @@ export function isSwitchedOn(setting: string): boolean {
   return Global.dConfigMaster[setting] === 'ON';
 }
 
-export function isOn(allowed: fn_HashTable<string>, segmentId: string | number): boolean {
+export function isOn(allowed: fn_HashTable<string>, segmentId: Id<SegmentId>): boolean {
   return allowed.getItem(segmentId) === 'ON';
 }

@@ -1,6 +1,7 @@
 import { formatDate, readDate } from '../../Common/dates';
 import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { MappedSegmentId } from '../../Common/segments';
 import type { fn_MultiTouchLineResponse } from '../../communicator/records';
 import { openWithScrip } from '../order/openWithScrip';
 import { GetScripDescForMW } from '../scrips/descriptions';
@@ -13,7 +14,7 @@ export interface IndexSelection {
   IndexName: string;
   Token: Id;
   /** The mapped id. */
-  SegmentId: Id;
+  SegmentId: Id<MappedSegmentId>;
   /** What the content vendor calls the index, and its members. */
   CMOTIndexCode?: string;
   CMOTGroup?: string;

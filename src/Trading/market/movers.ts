@@ -2,6 +2,7 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import type { ListState } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import type { Figure } from '../../communicator/records';
 import type { MoversRequest } from '../../communicator/requests';
@@ -21,7 +22,7 @@ export type MoversKind = 1 | 2;
 /** What opens the full list of a card. */
 export interface TopListSelection {
   RequestType: MoversKind;
-  MktSegId: Id;
+  MktSegId: Id<SegmentId>;
   /** The market's first one when left out. */
   Instrument?: string;
 }

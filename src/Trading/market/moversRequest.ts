@@ -1,3 +1,4 @@
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import type { MoversRequest } from '../../communicator/requests';
 import { GetExchangeName } from '../scrips/segments';
 
@@ -5,8 +6,8 @@ import { GetExchangeName } from '../scrips/segments';
 export interface MarketChoice {
   ExchangeDesc: string;
   InstrName: string;
-  MarketSegmentId: number;
-  MappedMarketSegmentId: number;
+  MarketSegmentId: SegmentId;
+  MappedMarketSegmentId: MappedSegmentId;
 }
 
 /** The market types under which an exchange lists its instruments; of options each kind of list says its own. */

@@ -2,6 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { type ListPage, PagedList } from '../../Common/pagedList';
+import type { SegmentId } from '../../Common/segments';
 import type { ScreenScope } from '../../framework/types';
 import { CMOTSService } from '../../Services/content/cmots';
 import { priceText } from '../../Services/content/figures';
@@ -99,7 +100,7 @@ export class ScannedShare extends fn_MWData {
 /** What opens the same list again. */
 export interface ScanSelection {
   scan?: string;
-  segment?: number;
+  segment?: SegmentId;
 }
 
 const { C_V_NSE_CASH, C_V_BSE_CASH } = Constants;
@@ -110,7 +111,7 @@ export class Scanner {
   /** The exchanges that this client sees. */
   readonly markets: readonly { Name: string; Value: number }[];
   scan: string;
-  segment: number;
+  segment: SegmentId;
   readonly List: PagedList<ScannedShare>;
 
   constructor(Scope: ScreenScope, { scan = '', segment = -1 }: ScanSelection) {

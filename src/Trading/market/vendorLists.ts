@@ -1,6 +1,7 @@
 import { logFailure } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { fn_MostActiveResponse, fn_TopGainerResponse } from '../../communicator/records';
 import type { MoversRequest } from '../../communicator/requests';
 import { CMOTSService } from '../../Services/content/cmots';
@@ -28,12 +29,12 @@ const NAMES = `
   .split('\n')
   .map((line) => line.trim().split(/ +/));
 
-type Ask = (exchange: string, segment: number) => Promise<ContentRecord[]>;
+type Ask = (exchange: string, segment: SegmentId) => Promise<ContentRecord[]>;
 /** Gainers and losers, then the most active by volume and by value. */
 type Lists = Record<'TGLRES' | 'MASRES', readonly [Ask, Ask]>;
 
 const BSE_CASH = 3;
-const groupOf = (segment: number) => (segment === BSE_CASH ? 'A' : 'nifty');
+const groupOf = (segment: SegmentId) => (segment === BSE_CASH ? 'A' : 'nifty');
 
 const LISTS: Record<string, Lists | undefined> = {
   EQUITIES: {
@@ -163,7 +164,7 @@ export async function askForMovers(
 }
 
 /** The members of an index, by the vendor's group of shares; nothing when they could not be had. */
-export async function askForMembers(segment: number, CMOTGroup: string): Promise<fn_MWData[] | undefined> {
+export async function askForMembers(segment: SegmentId, CMOTGroup: string): Promise<fn_MWData[] | undefined> {
   const exchange = GetExchangeName(segment);
   const market = { MarketSegmentId: segment, InstrName: 'EQUITIES' };
   try {

@@ -3,6 +3,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { fixed, sameId } from '../../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import type { DatePickerOptions } from '../../framework/types';
 import { countsLots } from '../exchange/lotSizes';
 import type { FieldSwitches } from '../exchange/rules';
@@ -51,8 +52,8 @@ export class OrderFields extends ContractFields {
   SelInstrument = '';
   ArrInstruments: readonly string[] = [];
   SelSymbol = '';
-  MarketSegmentId: number | undefined;
-  MapMarketSegmentId: number | undefined;
+  MarketSegmentId: SegmentId | undefined;
+  MapMarketSegmentId: MappedSegmentId | undefined;
   SelMarketLot: Entered = '';
   Scrip = new fn_Scrip();
   PriceNumerator: Entered = 1;
@@ -147,7 +148,7 @@ export class OrderFields extends ContractFields {
     return this.isFrom(Constants.C_V_NETPOSITION_PAGENO, Constants.C_V_STOCKVIEW_PAGENO);
   }
 
-  isOn(...segments: readonly number[]): boolean {
+  isOn(...segments: readonly SegmentId[]): boolean {
     return segments.some((segment) => sameId(segment, this.MarketSegmentId));
   }
 

@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, numberOr, readNumber, sameId } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import {
   type DayRange,
@@ -101,7 +102,7 @@ function orderTypeOf(orderType: string, price: Entered, details: Details): numbe
   return orderTypeCode(orderType, price, SelInstrument, SelProduct, SelMPMFFlag, isSpread(IsSpread));
 }
 
-function validityOf(validity: string, segment: Entered): number {
+function validityOf(validity: string, segment: Entered<SegmentId>): number {
   const isShare = sameId(segment, Constants.C_V_NSE_CASH) || sameId(segment, Constants.C_V_BSE_CASH);
   // the broker may call it as other segments call one of theirs
   const isEquityGtd = isShare && [Constants.C_S_VALUE_GTD, Constants.C_S_VALUE_EQUITY_GTD].includes(validity);

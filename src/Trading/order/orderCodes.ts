@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
+import type { SegmentId } from '../../Common/segments';
 import { validityOn } from '../../Common/segmentTerms';
 import { NAMED_AS_ON_SHARES, ORDER_STATUSES, RENAMED } from '../../communicator/orderTerms';
 import type { Id } from '../scrips/scrip';
@@ -50,7 +51,7 @@ export function GetValidityValue(text: string): number {
 const EQUITY_GTD = 11;
 
 /** Validity of an order by market segment id. */
-export function GetValdDesc(segment: Id, validity: number): string {
+export function GetValdDesc(segment: Id<SegmentId>, validity: number): string {
   const segmentId = Number(segment);
   if (validity === EQUITY_GTD)
     return segmentId === Constants.C_V_NSE_CASH ||
@@ -85,7 +86,7 @@ export function productName(text: string): string {
 
 export function GetProductType(
   product: string,
-  segmentId: number,
+  segmentId: SegmentId,
   managerVersion: string,
   responseKind = '',
 ): string {

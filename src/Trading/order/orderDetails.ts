@@ -1,7 +1,8 @@
 import { fn_HashTable } from '../../Common/HashTable';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 
 /** A value as a form or a book holds it: "1,500", 1500, or nothing. */
-export type Entered = string | number | undefined;
+export type Entered<Number extends number = number> = string | Number | undefined;
 export type Flag = string | number | boolean | undefined;
 
 /**
@@ -17,8 +18,8 @@ export interface OrderDetailValues {
   SelExpire: string;
   SelStrikePrice: Entered;
   SelOptionType: string;
-  MarketSegmentId: Entered;
-  MapMarketSegmentId: Entered;
+  MarketSegmentId: Entered<SegmentId>;
+  MapMarketSegmentId: Entered<MappedSegmentId>;
   SelToken: Entered;
   SelMarketLot: Entered;
   SelPriceTick: Entered;

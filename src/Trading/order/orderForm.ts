@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { readNumber, sameId } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import type { Entered, Flag, OrderDetails } from './orderDetails';
 
@@ -28,7 +29,7 @@ export function GetDetailsForDiscQty(
   _exchange: string,
   _instrument: string,
   quantity: Entered,
-  segmentId: Entered,
+  segmentId: Entered<SegmentId>,
 ): Entered {
   if (!SHOWS_PARTS.has(segmentId)) return '';
   return quantity === '' || readNumber(quantity) === 0 ? undefined : quantity;
@@ -36,7 +37,7 @@ export function GetDetailsForDiscQty(
 
 /** Whether the disclosed quantity follows the quantity. */
 export function GetDiscQtyFillValue(
-  segmentId: Entered,
+  segmentId: Entered<SegmentId>,
   validity: string,
   orderType: string,
   details?: OrderDetails,
@@ -51,7 +52,7 @@ export function GetDiscQtyFillValue(
 }
 
 /** Whether the client may still change the order type of an order that came with one. */
-export function OrderTypeEnableDisable(orderType: string, segmentId: Entered): boolean {
+export function OrderTypeEnableDisable(orderType: string, segmentId: Entered<SegmentId>): boolean {
   return orderType !== 'RL' || !KEEPS_LIMIT.has(segmentId);
 }
 
@@ -59,7 +60,7 @@ export function OrderTypeEnableDisable(orderType: string, segmentId: Entered): b
 export function IsPrimaryValidation(
   exchange: string,
   instrument: string,
-  segmentId: Entered,
+  segmentId: Entered<SegmentId>,
   validity: string,
 ): boolean {
   if (validity === 'IOC') return false;
@@ -69,7 +70,7 @@ export function IsPrimaryValidation(
 }
 
 /** "1": the disclosed quantity starts as the whole quantity. "2": a stop-loss order cannot have one. */
-export function IsSecondaryValidation(segmentId: Entered, check: string): boolean {
+export function IsSecondaryValidation(segmentId: Entered<SegmentId>, check: string): boolean {
   if (check === '1') return !STARTS_WITHOUT_PARTS.has(segmentId);
   return check === '2' && STOP_LOSS_SHOWS_ALL.has(segmentId);
 }
@@ -89,6 +90,6 @@ export function isSpread(flag: Flag): boolean {
 }
 
 /** Decimals of prices: `precision` is what the scrip's locator asks for. */
-export function ReturnPrecisionForPrice(segmentId: Entered, precision: number): number {
+export function ReturnPrecisionForPrice(segmentId: Entered<SegmentId>, precision: number): number {
   return CURRENCY.has(segmentId) ? 4 : precision;
 }

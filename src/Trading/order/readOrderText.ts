@@ -2,6 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { leadingInteger, numberOr, sameId } from '../../Common/numbers';
 import { FIELDS } from '../../Common/requestFields';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import { countsLots } from '../exchange/lotSizes';
 import { DAILY, EXPIRY, type PositionType } from '../positions/readPositions';
 import type { Entered } from './orderDetails';
@@ -12,8 +13,8 @@ export interface OrderText extends Partial<Record<keyof OrderEntryValues, string
   /** What the form starts with. */
   price?: Entered;
   quantity?: Entered;
-  marketSegment?: number;
-  mappedSegment?: number;
+  marketSegment?: SegmentId;
+  mappedSegment?: MappedSegmentId;
   positionType?: PositionType;
   /** Its name over all exchanges. */
   position?: string | undefined;
@@ -70,7 +71,7 @@ function segmentsOf({ ExchName = '', InstName = '' }: OrderText) {
   return { marketSegment, mappedSegment };
 }
 
-function startOf(order: OrderText, segment: number | undefined, recommendedPrice: string | undefined) {
+function startOf(order: OrderText, segment: SegmentId | undefined, recommendedPrice: string | undefined) {
   const { PageSource: page, Qty, MarketLot } = order;
   const c = Constants;
   const isFrom = (...pages: number[]) => pages.some((number) => sameId(number, page));

@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, numberOr, sameId } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import { GetValidityValue as validityCode } from './orderCodes';
 import type { Entered, Flag } from './orderDetails';
@@ -70,7 +71,7 @@ const DERIVATIVES = segmentSet(
 );
 
 /** Empty for a product that the segment does not know. */
-export function productCode(product: string, marketStatus: string, segmentId: Entered): string {
+export function productCode(product: string, marketStatus: string, segmentId: Entered<SegmentId>): string {
   const c = Constants;
   const afterMarket = marketStatus === 'AMO';
   const onCash = CASH.has(segmentId);
@@ -122,7 +123,7 @@ const SHOWS_ALL = segmentSet(
 export function CalculateDiscQty(
   quantity: Entered,
   disclosedQuantity: Entered,
-  segmentId: Entered,
+  segmentId: Entered<SegmentId>,
   instrument: string,
 ): number {
   const segment = Number(segmentId);
@@ -142,7 +143,7 @@ const BSE_PARTICIPANT_TAG = 404;
 /** The participant on whose behalf the order goes, and the tag that names it to the exchange. */
 export function FillParticipantId(
   isModification: boolean,
-  segmentId: Entered,
+  segmentId: Entered<SegmentId>,
   ofOrder: string,
 ): [tag: number, participant: string] {
   const { User } = Global;

@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { InteropsExchText } from '../exchange/interoperability';
 import { productName } from '../order/orderCodes';
@@ -31,7 +32,7 @@ export class fn_NetPosition extends fn_MWData {
   readonly Product_Type: string;
 
   /** Market id. A position that lies on several exchanges has the id that they share. */
-  readonly SegmentId: number;
+  readonly SegmentId: SegmentId;
   readonly Token: string;
   readonly IsCombined: boolean;
   /** How much of it may be closed here. */
@@ -135,10 +136,10 @@ export class fn_NetPosition extends fn_MWData {
 }
 
 /** What names a position wherever it is spoken of. */
-export const positionKey = (segment: Entered, token: Entered, product: string): string =>
+export const positionKey = (segment: Entered<SegmentId>, token: Entered, product: string): string =>
   `position ${segment} ${token} ${product}`;
 
-function scripOf(data: readonly string[], key: fn_ScripKey, segment: number): fn_Scrip {
+function scripOf(data: readonly string[], key: fn_ScripKey, segment: SegmentId): fn_Scrip {
   const field = (place: number) => data[place]!.trim();
   const [exchange, instrument, locator] = [field(0), field(1), field(12)];
   const rules = GetMappedMarketSegmentId(segment);

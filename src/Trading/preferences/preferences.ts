@@ -4,6 +4,7 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { readNumber, sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { SegmentId } from '../../Common/segments';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow, ProfileEntry } from '../../Common/User';
@@ -154,7 +155,7 @@ function offeredExchanges(): AllowedSegment[] {
 }
 
 /** The next order form reads them; what the server's own row says besides stays. */
-function keepDefaults(segment: number, sProductType: string, nBOProtPerc: string | number): void {
+function keepDefaults(segment: SegmentId, sProductType: string, nBOProtPerc: string | number): void {
   guarded('doPreferenceSaveDetails', 'tr_Preferences', undefined, () => {
     const { User } = Global;
     User.OrderPrefDic ??= new fn_HashTable<PreferenceRow>();

@@ -1,6 +1,7 @@
 import { alert, tellNoAnswer } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import { tagValues } from '../../Common/text';
 import { ask } from '../asking';
@@ -26,7 +27,7 @@ export class DerivativesPicker {
   SelStkPrice = '';
   SelOptType = '';
 
-  private readonly segment: number;
+  private readonly segment: SegmentId;
   private readonly instruments: Record<ContractKind, string>;
   private readonly StrikePriceDetails = new Map<string, readonly string[]>();
   private readonly OptionTypeDetails = new Map<string, readonly string[]>();

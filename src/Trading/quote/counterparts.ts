@@ -1,5 +1,6 @@
 import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
+import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import { tagValues } from '../../Common/text';
 import { ask } from '../asking';
@@ -21,7 +22,7 @@ const CASH = {
 export const isStockContract = ({ InstrumentName }: fn_Scrip) => /^(FUT|OPT)STK$/.test(InstrumentName);
 
 /** A guest may look at every segment. */
-export function isAllowedHere(segment: number): boolean {
+export function isAllowedHere(segment: SegmentId): boolean {
   const { CommonMethods, DeviceType, User } = Global;
   return (
     User.QCToken === '' ||

@@ -1,4 +1,5 @@
 import { guarded } from '../../Common/failures';
+import type { SegmentId } from '../../Common/segments';
 import { FormatScripDescForMW } from '../scrips/descriptions';
 import type { fn_Scrip } from '../scrips/scrip';
 import { scripOfStore, vendorCodeOf } from '../scrips/scripStore';
@@ -11,7 +12,7 @@ export interface QuotedScrip extends fn_Scrip {
 const FEWEST_FIELDS = 7;
 
 /** The answer to a question for one scrip of that segment. */
-export function readQuotedScrip(text: string, segment: number): QuotedScrip | undefined {
+export function readQuotedScrip(text: string, segment: SegmentId): QuotedScrip | undefined {
   return guarded('fn_GetScripDetails', 'tr_BestFive', undefined, () => {
     const fields = text.split('|');
     if (fields.length < FEWEST_FIELDS) throw new Error('The record of a scrip is too short');

@@ -2,6 +2,7 @@ import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { ListPage } from '../../Common/pagedList';
+import type { MappedSegmentId } from '../../Common/segments';
 import { callService, replyOf } from '../../Common/service';
 import { device } from '../../device';
 import { GetMarketSegmentID } from '../scrips/segments';
@@ -27,7 +28,7 @@ export interface fn_RecoVM {
   sScripDesc: string;
   nToken: string;
   /** Mapped. */
-  nMktSegId: number;
+  nMktSegId: MappedSegmentId;
   recoChild: readonly fn_RecoChildVM[];
 }
 

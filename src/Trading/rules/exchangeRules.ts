@@ -3,6 +3,7 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { sameId } from '../../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import { newOrderLocator } from '../../Common/segmentTerms';
 import type {
   AuctionSession,
@@ -13,6 +14,7 @@ import type {
 } from '../exchange/rules';
 import { GetMktStatusDesc } from '../exchange/statusTexts';
 import type { Entered, OrderDetails } from '../order/orderDetails';
+import type { Id } from '../scrips/scrip';
 import { GetMappedMarketSegmentId } from '../scrips/segments';
 import { checkScrip } from './contracts';
 import type { Auctions, ExchangeTable, SpecialPreOpen, Switches } from './exchangeTable';
@@ -52,9 +54,9 @@ export class fn_ExchangeRules implements ExchangeRules {
   ArrScripMaster: readonly string[] = [];
   ArrOptionType: string[] = [];
 
-  readonly dcMarketSegementId = new fn_HashTable<number>();
+  readonly dcMarketSegementId = new fn_HashTable<SegmentId>();
   readonly dcDecimalLoc = new fn_HashTable<number>();
-  readonly dcMapMarketSegementId = new fn_HashTable<number>();
+  readonly dcMapMarketSegementId = new fn_HashTable<MappedSegmentId>();
   readonly dcEnableDisableFields = new fn_HashTable<boolean>() as FieldSwitches;
 
   /** Status flags as received, by segment and market type. */
@@ -108,9 +110,9 @@ export class fn_ExchangeRules implements ExchangeRules {
   }
 
   GetDetailsForMktProtPerc(
-    mappedSegmentId: Entered,
+    mappedSegmentId: Entered<MappedSegmentId>,
     price: Entered,
-    segmentId: Entered,
+    segmentId: Entered<SegmentId>,
     secondLegPrice: Entered,
     product: string,
   ): ProtectionDetails {
@@ -145,7 +147,7 @@ export class fn_ExchangeRules implements ExchangeRules {
     this.flags[`${segmentId}/${marketType}`] = flag;
   }
 
-  GetStatus(segmentId: string | number): string {
+  GetStatus(segmentId: Id<SegmentId>): string {
     const { statusOf, extended } = this.table;
     if (!statusOf.some((id) => sameId(id, segmentId))) return '';
     const flag = (marketType: number) => this.flags[`${segmentId}/${marketType}`];

@@ -1,3 +1,4 @@
+import type { SegmentId } from '../../Common/segments';
 import type { FieldSwitch } from '../exchange/rules';
 import type { ContractKinds } from './contracts';
 import type { OrderProfile } from './orderProfiles';
@@ -17,7 +18,7 @@ export interface ExchangeTable {
   /** The name of the exchange in the broker's error log. */
   source: string;
   /** Instrument to market segment. */
-  segments: Readonly<Record<string, number>>;
+  segments: Readonly<Record<string, SegmentId>>;
 
   /** Fields that the order form does not start with, and those that only some exchanges know. */
   firstSwitches: Switches;
@@ -35,21 +36,21 @@ export interface ExchangeTable {
   orders: OrderProfile;
 
   /** Segments that take orders, and have a market status. */
-  statusOf: readonly number[];
+  statusOf: readonly SegmentId[];
   /** The segment that can trade on after hours. */
-  extended?: number;
+  extended?: SegmentId;
   preOpen?: SpecialPreOpen;
   auctions?: Auctions;
 }
 
 /** The special pre-open session of a cash segment: what each market type says when it is on and when not. */
 export interface SpecialPreOpen {
-  segment: number;
+  segment: SegmentId;
   texts: Readonly<Record<string, readonly [on: string, off: string] | undefined>>;
 }
 
 export interface Auctions {
-  segment: number;
+  segment: SegmentId;
   sessions: readonly AuctionKind[];
 }
 

@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
+import type { SegmentId } from '../../Common/segments';
 import { AUCTION_INSTRUMENTS, isAuction } from '../scrips/auctions';
 import { EQUITY_CONTRACTS, MCX_SCRIPS, NSE_CONTRACTS, SHARES } from './contracts';
 import type { Auctions, Disclosing, ExchangeTable, Switches } from './exchangeTable';
@@ -70,7 +71,7 @@ const nseDerivative: Switches = { hasDiscQty: false, hasDay: false, hasCOL: true
 
 const NSE: ExchangeTable = {
   source: 'NSE',
-  get segments(): Record<string, number> {
+  get segments(): Record<string, SegmentId> {
     const others = {
       EQUITIES: NSE_CASH,
       FUTIDX: NSE_DERIVATIVES,
@@ -273,7 +274,7 @@ const NSEOTS: ExchangeTable = {
 
 const commodityStart: Switches = { ...NO_CONTRACT, hasCOL: false };
 
-const commodityAuctions = (segment: number): Auctions => ({
+const commodityAuctions = (segment: SegmentId): Auctions => ({
   segment,
   sessions: [
     { name: 'Auction Buy In', marketType: '8' },

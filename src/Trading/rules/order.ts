@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { decimalPlaces, enteredNumber, fixed, priceUnits, sameId } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import type { Entered, OrderDetails, OrderDetailValues } from '../order/orderDetails';
 import { GetPriceFormatter, GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
 import type { OrderProfile } from './orderProfiles';
@@ -123,7 +124,7 @@ function readAmount(entered: Entered) {
   };
 }
 
-function rupees(units: number, locator: number, segment: number): string {
+function rupees(units: number, locator: number, segment: SegmentId): string {
   return fixed(units / locator, GetPriceFormatter(locator, segment));
 }
 

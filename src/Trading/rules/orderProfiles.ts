@@ -1,4 +1,5 @@
 import { Constants } from '../../Common/constants';
+import type { SegmentId } from '../../Common/segments';
 import {
   type ContractKinds,
   EQUITY_CONTRACTS,
@@ -29,7 +30,7 @@ export interface OrderProfile {
   lotMultiples?: true;
   disclosedShare?: DisclosedShare;
   /** Segments whose messages show the price tick in rupees. */
-  rupeeTicks?: readonly number[];
+  rupeeTicks?: readonly SegmentId[];
   tooManyDecimals: { price: string; trigger: string };
   /** The first leg of a bracket order may be done while its other legs are still open. */
   modifiedBracketMayBeZero?: true;

@@ -1,6 +1,7 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, sameId } from '../../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import type { Entered } from '../order/orderDetails';
 
 /** The prices of an order at the moment its protection percentage is asked for. */
@@ -50,8 +51,8 @@ const NOTHING = { limit: '', proposed: '' } as const;
 export function protectionField(
   protection: Protection,
   order: ProtectedOrder,
-  segment: Entered,
-  mappedSegment: Entered,
+  segment: Entered<SegmentId>,
+  mappedSegment: Entered<MappedSegmentId>,
 ): ProtectionField {
   const limit = brokerLimit(protection, mappedSegment);
   if (limit !== undefined) {
@@ -64,14 +65,17 @@ export function protectionField(
 }
 
 /** Kept in hundredths of a per cent. */
-function brokerLimit({ limited = [] }: Protection, mappedSegment: Entered): number | undefined {
+function brokerLimit(
+  { limited = [] }: Protection,
+  mappedSegment: Entered<MappedSegmentId>,
+): number | undefined {
   const segment = limited.find((id) => sameId(id, mappedSegment));
   const listed = segment === undefined ? undefined : Global.User.MarketProtPercList.getItem(segment);
   return listed === undefined ? undefined : enteredNumber(listed) / 100;
 }
 
 /** The preferences may not have arrived yet: that is as if the client had set none. */
-function preferred(segment: Entered): Entered {
+function preferred(segment: Entered<SegmentId>): Entered {
   const preference = Global.User.OrderPrefDic?.getItem(String(segment));
   if (!preference) return 0;
   return preference['sPrefType'] === 'USER' ? preference['nProtPerc'] : '';

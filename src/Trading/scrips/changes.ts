@@ -2,7 +2,7 @@ import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
 import { lotSegments } from '../../Common/segmentTerms';
 import type { Id } from './scrip';
-import { ConvertFromMappedSegmentIdToNormal } from './segments';
+import { ConvertFromMappedSegmentIdToNormal, type MappedSegmentId, type SegmentId } from './segments';
 
 /** Change, percentage in brackets, style class of the trend and, when asked for, the signed percentage. */
 export type PriceChange = [change: string, percentage: string, trend: string, signedPercentage?: string];
@@ -87,7 +87,7 @@ export function CalculateMTM(
   priceNumerator: number,
   priceDenominator: number,
   buyValue: number,
-  mappedSegmentId: number,
+  mappedSegmentId: MappedSegmentId,
 ): number {
   if (!ltp) return 0;
   const segment = ConvertFromMappedSegmentIdToNormal(mappedSegmentId);
@@ -98,8 +98,8 @@ export function CalculateMTM(
   return Number((sellValue + open - buyValue).toFixed(2));
 }
 
-const IN_LOTS: ReadonlySet<number> = new Set(lotSegments('gains'));
-const WITH_PRICE_MULTIPLIER: ReadonlySet<number> = new Set([
+const IN_LOTS: ReadonlySet<SegmentId> = new Set(lotSegments('gains'));
+const WITH_PRICE_MULTIPLIER: ReadonlySet<SegmentId> = new Set([
   Constants.C_V_NCDEX_DERIVATIVES,
   Constants.C_V_NMCE_DERIVATIVES,
 ]);

@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { leadingInteger, numberOr, readNumber } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { type ContractKind, extraMargins, isBare, margins } from './contractMargins';
 import { ConvertToDate } from './dates';
 import { CheckNonBlankNonZero } from './percentages';
@@ -39,7 +40,7 @@ export const SHORT_VIEW: ContractView = {
   addsUpMargins: false,
 };
 
-function kindOf(record: ServerRecord, segment: number, view: ContractView): ContractKind {
+function kindOf(record: ServerRecord, segment: SegmentId, view: ContractView): ContractKind {
   const instrument = textOf(record, 'sInstrumentName');
   return {
     segment,
@@ -56,7 +57,7 @@ function kindOf(record: ServerRecord, segment: number, view: ContractView): Cont
  * Adds what the contract panel shows to the reply's own record. Once a record: the strike is replaced in
  * place.
  */
-export function GetContractInfo<T extends ServerRecord>(record: T, segmentId: number, view = PANEL) {
+export function GetContractInfo<T extends ServerRecord>(record: T, segmentId: SegmentId, view = PANEL) {
   const kind = kindOf(record, segmentId, view);
   return Object.assign(record, {
     ...terms(record, kind),
@@ -90,7 +91,7 @@ function terms(record: ServerRecord, kind: ContractKind) {
   };
 }
 
-function priceTick(record: ServerRecord, segment: number): string | undefined {
+function priceTick(record: ServerRecord, segment: SegmentId): string | undefined {
   const tick = readNumber(record['nPriceTick']);
   if (tick === undefined) return undefined;
   const locator = leadingInteger(record['nDecimalLocator']) || 100;
@@ -179,7 +180,7 @@ function neighbours(record: ServerRecord) {
   return { NearMonthId: contract('Near'), FarMonthId: contract('Far') };
 }
 
-const SEGMENTS_WITH_LIMITS: ReadonlySet<number> = new Set([
+const SEGMENTS_WITH_LIMITS: ReadonlySet<SegmentId> = new Set([
   Constants.C_V_MCX_DERIVATIVES,
   Constants.C_V_NCDEX_DERIVATIVES,
   Constants.C_V_NMCE_DERIVATIVES,

@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { readNumber } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { isAuction } from './auctions';
 import { FormatToPercentage, fn_CheckForNonMinusOne } from './percentages';
 import type { Id } from './scrip';
@@ -7,14 +8,14 @@ import { NONE, type ServerRecord, textOf } from './serverRecord';
 
 /** What decides which terms and margins a contract has. */
 export interface ContractKind {
-  segment: number;
+  segment: SegmentId;
   instrument: string;
   isSpotCommodity: boolean;
   isNselAuctionOrSpot: boolean;
   isMcxWithoutDelivery: boolean;
 }
 
-const BARE_SEGMENTS: ReadonlySet<number> = new Set([
+const BARE_SEGMENTS: ReadonlySet<SegmentId> = new Set([
   Constants.C_V_DGCX_DERIVATIVES,
   Constants.C_V_DGCX_SPOT,
   Constants.C_V_BFX_DERIVATIVES,
@@ -24,12 +25,12 @@ const BARE_SEGMENTS: ReadonlySet<number> = new Set([
 ]);
 
 /** Whether replies of the segment hold neither an issue date nor margins. */
-export function isBare(segment: number): boolean {
+export function isBare(segment: SegmentId): boolean {
   return BARE_SEGMENTS.has(segment);
 }
 
 /** Which member of the reply fills which margin. */
-const EXTRA_MARGINS = new Map<number, Readonly<Record<string, string>>>([
+const EXTRA_MARGINS = new Map<SegmentId, Readonly<Record<string, string>>>([
   [Constants.C_V_MSX_DERIVATIVES, { OLongMargin: 'nOtherLongMargin', OShortMargin: 'nOtherShortMargin' }],
   [
     Constants.C_V_NCDEX_DERIVATIVES,

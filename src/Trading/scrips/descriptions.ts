@@ -1,4 +1,5 @@
 import { Constants } from '../../Common/constants';
+import type { SegmentId } from '../../Common/segments';
 import { GetPriceFormatterFromDecimalLocator } from './prices';
 import type { fn_Scrip, Id } from './scrip';
 import { GetExchangeColor, GetExchangeName, SHARE_SEGMENTS, segmentOf } from './segments';
@@ -6,8 +7,8 @@ import { GetExchangeColor, GetExchangeName, SHARE_SEGMENTS, segmentOf } from './
 /** What a description reads. Rows of combined positions have no scrip key, but a segment id of their own. */
 export type ScripFields = Partial<Omit<fn_Scrip, 'ScripDet' | 'InstrumentName'>> & {
   InstrumentName: string;
-  ScripDet?: { MktSegId: Id };
-  MktSegId?: Id;
+  ScripDet?: { MktSegId: Id<SegmentId> };
+  MktSegId?: Id<SegmentId>;
 };
 
 /** A field as text; empty when it is missing or says that there is none. */
@@ -64,7 +65,7 @@ function codeOf(codes: InstrumentCodes | undefined, instrument: string): string 
   return (Object.hasOwn(codes, instrument) ? codes[instrument] : undefined) ?? codes.other;
 }
 
-const SPOT_WITHOUT_SERIES: ReadonlySet<number> = new Set([
+const SPOT_WITHOUT_SERIES: ReadonlySet<SegmentId> = new Set([
   Constants.C_V_MCX_SPOT,
   Constants.C_V_NCDEX_SPOT,
   Constants.C_V_MSX_SPOT,
@@ -72,7 +73,7 @@ const SPOT_WITHOUT_SERIES: ReadonlySet<number> = new Set([
   Constants.C_V_BSECDX_SPOT,
 ]);
 
-function contractParts(scrip: ScripFields, segmentId: number, exchange: string) {
+function contractParts(scrip: ScripFields, segmentId: SegmentId, exchange: string) {
   const hasNoExpiry = segmentId === Constants.C_V_NCDEX_DERIVATIVES && scrip.InstrumentName === 'COMDTY';
   return {
     symbol: shown(scrip.Symbol),
@@ -105,7 +106,7 @@ export function FormatScripDescForMW(scrip: ScripFields): string {
 }
 
 /** One line without the name of the security. Fills the display fields too. */
-export function GetScripDescForMW(scrip: ScripFields & { ScripDet: { MktSegId: Id } }): string {
+export function GetScripDescForMW(scrip: ScripFields & { ScripDet: { MktSegId: Id<SegmentId> } }): string {
   const segmentId = Number(scrip.ScripDet.MktSegId);
   const { symbol, expiry, terms } = contractParts(scrip, segmentId, GetExchangeName(segmentId));
   FormatScripDisplayName(scrip);
@@ -184,7 +185,7 @@ export function FormatScripDescMktInquiry(scrip: fn_Scrip): string {
   return `${scrip.ExchangeName} ${instrument} ${symbol}`;
 }
 
-function inquiryStrike(scrip: fn_Scrip, segmentId: number): string {
+function inquiryStrike(scrip: fn_Scrip, segmentId: SegmentId): string {
   if (scrip.StrikePrice.includes('.')) return scrip.StrikePrice;
   const strike = Number(scrip.StrikePrice);
   const locator = Number(scrip.DecimalLocator) || 100;
@@ -279,7 +280,7 @@ const SHORT_INSTRUMENT_CODES = new Map<number, InstrumentCodes>([
   ].map((id) => [id, OTHER_DERIVATIVES_SHORT] as const),
 ]);
 
-const SPOT_WITHOUT_SERIES_SHORT: ReadonlySet<number> = new Set([
+const SPOT_WITHOUT_SERIES_SHORT: ReadonlySet<SegmentId> = new Set([
   ...SPOT_WITHOUT_SERIES,
   Constants.C_V_NSEL_SPOT,
 ]);

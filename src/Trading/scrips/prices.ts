@@ -2,16 +2,16 @@ import { Constants } from '../../Common/constants';
 import { numberOr } from '../../Common/numbers';
 import { pricesOn } from '../../Common/segmentTerms';
 import type { fn_Scrip, Id } from './scrip';
-import { GetMktSegmentsHavingLots } from './segments';
+import { GetMktSegmentsHavingLots, type MappedSegmentId, type SegmentId } from './segments';
 
-function isNseCurrencySpot(segmentId: number): boolean {
+function isNseCurrencySpot(segmentId: SegmentId | MappedSegmentId): boolean {
   return segmentId === Constants.C_V_NSX_SPOT || segmentId === Constants.C_V_MAPPED_NSX_SPOT;
 }
 
 /** Decimals of a price on the screen, by the segment's id of either numbering. */
 export function GetPriceFormatter(
   decimalLocator: Id | undefined,
-  segmentId: number,
+  segmentId: SegmentId | MappedSegmentId,
   instrument = '',
 ): number {
   const prices = pricesOn(segmentId);
@@ -22,7 +22,7 @@ export function GetPriceFormatter(
 /** The same where the instrument is not known. */
 export function GetPriceFormatterWithDLAndMksSegID(
   decimalLocator: Id | undefined,
-  segmentId: number,
+  segmentId: SegmentId | MappedSegmentId,
 ): number {
   const locator = String(decimalLocator ?? '0');
   return GetPriceFormatter(locator.trim() === '0' ? undefined : locator, segmentId);
@@ -35,14 +35,14 @@ export function GetPriceFormatterFromDecimalLocator(decimalLocator: number | und
 }
 
 /** A scaled price in rupees, with the decimals of its segment. */
-export function ConvertToRe(price: Id | undefined, segmentId: number, decimalLocator?: Id): string {
+export function ConvertToRe(price: Id | undefined, segmentId: MappedSegmentId, decimalLocator?: Id): string {
   if (price === undefined || price === '') return '0.00';
   const divisor = divisorOf(segmentId, decimalLocator);
   return (Number(price) / divisor).toFixed(GetPriceFormatterWithDLAndMksSegID(divisor, segmentId));
 }
 
 /** By what the segment's scaled prices are divided. */
-export function divisorOf(segmentId: number, decimalLocator: Id | undefined): number {
+export function divisorOf(segmentId: MappedSegmentId, decimalLocator: Id | undefined): number {
   const prices = pricesOn(segmentId);
   return prices ? Number(decimalLocator) || prices.locator : 100;
 }

@@ -1,11 +1,11 @@
 import { fn_ScripKey, type ScripId } from '../../communicator/scrip';
-import { GetMappedMarketSegmentId } from './segments';
+import { GetMappedMarketSegmentId, type SegmentId } from './segments';
 
 export { fn_BestFiveRequest } from '../../communicator/requests';
 export { fn_Scrip, fn_ScripKey, type Id, type ScripId } from '../../communicator/scrip';
 
 /** A filled key; segment ids and tokens may come as the texts of a reply. */
-export function scripKey(MktSegId: number | string, Token: number | string): fn_ScripKey {
+export function scripKey(MktSegId: SegmentId | string, Token: number | string): fn_ScripKey {
   const key = new fn_ScripKey();
   const segment = Number(MktSegId);
   key.MktSegId = segment;

@@ -5,6 +5,7 @@ import type { Field } from '../../Common/text';
 import { tagValues } from '../../Common/text';
 import { ConvertToRe, ConvertToReWithPrice } from './prices';
 import type { Id } from './scrip';
+import type { MappedSegmentId, SegmentId } from './segments';
 
 /**
  * Raw fields of server replies as scrip records show them. What does not apply to a contract is "NA".
@@ -21,7 +22,7 @@ const DSE_CASH = Constants.C_V_MAPPED_DSE_CASH;
 const BFX_DERIVATIVES = Constants.C_V_MAPPED_BFX_DERIVATIVES;
 const BSE_CURRENCY = Constants.C_V_MAPPED_BSECDX_DERIVATIVES;
 
-export function GetInstrName(instrument: string, mappedSegmentId?: Id): string {
+export function GetInstrName(instrument: string, mappedSegmentId?: MappedSegmentId | string): string {
   if (instrument === '') return 'EQUITIES';
   const segment = Number(mappedSegmentId);
   const name = instrument.trim();
@@ -30,7 +31,7 @@ export function GetInstrName(instrument: string, mappedSegmentId?: Id): string {
   return name.toUpperCase();
 }
 
-export function GetSeries(series: string | undefined, mappedSegmentId?: Id): string {
+export function GetSeries(series: string | undefined, mappedSegmentId?: MappedSegmentId | string): string {
   const segment = Number(mappedSegmentId);
   if (segment === NSEL_SPOT || segment === Constants.C_V_NSEL_SPOT) return 'EQ';
   const name = series?.trim();
@@ -38,7 +39,11 @@ export function GetSeries(series: string | undefined, mappedSegmentId?: Id): str
   return segment === COMBINED_CASH ? '' : (name ?? '');
 }
 
-export function GetExpiryDate(expiry: string | undefined, mappedSegmentId?: Id, instrument = ''): string {
+export function GetExpiryDate(
+  expiry: string | undefined,
+  mappedSegmentId?: MappedSegmentId | string,
+  instrument = '',
+): string {
   if (!expiry) return 'NA';
   const date = expiry.trim();
   // the ways in which servers write "none"
@@ -52,7 +57,7 @@ export function GetExpiryDate(expiry: string | undefined, mappedSegmentId?: Id, 
 
 export function GetStrikePrice(
   strike: string,
-  mappedSegmentId?: Id,
+  mappedSegmentId?: MappedSegmentId | string,
   instrument?: string,
   decimalLocator?: Id,
 ): string {
@@ -69,14 +74,17 @@ export function GetStrikePrice(
   return usesLocator ? ConvertToRe(amount, segment, decimalLocator) : ConvertToReWithPrice(amount);
 }
 
-export function GetOptionType(optionType: string | undefined, _mappedSegmentId?: Id): string {
+export function GetOptionType(
+  optionType: string | undefined,
+  _mappedSegmentId?: MappedSegmentId | string,
+): string {
   const name = optionType?.trim();
   return !optionType || name === 'XX' ? 'NA' : (name ?? '');
 }
 
 /** Asks for the expiry dates and option types of a symbol: "expiry|option type" records joined by "#". */
 export function GetExpiryDatesAndoptionType(
-  segmentId: Id,
+  segmentId: SegmentId | string,
   instrument: string,
   symbol: string,
   replied: ReplyHandler,
@@ -90,7 +98,7 @@ export function GetExpiryDatesAndoptionType(
 
 /** Asks for the strike prices of a symbol and expiry, joined by "#". */
 export function GetStrikePriceForSymbol(
-  segmentId: Id,
+  segmentId: SegmentId | string,
   instrument: string,
   symbol: string,
   expiry: string,

@@ -1,3 +1,4 @@
+import type { SegmentId } from '../../Common/segments';
 import { type fn_Scrip, scripKey } from './scrip';
 import { readScrip } from './scripText';
 
@@ -27,7 +28,7 @@ const VENDOR_CODE = 26;
 export const vendorCodeOf = (fields: readonly string[]): string => fields[VENDOR_CODE]?.trim() ?? '';
 
 /** What searches and quotes read alike; each adds what its own answers tell besides, and the descriptions. */
-export function scripOfStore(fields: readonly string[], segment: number): fn_Scrip {
+export function scripOfStore(fields: readonly string[], segment: SegmentId): fn_Scrip {
   const tags = new Map(PLACES.map(([tag, place]) => [tag, fields[place] ?? '']));
   return readScrip(tags, scripKey(segment, fields[0] ?? ''));
 }

@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { leadingInteger, numberOr } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { FormatNumber } from './prices';
 import type { Id } from './scrip';
 import { GetExchangeName } from './segments';
@@ -31,7 +32,7 @@ export interface SecurityInfo {
  */
 export function GetSecurityInfo<T extends ServerRecord>(
   record: T,
-  segmentId: number,
+  segmentId: SegmentId,
   dateMask = LONG_DAY,
 ): T & SecurityInfo {
   const text = (name: string) => textOf(record, name);
@@ -66,7 +67,7 @@ export function GetSecurityInfo<T extends ServerRecord>(
   });
 }
 
-const CASH_SEGMENTS: ReadonlySet<number> = new Set([
+const CASH_SEGMENTS: ReadonlySet<SegmentId> = new Set([
   Constants.C_V_NSE_CASH,
   Constants.C_V_BSE_CASH,
   Constants.C_V_MSX_CASH,
@@ -75,12 +76,12 @@ const CASH_SEGMENTS: ReadonlySet<number> = new Set([
 ]);
 
 /** Shares have a 52-week high and low, contracts one of their lifetime. */
-const range = (segmentId: Id) => (CASH_SEGMENTS.has(Number(segmentId)) ? '52W' : 'LT');
+const range = (segmentId: Id<SegmentId>) => (CASH_SEGMENTS.has(Number(segmentId)) ? '52W' : 'LT');
 
-export function GetLifeTimeHighCaption(segmentId: Id): string {
+export function GetLifeTimeHighCaption(segmentId: Id<SegmentId>): string {
   return `${range(segmentId)} H`;
 }
 
-export function GetLifeTimeLowCaption(segmentId: Id): string {
+export function GetLifeTimeLowCaption(segmentId: Id<SegmentId>): string {
   return `${range(segmentId)} L`;
 }

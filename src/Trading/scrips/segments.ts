@@ -2,6 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import type { fn_HashTable } from '../../Common/HashTable';
 import { numberOr, sameId } from '../../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import { GetMappedMarketSegmentId, segmentOf } from '../../Common/segments';
 import { lotSegments } from '../../Common/segmentTerms';
 
@@ -33,8 +34,8 @@ const LISTED = [
 
 export interface AllowedSegment {
   ExchangeDesc: string;
-  MappedMarketSegmentId: number;
-  MarketSegmentId: number;
+  MappedMarketSegmentId: MappedSegmentId;
+  MarketSegmentId: SegmentId;
 }
 
 /** The segments that the login switched "ON", keyed by market segment id. */
@@ -46,7 +47,7 @@ export function GetExchangeswithMappedSegmentId(allowed: fn_HashTable<string>): 
   }));
 }
 
-const SPAN_MARGIN: readonly (readonly [marketId: number, description: string])[] = [
+const SPAN_MARGIN: readonly (readonly [marketId: SegmentId, description: string])[] = [
   [Constants.C_V_NSE_DERIVATIVES, 'NSE F&O'],
   [Constants.C_V_BSE_DERIVATIVES, 'BSE F&O'],
   [Constants.C_V_MCX_DERIVATIVES, 'MCX'],
@@ -62,8 +63,8 @@ const SPAN_MARGIN: readonly (readonly [marketId: number, description: string])[]
 
 /** Exchanges whose margins can be calculated; "ALL" joins them when the five main ones are allowed. */
 export function AllowedExchForSpanMargin(allowed: fn_HashTable<string>): AllowedSegment[] {
-  const isOn = (id: number) => allowed.getItem(id) === 'ON';
-  const exchanges: (readonly [number, string])[] = SPAN_MARGIN.filter(([id]) => isOn(id));
+  const isOn = (id: SegmentId) => allowed.getItem(id) === 'ON';
+  const exchanges: (readonly [SegmentId, string])[] = SPAN_MARGIN.filter(([id]) => isOn(id));
   if (
     [
       Constants.C_V_NSE_DERIVATIVES,

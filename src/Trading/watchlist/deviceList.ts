@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { SegmentId } from '../../Common/segments';
 import { callService } from '../../Common/service';
 import { scripField, tagValues } from '../../Common/text';
 import { type fn_ScripKey, type Id, type ScripId, sameScrip } from '../scrips/scrip';
@@ -7,7 +8,7 @@ import { GetMappedMarketSegmentId } from '../scrips/segments';
 
 /** A scrip of the list that a guest keeps on the device. */
 export interface DeviceScrip {
-  MktSegId: Id;
+  MktSegId: Id<SegmentId>;
   /** Empty or "0" while a scrip that came without one waits for its token. */
   Token: Id;
   /** What the quote and the look-up add: the content vendor's code, and the key as it was. */

@@ -1,4 +1,5 @@
 import { Global } from '../../Common/Global';
+import type { MappedSegmentId } from '../../Common/segments';
 import { FormatScripDescForMW, GetScripDescForMW } from '../scrips/descriptions';
 import { fn_Scrip, type ScripId, scripKey } from '../scrips/scrip';
 import { GetExpiryDate, GetInstrName } from '../scrips/scripFields';
@@ -87,11 +88,11 @@ function described(scrip: fn_Scrip, describe: (scrip: fn_Scrip) => string): fn_S
 }
 
 /** Rights name the derivatives segments of an exchange; its spot segment goes with them. */
-function derivativesOf(mappedSegment: number): number {
+function derivativesOf(mappedSegment: MappedSegmentId): MappedSegmentId {
   return Number(GetSpotFutureSegmentId(String(mappedSegment)));
 }
 
-function isSegmentShown(mappedSegment: number): boolean {
+function isSegmentShown(mappedSegment: MappedSegmentId): boolean {
   const { CommonMethods, DeviceType } = Global;
   return (
     CommonMethods.IsAllowedClientFacility(DeviceType, mappedSegment) &&
