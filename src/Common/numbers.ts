@@ -3,6 +3,13 @@
  * different ways; everything that compares or computes goes through these.
  */
 
+declare const unit: unique symbol;
+
+/** An amount or a price as clients read it. Plain numbers and texts pass for one, paise do not. */
+export type Rupees<Amount extends string | number = number> = Amount & { readonly [unit]?: 'rupees' };
+/** In whole units: hundredths, or those of a scrip's decimal locator, in which its prices travel. */
+export type Paise<Amount extends string | number = number> = Amount & { readonly [unit]?: 'paise' };
+
 /** 22 and "22" are the same id; nothing equals nothing. */
 export function sameId(a: unknown, b: unknown): boolean {
   if (a === b) return a !== undefined && a !== null && a !== '';
@@ -47,7 +54,7 @@ export function decimalPlaces(value: number): number {
 }
 
 /** A price in the whole units in which exchanges count it; 1.005 at locator 100 is 101, not 100. */
-export function priceUnits(price: number, locator: number): number {
+export function priceUnits(price: Rupees, locator: number): Paise {
   return Math.round(Number((price * locator).toPrecision(15)));
 }
 

@@ -1,4 +1,4 @@
-import { numberOr, readNumber } from '../Common/numbers';
+import { numberOr, type Paise, type Rupees, readNumber } from '../Common/numbers';
 import type { Figure, fn_MultiTouchLineResponse } from '../communicator/records';
 import { FormatScripDisplayName } from '../Trading/scrips/descriptions';
 import { fn_Scrip, scripKey } from '../Trading/scrips/scrip';
@@ -36,7 +36,7 @@ export interface Purchase {
   readonly value: number | undefined;
 }
 
-const toPaise = (rupees: number): number => Math.round(rupees * 100);
+const toPaise = (rupees: Rupees): Paise => Math.round(rupees * 100);
 const rounded = (rupees: number): number => toPaise(rupees) / 100;
 
 /**

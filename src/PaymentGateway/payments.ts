@@ -1,6 +1,7 @@
 import { duringSession } from '../Common/atSessionEnd';
 import { Attempt, type Ending, endingOf } from '../Common/attempt';
 import { Global } from '../Common/Global';
+import type { Paise } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callApart, callService, mayRead } from '../Common/service';
 import { escapeMarkup, recordOf } from '../Common/text';
@@ -27,8 +28,8 @@ export interface Payment {
   amount: string;
   isRelease: boolean;
   address: string;
-  /** Paise, as the client has read it; 0 where the bank is asked for no sum. */
-  total: number;
+  /** As the client has read it; 0 where the bank is asked for no sum. */
+  total: Paise;
   source: string;
 }
 

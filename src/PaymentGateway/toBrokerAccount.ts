@@ -1,7 +1,7 @@
 import { Constants } from '../Common/constants';
 import { guardedAsync } from '../Common/failures';
 import { Global } from '../Common/Global';
-import { sameId } from '../Common/numbers';
+import { type Paise, sameId } from '../Common/numbers';
 import { messageText } from '../Common/text';
 import { paiseOf, roundPaise } from './amount';
 import { AccountBalance, BrokerCode } from './bankAnswers';
@@ -355,19 +355,19 @@ export class fn_ToBrokerAccountViewModel {
     return this.settings.get(name);
   }
 
-  /** Paise. Nothing while no amount can be read. */
-  get amount(): number | undefined {
+  /** Nothing while no amount can be read. */
+  get amount(): Paise | undefined {
     return this.AmountSecVisible ? paiseOf(this.AmountEntered) : 0;
   }
 
-  /** Paise; what is sent with the amount is always shown too. */
-  get charge(): number {
+  /** What is sent with the amount is always shown too. */
+  get charge(): Paise {
     if (!takesCharge(this.route?.bankId)) return 0;
     const isShown = this.setting('showsCharge') === 'ON' || this.setting('addsCharge') === 'ON';
     return isShown ? (roundPaise(this.setting('charge'), Math.round) ?? 0) : 0;
   }
 
-  get total(): number | undefined {
+  get total(): Paise | undefined {
     return this.amount === undefined ? undefined : this.amount + this.charge;
   }
 

@@ -1,5 +1,6 @@
 import { Attempt, type Ending, tellLasting } from '../Common/attempt';
 import { Global } from '../Common/Global';
+import type { Paise } from '../Common/numbers';
 import { isHere, mayRead } from '../Common/service';
 import { escapeMarkup, messageText, plainField } from '../Common/text';
 import type { fn_User } from '../Common/User';
@@ -195,8 +196,8 @@ export class fn_FundAllocationWithdrawalViewModel {
     });
   }
 
-  /** Whole paise; nothing while none can be read. */
-  get balance(): number | undefined {
+  /** Nothing while none can be read. */
+  get balance(): Paise | undefined {
     return roundPaise(this.From.chosen?.Balance, Math.floor);
   }
 

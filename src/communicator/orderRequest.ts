@@ -1,5 +1,8 @@
+import type { Paise, Rupees } from '../Common/numbers';
+import type { MappedSegmentId, SegmentId } from '../Common/segments';
 import type { Awaited } from './delivery';
 import type { Figure } from './records';
+import type { Id } from './scrip';
 
 /**
  * `OEREQ`: a new order, a modification or a cancellation on its way to the trading service.
@@ -12,14 +15,14 @@ export class fn_OrderEntryRequest implements Awaited {
   Symbol = '';
   Series = '';
   ExpDate = '';
-  StrikePrice: Figure = '';
+  StrikePrice: Rupees<Figure> = '';
   OptionType = '';
   /** 1 limit, 2 market, 3 stop-loss, 4 stop-loss market, 11 call auction. */
   OrderType: Figure = '';
   Qty: Figure = '';
-  Price: Figure = '';
+  Price: Rupees<Figure> = '';
   DiscQty: Figure = '';
-  TriggerPrice: Figure = '';
+  TriggerPrice: Rupees<Figure> = '';
   /** "M", "D", "MF", "PT", "AM", "AD", "MP" or "B". */
   ProductType = '';
   Validity: Figure = '';
@@ -27,11 +30,11 @@ export class fn_OrderEntryRequest implements Awaited {
   ProtPerc: Figure = '';
   DecimalLocator: Figure = 100;
   InstrumentID = '';
-  MapMktSegID: Figure = '';
-  MarketSegID: Figure = '';
+  MapMktSegID: Id<MappedSegmentId> = '';
+  MarketSegID: Id<SegmentId> = '';
   ClientOrderNumber: Figure = '';
   MarketLot: Figure = '';
-  PriceTick: Figure = '';
+  PriceTick: Paise<Figure> = '';
   TokenNo: Figure = '';
   AMOID = '';
   ExchangeOrderNo: Figure = '';
@@ -53,7 +56,7 @@ export class fn_OrderEntryRequest implements Awaited {
   MPMFFlag: Figure = '';
   SPOSType: Figure = '';
   POSType = '';
-  MPFirstLegPrice: Figure = '';
+  MPFirstLegPrice: Rupees<Figure> = '';
   TimeField = '';
   IsSpread = false;
   FIILimit: Figure = '';
@@ -61,12 +64,12 @@ export class fn_OrderEntryRequest implements Awaited {
   isSOR = false;
   /** Cancel on logout: 2 on, 1 off. */
   COL = 1;
-  ProfitOrderPrice: Figure = '';
+  ProfitOrderPrice: Rupees<Figure> = '';
   TrailingSL = false;
-  SLJumpPrice: Figure = '';
-  LTPJumpPrice: Figure = '';
-  SLOrderPrice: Figure = '';
-  SLTriggerPrice: Figure = '';
+  SLJumpPrice: Rupees<Figure> = '';
+  LTPJumpPrice: Rupees<Figure> = '';
+  SLOrderPrice: Rupees<Figure> = '';
+  SLTriggerPrice: Rupees<Figure> = '';
   BracketOrderId: Figure = '';
   LegIndicator: Figure = '';
   BOGatewayOrderNo: Figure = '';

@@ -1,5 +1,5 @@
 import { Constants } from '../Common/constants';
-import { enteredNumber, fixed, readNumber } from '../Common/numbers';
+import { enteredNumber, fixed, type Paise, type Rupees, readNumber } from '../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../Common/segments';
 import { depthDecimals, pricesOn } from '../Common/segmentTerms';
 import type { Id } from './scrip';
@@ -7,13 +7,13 @@ import type { Id } from './scrip';
 const NORMAL_LOCATOR = 100;
 
 /** A scaled value with its decimals; halves are rounded away from zero on the whole number that travelled. */
-export function scaledText(value: number, locator: number, decimals: number): string {
+export function scaledText(value: Paise, locator: number, decimals: number): Rupees<string> {
   const unit = 10 ** decimals;
   return fixed(roundAway(value / (locator / unit)) / unit, decimals);
 }
 
 /** As `scaledText`; empty for nothing, zero and less. */
-export function PriceFormatter(value: number, locator: number, decimals: number): string {
+export function PriceFormatter(value: Paise, locator: number, decimals: number): Rupees<string> {
   return value > 0 ? scaledText(value, locator, decimals) : '';
 }
 
@@ -37,13 +37,17 @@ function trailingZeros(locator: number): number {
 }
 
 /** A depth price in rupees, written again with the decimals of its segment. */
-export function GetPreciseValue(price: string, segmentId: SegmentId, locator: number): string {
+export function GetPreciseValue(price: Rupees<string>, segmentId: SegmentId, locator: number): string {
   const value = Number.parseFloat(price);
   return value > 0 ? fixed(value, depthDecimals(segmentId, locator)) : price;
 }
 
 /** A price of an order message in rupees; nothing gives "0.00". */
-export function ConvertToRsDL(price: string, decimalLocator: string, segmentId: SegmentId | string): string {
+export function ConvertToRsDL(
+  price: Paise<string>,
+  decimalLocator: string,
+  segmentId: SegmentId | string,
+): string {
   const value = Number.parseInt(price, 10);
   if (Number.isNaN(value)) return '0.00';
   const locator = Number.parseInt(decimalLocator, 10) || NORMAL_LOCATOR;
@@ -54,7 +58,7 @@ export function ConvertToRsDL(price: string, decimalLocator: string, segmentId: 
  * A price in rupees as the whole number that an order carries. What is no number fails, so that no order is
  * built of it: 0 would be a market order.
  */
-export function CalculateFinalPrice(price: Id, decimalLocator: Id): string {
+export function CalculateFinalPrice(price: Rupees<Id>, decimalLocator: Id): Paise<string> {
   return scaled(price, enteredNumber(decimalLocator) === 0 ? NORMAL_LOCATOR : decimalLocator);
 }
 

@@ -1,3 +1,4 @@
+import type { Paise, Rupees } from '../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../Common/segments';
 
 /** Ids and tokens arrive as texts or numbers; `sameId` compares them. */
@@ -38,12 +39,12 @@ export class fn_Scrip {
   OptionType = '';
   MarketLot = '';
   /** In the scaled unit of the scrip's prices. */
-  PriceTick = '';
+  PriceTick: Paise<string> = '';
   SecurityDesc = '';
   MWSecurityDesc = '';
   MWSecurityDescShort = '';
   /** In rupees. */
-  StrikePrice = '';
+  StrikePrice: Rupees<string> = '';
   DecimalLocator = '';
   PriceFormat = '';
   ISIN = '';

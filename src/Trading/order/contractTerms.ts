@@ -1,11 +1,13 @@
 import { Constants } from '../../Common/constants';
+import type { Paise } from '../../Common/numbers';
+import type { Id } from '../scrips/scrip';
 import type { Entered, Flag } from './orderDetails';
 
 /** What belongs to one contract: none of it may go into an order for the next, its prices least of all. */
 export class ContractTerms {
   SelToken: Entered = '';
   /** In units of 1 / locator. */
-  SelPriceTick: Entered = '';
+  SelPriceTick: Paise<Id> | undefined = '';
   SelDecimalloc = Constants.C_V_NORMAL_DECIMALLOCATOR;
   IsSpread: Flag = false;
   FIILimit: Entered = '';

@@ -1,5 +1,6 @@
-import { enteredNumber, numberOr } from '../../Common/numbers';
+import { enteredNumber, numberOr, type Paise } from '../../Common/numbers';
 import { RoundNearestPriceTick } from '../scrips/prices';
+import type { Id } from '../scrips/scrip';
 import type { Entered } from './orderDetails';
 
 /**
@@ -9,7 +10,7 @@ import type { Entered } from './orderDetails';
  * in units of 1 / locator. Where quotes are missing there is nothing to derive from: the price is then 0.
  */
 export interface PriceGrid {
-  priceTick: Entered;
+  priceTick: Paise<Id> | undefined;
   decimalLocator: number;
 }
 

@@ -1,5 +1,7 @@
 import { fn_HashTable } from '../../Common/HashTable';
+import type { Paise, Rupees } from '../../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../../Common/segments';
+import type { Id } from '../scrips/scrip';
 
 /** A value as a form or a book holds it: "1,500", 1500, or nothing. */
 export type Entered<Number extends number = number> = string | Number | undefined;
@@ -22,7 +24,7 @@ export interface OrderDetailValues {
   MapMarketSegmentId: Entered<MappedSegmentId>;
   SelToken: Entered;
   SelMarketLot: Entered;
-  SelPriceTick: Entered;
+  SelPriceTick: Paise<Id> | undefined;
   SelDecimalloc: Entered;
 
   /** "RL", "RL MKT", "SL", "SL MKT" or "CA". */
@@ -35,8 +37,8 @@ export interface OrderDetailValues {
   SelProduct: string;
   SelQty: Entered;
   SelDiscQty: Entered;
-  SelPrice: Entered;
-  SelTriggerPrice: Entered;
+  SelPrice: Rupees<Id> | undefined;
+  SelTriggerPrice: Rupees<Id> | undefined;
   SelProdPer: Entered;
   SelCOL: Flag;
   SelMPMFFlag: Entered;

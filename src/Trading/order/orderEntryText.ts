@@ -1,4 +1,5 @@
 import { Constants } from '../../Common/constants';
+import type { Paise } from '../../Common/numbers';
 import { tagValue } from '../../Common/text';
 import { firstInstrument } from '../exchange/firstInstrument';
 import type { fn_Scrip, Id } from '../scrips/scrip';
@@ -23,7 +24,7 @@ export interface OrderEntryValues {
   MarketLot: Id;
   /** Empty lets order entry choose. */
   Qty: Id;
-  PriceTick: Id;
+  PriceTick: Paise<Id>;
   /** Where a buy order starts: the best offer, or the price of the order that is modified. */
   SellPrice: Id;
   /** Where a sell order starts. */

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { decimalPlaces, enteredNumber, fixed, priceUnits, sameId } from '../../Common/numbers';
+import { decimalPlaces, enteredNumber, fixed, type Paise, priceUnits, sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import type { Entered, OrderDetails, OrderDetailValues } from '../order/orderDetails';
 import { GetPriceFormatter, GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
@@ -124,7 +124,7 @@ function readAmount(entered: Entered) {
   };
 }
 
-function rupees(units: number, locator: number, segment: SegmentId): string {
+function rupees(units: Paise, locator: number, segment: SegmentId): string {
   return fixed(units / locator, GetPriceFormatter(locator, segment));
 }
 

@@ -1,4 +1,4 @@
-import { readNumber } from '../../Common/numbers';
+import { type Rupees, readNumber } from '../../Common/numbers';
 import { FormatNumber } from './prices';
 
 /** A server's figure in another form; what is no number stays as it was written. */
@@ -15,10 +15,10 @@ export const withSign = (figure: string): string =>
   figure.replace(/^\(?(?=[\d.,]*[1-9])/, '$&+').replace(/^(\(?)-(?=\d)(?![\d.,]*[1-9])/, '$1');
 
 /** "₹1,24,310.50", for sums on top and at the foot. */
-export const rupees = (amount: number): string =>
+export const rupees = (amount: Rupees): string =>
   amount < 0 ? `-₹${FormatNumber(-amount, 2)}` : `₹${FormatNumber(amount, 2)}`;
 
-export const signedRupees = (amount: number): string => `${amount > 0 ? '+' : ''}${rupees(amount)}`;
+export const signedRupees = (amount: Rupees): string => `${amount > 0 ? '+' : ''}${rupees(amount)}`;
 
 /** "+1.21%" of the whole; a dash where there is no whole. */
 export const percentOf = (part: number, whole: number): string =>

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { numberOr } from '../../Common/numbers';
+import { numberOr, type Paise, type Rupees } from '../../Common/numbers';
 import { pricesOn } from '../../Common/segmentTerms';
 import type { fn_Scrip, Id } from './scrip';
 import { GetMktSegmentsHavingLots, type MappedSegmentId, type SegmentId } from './segments';
@@ -35,7 +35,11 @@ export function GetPriceFormatterFromDecimalLocator(decimalLocator: number | und
 }
 
 /** A scaled price in rupees, with the decimals of its segment. */
-export function ConvertToRe(price: Id | undefined, segmentId: MappedSegmentId, decimalLocator?: Id): string {
+export function ConvertToRe(
+  price: Paise<Id> | undefined,
+  segmentId: MappedSegmentId,
+  decimalLocator?: Id,
+): string {
   if (price === undefined || price === '') return '0.00';
   const divisor = divisorOf(segmentId, decimalLocator);
   return (Number(price) / divisor).toFixed(GetPriceFormatterWithDLAndMksSegID(divisor, segmentId));
@@ -48,7 +52,7 @@ export function divisorOf(segmentId: MappedSegmentId, decimalLocator: Id | undef
 }
 
 /** Paise to rupees. */
-export function ConvertToReWithPrice(price: Id | undefined): string {
+export function ConvertToReWithPrice(price: Paise<Id> | undefined): Rupees<string> {
   return price === undefined || price === '' ? '0.00' : (Number(price) / 100).toFixed(2);
 }
 
@@ -99,8 +103,8 @@ function roundTo(format: string, value: number): number {
   return Math.round(value * scale) / scale;
 }
 
-/** Price and tick in the same unit; without a tick every price is allowed. */
-export function RoundNearestPriceTick(value: number, tick: number): number {
+/** Without a tick every price is allowed. */
+export function RoundNearestPriceTick(value: Rupees, tick: Rupees): Rupees {
   if (!(tick > 0)) return value;
   const ticksInOne = 1 / tick;
   return Math.round(Number((value * ticksInOne).toPrecision(15))) / ticksInOne;

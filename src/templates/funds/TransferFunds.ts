@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import type { Paise } from '../../Common/numbers';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
 import { checked, markup, placeholder, slideBox, titleBar } from '../../framework';
 import { ALLOCATION } from '../../PaymentGateway/balances';
@@ -42,7 +43,7 @@ export const TransferFunds = (scope: TransferFundsScope): TemplateResult => {
   `;
 };
 
-const figure = (label: string, paise: number | undefined) =>
+const figure = (label: string, paise: Paise | undefined) =>
   html`<span><small>${label}</small><strong>${paise === undefined ? '–' : rupees(paise / 100)}</strong></span>`;
 
 function payFoot({ TBAModel: model }: TransferFundsScope): TemplateResult {
