@@ -109,25 +109,22 @@ export function pricesOn(segmentId: SegmentId | MappedSegmentId): Prices | undef
   return pricesById.get(segmentId);
 }
 
-/** By market id. */
 export function usualLocator(segmentId: SegmentId): number {
   const [{ locator }] = termsById.get(segmentId) ?? UNKNOWN;
   return locator;
 }
 
-/** By market id. */
 export function newOrderLocator(segmentId: SegmentId): number {
   const [{ inOrders }] = termsById.get(segmentId) ?? UNKNOWN;
   return inOrders;
 }
 
-/** By market id. */
 export function isCurrency(segmentId: SegmentId): boolean {
   const [{ decimals }] = termsById.get(segmentId) ?? UNKNOWN;
   return decimals === ofCurrency;
 }
 
-/** Of a price in the depth, by market id. */
+/** Of a price in the depth. */
 export function depthDecimals(segmentId: SegmentId, locator: number): number {
   const [{ depth, locator: usual }] = termsById.get(segmentId) ?? UNKNOWN;
   return depth(String(locator), usual);
@@ -143,7 +140,6 @@ export function validityOn(segmentId: SegmentId, code: number, reader: 'books' |
   return (segmentId === Constants.C_V_BSE_CASH ? BSE_VALIDITIES : VALIDITIES)[code] ?? '';
 }
 
-/** Market ids. */
 export function lotSegments(use: LotUse): SegmentId[] {
   return [...termsById].filter(([, [, , , lots = '']]) => lots.split(' ').includes(use)).map(([id]) => id);
 }

@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { TradingGlobal } from '../tradingMethods';
 import { ConvertToMappedSegmentMobile, FormatScripDescMktInquiry, type ScripFields } from './descriptions';
+import { ConvertToReWithPrice } from './prices';
 import { fn_Scrip, sameScrip, scripKey } from './scrip';
 import { GetExpiryDate, GetInstrName, GetOptionType, GetSeries, GetStrikePrice } from './scripFields';
+import { GetExchangeName } from './segments';
 
 const { ConvertScripDetailStringToObj, FormatScripDescForMW, FormatScripDisplayName, GetScripDescForMW } =
   TradingGlobal.TradingMethods;
@@ -13,6 +15,17 @@ test('scrips are told apart by segment and token, however they arrived', () => {
   expect(reliance).toEqual({ IsGlobal: '0', MktSegId: 1, Token: '2885', MapMktSegId: 1 });
   expect(sameScrip(reliance, { MktSegId: '1', Token: 2885 })).toBe(true);
   expect(sameScrip(reliance, scripKey(3, 2885))).toBe(false);
+});
+
+test('the compiler refuses a segment by its other id, and rupees for paise', () => {
+  const { MktSegId, MapMktSegId } = scripKey(3, 500325);
+  expect(GetExchangeName(MktSegId)).toBe('BSE');
+  // @ts-expect-error
+  expect(GetExchangeName(MapMktSegId)).toBe('NCDEX');
+  const strike = ConvertToReWithPrice('125000');
+  expect(strike).toBe('1250.00');
+  // @ts-expect-error
+  expect(ConvertToReWithPrice(strike)).toBe('12.50');
 });
 
 test.each([
