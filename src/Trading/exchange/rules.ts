@@ -31,6 +31,25 @@ export type FieldSwitches = fn_HashTable<boolean> & {
   readonly items: { [Name in FieldSwitch]?: boolean };
 };
 
+/** The fields that the order form has, as far as an exchange decides. */
+export type Fields = { readonly [Name in FieldSwitch]?: boolean };
+
+/** The prices of an order at the moment its protection percentage is asked for. */
+export interface ProtectedOrder {
+  price: Entered;
+  legPrice: Entered;
+  product: string;
+}
+
+export interface ProtectionField {
+  /** Whether the form has the field; without an answer `FieldsOf` says so. */
+  shown?: boolean;
+  /** Shown to the client as what applies. */
+  limit: Entered;
+  /** Goes into an empty protection entry. */
+  proposed: Entered;
+}
+
 /** A percentage is empty where none applies. */
 export type ProtectionDetails = [
   switches: FieldSwitches,
@@ -72,11 +91,24 @@ export interface ExchangeRules {
   readonly dcMapMarketSegementId: fn_HashTable<MappedSegmentId>;
   readonly dcEnableDisableFields: FieldSwitches;
 
-  EnableDisable(instrument: string): FieldSwitches;
+  /** What an order form has with these choices, whatever was chosen before them. */
+  FieldsOf(instrument: string, orderType: string, validity: string): Fields;
+  ProtectionOf(
+    mappedSegmentId: Entered<MappedSegmentId>,
+    segmentId: Entered<SegmentId>,
+    order: ProtectedOrder,
+  ): ProtectionField;
+
   /** The three lists arrive joined by "$". */
   PopulateValidity(validities: string): void;
   PopulateProductTypes(products: string): void;
   PopulateOrderTypes(orderTypes: string): void;
+
+  /**
+   * The same by one dictionary for all forms, in which each call leaves what it does not decide. No screen uses
+   * them yet.
+   */
+  EnableDisable(instrument: string): FieldSwitches;
   GetDetailsForOrderType(orderType: string, instrument: string): FieldSwitches;
   GetDetailsForValidity(validity: string, instrument: string, orderType: string): FieldSwitches;
   GetDetailsForMktProtPerc(

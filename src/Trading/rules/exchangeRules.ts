@@ -8,8 +8,12 @@ import { newOrderLocator } from '../../Common/segmentTerms';
 import type {
   AuctionSession,
   ExchangeRules,
+  FieldSwitch,
   FieldSwitches,
+  Fields,
+  ProtectedOrder,
   ProtectionDetails,
+  ProtectionField,
   ScripSelection,
 } from '../exchange/rules';
 import { GetMktStatusDesc } from '../exchange/statusTexts';
@@ -45,6 +49,14 @@ const FORM: Switches = {
   hasStrikePrice: true,
 };
 
+/** Changes the named fields; one without a value stays as it is. */
+function turn(fields: Switches, switches: Switches): void {
+  for (const name in switches) {
+    const isOn = switches[name as FieldSwitch];
+    if (isOn !== undefined) fields[name as FieldSwitch] = isOn;
+  }
+}
+
 /** The rules of one exchange for one login, by its table. */
 export class fn_ExchangeRules implements ExchangeRules {
   readonly ArrInst: string[];
@@ -58,6 +70,8 @@ export class fn_ExchangeRules implements ExchangeRules {
   readonly dcDecimalLoc = new fn_HashTable<number>();
   readonly dcMapMarketSegementId = new fn_HashTable<MappedSegmentId>();
   readonly dcEnableDisableFields = new fn_HashTable<boolean>() as FieldSwitches;
+  /** What a form has before anything is chosen. */
+  private readonly start: Switches;
 
   /** Status flags as received, by segment and market type. */
   private readonly flags: Record<string, string | undefined> = {};
@@ -72,11 +86,28 @@ export class fn_ExchangeRules implements ExchangeRules {
       this.dcMapMarketSegementId.Add(segment, GetMappedMarketSegmentId(segment));
     }
     for (const segment of table.statusOf) this.dcDecimalLoc.Add(segment, newOrderLocator(segment));
-    this.switch({ ...FORM, ...table.firstSwitches, hasCutOff: false });
+    this.start = { ...FORM, ...table.firstSwitches, hasCutOff: false };
+    this.switch(this.start);
+  }
+
+  FieldsOf(instrument: string, orderType: string, validity: string): Fields {
+    const fields = { ...this.start };
+    turn(fields, this.withInstrument(instrument));
+    turn(fields, this.withOrderType(orderType, instrument));
+    turn(fields, this.withValidity(validity, instrument, orderType));
+    return fields;
+  }
+
+  ProtectionOf(
+    mappedSegmentId: Entered<MappedSegmentId>,
+    segmentId: Entered<SegmentId>,
+    order: ProtectedOrder,
+  ): ProtectionField {
+    return protectionField(this.table.protection, order, segmentId, mappedSegmentId);
   }
 
   EnableDisable(instrument: string): FieldSwitches {
-    return this.switch(this.table.fields[instrument] ?? this.table.otherFields ?? {});
+    return this.switch(this.withInstrument(instrument));
   }
 
   PopulateValidity(validities: string): void {
@@ -92,21 +123,11 @@ export class fn_ExchangeRules implements ExchangeRules {
   }
 
   GetDetailsForOrderType(orderType: string, instrument: string): FieldSwitches {
-    if (this.table.ignoresOrderType?.(orderType, instrument)) return this.dcEnableDisableFields;
-    return this.switch({
-      hasTriggerPrice: orderType === 'SL',
-      hasDiscQty: this.table.disclosing.withOrderType(orderType, instrument),
-    });
+    return this.switch(this.withOrderType(orderType, instrument));
   }
 
   GetDetailsForValidity(validity: string, instrument: string, orderType: string): FieldSwitches {
-    const { table } = this;
-    const isEquityGtd = table.orders.equityGtd && validity === Constants.C_S_VALUE_EQUITY_GTD;
-    return this.switch({
-      hasDay: validity === 'GTD' || isEquityGtd === true,
-      hasDiscQty: table.disclosing.withValidity(validity, instrument, orderType),
-      hasCOL: table.cancelsOnLogout?.(instrument) ? validity === 'DAY' : undefined,
-    });
+    return this.switch(this.withValidity(validity, instrument, orderType));
   }
 
   GetDetailsForMktProtPerc(
@@ -117,7 +138,7 @@ export class fn_ExchangeRules implements ExchangeRules {
     product: string,
   ): ProtectionDetails {
     const order = { price, legPrice: secondLegPrice, product };
-    const field = protectionField(this.table.protection, order, segmentId, mappedSegmentId);
+    const field = this.ProtectionOf(mappedSegmentId, segmentId, order);
     return [this.switch({ hasProdPer: field.shown }), field.limit, field.proposed];
   }
 
@@ -158,7 +179,28 @@ export class fn_ExchangeRules implements ExchangeRules {
     return NO_STATUS;
   }
 
-  /** Changes the named switches; one without a value stays as it is. */
+  private withInstrument(instrument: string): Switches {
+    return this.table.fields[instrument] ?? this.table.otherFields ?? {};
+  }
+
+  private withOrderType(orderType: string, instrument: string): Switches {
+    if (this.table.ignoresOrderType?.(orderType, instrument)) return {};
+    return {
+      hasTriggerPrice: orderType === 'SL',
+      hasDiscQty: this.table.disclosing.withOrderType(orderType, instrument),
+    };
+  }
+
+  private withValidity(validity: string, instrument: string, orderType: string): Switches {
+    const { table } = this;
+    const isEquityGtd = table.orders.equityGtd && validity === Constants.C_S_VALUE_EQUITY_GTD;
+    return {
+      hasDay: validity === 'GTD' || isEquityGtd === true,
+      hasDiscQty: table.disclosing.withValidity(validity, instrument, orderType),
+      hasCOL: table.cancelsOnLogout?.(instrument) ? validity === 'DAY' : undefined,
+    };
+  }
+
   private switch(switches: Switches): FieldSwitches {
     for (const [name, isOn] of Object.entries(switches))
       if (isOn !== undefined) this.dcEnableDisableFields.Add(name, isOn);

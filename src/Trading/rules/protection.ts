@@ -2,14 +2,8 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, sameId } from '../../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../../Common/segments';
+import type { ProtectedOrder, ProtectionField } from '../exchange/rules';
 import type { Entered } from '../order/orderDetails';
-
-/** The prices of an order at the moment its protection percentage is asked for. */
-export interface ProtectedOrder {
-  price: Entered;
-  legPrice: Entered;
-  product: string;
-}
 
 /** When an exchange takes a market protection percentage and what the form proposes for it. */
 export interface Protection {
@@ -18,13 +12,6 @@ export interface Protection {
   takes?(order: ProtectedOrder): boolean;
   /** Else 0. */
   proposesPreference?: true;
-}
-
-export interface ProtectionField {
-  /** Whether the form shows the field; without an answer it stays as it is. */
-  shown?: boolean;
-  limit: Entered;
-  proposed: Entered;
 }
 
 const isAbsent = (price: Entered): boolean => price === undefined || price === null;
