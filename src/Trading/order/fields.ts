@@ -2,19 +2,25 @@ import type { Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
-import { fixed, sameId } from '../../Common/numbers';
+import { fixed, numberOr, sameId } from '../../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import type { DatePickerOptions } from '../../framework/types';
 import { countsLots } from '../exchange/lotSizes';
-import type { FieldSwitches } from '../exchange/rules';
+import type { FieldSwitches, Fields } from '../exchange/rules';
 import type { ClosedPosition } from '../positions/closing';
 import { fn_Scrip, type ScripId } from '../scrips/scrip';
 import { ContractFields } from './contractTerms';
 import type { Faults } from './faults';
 import { type Entered, type OrderDetails, orderDetails } from './orderDetails';
-import { IsSecondaryValidation, ReturnPrecisionForPrice } from './orderForm';
+import {
+  DisplayMarginDD,
+  IsSecondaryValidation,
+  OrderTypeEnableDisable,
+  ReturnPrecisionForPrice,
+} from './orderForm';
 import {
   GetOrderTypeMapped,
+  GetOrderTypeModified,
   isAtMarket,
   needsPrice,
   type OfferedOrderType,
@@ -28,6 +34,13 @@ export interface SentOrder {
   end?: Ending['end'];
   /** The client has read so over a form that began anew. */
   isTold?: true;
+}
+
+/** Buy-in auctions take sell orders and sell-out auctions buy orders; in their trading both sides meet. */
+export function oneSideOf(instrument: string): 'BUY' | 'SELL' | undefined {
+  const { C_S_INSTRUMENT_AUCBI_TEXT: buyIn, C_S_INSTRUMENT_AUCSO_TEXT: sellOut } = Constants;
+  if (instrument === buyIn) return 'SELL';
+  return instrument === sellOut ? 'BUY' : undefined;
 }
 
 /** The state of one order. Handlers of the form, quotes and replies change it; the form shows it. */
@@ -72,25 +85,7 @@ export class OrderFields extends ContractFields {
   IsGTD = false;
   datePickerObj: Pick<DatePickerOptions, 'from' | 'to'> | undefined;
 
-  /** What the client may change. */
-  hasBuySell = true;
-  hasOrderType = true;
-  hasProductType = true;
-  hasValidity = true;
-  hasQty = true;
-  hasCOL = false;
-  hasCOLEnabled = false;
-  hasMargin = false;
-  hasMPOrderType = false;
-  hasMPPrice = true;
-  hasMPTriggerPrice = true;
-  hasProfitOrderPrice = true;
-  hasTrailingSL = true;
-  hasSLJumpPrice = false;
-  hasLTPJumpPrice = false;
-  private takesPrice = true;
   private takesProtection = false;
-  private takesDisclosed = true;
   dcEnableDisableFields = new fn_HashTable<boolean>() as FieldSwitches;
 
   LTP: Entered = 0;
@@ -155,6 +150,16 @@ export class OrderFields extends ContractFields {
   /** The contract, the side and the product are those of an order or a position. */
   get isBound(): boolean {
     return this.changesOrder || this.closesPosition;
+  }
+
+  /** One that another screen opens. By hand the client chooses all of it himself. */
+  get isAuction(): boolean {
+    return !this.isManual && this.SelInstrument.startsWith('AUC');
+  }
+
+  /** Of a margin-plus order that has traded only its stop loss is left. */
+  get changesStopLoss(): boolean {
+    return this.isMarginPlus && this.ModifyFlag;
   }
 
   get countsLots(): boolean {
@@ -252,16 +257,99 @@ export class OrderFields extends ContractFields {
     this.limitPrice = price;
   }
 
+  /** What the exchange has with these choices. */
+  private get fields(): Fields {
+    const rules = Global.ExchManager?.GetCurrentExchange(this.SelExchange);
+    return rules?.FieldsOf(this.SelInstrument, this.SelOrderTypes, this.SelValidity) ?? {};
+  }
+
+  /** The exchange's code for the order that is changed, as it stands. */
+  private get standingType(): string {
+    return GetOrderTypeMapped(GetOrderTypeModified(this.OEJSONData.OrderType ?? ''));
+  }
+
+  /** Legs of a bracket order that are done can no longer be changed; until the first one is, all are open. */
+  private isLegOpen(leg: number): boolean {
+    if (!this.isBracket || !this.ModifyFlag) return true;
+    const open = numberOr(this.OEJSONData.BracketOrderModifyBit, 0);
+    return (open & (leg | Constants.C_V_BRACKET_ORDER_MODIFY_LEG1_MASKBIT)) !== 0;
+  }
+
+  private get isStopLossOpen(): boolean {
+    return this.isLegOpen(Constants.C_V_BRACKET_ORDER_MODIFY_LEG2_MASKBIT);
+  }
+
+  get hasBuySell(): boolean {
+    const isOneSided = this.isAuction && oneSideOf(this.SelInstrument) !== undefined;
+    return !this.isBound && !isOneSided && this.fields.hasBuySell !== false;
+  }
+
+  get hasProductType(): boolean {
+    return !this.isBound && this.fields.hasProductType !== false;
+  }
+
+  get hasOrderType(): boolean {
+    if (this.isMarginPlus || this.isAuction) return false;
+    if (!this.changesOrder) return this.fields.hasOrderType !== false;
+    const isKept = this.isBracket || this.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT;
+    return !isKept && OrderTypeEnableDisable(this.standingType, this.MarketSegmentId);
+  }
+
+  get hasValidity(): boolean {
+    const isKept = this.isBracket || this.isAuction || this.changesStopLoss;
+    return !isKept && this.fields.hasValidity !== false;
+  }
+
+  get hasQty(): boolean {
+    return !this.changesStopLoss && this.isLegOpen(Constants.C_V_BRACKET_ORDER_MODIFY_LEG1_MASKBIT);
+  }
+
+  get hasMargin(): boolean {
+    return DisplayMarginDD(this.SelExchange);
+  }
+
+  get hasCOL(): boolean {
+    return !this.isBracket && this.fields.hasCOL === true;
+  }
+
+  get hasCOLEnabled(): boolean {
+    return !this.isFrom(Constants.C_V_ORDERBOOK_PAGENO) && this.fields.hasCOLEnabled === true;
+  }
+
+  get hasMPOrderType(): boolean {
+    return this.isMarginPlus && !(this.ModifyFlag && this.standingType !== 'SL');
+  }
+
+  get hasMPPrice(): boolean {
+    return this.isStopLossOpen && !isAtMarket(this.SelMPOrderTypeMod);
+  }
+
+  get hasMPTriggerPrice(): boolean {
+    return this.isStopLossOpen && this.SelMPOrderType === 'SL';
+  }
+
+  get hasProfitOrderPrice(): boolean {
+    return this.isLegOpen(Constants.C_V_BRACKET_ORDER_MODIFY_LEG3_MASKBIT);
+  }
+
+  get hasTrailingSL(): boolean {
+    return this.isStopLossOpen;
+  }
+
+  get hasSLJumpPrice(): boolean {
+    return this.SelTrailingSL;
+  }
+
+  get hasLTPJumpPrice(): boolean {
+    return this.SelTrailingSL && Global.User.IsJumpBothLTPAndTrigPrice;
+  }
+
   get isLimitOrder(): boolean {
     return !this.isMarginPlus && !isAtMarket(this.SelOrderTypeMod) && !this.isAtCutOff;
   }
 
   get hasPrice(): boolean {
-    return this.takesPrice && this.isLimitOrder;
-  }
-
-  set hasPrice(takesPrice: boolean) {
-    this.takesPrice = takesPrice;
+    return this.isLimitOrder && this.isLegOpen(Constants.C_V_BRACKET_ORDER_MODIFY_LEG1_MASKBIT);
   }
 
   get hasTriggerPrice(): boolean {
@@ -269,13 +357,8 @@ export class OrderFields extends ContractFields {
   }
 
   get hasDiscQty(): boolean {
-    const isHeld = this.hasSecondLeg || this.SelValidity === Constants.C_S_VALUE_IOC;
     const isStopLoss = this.hasTriggerPrice && IsSecondaryValidation(this.MarketSegmentId, '2');
-    return this.takesDisclosed && !isHeld && !isStopLoss;
-  }
-
-  set hasDiscQty(takesDisclosed: boolean) {
-    this.takesDisclosed = takesDisclosed;
+    return !this.hasSecondLeg && !this.isAuction && !isStopLoss && this.fields.hasDiscQty === true;
   }
 
   get hasDay(): boolean {

@@ -355,6 +355,19 @@ describe('A pending order that is changed', () => {
     expect(await send(form)).toMatchObject({ 64: '521', 22: '2', 21: '0' });
   });
 
+  test('is a bid: it goes on offering its order type, which a new one does not', async () => {
+    const offer = orders.scrip({ segment: 33 });
+    expect((await orders.open(offer)).hasOrderType).toBe(false);
+    const { last: price } = orders.broker.world.quote(offer);
+    const form = orders.blank();
+    form.PopulateOE(bookText({ scrip: offer, side: 'B', quantity: offer.lot, price, trigger: 0 } as Order));
+    for (const type of ['MARKET', 'LIMIT']) {
+      form.SelOrderTypeMod = type;
+      form.OnOrderTypesChange();
+      expect(form.hasOrderType).toBe(true);
+    }
+  });
+
   test.each(['0', '1'])('keeps the margin of an institution’s bid: %s', async (margin) => {
     Global.User.QuarnCategory = 5;
     const offer = orders.scrip({ segment: 33 });

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import type { FieldSwitch, FieldSwitches } from '../exchange/rules';
+import type { FieldSwitches } from '../exchange/rules';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { exchanges } from './session';
 
@@ -23,7 +23,6 @@ export function GetDetailsForInst(this: Order, exchange: string, instrument: str
   this.ArrOrderTypes = manager.PopulateOrderTypes(exchange, segment) ?? [];
   this.ArrMargin = manager.PopulateMarginDD();
   this.takeSwitches(manager.EnableDisable(exchange, instrument));
-  this.hasMargin = manager.DisplayMarginDD(exchange, instrument);
 }
 
 export function GetDetailsForOrderType(this: Order, orderType: string): void {
@@ -42,29 +41,13 @@ export function GetDetailsForValidity(this: Order, validity: string): void {
     this.SelDiscQty = this.SelQty;
 }
 
-const CHOICES = ['hasBuySell', 'hasOrderType', 'hasProductType', 'hasValidity'] as const;
-
 /** A field that is switched off loses its value; switched on again it starts empty. */
-const VALUES = [
-  ['hasQty', 'SelQty'],
-  ['hasPrice', 'SelPrice'],
-  ['hasDiscQty', 'SelDiscQty'],
-  ['hasProdPer', 'SelProdPer'],
-] as const;
-const CHANGEABLE: readonly FieldSwitch[] = ['hasPrice', 'hasDiscQty'];
-
-/** An order that is changed or closed keeps what its exchange does not let go of. */
 export function takeSwitches(this: Order, switches: FieldSwitches | undefined): void {
   if (!switches) return;
   this.dcEnableDisableFields = switches;
-  const isOn = (name: FieldSwitch) => switches.items[name] === true;
-  const keeps = this.isBound;
-  if (!keeps) for (const name of CHOICES) this[name] = isOn(name);
-  for (const [name, value] of VALUES) {
-    if (keeps && !CHANGEABLE.includes(name)) continue;
-    if (!isOn(name)) this[value] = undefined;
-    this[name] = isOn(name);
-  }
-  this.hasCOL = isOn('hasCOL');
-  this.hasCOLEnabled = isOn('hasCOLEnabled') && !this.isFrom(Constants.C_V_ORDERBOOK_PAGENO);
+  const { hasDiscQty, hasProdPer } = switches.items;
+  if (!hasDiscQty) this.SelDiscQty = undefined;
+  if (this.isBound) return;
+  if (!hasProdPer) this.SelProdPer = undefined;
+  this.hasProdPer = hasProdPer === true;
 }

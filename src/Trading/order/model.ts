@@ -60,7 +60,6 @@ export class fn_OrderEntryViewModel extends OrderFields {
   PopulateOE = edge('PopulateOE()', population.PopulateOE);
   Reset = edge('Reset()', population.Reset);
   SetAuctionFields = edge('SetAuctionFields()', population.SetAuctionFields);
-  fn_DisableFieldsForModify = population.fn_DisableFieldsForModify;
   takeRecommendedPrices = population.takeRecommendedPrices;
 
   // The instrument and its fields
@@ -121,7 +120,6 @@ export class fn_OrderEntryViewModel extends OrderFields {
 
   // Margin-plus and bracket orders
   fn_OnProductTypeChange = secondLeg.fn_OnProductTypeChange;
-  HoldForSecondLeg = secondLeg.HoldForSecondLeg;
   fn_CheckForMarginPlus = secondLeg.fn_CheckForMarginPlus;
   whileLegIsWanted = secondLeg.whileLegIsWanted;
   GetMarginPlusParamForOptions = secondLeg.GetMarginPlusParamForOptions;

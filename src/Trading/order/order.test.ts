@@ -330,6 +330,28 @@ describe('Only what the form shows is sent', () => {
     },
   );
 
+  test.each([
+    ['validity', 'type'],
+    ['type', 'validity'],
+  ] as const)('A stop loss on a BSE future discloses nothing: %s chosen before %s', async (...order) => {
+    const form = await orders.open(orders.scrip({ segment: 4, instrument: 'FUTIDX' }));
+    const choices = {
+      validity: () => {
+        form.SelValidity = 'GTD';
+        form.OnValidityChange();
+      },
+      type: () => {
+        form.SelOrderTypeMod = 'SL LMT';
+        form.OnOrderTypesChange();
+      },
+    };
+    for (const choice of order) choices[choice]();
+    form.OnQtyChange();
+    form.SelTriggerPrice = form.SellPrice.toFixed(form.Precision);
+    expect(form.hasDiscQty).toBe(false);
+    expect(await send(form)).toMatchObject({ 72: '3', 13: '0' });
+  });
+
   test('A limit order has no protection, whatever was chosen before', async () => {
     const form = await choose(orders.scrip(GOLD), { type: 'MARKET' });
     form.SelOrderTypeMod = 'LIMIT';

@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
 import { closedBy } from '../positions/closing';
 import { contractOf } from './contract';
-import { OrderFields } from './fields';
+import { OrderFields, oneSideOf } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import type { Entered } from './orderDetails';
 import { isInstitution } from './orderForm';
@@ -31,7 +31,7 @@ export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): v
     if (this.isSegmentAllowed) {
       takeTerms(this, order);
       if (this.changesOrder) takePendingOrder(this, order);
-      if (this.closesPosition) lockPosition(this, order);
+      if (this.closesPosition) takePosition(this, order);
       if (this.isFrom(Constants.C_V_RECOMMENDATION_PAGE)) takeRecommendation(this, order);
       if (this.SelInstrument.startsWith('AUC')) this.SetAuctionFields();
       if (bSendTLReq === undefined) this.FollowContract();
@@ -113,17 +113,9 @@ function takeProduct(order: Order, text: OrderText): void {
   order.OnProductTypeChange();
 }
 
-/** The contract, the side and the product of an order or a position stay. */
-export function fn_DisableFieldsForModify(this: Order): void {
-  this.hasBuySell = false;
-  this.hasProductType = false;
-}
-
-function lockPosition(order: Order, { positionType, position }: OrderText): void {
-  order.fn_DisableFieldsForModify();
+function takePosition(order: Order, { positionType, position }: OrderText): void {
   if (positionType !== undefined && position)
     order.closes = closedBy(order.SelOperation, positionType, position);
-  if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT) order.hasValidity = false;
 }
 
 /** An order that is shown whole hides nothing, also when its quantity changes. */
@@ -139,8 +131,6 @@ function takePendingOrder(order: Order, text: OrderText): void {
   order.ClientOrderNumber = text.ClientOrderNumber;
   order.OrderTime = text.OrderTime;
   order.SelDiscQty = disclosedPart(text);
-  order.hasOrderType = exchanges().OrderTypeEnableDisable(order.SelOrderTypes, order.MarketSegmentId);
-  order.fn_DisableFieldsForModify();
   if (order.hasDay) order.FillGTDDays();
   takeProtection(order, text);
   if (order.isFrom(Constants.C_V_GTDORDERBOOK_PAGENO)) return;
@@ -148,10 +138,8 @@ function takePendingOrder(order: Order, text: OrderText): void {
   if (order.isOn(Constants.C_V_OFS_IPO_BONDS)) takeBid(order, text);
   if (order.isMarginPlus) takeCoverLeg(order, text);
   if (order.isBracket) takeBracketLegs(order, text);
-  if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT) {
-    order.hasOrderType = false;
+  if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT)
     order.SelDiscQty = order.SelTriggerPrice = undefined;
-  }
 }
 
 /** 0 is the client's choice too, where the order is at market: others have none. */
@@ -177,12 +165,7 @@ function takeBid(order: Order, text: OrderText): void {
 /** What stands in the book is the stop loss of a first leg that is done. */
 function takeCoverLeg(order: Order, text: OrderText): void {
   order.SelMPOrderTypeMod = shownType(order, text.OrderType ?? '', numberOr(text.price, 0));
-  const isStopLoss = order.SelMPOrderType === 'SL';
-  if (isStopLoss) order.SelMPTriggerPrice = text.TriggerPrice;
-  order.hasMPOrderType = isStopLoss;
-  order.hasMPTriggerPrice = isStopLoss;
-  order.hasMPPrice = !isAtMarket(order.SelMPOrderTypeMod);
-  order.hasQty = order.hasDiscQty = order.hasValidity = order.hasOrderType = false;
+  if (order.SelMPOrderType === 'SL') order.SelMPTriggerPrice = text.TriggerPrice;
   order.SelDiscQty = 0;
   order.LegIndicator = text.LegIndicator;
   // the book tells the side of the stop loss; its prices lie around those of the first leg
@@ -192,7 +175,6 @@ function takeCoverLeg(order: Order, text: OrderText): void {
 
 const STOP_LOSS_WITH_LIMIT = 3;
 
-/** Legs that are done can no longer be changed. */
 function takeBracketLegs(order: Order, text: OrderText): void {
   const price = (value: Entered) => fixed(numberOr(value, 0), order.Precision);
   // one at market has a price in the book all the same
@@ -205,16 +187,7 @@ function takeBracketLegs(order: Order, text: OrderText): void {
   if (order.hasLTPJumpPrice) order.SelLTPJumpPrice = price(text.LTPJumpPrice);
   order.BracketOrderId = text.BracketOrderId;
   order.BOGatewayOrderNo = text.BOGatewayOrderNo;
-
-  const open = numberOr(text.BracketOrderModifyBit, 0);
-  const c = Constants;
-  const firstLeg = (open & c.C_V_BRACKET_ORDER_MODIFY_LEG1_MASKBIT) !== 0;
-  const stopLoss = firstLeg || (open & c.C_V_BRACKET_ORDER_MODIFY_LEG2_MASKBIT) !== 0;
-  order.hasOrderType = order.hasValidity = order.hasDiscQty = order.hasMPOrderType = false;
   order.SelDiscQty = undefined;
-  order.hasQty = order.hasPrice = firstLeg;
-  order.hasMPPrice = order.hasMPTriggerPrice = order.hasTrailingSL = stopLoss;
-  order.hasProfitOrderPrice = firstLeg || (open & c.C_V_BRACKET_ORDER_MODIFY_LEG3_MASKBIT) !== 0;
 }
 
 const LEGS_NOT_OFFERED =
@@ -249,14 +222,10 @@ export function takeRecommendedPrices(this: Order): void {
   if (stopLoss > 0 && this.isMarginPlus) this.SelMPTriggerPrice = price(stopLoss);
 }
 
-/** Buy-in auctions take sell orders and sell-out auctions buy orders, until the end of their session. */
+/** They stand until the end of their session. */
 export function SetAuctionFields(this: Order): void {
-  this.hasDiscQty = this.hasValidity = this.hasOrderType = false;
   this.SelDiscQty = 0;
   this.SelValidity = Constants.C_S_VALUE_EOS;
-  const c = Constants;
-  const isBuyIn = this.SelInstrument === c.C_S_INSTRUMENT_AUCBI_TEXT;
-  if (!isBuyIn && this.SelInstrument !== c.C_S_INSTRUMENT_AUCSO_TEXT) return;
-  this.SelOperation = this.SelBuySell = isBuyIn ? 'SELL' : 'BUY';
-  this.hasBuySell = false;
+  const side = oneSideOf(this.SelInstrument);
+  if (side) this.SelOperation = this.SelBuySell = side;
 }

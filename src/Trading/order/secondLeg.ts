@@ -21,22 +21,8 @@ import type { Entered } from './orderDetails';
 export function fn_OnProductTypeChange(this: Order): void {
   if (this.isMarginPlus) takeMarginPlus(this);
   if (this.isBracket) takeBracket(this);
-  const { items: switches } = this.dcEnableDisableFields;
-  this.hasOrderType = switches.hasOrderType === true;
-  this.hasValidity = switches.hasValidity === true;
-  this.hasDiscQty = switches.hasDiscQty === true;
-  this.hasCOL = switches.hasCOL === true;
-  this.hasPrice = true;
   this.EnbDisSubmit = true;
   this.RenewProtPerc();
-  this.HoldForSecondLeg();
-}
-
-/** Fields that an order with a second leg does not have, whatever the exchange offers for others. */
-export function HoldForSecondLeg(this: Order): void {
-  if (!this.hasSecondLeg) return;
-  if (this.isMarginPlus) this.hasOrderType = false;
-  else this.hasValidity = this.hasCOL = false;
 }
 
 function takeStopLoss(order: Order): void {
@@ -46,8 +32,6 @@ function takeStopLoss(order: Order): void {
   order.GetDetailsForValidity(order.SelValidity);
   order.SelMPOrderTypeMod = 'SL LMT';
   order.SelMPTriggerPrice = undefined;
-  order.hasMPPrice = true;
-  order.hasMPTriggerPrice = true;
   order.SelTriggerPrice = '';
   order.SelDiscQty = 0;
 }
@@ -56,7 +40,6 @@ function takeMarginPlus(order: Order): void {
   const price = order.firstLegPrice;
   takeStopLoss(order);
   order.SelMPPrice = price;
-  order.hasMPOrderType = true;
   order.SelProdPer = '';
 }
 
@@ -70,7 +53,6 @@ function takeBracket(order: Order): void {
   order.SelProfitOrderPrice = undefined;
   order.SelSLJumpPrice = undefined;
   order.SelLTPJumpPrice = undefined;
-  order.hasMPOrderType = false;
   const segment = numberOr(order.MapMarketSegmentId, 0);
   const trailing = numberOr(Global.User.TSLAllowed, 0);
   order.TrailingSLAllowed = segment !== 0 && (segment & trailing) === segment;

@@ -6,21 +6,15 @@ import type { fn_OrderEntryViewModel as Order } from './model';
 import { GetProductTypeValue } from './orderCodes';
 import type { Entered } from './orderDetails';
 import { isAtMarket } from './orderTypes';
-import { exchanges } from './session';
 
 /** What follows when the client chooses another order type, validity or product. */
 
 export function OnOrderTypesChange(this: Order): void {
-  const { SelOrderTypes: orderType, SelExchange, SelInstrument, MarketSegmentId, SelValidity } = this;
+  const { SelOrderTypes: orderType } = this;
   if (orderType === '') return;
   this.GetDetailsForOrderType(orderType);
-  const isStopLoss = orderType === 'SL';
-  this.SelTriggerPrice = isStopLoss ? fixed(0, this.Precision) : '';
-  const discloses = exchanges().IsPrimaryValidation(SelExchange, SelInstrument, MarketSegmentId, SelValidity);
-  if (!isStopLoss && discloses) this.hasDiscQty = true;
+  this.SelTriggerPrice = orderType === 'SL' ? fixed(0, this.Precision) : '';
   this.SelDiscQty = 0;
-  this.hasPrice = true;
-  this.HoldForSecondLeg();
   if (isAtMarket(this.SelOrderTypeMod)) this.SetProtPerc();
   if (this.isBracket) this.fn_ValidateProfitOrderPrice();
 }
@@ -33,7 +27,6 @@ export function OnValidityChange(this: Order): void {
   this.SelDay = '';
   this.SelDate = undefined;
   if (isGtd) this.FillGTDDays();
-  this.HoldForSecondLeg();
 }
 
 export function OnProductTypeChange(this: Order): void {
@@ -91,14 +84,10 @@ export function RenewProtPerc(this: Order): void {
 }
 
 export function OnMPOrderType(this: Order): void {
-  this.hasMPTriggerPrice = this.SelMPOrderType === 'SL';
   if (!this.hasMPTriggerPrice) this.SelMPTriggerPrice = 0;
-  this.hasMPPrice = !isAtMarket(this.SelMPOrderTypeMod);
   if (!this.hasMPPrice) this.SelMPPrice = fixed(0, this.Precision);
 }
 
 export function OnSelTrailingSLChange(this: Order): void {
-  this.hasSLJumpPrice = this.SelTrailingSL;
-  this.hasLTPJumpPrice = this.SelTrailingSL && Global.User.IsJumpBothLTPAndTrigPrice;
   if (!this.SelTrailingSL) this.SelSLJumpPrice = this.SelLTPJumpPrice = undefined;
 }

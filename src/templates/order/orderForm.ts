@@ -2,7 +2,7 @@ import { informationCircleOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { formatDate } from '../../Common/dates';
 import { validNumber } from '../../directives/inputFilters';
-import { changesStopLoss, inWords, shownPrice, sideWord } from '../../directives/orderWords';
+import { inWords, shownPrice, sideWord } from '../../directives/orderWords';
 import { replaced } from '../../directives/replaced';
 import { addIcons, choice, dropdown, entry, field, onOff, stepper } from '../../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../../Trading/order';
@@ -118,7 +118,7 @@ function termChoice(order: Order, { label, member, values, isOpen, chosen }: Cho
 
 const choices = (order: Order) => html`
   ${
-    changesStopLoss(order)
+    order.changesStopLoss
       ? nothing
       : termChoice(order, {
           label: 'Order type',
