@@ -20,9 +20,8 @@ export class ContractTerms {
   isQtyEntered = false;
   SelDiscQty: Entered = '';
   SelTriggerPrice: Entered = '';
-  /** Market protection, in per cent. */
-  SelProdPer: Entered;
-  ProtPercDisclaimer = '';
+  /** As typed, in per cent: `SelProdPer` says what counts. */
+  enteredProtection: Entered;
   /** Until when a good-till-date order is valid: days from today, and the day itself. */
   SelDay: Entered = '';
   SelDate: Date | undefined;

@@ -1,12 +1,12 @@
 import type { Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { fn_HashTable } from '../../Common/HashTable';
-import { fixed, numberOr, sameId } from '../../Common/numbers';
+import { enteredNumber, fixed, numberOr, sameId } from '../../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../../Common/segments';
+import { messageText } from '../../Common/text';
 import type { DatePickerOptions } from '../../framework/types';
 import { countsLots } from '../exchange/lotSizes';
-import type { FieldSwitches, Fields } from '../exchange/rules';
+import type { ExchangeRules, FieldSwitch, Fields, ProtectionField } from '../exchange/rules';
 import type { ClosedPosition } from '../positions/closing';
 import { fn_Scrip, type ScripId } from '../scrips/scrip';
 import { ContractFields } from './contractTerms';
@@ -85,15 +85,10 @@ export class OrderFields extends ContractFields {
   IsGTD = false;
   datePickerObj: Pick<DatePickerOptions, 'from' | 'to'> | undefined;
 
-  private takesProtection = false;
-  dcEnableDisableFields = new fn_HashTable<boolean>() as FieldSwitches;
-
   LTP: Entered = 0;
   NetChangeInRs = '';
   PercNetChange = '';
   LTPTrend = '';
-  /** The next quote brings the market protection. */
-  isfirstTime = true;
   scripList: ScripId[] = [];
   /** The underlying of an option whose second leg depends on it. */
   underlying: ScripId | undefined;
@@ -257,10 +252,19 @@ export class OrderFields extends ContractFields {
     this.limitPrice = price;
   }
 
+  /** None after the end of the session, which may take a form from under the client. */
+  private get rules(): ExchangeRules | undefined {
+    return Global.ExchManager?.GetCurrentExchange(this.SelExchange);
+  }
+
   /** What the exchange has with these choices. */
-  private get fields(): Fields {
-    const rules = Global.ExchManager?.GetCurrentExchange(this.SelExchange);
-    return rules?.FieldsOf(this.SelInstrument, this.SelOrderTypes, this.SelValidity) ?? {};
+  get dcEnableDisableFields(): { readonly items: Fields } {
+    const { SelInstrument, SelOrderTypes, SelValidity } = this;
+    return { items: this.rules?.FieldsOf(SelInstrument, SelOrderTypes, SelValidity) ?? {} };
+  }
+
+  private has(field: FieldSwitch): boolean {
+    return this.dcEnableDisableFields.items[field] === true;
   }
 
   /** The exchange's code for the order that is changed, as it stands. */
@@ -281,23 +285,23 @@ export class OrderFields extends ContractFields {
 
   get hasBuySell(): boolean {
     const isOneSided = this.isAuction && oneSideOf(this.SelInstrument) !== undefined;
-    return !this.isBound && !isOneSided && this.fields.hasBuySell !== false;
+    return !this.isBound && !isOneSided && this.has('hasBuySell');
   }
 
   get hasProductType(): boolean {
-    return !this.isBound && this.fields.hasProductType !== false;
+    return !this.isBound && this.has('hasProductType');
   }
 
   get hasOrderType(): boolean {
     if (this.isMarginPlus || this.isAuction) return false;
-    if (!this.changesOrder) return this.fields.hasOrderType !== false;
+    if (!this.changesOrder) return this.has('hasOrderType');
     const isKept = this.isBracket || this.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT;
     return !isKept && OrderTypeEnableDisable(this.standingType, this.MarketSegmentId);
   }
 
   get hasValidity(): boolean {
     const isKept = this.isBracket || this.isAuction || this.changesStopLoss;
-    return !isKept && this.fields.hasValidity !== false;
+    return !isKept && this.has('hasValidity');
   }
 
   get hasQty(): boolean {
@@ -309,11 +313,11 @@ export class OrderFields extends ContractFields {
   }
 
   get hasCOL(): boolean {
-    return !this.isBracket && this.fields.hasCOL === true;
+    return !this.isBracket && this.has('hasCOL');
   }
 
   get hasCOLEnabled(): boolean {
-    return !this.isFrom(Constants.C_V_ORDERBOOK_PAGENO) && this.fields.hasCOLEnabled === true;
+    return !this.isFrom(Constants.C_V_ORDERBOOK_PAGENO) && this.has('hasCOLEnabled');
   }
 
   get hasMPOrderType(): boolean {
@@ -358,7 +362,7 @@ export class OrderFields extends ContractFields {
 
   get hasDiscQty(): boolean {
     const isStopLoss = this.hasTriggerPrice && IsSecondaryValidation(this.MarketSegmentId, '2');
-    return !this.hasSecondLeg && !this.isAuction && !isStopLoss && this.fields.hasDiscQty === true;
+    return !this.hasSecondLeg && !this.isAuction && !isStopLoss && this.has('hasDiscQty');
   }
 
   get hasDay(): boolean {
@@ -367,10 +371,26 @@ export class OrderFields extends ContractFields {
 
   /** How far from the market an order without a price of its own may trade, as long as it has not. */
   get hasProdPer(): boolean {
-    return this.takesProtection && this.hasQty && !this.isMarginPlus && !needsPrice(this.SelOrderTypeMod);
+    if (!this.hasQty || this.isMarginPlus || needsPrice(this.SelOrderTypeMod)) return false;
+    return this.protection?.shown ?? this.has('hasProdPer');
   }
 
-  set hasProdPer(takesProtection: boolean) {
-    this.takesProtection = takesProtection;
+  private get protection(): ProtectionField | undefined {
+    const order = { price: this.SelPrice, legPrice: this.SelMPPrice, product: this.SelProduct };
+    return this.rules?.ProtectionOf(this.MapMarketSegmentId, this.MarketSegmentId, order);
+  }
+
+  /** In per cent: what the client has entered, else what is proposed to him. */
+  get SelProdPer(): Entered {
+    return this.enteredProtection ?? (this.hasProdPer ? this.protection?.proposed : undefined);
+  }
+
+  set SelProdPer(protection: Entered) {
+    this.enteredProtection = protection;
+  }
+
+  get ProtPercDisclaimer(): string {
+    const limit = this.hasProdPer ? this.protection?.limit : 0;
+    return enteredNumber(limit) === 0 ? '' : `${messageText(Global.dMsgMaster, 'TSVK351')}${limit} %`;
   }
 }

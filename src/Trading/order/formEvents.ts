@@ -22,7 +22,6 @@ export function OnOperationChange(this: Order, side: string): void {
     this.takeBestPrice();
     this.FormatPriceFields();
   }
-  this.RenewProtPerc();
 }
 
 /** A buy starts at the best offer, a sell at the best bid; where nobody offers, at the last price. */
@@ -109,7 +108,6 @@ export function OnPriceChange(this: Order): void {
 }
 
 export function SelPriceOnLostFocus(this: Order): void {
-  this.SetProtPerc();
   if (this.isBracket) this.fn_ValidateProfitOrderPrice();
   this.FormatPriceFields();
 }
@@ -126,6 +124,8 @@ export function takeOneAtLeast(this: Order): void {
 
 export function FormatPriceFields(this: Order): void {
   this.takeOneAtLeast();
+  // what is proposed comes back
+  if (this.SelProdPer === '') this.SelProdPer = undefined;
   // a price that nobody knows is none, not 0
   if (this.isLimitOrder && this.SelPrice !== '') this.SelPrice = formatted(this.SelPrice, this.Precision);
   this.SelTriggerPrice = formatted(this.SelTriggerPrice ?? '', this.Precision);
@@ -139,7 +139,6 @@ export function FormatLegPrice(this: Order, field: PriceField): void {
 export function SelMPTriggerPriceOnLostFocus(this: Order): void {
   if (!this.hasSecondLeg) return;
   if (this.isLegOffered) this.fn_ValidateTrigPrMarginPlus();
-  this.SetProtPerc();
   this.FormatLegPrice('SelMPPrice');
   this.FormatLegPrice('SelMPTriggerPrice');
 }

@@ -114,10 +114,6 @@ function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {
     // what the client is typing stays as it is
     if (!order.isQtyEntered) order.takeOneAtLeast();
   }
-  if (order.isfirstTime) {
-    order.isfirstTime = false;
-    order.SetProtPerc();
-  }
   if (order.IsComputeMPRange) {
     order.IsComputeMPRange = false;
     order.fn_ComputeMPRange();

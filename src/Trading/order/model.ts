@@ -65,9 +65,6 @@ export class fn_OrderEntryViewModel extends OrderFields {
   // The instrument and its fields
   PopulateInstrument = edge('PopulateInstrument()', instrument.PopulateInstrument);
   GetDetailsForInst = edge('GetDetailsForInst()', instrument.GetDetailsForInst);
-  GetDetailsForOrderType = edge('GetDetailsForOrderType()', instrument.GetDetailsForOrderType);
-  GetDetailsForValidity = edge('GetDetailsForValidity()', instrument.GetDetailsForValidity);
-  takeSwitches = instrument.takeSwitches;
 
   // What the client does
   OnOperationChange = edge('OnOperationChange', events.OnOperationChange);
@@ -92,8 +89,6 @@ export class fn_OrderEntryViewModel extends OrderFields {
   OnMPOrderType = edge('OnMPOrderType()', terms.OnMPOrderType);
   OnSelTrailingSLChange = terms.OnSelTrailingSLChange;
   AllowedGTDProducts = edge('AllowedGTDProducts()', terms.AllowedGTDProducts);
-  SetProtPerc = edge('SetProtPerc()', terms.SetProtPerc);
-  RenewProtPerc = terms.RenewProtPerc;
   FillGTDDays = edge('FillGTDDays()', dates.FillGTDDays);
   OpenDatePicker = edge('OpenDatePicker()', dates.OpenDatePicker);
 

@@ -39,7 +39,7 @@ const PRICE = ['limitPrice', 'isPriceEntered', 'IsPopulatePrice'] as const satis
 const TERMS = [
   'SelDiscQty',
   'SelTriggerPrice',
-  'SelProdPer',
+  'enteredProtection',
   'SelDay',
   'SelDate',
   'SelCOL',

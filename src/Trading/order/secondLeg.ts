@@ -22,14 +22,10 @@ export function fn_OnProductTypeChange(this: Order): void {
   if (this.isMarginPlus) takeMarginPlus(this);
   if (this.isBracket) takeBracket(this);
   this.EnbDisSubmit = true;
-  this.RenewProtPerc();
 }
 
 function takeStopLoss(order: Order): void {
   if (order.SelOrderTypeMod !== 'MARKET') order.SelOrderTypeMod = 'LIMIT';
-  // chosen for the client, they have the same consequences as his own choice
-  order.GetDetailsForOrderType(order.SelOrderTypes);
-  order.GetDetailsForValidity(order.SelValidity);
   order.SelMPOrderTypeMod = 'SL LMT';
   order.SelMPTriggerPrice = undefined;
   order.SelTriggerPrice = '';
@@ -40,7 +36,7 @@ function takeMarginPlus(order: Order): void {
   const price = order.firstLegPrice;
   takeStopLoss(order);
   order.SelMPPrice = price;
-  order.SelProdPer = '';
+  order.SelProdPer = undefined;
 }
 
 function takeBracket(order: Order): void {

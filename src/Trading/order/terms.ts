@@ -1,27 +1,21 @@
-import { Global } from '../../Common/Global';
-import { enteredNumber, fixed, numberOr, sameId } from '../../Common/numbers';
+import { fixed, numberOr, sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { messageText } from '../../Common/text';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { GetProductTypeValue } from './orderCodes';
-import type { Entered } from './orderDetails';
-import { isAtMarket } from './orderTypes';
 
 /** What follows when the client chooses another order type, validity or product. */
 
 export function OnOrderTypesChange(this: Order): void {
   const { SelOrderTypes: orderType } = this;
   if (orderType === '') return;
-  this.GetDetailsForOrderType(orderType);
   this.SelTriggerPrice = orderType === 'SL' ? fixed(0, this.Precision) : '';
   this.SelDiscQty = 0;
-  if (isAtMarket(this.SelOrderTypeMod)) this.SetProtPerc();
   if (this.isBracket) this.fn_ValidateProfitOrderPrice();
 }
 
 export function OnValidityChange(this: Order): void {
   if (this.SelValidity === '') return;
-  this.GetDetailsForValidity(this.SelValidity);
+  if (!this.hasDiscQty) this.SelDiscQty = undefined;
   const isGtd = this.SelValidity === this.gtdValidity;
   if (!this.ModifyFlag) this.IsGTD = isGtd;
   this.SelDay = '';
@@ -51,36 +45,6 @@ export function AllowedGTDProducts(this: Order): void {
   if (this.SelValidity !== gtd || this.bFormat || this.ModifyFlag) return;
   this.SelValidity = others[0] ?? '';
   this.OnValidityChange();
-}
-
-const isGiven = (value: Entered): boolean => value !== undefined && value !== '';
-
-/** What the client entered stays. */
-export function SetProtPerc(this: Order): void {
-  // a field is left as well when its session ends
-  const details = Global.ExchManager?.GetDetailsForMktProtPerc(
-    this.SelExchange,
-    this.MapMarketSegmentId,
-    this.SelPrice,
-    this.MarketSegmentId,
-    this.SelMPPrice,
-    this.SelProduct,
-  );
-  if (!details) return;
-  const [switches, applied, proposed] = details;
-  this.dcEnableDisableFields = switches;
-  this.hasProdPer = switches.items.hasProdPer === true;
-  if (this.hasProdPer && !isGiven(this.SelProdPer)) this.SelProdPer = proposed;
-  this.ProtPercDisclaimer =
-    this.hasProdPer && enteredNumber(applied) !== 0
-      ? `${messageText(Global.dMsgMaster, 'TSVK351')}${applied} %`
-      : '';
-}
-
-/** With a second leg, and before the first quote, it waits for the next one. */
-export function RenewProtPerc(this: Order): void {
-  if (this.hasSecondLeg || this.isfirstTime) this.isfirstTime = true;
-  else this.SetProtPerc();
 }
 
 export function OnMPOrderType(this: Order): void {
