@@ -179,6 +179,8 @@ export class fn_ExchManager {
     return this.ArrMarginDD;
   }
 
+  // No screen uses these four yet: the order form asks the rules themselves, by `FieldsOf` and `ProtectionOf`.
+
   EnableDisable(exchange: string, instrument: string): FieldSwitches | undefined {
     return this.ask('EnableDisable', exchange, (rules) => rules.EnableDisable(instrument));
   }

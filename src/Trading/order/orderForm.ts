@@ -56,7 +56,7 @@ export function OrderTypeEnableDisable(orderType: string, segmentId: Entered<Seg
   return orderType !== 'RL' || !KEEPS_LIMIT.has(segmentId);
 }
 
-/** Whether an order that is no stop-loss order can show a part of its quantity. */
+/** Whether an order that is no stop-loss order can show a part of its quantity. No screen uses it yet. */
 export function IsPrimaryValidation(
   exchange: string,
   instrument: string,
