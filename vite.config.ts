@@ -28,12 +28,12 @@ const capabilityOf = (file: string) =>
   /\/src\/(?:Controllers|templates|Trading)\/(\w+)\//.exec(file)?.[1] ?? null;
 
 /**
- * What comes in one file, because a phone pays for each request: what everybody opens first, what a guest's prices
- * and a login need, what trades. Each brings what it needs, unless one above it has it already.
+ * What comes in one file, because a phone pays for each request: what everybody opens first, what content vendors
+ * tell guests there, what a login needs, what trades. Each brings what it needs, unless one above it has it already.
  */
 const TOGETHER: Record<string, RegExp> = {
   start: /\/(src\/app|ctrl_App|shell\/Menu|ctrl_MarketMain|market\/MarketMain)\.ts$/,
-  guests: /\/(market\/(guestPrices|vendorLists)|content\/(cmots|quotes))\.ts$/,
+  guests: /\/content\/(quotes|indices|movers)\.ts$/,
   login: /\/(ctrl_Login|login\/Login)\.ts$/,
   trading:
     /\/(tradingStart|DPGateway\/(accounts|holdings)|alerts\/store|scripCache|addendumNotices|ctrl_OrderEntry|order\/OrderEntry)\.ts$/,

@@ -39,6 +39,20 @@ test('Imports point one way', () => {
   expect(wrong).toEqual([]);
 });
 
+test('Only the content services know who delivers content', () => {
+  const folder = 'src/Services/content/';
+  const ownPaths = paths.filter((path) => path.startsWith(folder));
+  const vendors = ownPaths
+    .filter((path) => /= clientOf</.test(textOf(path)))
+    .map((path) => path.slice(folder.length, -3));
+  const settings = Array.from(textOf(`${folder}vendors.ts`).matchAll(/^ +(\w+)\?:/gm), ([, name]) => name!);
+  expect(vendors.length).toBeGreaterThan(1);
+  expect(settings).toContain('AccordAllowed');
+  const known = new RegExp(`/content/(${vendors.join('|')})|\\b(${settings.join('|')})\\b`);
+  const others = paths.filter((path) => path.endsWith('.ts') && !ownPaths.includes(path));
+  expect(others.filter((path) => known.test(textOf(path)))).toEqual([]);
+});
+
 test('Every controller that the menu names has a file, which exports that name', () => {
   const names = new Map([...CONTROLLERS].map((name) => [fileOf(name), name]));
   const files = new Set(paths.map((path) => path.replace(/^.*\/|\.ts$/g, '')));

@@ -1,9 +1,10 @@
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
+import type { ScannedShare } from '../../Services/content/scanners';
 import { awaitRecord } from '../../Services/content/vendorScrip';
 import { keepParameter, screenParameter } from '../../Services/screenParameter';
-import { type ScannedShare, Scanner, type ScanSelection } from '../../Trading/market/scanners';
+import { Scanner, type ScanSelection } from '../../Trading/market/scanners';
 import { openWithScrip } from '../../Trading/order/openWithScrip';
 
 const SCREEN = 'Main.Scanner';

@@ -1,11 +1,12 @@
 import { formatDate, readExpiry, readMoment } from '../../Common/dates';
 import { numberOr } from '../../Common/numbers';
-import { GetExchangeName } from '../../Common/segments';
+import { GetExchangeName, type SegmentId } from '../../Common/segments';
 import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { fn_Scrip, Id } from '../../communicator/scrip';
 import { AccordService } from './accord';
 import { CMOTSService } from './cmots';
 import { priceText } from './figures';
+import type { QuoteVendor } from './quoteVendors';
 import type { ContentRecord } from './reader';
 
 /**
@@ -75,14 +76,13 @@ function channelTime(text: string): string {
 
 /** What the vendors need to know of a scrip. */
 export interface VendorScrip {
-  MktSegId: Id;
+  MktSegId: Id<SegmentId>;
   CMOTCode?: Id;
   CMOTIndexCode?: string;
   FINCode?: string;
   scrip?: Pick<fn_Scrip, 'InstrumentName' | 'Symbol' | 'ExpiryDate' | 'StrikePrice' | 'OptionType'>;
 }
 
-export type Vendor = 'cmots' | 'accord';
 type Answer = Promise<fn_MultiTouchLineResponse | undefined>;
 
 const NSE_DERIVATIVES = 2;
@@ -90,7 +90,7 @@ const CASH: readonly number[] = [1, 3];
 const COMMODITIES: readonly number[] = [5, 7];
 
 /** The price of a scrip that the vendor knows. It rejects when the vendor does not answer. */
-export const askQuote: Record<Vendor, (scrip: VendorScrip) => Answer> = {
+export const askQuote: Record<QuoteVendor, (scrip: VendorScrip) => Answer> = {
   async cmots({ MktSegId, CMOTCode, CMOTIndexCode, scrip }) {
     const segment = Number(MktSegId);
     const exchange = GetExchangeName(segment).toLowerCase();

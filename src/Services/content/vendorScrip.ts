@@ -1,6 +1,6 @@
 import { tellNoAnswer } from '../../Common/alerts';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { fn_Scrip } from '../../Trading/scrips/scrip';
+import { type fn_Scrip, keepVendorCode } from '../../Trading/scrips/scrip';
 import { whileBusy } from '../../Trading/watchlist/busy';
 import { fetchDeviceScrips } from '../../Trading/watchlist/deviceList';
 import { readDeviceScrips } from '../../Trading/watchlist/scripTexts';
@@ -17,7 +17,7 @@ async function brokersRecord(scrip: fn_Scrip): Promise<fn_Scrip | undefined> {
   const Token = await lookUpToken({ ...scrip, ...scrip.ScripDet });
   if (!Token) return undefined;
   const [known] = readDeviceScrips((await fetchDeviceScrips([{ MktSegId, Token }])) ?? '');
-  if (known && CMOTCode) known.CMOTCode = known.ScripDet.CMOTCode = CMOTCode;
+  if (known) keepVendorCode(known, CMOTCode);
   return known;
 }
 

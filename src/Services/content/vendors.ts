@@ -1,4 +1,5 @@
 import { Global } from '../../Common/Global';
+import { type SegmentId, segmentSet } from '../../Common/segments';
 
 declare module '../../Common/Global' {
   /** What the vendors' modules read, as the configuration master has it. */
@@ -45,9 +46,21 @@ export function configureVendors(): void {
 const IS_OFFERED = {
   news: () => Global.AccordApiNewsBaseURL,
   worldIndices: () => Global.AccordAllowed,
+  priceCharts: () => Global.AccordAllowed,
   /** Figures of companies, lists of shares, and the members of indices. */
   markets: () => Global.CMOTApiBaseURL,
 };
 
 /** Whether the broker has somebody who delivers this. */
 export const hasContent = (subject: keyof typeof IS_OFFERED): boolean => Boolean(IS_OFFERED[subject]());
+
+const MOVERS: Record<string, { has(segment: unknown): boolean } | undefined> = {
+  EQUITIES: segmentSet('NSE_CASH', 'BSE_CASH'),
+  FUTSTK: segmentSet('NSE_DERIVATIVES'),
+  FUTCOM: segmentSet('MCX_DERIVATIVES', 'NCDEX_DERIVATIVES'),
+  FUTCUR: segmentSet('NSX_DERIVATIVES'),
+};
+
+/** Whether somebody delivers what moves most among these instruments of a market. */
+export const hasMovers = (segment: SegmentId, instrument: string): boolean =>
+  hasContent('markets') && MOVERS[instrument]?.has(segment) === true;

@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
+import { hasContent } from '../../Services/content/vendors';
 import type { fn_Scrip, fn_ScripKey } from '../scrips/scrip';
 
 /** The box in which a line is drawn, in tenths of a pixel: whole numbers make short paths. */
@@ -92,7 +93,7 @@ export const forClients = <Row>(rows: readonly Row[]): readonly Row[] =>
 const keyOf = (segment: string | number, token: string | number): string => `${segment}|${token}`;
 
 function isOffered(): boolean {
-  if (Global.AccordAllowed && Global.User.QCToken === '') return false;
+  if (hasContent('priceCharts') && Global.User.QCToken === '') return false;
   return Global.dConfigMaster['ZORVA_SPARKCHART_ENABLE'] === '1';
 }
 

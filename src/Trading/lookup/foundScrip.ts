@@ -1,6 +1,6 @@
 import { leadingInteger } from '../../Common/numbers';
 import { GetScripDescForMW } from '../scrips/descriptions';
-import type { fn_Scrip } from '../scrips/scrip';
+import { type fn_Scrip, keepVendorCode } from '../scrips/scrip';
 import { scripOfStore, vendorCodeOf } from '../scrips/scripStore';
 import { GetMarketSegmentID } from '../scrips/segments';
 
@@ -16,8 +16,7 @@ export function readFoundScrip(row: string): fn_Scrip {
   scrip.isIndex = scrip.InstrumentName.includes('IDX');
   scrip.MWSecurityDesc = scrip.MWSecurityDescShort = GetScripDescForMW(scrip);
   scrip.SecurityDesc = toTitleCase(fields[COMPANY] ?? '');
-  const code = vendorCodeOf(fields);
-  if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
+  keepVendorCode(scrip, vendorCodeOf(fields));
   return scrip;
 }
 

@@ -1,13 +1,12 @@
-import { readExpiry } from '../../Common/dates';
 import { Global } from '../../Common/Global';
-import { intervalOr, numberOr } from '../../Common/numbers';
+import { intervalOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { segmentSet } from '../../Common/segments';
 import { type fn_IndexInfoResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { fn_MoreIndicesInfoRequest, fn_MultiTouchLineRequest, SUBSCRIBE } from '../../communicator/requests';
 import type { ScripId } from '../../communicator/scrip';
 import { ScripMap } from '../../communicator/scripMap';
-import type { Vendor, VendorScrip } from '../../Services/content/quotes';
+import type { VendorScrip } from '../../Services/content/quotes';
+import { type QuoteVendor, quoteInterval, quoteVendor } from '../../Services/content/quoteVendors';
 import { type Follow, type FollowedScrip, onChannel } from '../watchlist/priceRows';
 
 /** How the lists of the market screens know their scrips: values of indices are asked for differently. */
@@ -16,9 +15,9 @@ export interface MarketKey extends FollowedScrip {
 }
 
 const REFRESH_MS = 10_000;
-const SHORTEST_MS = 1000;
 
-type Source = Vendor | 'broker';
+/** Each scrip of a guest has one: who knows nothing of it is never asked. */
+type Source = QuoteVendor | 'broker';
 
 interface Followed {
   key: MarketKey & VendorScrip;
@@ -32,29 +31,6 @@ const followed = new ScripMap<Followed>();
 const polling = new Map<Source, ReturnType<typeof setInterval>>();
 let values: string | undefined;
 
-const SHARES = segmentSet('NSE_CASH', 'BSE_CASH');
-const COMMODITIES = segmentSet('MCX_DERIVATIVES', 'NCDEX_DERIVATIVES');
-const CONTRACTS = {
-  cmots: segmentSet('NSE_DERIVATIVES', 'MCX_DERIVATIVES', 'NCDEX_DERIVATIVES', 'NSX_DERIVATIVES'),
-  accord: segmentSet('NSE_DERIVATIVES', 'MCX_DERIVATIVES', 'NCDEX_DERIVATIVES'),
-};
-
-/**
- * Each scrip of a guest has one source of prices: a content vendor that is configured and knows the scrip, by a code
- * of its own or as a contract, or else the broker's own service.
- */
-function sourceOf({ MktSegId, CMOTCode, CMOTIndexCode, FINCode, scrip }: Followed['key']): Source {
-  const isShare = SHARES.has(MktSegId);
-  // of commodities the vendors know the futures alone
-  const isOfOptions = COMMODITIES.has(MktSegId) && numberOr(scrip?.StrikePrice, 0) > 0;
-  const isContract = Boolean(scrip?.InstrumentName && readExpiry(scrip.ExpiryDate)) && !isOfOptions;
-  const knows = (vendor: Vendor, hasCode: boolean) =>
-    isShare ? hasCode : isContract && CONTRACTS[vendor].has(MktSegId);
-  if (Global.CMOTApiBaseURL && knows('cmots', numberOr(CMOTCode, 0) > 0 || Boolean(CMOTIndexCode)))
-    return 'cmots';
-  return Global.AccordAllowed && knows('accord', numberOr(FINCode, 0) > 0) ? 'accord' : 'broker';
-}
-
 /**
  * A guest has no live channel: what his lists follow is asked for at once, and again and again. The answers
  * come as live prices do.
@@ -65,7 +41,7 @@ function followForGuest(operation: number, scrips: readonly MarketKey[]): void {
       scrips.map((key) => {
         const known = followed.get(key);
         if (known) known.lists++;
-        return known ?? followed.add(key, { key, lists: 1, source: sourceOf(key) });
+        return known ?? followed.add(key, { key, lists: 1, source: quoteVendor(key) ?? 'broker' });
       }),
     );
     keepAsking();
@@ -83,8 +59,7 @@ function keepAsking(): void {
   const refresh = intervalOr(Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'], REFRESH_MS);
   for (const { source } of followed.values()) {
     if (polling.has(source)) continue;
-    const own = source === 'cmots' ? intervalOr(Global.CMOTBcastInterval, refresh) : refresh;
-    const interval = source === 'broker' ? own : Math.max(SHORTEST_MS, own);
+    const interval = source === 'broker' ? refresh : quoteInterval(source, refresh);
     const again = () => ask(followed.values().filter((each) => each.source === source));
     polling.set(source, setInterval(again, interval));
   }
@@ -136,7 +111,7 @@ function askBroker(keys: readonly MarketKey[]): void {
  * The vendors answer by codes of their own: a price belongs to the scrip that was asked for. What fails is asked
  * again next time; who has logged in meanwhile has live prices.
  */
-async function askVendor(entry: Followed, vendor: Vendor): Promise<void> {
+async function askVendor(entry: Followed, vendor: QuoteVendor): Promise<void> {
   if (entry.isAsked) return;
   entry.isAsked = true;
   const { key } = entry;

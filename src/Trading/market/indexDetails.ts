@@ -2,9 +2,10 @@ import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
 import type { ListState } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
+import { hasContent } from '../../Services/content/vendors';
 import { forClients } from '../charts/sparkChart';
 import { openWithScrip, type ScripAction } from '../order/openWithScrip';
-import { GetMarketSegmentID, GetSpotFutureSegmentId } from '../scrips/segments';
+import { GetSpotFutureSegmentId } from '../scrips/segments';
 import { askForIndexMembers } from '../watchlist/listScrips';
 import { fetchIndexLists, indexLists } from '../watchlist/lists';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -185,11 +186,11 @@ async function fetchMembers(selection: IndexSelection): Promise<readonly fn_MWDa
   return members;
 }
 
-/** For guests the content vendor knows members that the broker does not tell. */
-async function fetchVendorMembers({ SegmentId, CMOTGroup }: IndexSelection) {
-  if (Global.User.QCToken !== '' || !Global.CMOTApiBaseURL || !CMOTGroup) return undefined;
-  const { askForMembers } = await import('./vendorLists');
-  return askForMembers(GetMarketSegmentID(Number(SegmentId)), CMOTGroup);
+/** For guests a content vendor knows members that the broker does not tell. */
+async function fetchVendorMembers(selection: IndexSelection) {
+  if (Global.User.QCToken !== '' || !hasContent('markets')) return undefined;
+  const { askForMembers } = await import('../../Services/content/indices');
+  return askForMembers(selection);
 }
 
 const changeOf = (row: fn_MWData) => numberOr(row.NetChangeInRs, 0);

@@ -5,13 +5,13 @@ import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { scripField, tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import type { RowOf } from '../../Services/content/cmots';
+import { hasContent } from '../../Services/content/vendors';
 import { GetScripDescForMW } from '../scrips/descriptions';
-import { type fn_Scrip, scripKey } from '../scrips/scrip';
+import { type fn_Scrip, keepVendorCode, scripKey } from '../scrips/scrip';
 import { readScrip, scripTags } from '../scrips/scripText';
 import { PriceRows } from '../watchlist/priceRows';
 import { followLastPrices } from './guestPrices';
-import { fn_IndexDetails, type IndexSelection, indexScrip } from './indexRow';
+import { fn_IndexDetails, indexScrip } from './indexRow';
 import { hasPricesHere } from './segments';
 
 const PRIMARY = 2;
@@ -76,7 +76,7 @@ export class fn_DefaultIndicesModel {
   async GetIndicesAdvDecline(): Promise<void> {
     const { QCToken, SITemplateId } = Global.User;
     if (this.FromMktWatch || this.isCounting || this.IDXScripList.length === 0) return;
-    if (QCToken === '') return this.GetCMOTIndicesAdvDecline();
+    if (QCToken === '') return this.countForGuests();
     this.isCounting = true;
     const indices = this.BlockPrimaryScripList.filter((row) => row.ScripDetail.isIndex).map(
       ({ ScripDetail: { ScripDet, Symbol: name } }) => scripField(ScripDet.MapMktSegId, name),
@@ -87,21 +87,19 @@ export class fn_DefaultIndicesModel {
     if (result.outcome === 'reply' && result.reply.ResponseStatus) this.count(result.reply.ResponseString);
   }
 
-  /** For guests the content vendor counts, where it knows the indices. What it does not answer stays as it is. */
-  private async GetCMOTIndicesAdvDecline(): Promise<void> {
-    const rows = this.BlockPrimaryScripList.filter((row) => groupOf(row));
-    if (!Global.CMOTApiBaseURL || rows.length === 0) return;
+  /** What a content vendor does not answer stays as it is. */
+  private async countForGuests(): Promise<void> {
+    if (!hasContent('markets')) return;
     this.isCounting = true;
-    const exchanges = [...new Set(rows.map(({ ScripDetail }) => ScripDetail.ExchangeName))];
-    const counts = new Map(await Promise.all(exchanges.map(countsOf)));
-    this.isCounting = false;
-    for (const row of rows) {
-      const ofExchange = counts.get(row.ScripDetail.ExchangeName);
-      const found = ofExchange?.find(({ Group }) => sameId(Group, groupOf(row)));
-      if (found)
-        Object.assign(row, { Advances: found.Advances, Declines: found.Declines, NoChange: found.UnChanged });
+    const rows = this.BlockPrimaryScripList;
+    try {
+      const { countMembers } = await import('../../Services/content/indices');
+      const counts = await countMembers(rows.map(({ ScripDetail }) => ScripDetail));
+      rows.forEach((row, place) => void Object.assign(row, counts[place]));
+      this.Scope.refresh();
+    } finally {
+      this.isCounting = false;
     }
-    this.Scope.refresh();
   }
 
   private count(text: string): void {
@@ -113,18 +111,6 @@ export class fn_DefaultIndicesModel {
       if (row) [row.Advances = '', row.Declines = '', row.NoChange = ''] = counts;
     }
     this.Scope.refresh();
-  }
-}
-
-const groupOf = ({ ScripDetail }: fn_IndexDetails) =>
-  (ScripDetail.ScripDet as Partial<IndexSelection>).CMOTGroup;
-
-async function countsOf(name: string): Promise<readonly [string, RowOf<'getAdvancesDeclines'>[]]> {
-  try {
-    const { CMOTSService } = await import('../../Services/content/cmots');
-    return [name, await CMOTSService.getAdvancesDeclines({ exchange: name.toLowerCase() })];
-  } catch {
-    return [name, []];
   }
 }
 
@@ -159,8 +145,6 @@ function listed(record: string): fn_Scrip {
   const tags = scripTags(record);
   const scrip = readScrip(tags, scripKey(tags.get('1') ?? '', tags.get('7') ?? ''));
   scrip.MWSecurityDesc = GetScripDescForMW(scrip);
-  // by this a guest's price is asked of the content vendor
-  const code = tags.get('504');
-  if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
+  keepVendorCode(scrip, tags.get('504'));
   return scrip;
 }

@@ -1,34 +1,18 @@
 import { guardedAsync } from '../../Common/failures';
-import { Global } from '../../Common/Global';
 import { loadAllIndices } from '../../Common/indexLists';
-import { numberOr, readNumber } from '../../Common/numbers';
 import { type ListState, PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
-import type { RowOf } from '../../Services/content/accord';
+import { hasContent } from '../../Services/content/vendors';
+import type { WorldIndex } from '../../Services/content/worldIndices';
 import { forClients } from '../charts/sparkChart';
-import { GetChangeInRs } from '../scrips/changes';
 import { PriceRows } from '../watchlist/priceRows';
 import { followLastPrices } from './guestPrices';
 import { fn_IndexDetails, indexScrip } from './indexRow';
 import { isAllowedHere } from './segments';
 
-export interface WorldIndex {
-  Name: string;
-  Continent: string;
-  LTP: string;
-  NetChangeInRs: string;
-  PercNetChange: string;
-  LTPTrend: string;
-}
-
 const INDIAN = 'Indian';
 
-const CONTINENTS = [
-  { Name: INDIAN, Value: INDIAN },
-  { Name: 'European', Value: 'Europe' },
-  { Name: 'American', Value: 'American' },
-  { Name: 'Asian', Value: 'Asia Pacific/Australia' },
-];
+const CONTINENTS = [INDIAN, 'European', 'American', 'Asian'].map((name) => ({ Name: name, Value: name }));
 
 /** More than a phone shows; the rest comes as the client scrolls. */
 const FIRST_ROWS = 8;
@@ -92,7 +76,7 @@ export class fn_IndicesModel {
 
   /** The continents of which something is known. */
   get ddData(): typeof CONTINENTS {
-    if (!Global.AccordAllowed) return CONTINENTS.slice(0, 1);
+    if (!hasContent('worldIndices')) return CONTINENTS.slice(0, 1);
     const known = new Set(this.world.map(({ Continent }) => Continent));
     const isOffered = (name: string) => known.has(name) || name === INDIAN || name === this.SelectedExc;
     return known.size === 0 ? CONTINENTS : CONTINENTS.filter(({ Value }) => isOffered(Value));
@@ -111,13 +95,13 @@ export class fn_IndicesModel {
     if (this.IsIndianIndices) return;
     const request = ++this.worldRequest;
     this.worldState = 'loading';
-    const table = await guardedAsync('OnIndicesChange', 'tr_Indices', undefined, async () => {
-      const { AccordService } = await import('../../Services/content/accord');
-      return AccordService.getGlobalIndices();
+    const indices = await guardedAsync('OnIndicesChange', 'tr_Indices', undefined, async () => {
+      const { worldIndices } = await import('../../Services/content/worldIndices');
+      return worldIndices();
     });
     if (request !== this.worldRequest) return;
-    this.world = table?.map(worldIndex) ?? [];
-    this.worldState = table ? 'shown' : 'failed';
+    this.world = indices ?? [];
+    this.worldState = indices ? 'shown' : 'failed';
     this.Scope.refresh();
   }
 }
@@ -134,14 +118,3 @@ async function loadIndices() {
 
 const readIndex = ([, IndexName = '', Token = '', SegmentId = '', CMOTGroup, CMOTIndexCode]: string[]) =>
   new fn_IndexDetails(indexScrip({ IndexName, Token, SegmentId, CMOTGroup, CMOTIndexCode }));
-
-const isName = (value: unknown) =>
-  typeof value === 'string' && value.trim() !== '' && readNumber(value) === undefined;
-
-/** The vendor's table has no fixed column for the name: it is the first text that is neither continent nor figure. */
-function worldIndex({ PRICE, PREVIOUS, CONTINENT = '', ...rest }: RowOf<'getGlobalIndices'>): WorldIndex {
-  const price = numberOr(PRICE, 0);
-  const [NetChangeInRs, PercNetChange, LTPTrend] = GetChangeInRs(price, numberOr(PREVIOUS, 0), 2);
-  const Name = String(Object.values(rest).find(isName) ?? '');
-  return { Name, Continent: CONTINENT, LTP: price.toFixed(2), NetChangeInRs, PercNetChange, LTPTrend };
-}

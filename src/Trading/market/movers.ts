@@ -3,10 +3,10 @@ import { sameId } from '../../Common/numbers';
 import type { ListState } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { SegmentId } from '../../Common/segments';
-import { segmentSet } from '../../Common/segments';
 import type { Figure } from '../../communicator/records';
 import type { MoversRequest } from '../../communicator/requests';
 import type { ScreenScope, Timer } from '../../framework/types';
+import { hasMovers } from '../../Services/content/vendors';
 import { forClients } from '../charts/sparkChart';
 import { GetScripDescForMW } from '../scrips/descriptions';
 import { type fn_Scrip, type Id, sameScrip } from '../scrips/scrip';
@@ -204,14 +204,15 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
       const { Request = request } = answer as { Request?: Request };
       this.answered(Request, answer as unknown as Answer);
     });
-    if (isListedByVendor(this.SelectedExc, this.SelInstrumentType)) void this.askVendor(request);
+    const isListedForGuests = hasMovers(this.SelectedExc.MarketSegmentId, this.SelInstrumentType);
+    if (Global.User.QCToken === '' && isListedForGuests) void this.askVendor(request);
     else this.send(request);
   }
 
   private async askVendor(request: Request): Promise<void> {
     const market = { ...this.SelectedExc!, InstrName: this.SelInstrumentType };
     try {
-      const { askForMovers } = await import('./vendorLists');
+      const { askForMovers } = await import('../../Services/content/movers');
       await askForMovers(this.topic, request, market, GetExchangeName(market.MarketSegmentId));
     } catch {
       request.unanswered?.();
@@ -266,19 +267,6 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     void ScenaGlobal.State.openWith(this.screen, { RequestType, MktSegId });
   }
 }
-
-const LISTED_BY_VENDOR: Record<string, { has(segment: unknown): boolean } | undefined> = {
-  EQUITIES: segmentSet('NSE_CASH', 'BSE_CASH'),
-  FUTSTK: segmentSet('NSE_DERIVATIVES'),
-  FUTCOM: segmentSet('MCX_DERIVATIVES', 'NCDEX_DERIVATIVES'),
-  FUTCUR: segmentSet('NSX_DERIVATIVES'),
-};
-
-/** A guest sees the lists of the content vendor, where there is one that has them. */
-const isListedByVendor = ({ MarketSegmentId }: MarketChoice, instrument: string): boolean =>
-  Global.User.QCToken === '' &&
-  Boolean(Global.CMOTApiBaseURL) &&
-  LISTED_BY_VENDOR[instrument]?.has(MarketSegmentId) === true;
 
 function mover({
   ScripDetail,

@@ -1,52 +1,9 @@
 import { logFailure } from '../../Common/failures';
-import { numberOr } from '../../Common/numbers';
 import type { ListState } from '../../Common/pagedList';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { SHARE_SEGMENTS } from '../../Common/segments';
-import { askForScrip } from '../exchange/scripLookup';
-import { type fn_Scrip, sameScrip } from '../scrips/scrip';
-import type { ResultsKind, StatementType } from './content';
-import type { QuotedScrip } from './scripRecord';
+import type { ResultsKind, StatementType } from '../../Services/content/companies';
+import { companyCode } from '../../Services/content/companyCode';
+import type { fn_Scrip } from '../scrips/scrip';
 import { type SectionContent, type SectionKind, sectionsOf } from './sections';
-
-const isShare = ({ ScripDet }: fn_Scrip) => SHARE_SEGMENTS.has(Number(ScripDet.MktSegId));
-
-/** The vendor's code of the company behind a scrip; empty where it has none. */
-function companyCode(scrip: QuotedScrip): Promise<string> {
-  const known = isShare(scrip) ? scrip.ScripDet.CMOTCode : scrip.AssetCMOTCode;
-  if (numberOr(known, 0) > 0) return Promise.resolve(String(known));
-  const fields = [
-    ['symbol', scrip.Symbol],
-    ['token', isShare(scrip) ? scrip.ScripDet.Token : scrip.AssetToken],
-  ] as const;
-  return new Promise((found, failed) =>
-    askForScrip(
-      'GetCMOTCodeFromTokenSymbol',
-      fields,
-      ({ ResponseString }) => {
-        const code = numberOr(ResponseString, 0) > 0 ? ResponseString.trim() : '';
-        if (code) keepCode(scrip, code);
-        found(code);
-      },
-      failed,
-    ),
-  );
-}
-
-/** The next visit asks for the figures at once. */
-function keepCode(scrip: QuotedScrip, code: string): void {
-  if (!isShare(scrip)) {
-    scrip.AssetCMOTCode = code;
-    return;
-  }
-  scrip.ScripDet.CMOTCode = code;
-  const visited = ScenaGlobal.LocalStorage.getObject<fn_Scrip[]>('LastVisited', []);
-  if (!Array.isArray(visited)) return;
-  const entry = visited.find((each) => each?.ScripDet && sameScrip(each.ScripDet, scrip.ScripDet));
-  if (!entry || numberOr(entry.CMOTCode, 0) > 0) return;
-  entry.CMOTCode = entry.ScripDet.CMOTCode = code;
-  ScenaGlobal.LocalStorage.setObject('LastVisited', visited);
-}
 
 /** The sections of one company. Each is loaded when the client comes to it. */
 export class QuotedCompany {
@@ -75,7 +32,7 @@ export class QuotedCompany {
 export class CompanySection {
   state: ListState = 'loading';
   content: SectionContent | undefined;
-  type: StatementType = 'S';
+  type: StatementType = 'Standalone';
   kind: ResultsKind = 'Quarterly';
   /** The two periods of a statement that are compared. */
   first = '';
@@ -105,8 +62,8 @@ export class CompanySection {
     this.state = state;
     this.content = content;
     const periods = content?.statement?.periods ?? [];
-    this.first = periods[0]?.Value ?? '';
-    this.second = periods[1]?.Value ?? '';
+    this.first = periods[0] ?? '';
+    this.second = periods[1] ?? '';
     this.changed();
   }
 

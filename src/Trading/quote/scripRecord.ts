@@ -1,7 +1,7 @@
 import { guarded } from '../../Common/failures';
 import type { SegmentId } from '../../Common/segments';
 import { FormatScripDescForMW } from '../scrips/descriptions';
-import type { fn_Scrip } from '../scrips/scrip';
+import { type fn_Scrip, keepVendorCode } from '../scrips/scrip';
 import { scripOfStore, vendorCodeOf } from '../scrips/scripStore';
 
 /** A contract has the content vendor's code of what lies under it. */
@@ -21,7 +21,7 @@ export function readQuotedScrip(text: string, segment: SegmentId): QuotedScrip |
     scrip.Spread = fields[15] ?? '';
     const code = vendorCodeOf(fields);
     if (scrip.InstrumentName !== 'EQUITIES') scrip.AssetCMOTCode = code;
-    else if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
+    else keepVendorCode(scrip, code);
     scrip.MWSecurityDesc = scrip.MWSecurityDescShort = FormatScripDescForMW(scrip);
     return scrip;
   });

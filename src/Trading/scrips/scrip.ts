@@ -1,4 +1,4 @@
-import { fn_ScripKey, type ScripId } from '../../communicator/scrip';
+import { type fn_Scrip, fn_ScripKey, type Id, type ScripId } from '../../communicator/scrip';
 import { GetMappedMarketSegmentId, type SegmentId } from './segments';
 
 export { fn_BestFiveRequest } from '../../communicator/requests';
@@ -17,4 +17,9 @@ export function scripKey(MktSegId: SegmentId | string, Token: number | string): 
 /** Two records are the same scrip when segment and token agree, whether they came as number or text. */
 export function sameScrip(a: ScripId, b: ScripId): boolean {
   return String(a.Token) === String(b.Token) && Number(a.MktSegId) === Number(b.MktSegId);
+}
+
+/** By the content vendor's code of a company its figures are asked for, and a guest's prices. */
+export function keepVendorCode(scrip: fn_Scrip, code: Id | undefined): void {
+  if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
 }

@@ -1,14 +1,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { Global } from '../../Common/Global';
 import type { ScannerScope } from '../../Controllers/market/ctrl_Scanner';
 import { pagedRows } from '../../directives/pagedRows';
 import { scripRows } from '../../directives/scripRow';
 import { choice, pills, placeholder, pullToRefresh, titleBar } from '../../framework';
+import { hasContent } from '../../Services/content/vendors';
 
 export const Scanner = (scope: ScannerScope): TemplateResult => html`
   ${titleBar('Scanners')}
   <ion-content>
-    ${Global.CMOTApiBaseURL ? lists(scope) : placeholder('empty', 'Scanners are not available')}
+    ${hasContent('markets') ? lists(scope) : placeholder('empty', 'Scanners are not available')}
   </ion-content>
 `;
 

@@ -1,15 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { newsRows } from '../../directives/newsRows';
 import { choice, dropdown, facts, placeholder } from '../../framework';
+import type { ResultsKind, StatementType, Table } from '../../Services/content/companies';
 import type { CompanySection } from '../../Trading/quote/company';
-import type { ResultsKind, StatementType } from '../../Trading/quote/content';
-import type { SectionContent, Table } from '../../Trading/quote/sections';
+import type { SectionContent } from '../../Trading/quote/sections';
 import { groupDigits } from '../../Trading/scrips/prices';
 
-const TYPES: { Name: string; Value: StatementType }[] = [
-  { Name: 'Standalone', Value: 'S' },
-  { Name: 'Consolidated', Value: 'C' },
-];
+const TYPES: StatementType[] = ['Standalone', 'Consolidated'];
 const KINDS: ResultsKind[] = ['Quarterly', 'Half-Yearly', 'Yearly'];
 
 /** One section about the company, with what the client can choose in it. */
@@ -62,26 +59,22 @@ const shown = (section: CompanySection, { facts: known, tables, statement, news 
   ${news ? newsRows(news) : nothing}
 `;
 
-const periods = (section: CompanySection, data: readonly { Name: string; Value: string }[]) =>
-  html`<div class="compared">
-    ${dropdown(section, 'first', { data: [...data], label: 'Period' })}
-    ${dropdown(section, 'second', { data: [...data], label: 'Compared with' })}
+const periods = (section: CompanySection, names: readonly string[]) => {
+  const data = names.map((name) => ({ Name: name, Value: name }));
+  return html`<div class="compared">
+    ${dropdown(section, 'first', { data, label: 'Period' })}
+    ${dropdown(section, 'second', { data, label: 'Compared with' })}
   </div>`;
+};
 
 function compared(
   { first, second }: CompanySection,
-  { periods: all, rows }: NonNullable<SectionContent['statement']>,
+  { rows }: NonNullable<SectionContent['statement']>,
 ): Table {
-  const keys = [first, second].filter(Boolean);
-  const isPeriod = (name: string) => all.some(({ Value }) => Value === name);
+  const shown = [first, second].filter(Boolean);
   return {
-    heads: ['', ...keys.map((key) => all.find(({ Value }) => Value === key)?.Name ?? '')],
-    rows: rows.map((row) => {
-      const caption = Object.entries(row).find(
-        ([name, value]) => !isPeriod(name) && typeof value === 'string' && Number.isNaN(Number(value)),
-      );
-      return [String(caption?.[1] ?? ''), ...keys.map((key) => String(row[key] ?? ''))];
-    }),
+    heads: ['', ...shown],
+    rows: rows.map(({ caption, figures }) => [caption, ...shown.map((name) => figures[name] ?? '')]),
   };
 }
 

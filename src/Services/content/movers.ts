@@ -4,15 +4,12 @@ import { numberOr } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { fn_MostActiveResponse, fn_TopGainerResponse } from '../../communicator/records';
 import type { MoversRequest } from '../../communicator/requests';
-import { CMOTSService } from '../../Services/content/cmots';
-import { priceText } from '../../Services/content/figures';
-import type { ContentRecord } from '../../Services/content/reader';
-import { vendorToken } from '../../Services/content/vendorToken';
-import { GetScripDescForMW } from '../scrips/descriptions';
-import { fn_Scrip, scripKey } from '../scrips/scrip';
-import { GetExchangeName } from '../scrips/segments';
-import { fn_MWData } from '../watchlist/priceRows';
-import type { MarketChoice } from './moversRequest';
+import type { MarketChoice } from '../../Trading/market/moversRequest';
+import { fn_Scrip, keepVendorCode, scripKey } from '../../Trading/scrips/scrip';
+import { CMOTSService } from './cmots';
+import { priceText } from './figures';
+import type { ContentRecord } from './reader';
+import { vendorToken } from './vendorToken';
 
 /** What the vendor's rows of shares and of stock, commodity and currency futures call each figure. */
 const NAMES = `
@@ -97,7 +94,7 @@ export function scripOf(
   const code = InstrName === 'EQUITIES' ? textOf(row, 'co_code') : '';
   scrip.ScripDet = scripKey(MarketSegmentId, vendorToken(code || `${scrip.Symbol} ${scrip.ExpiryDate}`));
   scrip.Token = scrip.ScripDet.Token;
-  if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;
+  keepVendorCode(scrip, code);
   if (!scrip.Symbol || !(code || expiry)) throw new Error('A row names no scrip');
   return scrip;
 }
@@ -118,7 +115,7 @@ function moverOf(row: ContentRecord, market: MarketChoice, exchange: string) {
 }
 
 /** One row that cannot be read does not take the others with it. */
-function readable<Row, T>(rows: readonly Row[], read: (row: Row) => T): T[] {
+export function readable<Row, T>(rows: readonly Row[], read: (row: Row) => T): T[] {
   return rows.flatMap((row) => {
     try {
       return [read(row)];
@@ -160,22 +157,5 @@ export async function askForMovers(
       );
   } catch {
     request.unanswered?.();
-  }
-}
-
-/** The members of an index, by the vendor's group of shares; nothing when they could not be had. */
-export async function askForMembers(segment: SegmentId, CMOTGroup: string): Promise<fn_MWData[] | undefined> {
-  const exchange = GetExchangeName(segment);
-  const market = { MarketSegmentId: segment, InstrName: 'EQUITIES' };
-  try {
-    const rows = await CMOTSService.getIndexConstituents({ exchange: exchange.toLowerCase(), CMOTGroup });
-    return readable(rows, (row) => {
-      const member = new fn_MWData(scripOf(row, market, exchange));
-      member.ScripDetail.MWSecurityDesc = GetScripDescForMW(member.ScripDetail);
-      member.price(priceText(row.Price), priceText(row.prevclosePrice), 2);
-      return member;
-    });
-  } catch {
-    return undefined;
   }
 }
