@@ -43,7 +43,7 @@ test('Only the content services know who delivers content', () => {
   const folder = 'src/Services/content/';
   const ownPaths = paths.filter((path) => path.startsWith(folder));
   const vendors = ownPaths
-    .filter((path) => /= clientOf</.test(textOf(path)))
+    .filter((path) => /(?<!function )readContent\(/.test(textOf(path)))
     .map((path) => path.slice(folder.length, -3));
   const settings = Array.from(textOf(`${folder}vendors.ts`).matchAll(/^ +(\w+)\?:/gm), ([, name]) => name!);
   expect(vendors.length).toBeGreaterThan(1);
