@@ -97,6 +97,8 @@ export class fn_DefaultIndicesModel {
       const counts = await countMembers(rows.map(({ ScripDetail }) => ScripDetail));
       rows.forEach((row, place) => void Object.assign(row, counts[place]));
       this.Scope.refresh();
+    } catch {
+      // a guest without a network has other signs of it
     } finally {
       this.isCounting = false;
     }
