@@ -108,6 +108,28 @@ describe.each([
     await until(() => expect([logOns('255'), logOns('101')]).toEqual([1, two ? 1 : 0]));
   });
 
+  test('Prices that stop in the midst of trading do not pass for live ones until the next heartbeat', async () => {
+    Object.assign(Global.dConfigMaster, {
+      SOCKET_RECONNECTION_TIME_VALUE: '5000',
+      AUTOREFRESH_TIMER_VALUE: '10000',
+    });
+    const [a] = channel.cash as [string];
+    const { world } = channel.broker;
+    const scrip = world.scrips.find(({ segment, token }) => segment === 1 && token === a)!;
+    stopTime();
+    channel.logIn(two);
+    channel.follow(1, a);
+    await until(() => expect(channel.followed).toEqual([a]));
+    for (let second = 0; second < 30; second++) {
+      world.trade(scrip, scrip.tick * (1000 + second), 1);
+      await passes(1);
+    }
+    expect([channel.notices, logOns(logOn)]).toEqual([[], 1]);
+    channel.broker[prices].silent = true;
+    await passes(45);
+    expect(channel.notices.at(-1)).toContain(LOST.prices);
+  });
+
   test('A live connection stays when the client comes back', async () => {
     channel.logIn(two);
     channel.follow(1, ...channel.cash);

@@ -18,6 +18,8 @@ const LONGEST_PAUSE_MS = 60_000;
 const ANSWER_MS = 10_000;
 /** For a word on a connection that stands. */
 const SILENCE_MS = 15_000;
+/** Prices that have come all along and do not for so long may have been cut off. */
+const STALL_MS = 10_000;
 /** So long a client goes without what the connection brings before he hears of it, and gets it another way. */
 const PATIENCE_MS = 7000;
 /** The clients of a server that was away do not all come back at the same moment. */
@@ -69,6 +71,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private hasNoPrices = false;
   /** Whatever the server sent, counted. */
   heard = 0;
+  private quotes = 0;
 
   constructor(private readonly options: SocketOptions) {
     super();
@@ -175,6 +178,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   }
 
   answersFollower(): void {
+    this.quotes++;
     this.hasNoPrices = false;
   }
 
@@ -210,7 +214,24 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     // its answer tells whether the server has any
     if (!this.isInteractive) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
     const beat = () => (this.isInteractive ? this.askWhenQuiet() : this.sendHeartbeat());
-    this.pulses.push(setInterval(() => guarded('beat', 'SocketCom', undefined, beat), ms));
+    for (const [task, pause] of [
+      [beat, ms],
+      [this.onStall(beat), STALL_MS],
+    ] as const)
+      this.pulses.push(setInterval(() => guarded('beat', 'SocketCom', undefined, task), pause));
+  }
+
+  /** A heartbeat is a minute away at times, and until then old prices would pass for live ones. */
+  private onStall(ask: () => void): () => void {
+    let before = this.quotes;
+    let turnsWithQuotes = 0;
+    return () => {
+      const isQuiet = this.quotes === before;
+      before = this.quotes;
+      // those of one turn may be the answer to a subscription, with none to follow while the market is closed
+      if (isQuiet && turnsWithQuotes > 1 && !this.options.isAsleep()) ask();
+      turnsWithQuotes = isQuiet ? 0 : turnsWithQuotes + 1;
+    };
   }
 
   private sendHeartbeat(): void {
