@@ -41,6 +41,8 @@ export class fn_User {
   readonly ClientIPAddress = '127.0.0.1';
   UserCode = '';
   QCToken = '';
+  /** By himself, not by the server. */
+  hasLoggedOut = false;
   AppSessionId = '';
   EncryptedQCToken = '';
   AuthCode = '';

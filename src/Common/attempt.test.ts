@@ -11,14 +11,17 @@ const WORDS = { refused: 'Not paid.', unknown: 'Perhaps paid.' };
 let told: unknown[];
 
 function logIn(UserId: string) {
-  Global.User = Object.assign(new fn_User(), { UserId });
+  Global.User = Object.assign(new fn_User(), { UserId, QCToken: UserId });
 }
 
-beforeEach(() => {
-  told = [];
-  logIn('ANITA');
+beforeEach(async () => {
   const showAlert = (_title: unknown, text: unknown) => void told.push(text);
   Global.Popup = { showAlert } as unknown as PopupService;
+  logIn('ANITA');
+  // she reads what an earlier test has left for her
+  forgetSession();
+  await new Promise((settled) => setTimeout(settled));
+  told = [];
 });
 
 /** Sent, and ended by the test. */
@@ -62,6 +65,21 @@ test.each<[string, string, Ending, unknown[]]>([
   payment.end(ending);
   await payment.ending;
   expect(told).toEqual(texts);
+});
+
+test('After his own logout nobody but the client reads how it ended, nor does who types his user id', async () => {
+  const payment = pay('payment');
+  Global.User.hasLoggedOut = true;
+  logIn('');
+  payment.end({ end: 'unknown' });
+  await payment.ending;
+  Global.User.UserId = 'ANITA';
+  forgetSession();
+  await Promise.resolve();
+  expect(told).toEqual([]);
+  logIn('ANITA');
+  forgetSession();
+  await vi.waitFor(() => expect(told).toEqual(['Perhaps paid.']));
 });
 
 test('What breaks off while it is sent may have arrived, and the next one is free', async () => {

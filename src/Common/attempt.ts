@@ -1,5 +1,5 @@
 import type { OpenPopup } from '../framework/types';
-import { duringSession } from './atSessionEnd';
+import { atReturn, duringSession } from './atSessionEnd';
 import { guardedAsync } from './failures';
 import { Global } from './Global';
 import { isHere, mayRead, type ServiceOutcome, type ServiceResponse } from './service';
@@ -93,10 +93,15 @@ export class Attempt<Terms extends object> {
     tellLasting(text);
   }
 
-  /** Also after the end of his session, but never to the next client. */
+  /** Also after the end of his session, but never to anybody else: it waits until he is back. */
   private tell(ending: Ending): Ending {
-    if (this.words && ending.end !== 'done' && mayRead(this.client))
-      this.told = tellLasting(ending.text || this.words[ending.end]);
+    if (!this.words || ending.end === 'done') return ending;
+    const text = ending.text || this.words[ending.end];
+    const show = () => {
+      this.told = tellLasting(text);
+    };
+    if (mayRead(this.client)) show();
+    else void atReturn(() => isHere(this.client)).then(show);
     return ending;
   }
 }

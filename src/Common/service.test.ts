@@ -83,6 +83,7 @@ test('an answer that comes after the next login does not end that session', asyn
 
 test.each([
   ['ANITA', 'nobody', ['a login', 'an order']],
+  ['ANITA', 'whoever follows her own logout', ['a login']],
   ['ANITA', 'ANITA', ['a login', 'an order']],
   ['ANITA', 'BINOY', ['a login']],
   ['a guest', 'BINOY', ['a login', 'a watch list', 'an order']],
@@ -98,6 +99,7 @@ test.each([
   void callService(SERVICE, 'GetProfileList').then(note('a watch list'));
   void callApart(SERVICE, 'SubmitOrder', '').then(note('an order'));
   void callForDevice(SERVICE, 'Login').then(note('a login'));
+  Global.User.hasLoggedOut = after.includes('own logout');
   logIn(after);
   await new Promise((settled) => setTimeout(settled, 20));
   expect(got.sort()).toEqual(answered);

@@ -89,12 +89,19 @@ export function callServiceWithJson(
   return forOwner('session', post(serviceUrl + method, body));
 }
 
-/** He may have logged in again meanwhile. */
-export const isHere = ({ UserId, GroupId }: fn_User): boolean =>
-  Global.User.UserId === UserId && Global.User.GroupId === GroupId;
+/** He may have logged in again meanwhile. Whoever has only typed his user id is not he. */
+export const isHere = (client: fn_User): boolean => {
+  const { User } = Global;
+  const isNamed = User.UserId === client.UserId && User.GroupId === client.GroupId;
+  return User === client || (isNamed && User.QCToken !== '');
+};
 
-/** Whether who stands before the screen may read what became of this client's doings: he, or nobody yet. */
-export const mayRead = (client: fn_User): boolean => Global.User.UserId === '' || isHere(client);
+/**
+ * Whether who stands before the screen may read what became of this client's doings: he, or nobody yet. After his own
+ * logout anybody may stand there, and it waits until he is back.
+ */
+export const mayRead = (client: fn_User): boolean =>
+  isHere(client) || (Global.User.UserId === '' && !client.hasLoggedOut);
 
 /** Guests have nothing of their own. A renewed session goes on with the record of the client. */
 function forOwner(owner: Owner, call: Promise<ServiceOutcome>): Promise<ServiceOutcome> {

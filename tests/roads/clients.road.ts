@@ -57,7 +57,7 @@ async function readAll(page: Page): Promise<void> {
   while (await page.getByRole('alertdialog').count()) await button(page, 'OK').tap();
 }
 
-async function withdraw(page: Page, delay = 2 * SLOW_MS): Promise<void> {
+async function withdraw(page: Page, delay: number): Promise<void> {
   desk().books(accountOf('ASHA01')).post('Payment from HDFC Bank', 1_000_00);
   await open(page, 'Main.FundsView');
   await button(page, 'Transfer funds').tap();
@@ -125,8 +125,7 @@ test.each<Begun>([
   {
     what: 'a withdrawal',
     waitsFor: 'SubmitFundWithdrawalRequest',
-    reads: 'Your withdrawal of Rs. 400.50 is on its way',
-    begin: withdraw,
+    begin: (page) => withdraw(page, SLOW_MS),
   },
   {
     what: 'an alert',

@@ -8,6 +8,7 @@ import { leadingInteger } from '../numbers';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceOutcome } from '../service';
 import { tagValues } from '../text';
+import type { fn_User } from '../User';
 import { logSession } from './auditLog';
 import { logOff } from './logOff';
 import { isRemembered, markLoggedOff } from './remembered';
@@ -54,7 +55,8 @@ export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void
   // the application may be closed before the answer comes
   if (from === 'menu') markLoggedOff(true);
   ScenaGlobal.Progress.showLoader();
-  const { outcome } = await logOff(Global.User, from === 'notice');
+  const client = Global.User;
+  const { outcome } = await logOff(client, from === 'notice');
   if (!hasEnded && outcome !== 'reply' && outcome !== 'expired') {
     isEnding = false;
     markLoggedOff(false);
@@ -63,16 +65,21 @@ export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void
     return;
   }
   Global.pubsub.publish('SOCKETDISCONNECT');
-  clearData(from !== 'notice');
+  clearData(from !== 'notice', client);
   tellLasting('You have successfully logout!');
 }
 
 /** Ends on the login screen, which is built anew also when the client stands on it. */
-function clearData(isLogged = true): void {
+function clearData(isLogged = true, leaving?: fn_User): void {
   isEnding = true;
   ScenaGlobal.Timeout(() => {
     isEnding = false;
     resetSession(isLogged);
+    // what his logout has stopped, he still reads at once
+    if (leaving)
+      ScenaGlobal.Timeout(() => {
+        leaving.hasLoggedOut = true;
+      }, 0);
     void ScenaGlobal.State.go('Main.Login', {}, { reload: true });
   }, SOCKETS_CLOSE_MS);
 }
