@@ -212,8 +212,6 @@ export function fn_GetOTSCutOffParams(this: Order, reply: ServiceResponse): void
     this.IsCutOffAllowed = isCutOffAllowed;
     this.IsSetPrice = isSetPrice;
   }
-  const isInstitution = Global.User.QuarnCategory === 5;
-  this.hasCutOff = this.IsCutOffAllowed === 1 && !isInstitution && this.SelSeries !== 'IS';
   this.ContextCtrl?.refresh();
 }
 

@@ -27,7 +27,6 @@ export class ContractTerms {
   SelDate: Date | undefined;
   SelCOL = false;
   SelCutOff = false;
-  hasCutOff = false;
   /** Of an offer for sale. */
   CapPrice = 0;
   FloorPrice = 0;

@@ -229,6 +229,11 @@ export class OrderFields extends ContractFields {
     return ReturnPrecisionForPrice(this.MarketSegmentId, String(this.SelDecimalloc).length - 1);
   }
 
+  /** The offer for sale takes bids without a price of their own, though not from institutions. */
+  get hasCutOff(): boolean {
+    return this.IsCutOffAllowed === 1 && Global.User.QuarnCategory !== 5 && this.SelSeries !== 'IS';
+  }
+
   /** The bid takes the price that comes out in the end. */
   get isAtCutOff(): boolean {
     return this.SelCutOff && this.hasCutOff;
@@ -387,6 +392,11 @@ export class OrderFields extends ContractFields {
 
   set SelProdPer(protection: Entered) {
     this.enteredProtection = protection;
+  }
+
+  /** Where the client has emptied the field, he finds the proposal again when he goes on elsewhere. */
+  fillProtection(): void {
+    if (this.enteredProtection === '') this.enteredProtection = undefined;
   }
 
   get ProtPercDisclaimer(): string {

@@ -124,8 +124,7 @@ export function takeOneAtLeast(this: Order): void {
 
 export function FormatPriceFields(this: Order): void {
   this.takeOneAtLeast();
-  // what is proposed comes back
-  if (this.SelProdPer === '') this.SelProdPer = undefined;
+  this.fillProtection();
   // a price that nobody knows is none, not 0
   if (this.isLimitOrder && this.SelPrice !== '') this.SelPrice = formatted(this.SelPrice, this.Precision);
   this.SelTriggerPrice = formatted(this.SelTriggerPrice ?? '', this.Precision);

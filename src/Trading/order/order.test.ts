@@ -360,6 +360,22 @@ describe('Only what the form shows is sent', () => {
     expect(await send(form)).toMatchObject({ 72: '1', 486: '0' });
   });
 
+  test('What the client enters as protection stays; what he empties is proposed again when he goes on', async () => {
+    const form = await choose(orders.scrip(GOLD), { type: 'MARKET' });
+    expect(form.SelProdPer).toBe(5);
+    form.SelProdPer = '3';
+    for (const type of ['LIMIT', 'MARKET']) {
+      form.SelOrderTypeMod = type;
+      form.OnOrderTypesChange();
+      form.SelPriceOnLostFocus();
+    }
+    expect(form.SelProdPer).toBe('3');
+    form.SelProdPer = '';
+    expect([form.SelProdPer, form.SubmitOrder(), form.attempt?.terms.ProtPerc]).toEqual(['', true, '']);
+    form.SelPriceOnLostFocus();
+    expect(await send(form)).toMatchObject({ 72: '2', 486: '500' });
+  });
+
   test('A wrong quantity is told once where none can be disclosed', async () => {
     const form = await choose(orders.scrip(FUTURE), {});
     form.SelQty = '251';

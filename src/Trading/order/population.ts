@@ -138,8 +138,7 @@ function takePendingOrder(order: Order, text: OrderText): void {
   if (order.isOn(Constants.C_V_OFS_IPO_BONDS)) takeBid(order, text);
   if (order.isMarginPlus) takeCoverLeg(order, text);
   if (order.isBracket) takeBracketLegs(order, text);
-  if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT)
-    order.SelDiscQty = order.SelTriggerPrice = undefined;
+  if (order.SelInstrument === Constants.C_S_INSTRUMENT_NCDEXCOMDTY_TEXT) order.SelTriggerPrice = undefined;
 }
 
 /** 0 is the client's choice too, where the order is at market: others have none. */
@@ -166,7 +165,6 @@ function takeBid(order: Order, text: OrderText): void {
 function takeCoverLeg(order: Order, text: OrderText): void {
   order.SelMPOrderTypeMod = shownType(order, text.OrderType ?? '', numberOr(text.price, 0));
   if (order.SelMPOrderType === 'SL') order.SelMPTriggerPrice = text.TriggerPrice;
-  order.SelDiscQty = 0;
   order.LegIndicator = text.LegIndicator;
   // the book tells the side of the stop loss; its prices lie around those of the first leg
   order.SelOperation = order.SelBuySell = text.BuySell === 'BUY' ? 'SELL' : 'BUY';
@@ -187,7 +185,6 @@ function takeBracketLegs(order: Order, text: OrderText): void {
   if (order.hasLTPJumpPrice) order.SelLTPJumpPrice = price(text.LTPJumpPrice);
   order.BracketOrderId = text.BracketOrderId;
   order.BOGatewayOrderNo = text.BOGatewayOrderNo;
-  order.SelDiscQty = undefined;
 }
 
 const LEGS_NOT_OFFERED =

@@ -10,6 +10,7 @@ export function OnOrderTypesChange(this: Order): void {
   if (orderType === '') return;
   this.SelTriggerPrice = orderType === 'SL' ? fixed(0, this.Precision) : '';
   this.SelDiscQty = 0;
+  this.fillProtection();
   if (this.isBracket) this.fn_ValidateProfitOrderPrice();
 }
 
