@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { takeFailures } from '../../tests/setup';
 import type { Ending } from '../Common/attempt';
 import { Global } from '../Common/Global';
@@ -280,6 +280,26 @@ test.each<[string, string, World['answers'], Ending['end'] | undefined, number]>
   await settled();
   expect([endings.map((each) => each.end), phone.outside.length]).toEqual([[end], opened]);
   expect(asked.filter(([method]) => method === 'ValidateReleaseTransaction')).toHaveLength(1);
+});
+
+test('Without an answer the broker is asked for the payments since this one left, by the days of India', async () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-04-01T23:59:50+05:30') });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllEnvs();
+  });
+  const showConfirm = (_title: unknown, _text: unknown, yes: () => void) => {
+    yes();
+    return { closed: Promise.resolve() };
+  };
+  Global.Popup = { showConfirm } as never;
+  Object.assign(world, route('BOB'), { answers: { TBABOBTransaction: 'lost' } });
+  (await fill('5')).SubmitClick();
+  vi.setSystemTime(new Date('2026-04-02T00:00:35+05:30'));
+  await settled();
+  const reports = asked.filter(([method]) => method === 'GetFundsReport').map(([, request]) => request);
+  expect(reports).toEqual([expect.stringContaining('|04:01:2026|04:02:2026|')]);
 });
 
 test('An answer that cannot be read tells the log nothing of the accounts in it', async () => {

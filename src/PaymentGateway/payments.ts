@@ -1,5 +1,6 @@
 import { duringSession } from '../Common/atSessionEnd';
 import { Attempt, type Ending, endingOf } from '../Common/attempt';
+import { inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import type { Paise } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
@@ -126,10 +127,10 @@ const detailsOf = ({ bankId, amount, product }: Payment) => [...clientHead(), ba
 
 async function payDirectly(payment: Payment): Promise<Ending> {
   const request = recordOf([...detailsOf(payment), encodeURIComponent(payment.address)], '|');
+  const from = inIndia();
   const ending = endingOf(await callApart(Global.URL_PGDPWCF, 'TBABOBTransaction', request));
   if (ending.end !== 'unknown') return ending;
-  const now = new Date();
-  const made = await duringSession(askPayments(payment.bankId, BOTH, { from: now, to: now }));
+  const made = await duringSession(askPayments(payment.bankId, BOTH, { from, to: inIndia() }));
   const known = {
     known: `Your payments of today, as the broker knows them:<br>${made && rowTexts(made)}`,
     none: 'The broker knows of no payment from it today yet. Check your funds before you pay again.',
