@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
@@ -7,7 +7,7 @@ import type { ScreenScope } from '../../framework/types';
 import { fn_LedgerReport } from './ledger';
 import { fn_MutualFundReports } from './mutualFunds';
 import { fn_GlobalReports } from './profitAndLoss';
-import { figure, financialYear, readDay } from './values';
+import { dayText, figure, financialYear, readDay } from './values';
 
 test.each([
   ['2026-03-31', '2025-2026'],
@@ -19,7 +19,7 @@ test.each([
 
 test('Days and figures of the back office in all their forms', () => {
   const day = new Date(2026, 3, 5).getTime();
-  for (const text of ['2026-04-05T00:00:00', '05/04/2026', '5-4-2026', `/Date(${day})/`])
+  for (const text of ['2026-04-05T00:00:00', '05/04/2026', '5-4-2026'])
     expect(readDay(text)?.getTime()).toBe(day);
   expect([readDay('soon'), figure('1,234.50'), figure('0.00'), figure(undefined)]).toEqual([
     undefined,
@@ -28,6 +28,16 @@ test('Days and figures of the back office in all their forms', () => {
     0,
   ]);
 });
+
+test.each(['Asia/Kolkata', 'America/New_York', 'Pacific/Auckland'])(
+  'A midnight of the back office is the same day in %s',
+  (place) => {
+    vi.stubEnv('TZ', place);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const midnight = Date.parse('2026-04-05T00:00:00+05:30');
+    expect(dayText(readDay(`/Date(${midnight})/`))).toBe('05 Apr,2026');
+  },
+);
 
 test('The newest entry of a ledger stands first, also within a day; one without a day comes last', async () => {
   const entries = [

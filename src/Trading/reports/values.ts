@@ -1,4 +1,4 @@
-import { formatDate } from '../../Common/dates';
+import { formatDate, inIndia } from '../../Common/dates';
 import { readNumber } from '../../Common/numbers';
 import { ifNumber } from '../scrips/amounts';
 import { FormatNumber } from '../scrips/prices';
@@ -17,7 +17,8 @@ export const moneyOf = (value: unknown): string =>
 export function readDay(value: unknown): Date | undefined {
   const text = textOf(value);
   const moment = /^\/Date\((-?\d+)/.exec(text);
-  if (moment) return new Date(Number(moment[1]));
+  // a midnight of India is the day before in the west
+  if (moment) return inIndia(new Date(Number(moment[1])));
   const [, year, month, day] = /^(\d{4})-(\d{1,2})-(\d{1,2})/.exec(text) ?? [];
   if (year) return new Date(Number(year), Number(month) - 1, Number(day));
   const [, first, second, last] = /^(\d{1,2})[/-](\d{1,2})[/-](\d{4})/.exec(text) ?? [];
