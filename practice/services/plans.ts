@@ -1,6 +1,6 @@
 import { tradeValue } from '../orders/order';
 import { amount, rupees } from '../records';
-import { dayMonthYear, fromWallClock, wallClock } from '../time';
+import { DAY_MS, dayMonthYear, fromWallClock, nextMidnight, wallClock } from '../time';
 import {
   type Account,
   type Call,
@@ -76,6 +76,14 @@ function isDue({ terms, startsAt }: Plan, at: number): boolean {
         return String(weekday) === terms['21010'] && String(Math.ceil(day / 7)) === terms['21011'];
       return terms['21023'] === '2' ? String(day) === terms['21022'] : true;
   }
+}
+
+/** The day of the installment that comes next; each comes when its day begins. */
+function nextOf(plan: Plan, now: number): number | undefined {
+  if (!['Pending', 'Running'].includes(statusOf(plan, now))) return undefined;
+  const first = Math.max(nextMidnight(now), plan.startsAt!);
+  const days = Array.from({ length: 62 }, (_, day) => first + day * DAY_MS);
+  return days.find((day) => isDue(plan, day));
 }
 
 /** What a day of a plan buys or sells, straight into the client's books. */
@@ -253,8 +261,8 @@ function book(account: Account, { fields, world }: Call): Reply {
     .filter((plan) => wanted === 'All' || statusOf(plan, now) === wanted)
     .filter(({ terms }) => type === '3' || terms['21001'] === type)
     .filter((plan) => {
-      const at = fields['21017'] === '1' ? plan.createdAt : (plan.startsAt ?? plan.createdAt);
-      return at < to + 86_400_000 && (fields['21017'] !== '1' || at >= from);
+      const next = fields['21017'] === '1' ? plan.createdAt : nextOf(plan, now);
+      return (next ?? plan.startsAt ?? plan.createdAt) < to + DAY_MS && (next === undefined || next >= from);
     })
     .map((plan) => planRow(plan, world));
   return tables(rows.reverse());
@@ -274,6 +282,7 @@ function wordsOf(terms: Fields): string {
 function planRow(plan: Plan, world: World): unknown[] {
   const { scrip, terms } = plan;
   const status = statusOf(plan, world.now());
+  const next = nextOf(plan, world.now());
   const isOpen = ['Pending', 'Initial'].includes(status);
   const bought = plan.installments.reduce((sum, { quantity }) => sum + quantity, 0);
   const paid = plan.installments.reduce((sum, { quantity, price }) => sum + quantity * price, 0);
@@ -285,7 +294,7 @@ function planRow(plan: Plan, world: World): unknown[] {
     ...[terms['21001'] === '1' ? 'BUY' : 'SELL', 'Equity', terms['21004'] === '2' ? 'Value' : 'Quantity'],
     ...[FREQUENCIES[frequency - 1], every, countOf(plan)],
     ...[dayMonthYear(plan.createdAt), plan.startsAt ? dayMonthYear(plan.startsAt) : ''],
-    ...[plan.startsAt ? dayMonthYear(Math.max(plan.startsAt, world.now())) : ''],
+    ...[next === undefined ? '' : dayMonthYear(next)],
     ...[flag(isOpen), flag(true), flag(!['Executed', 'Stopped'].includes(status)), plan.account.userId],
     ...[amount(paid * 100), rupees(scrip, bought * last), '0', 'Mobile', '', terms['21005'], ''],
     ...[rupees(scrip, last), terms['21006'], '', '', '', scrip.series, scrip.exchange],

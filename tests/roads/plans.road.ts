@@ -77,6 +77,13 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
 
   await button(page, 'Go to your plans').tap();
   await row(page).locator('.scrip-line').tap();
+  await row(page)
+    .getByText(/^Next05 /)
+    .waitFor();
+  await button(page, 'Modify').tap();
+  await page.getByRole('textbox', { name: 'Value' }).waitFor();
+  await page.goBack();
+  // the plan is open as he has left it
   await button(page, 'Modify').tap();
   await page.getByRole('textbox', { name: 'Value' }).fill('7500');
   // which days count is all that the record of a monthly plan doesn't tell

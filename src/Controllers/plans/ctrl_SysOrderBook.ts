@@ -2,6 +2,7 @@ import { tellNoAnswer } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_SysOrderBookViewModel, type Installment, type SystematicPlan } from '../../Trading/plans/book';
 import { SysDetOrderBook } from '../../templates/plans/SysDetOrderBook';
 import { MODIFICATION, PLAN_BOOK } from './ctrl_SysOrderEntry';
@@ -50,8 +51,10 @@ export function SysOrderBookCtrl(scope: SysOrderBookScope): void {
   };
   scope.on('ScreenBeforeEnter', ({ params }) => {
     scope.SysOBDisplayName = Global.SysOrderBook || 'Systematic Order Book';
-    scope.SysOBData = new fn_SysOrderBookViewModel(scope);
+    const visit = forThisVisit<{ book?: fn_SysOrderBookViewModel }>({});
+    const before = visit.book;
+    scope.SysOBData = visit.book = new fn_SysOrderBookViewModel(scope);
     if (params['byRequest']) scope.SysOBData.showRequested();
-    void scope.SysOBData.FillDetails();
+    void scope.SysOBData.FillDetails(before);
   });
 }

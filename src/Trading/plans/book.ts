@@ -203,11 +203,19 @@ export class fn_SysOrderBookViewModel {
     this.period = withDaysAround(thisMonth());
   }
 
-  async FillDetails(): Promise<void> {
+  /** Who comes back to his plans finds them as he has left them. */
+  async FillDetails(before?: fn_SysOrderBookViewModel): Promise<void> {
+    if (before) {
+      this.searched = before.searched;
+      this.openPlan = before.openPlan;
+      this.dropUnapplied();
+    }
     await this.loadChoices();
-    this.SelectedAsset = this.AssetArr[0]?.Value ?? this.SelectedAsset;
-    this.SelectedStatus = this.StatusArr[0]?.Value ?? this.SelectedStatus;
-    this.SelectedType = this.TransactionTypeArr[0]?.Value ?? this.SelectedType;
+    if (!before) {
+      this.SelectedAsset = this.AssetArr[0]?.Value ?? this.SelectedAsset;
+      this.SelectedStatus = this.StatusArr[0]?.Value ?? this.SelectedStatus;
+      this.SelectedType = this.TransactionTypeArr[0]?.Value ?? this.SelectedType;
+    }
     await this.DisplayOrderBook();
   }
 

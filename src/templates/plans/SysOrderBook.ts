@@ -83,7 +83,7 @@ const planRecord = (plan: SystematicPlan, scope: SysOrderBookScope) => {
     opened: () => html`
       ${facts(
         ['Next', dayInWords(plan.dtInstallmentDate) || '–'],
-        ['Started', dayInWords(plan.dtFrequencyStartDate) || '–'],
+        ['Start date', dayInWords(plan.dtFrequencyStartDate) || '–'],
         ['Installments', plan.nNoOfInstallments],
         ['Every', plan.sFrequencyDetails || '–'],
         ['Cap price', amount(plan.nCapPrice, 'None')],
