@@ -2,6 +2,7 @@ import type { FrameLocator, Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { openRoad, type View } from '../harness';
+import { findScrip, placeOrder } from '../orders';
 
 /** Money comes in and goes out once, by the account that the client has read, and he always reads what became of it. */
 
@@ -40,6 +41,16 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
   await button(page, 'Reload').tap();
   await view.locator('.summary').getByText('₹1,00,500.00').waitFor();
   await expect.poll(() => product('Trading').innerText()).toContain('1,00,500.00');
+
+  // an order that only waits keeps money back
+  const { world } = road.broker;
+  orders(world).treat({ fill: 0 });
+  await placeOrder(world, findScrip(world, { segment: 1, symbol: 'ABCIND' }));
+  await view
+    .locator('.summary')
+    .getByText(`₹${shown(books().available)}`)
+    .waitFor();
+  expect(books().available).toBeLessThan(1_00_500_00);
 });
 
 test('Each of a crore stands under its own name, also on a narrow phone', async () => {

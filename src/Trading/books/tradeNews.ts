@@ -87,6 +87,8 @@ export function afterGap(ask: Ask): () => void {
 const TRADES = ['124', '252'];
 /** Also requests that have arrived, orders, triggered stop losses and bracket orders. */
 const NEWS = [...TRADES, '121', '122', '150', '422'];
+/** Price alerts that were reached; the broker's own messages come under the same code. */
+const ALERTS = ['907'];
 
 let newest = Number.NEGATIVE_INFINITY;
 let newestTrade = Number.NEGATIVE_INFINITY;
@@ -101,6 +103,9 @@ export const afterNews = (ask: Ask): (() => void) => follow(ask, NEWS, newest);
 
 /** For whatever a trade or a conversion changes. */
 export const afterTrades = (ask: Ask): (() => void) => follow(ask, TRADES, newestTrade);
+
+/** For whatever an alert that was reached changes. */
+export const afterAlerts = (ask: Ask): (() => void) => follow(ask, ALERTS, Number.NEGATIVE_INFINITY);
 
 /** Also when the news came before anybody looked: then the first answer may be older than they are. */
 function follow(ask: Ask, codes: readonly string[], latest: number): () => void {

@@ -2,7 +2,7 @@ import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { ALLOCATION, askBalanceTable } from '../../PaymentGateway/balances';
 import type { ReportRow } from '../../PaymentGateway/reportRows';
-import { afterTrades } from '../books/tradeNews';
+import { afterNews } from '../books/tradeNews';
 import { askFundsSummary, type Limit } from './fundsSummary';
 
 /** What a client can trade with, and what it is made of. Made at each visit. */
@@ -30,7 +30,8 @@ export class fn_FundsViewModel {
       },
       changed,
     );
-    this.endNews = afterTrades(() => void this.refresh());
+    // an order that only waits keeps money back as well
+    this.endNews = afterNews(() => void this.refresh());
   }
 
   async refresh(): Promise<void> {

@@ -4,6 +4,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { escapeMarkup, tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
+import { afterAlerts, afterNews } from '../books/tradeNews';
 import { askFundsSummary } from '../funds/fundsSummary';
 
 /** One of the news for a client at the top of the dashboard. */
@@ -20,8 +21,9 @@ const LAST_NEWS = 'LastLoggedOutTime';
 
 /** News of the broker, the client's free funds and his triggered alerts, in the order in which they come. */
 export class DashboardCards {
-  InfoData: readonly InfoCard[] = [];
+  InfoData: InfoCard[] = [];
   private loading: InfoCard[] | undefined;
+  private ends: readonly (() => void)[] = [];
 
   constructor(private readonly Scope: Pick<ScreenScope, 'refresh'>) {}
 
@@ -43,6 +45,33 @@ export class DashboardCards {
     if (this.loading !== cards) return;
     this.loading = undefined;
     this.InfoData = cards;
+    this.Scope.refresh();
+  }
+
+  /** While the client sees them, they count what has happened since. */
+  follow(): void {
+    this.leave();
+    this.ends = [
+      afterNews(() => void this.renew(fetchFunds)),
+      afterAlerts(() => void this.renew(fetchAlerts)),
+    ];
+  }
+
+  leave(): void {
+    for (const end of this.ends) end();
+    this.ends = [];
+  }
+
+  /** The new cards stand where those of their kind stood. Without an answer these stay. */
+  private async renew(fetch: () => Promise<InfoCard[]>): Promise<void> {
+    const cards = this.InfoData;
+    if (cards.length === 0) return;
+    const found = await fetch();
+    if (found.length === 0 || cards !== this.InfoData) return;
+    const isOld = ({ title }: InfoCard) => title === found[0]!.title;
+    const place = cards.findIndex(isOld);
+    const others = cards.filter((card) => !isOld(card));
+    cards.splice(0, cards.length, ...others.toSpliced(place < 0 ? others.length : place, 0, ...found));
     this.Scope.refresh();
   }
 

@@ -51,6 +51,7 @@ export class fn_MarketMainModel {
   /** The screen is entered, on its first slide. The client's cards come when he returns to it. */
   Activate(slide = 0): void {
     if (this.wasShown && Global.User.QCToken !== '') void this.Cards.load();
+    this.Cards.follow();
     this.show(slide);
     this.wasShown = true;
     // each request takes time from the first prices
@@ -70,6 +71,7 @@ export class fn_MarketMainModel {
   }
 
   Deactivate(): void {
+    this.Cards.leave();
     this.show(undefined);
   }
 

@@ -4,7 +4,7 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
-import { fn_MultiTouchLineResponse } from '../../communicator/records';
+import { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_MostActiveRequest, fn_TopGainerRequest } from '../../communicator/requests';
 import { createRootScope } from '../../framework/scope';
 import type { ScreenScope } from '../../framework/types';
@@ -263,6 +263,26 @@ test('Cards: texts of the server stay texts, and a later load drops an earlier o
   ]);
   expect(asked['GetDashbordCard']).toBe('397=ASHA01|5004=HO|5015=T1|logout=41|1000=R');
   expect(stored['LastLoggedOutTime']).toBe('42');
+});
+
+test('A card counts an alert that is reached while the client looks at it, in its place', async () => {
+  logIn([]);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  answers = { GetUserFundsSummary: 'Daily|100$', GetUserAlertSummary: '4|1|1|1', GetDashbordCard: 'a||b^42' };
+  const cards = new DashboardCards(scope);
+  await cards.load();
+  const titles = cards.InfoData.map(({ title }) => title);
+  cards.follow();
+  answers['GetUserAlertSummary'] = '4|0|1|2';
+  Global.pubsub.deliver('OLRES', Object.assign(new fn_OnlineResponse(), { MsgCode: '907' }));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(cards.InfoData.map(({ title }) => title)).toEqual(titles);
+  expect(cards.InfoData).toContainEqual({
+    title: 'ALERTS INFO',
+    data: 'You currently have 2 Triggered Alerts.',
+  });
+  cards.leave();
 });
 
 test.each<[number, string, object, object]>([
