@@ -82,11 +82,11 @@ test('an answer that comes after the next login does not end that session', asyn
 });
 
 test.each([
-  ['ANITA', 'nobody', ['a login', 'an order']],
-  ['ANITA', 'whoever follows her own logout', ['a login']],
-  ['ANITA', 'ANITA', ['a login', 'an order']],
+  ['ANITA', 'nobody', ['a login', 'a password', 'an order']],
+  ['ANITA', 'whoever follows her own logout', ['a login', 'a password']],
+  ['ANITA', 'ANITA', ['a login', 'a password', 'an order']],
   ['ANITA', 'BINOY', ['a login']],
-  ['a guest', 'BINOY', ['a login', 'a watch list', 'an order']],
+  ['a guest', 'BINOY', ['a login', 'a password', 'a watch list', 'an order']],
 ])('When %s has asked and %s is there by then, he gets the answer to %j', async (before, after, answered) => {
   const logIn = (name: string) => {
     const isClient = /^[A-Z]+$/.test(name);
@@ -98,6 +98,7 @@ test.each([
   logIn(before);
   void callService(SERVICE, 'GetProfileList').then(note('a watch list'));
   void callApart(SERVICE, 'SubmitOrder', '').then(note('an order'));
+  void callApart(SERVICE, 'ChangePassword', '', 'leaver').then(note('a password'));
   void callForDevice(SERVICE, 'Login').then(note('a login'));
   Global.User.hasLoggedOut = after.includes('own logout');
   logIn(after);

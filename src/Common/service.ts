@@ -35,9 +35,10 @@ const TIME_OUT_MS = 45_000;
 
 /**
  * Who gets the answer when the session in which it was asked for has ended meanwhile. "session": nobody. "client":
- * he himself, and not before he is back if another one has logged in. "device": whoever is there.
+ * he himself, and not before he is back if another one has logged in, or he has logged out. "leaver": the same, but on the
+ * login screen he still needs it. "device": whoever is there.
  */
-type Owner = 'session' | 'client' | 'device';
+type Owner = 'session' | 'client' | 'leaver' | 'device';
 
 interface CallTerms {
   owner?: Owner;
@@ -70,8 +71,12 @@ export const callForDevice = (
 ): Promise<ServiceOutcome> => callService(serviceUrl, method, requestText, { owner: 'device' });
 
 /** For what moves money and has no number by which the server would know a copy, which browsers may send. */
-export const callApart = (serviceUrl: string, method: string, requestText: string): Promise<ServiceOutcome> =>
-  callService(serviceUrl, method, requestText, { owner: 'client', isApart: true });
+export const callApart = (
+  serviceUrl: string,
+  method: string,
+  requestText: string,
+  owner: 'client' | 'leaver' = 'client',
+): Promise<ServiceOutcome> => callService(serviceUrl, method, requestText, { owner, isApart: true });
 
 /** The reply, where only that counts. */
 export async function replyOf(call: Promise<ServiceOutcome>): Promise<ServiceResponse | undefined> {
@@ -107,10 +112,13 @@ export const mayRead = (client: fn_User): boolean =>
 function forOwner(owner: Owner, call: Promise<ServiceOutcome>): Promise<ServiceOutcome> {
   const client = Global.User;
   if (client.QCToken === '' || owner === 'device') return call;
-  const isHis = () => client === Global.User || (owner === 'client' && mayRead(client));
+  const isHis = () =>
+    client === Global.User ||
+    (owner === 'client' && mayRead(client)) ||
+    (owner === 'leaver' && (isHere(client) || Global.User.UserId === ''));
   return new Promise((answer) => {
     void call.then(async (outcome) => {
-      if (owner === 'client' && !isHis()) await atReturn(() => isHere(client));
+      if (owner !== 'session' && !isHis()) await atReturn(() => isHere(client));
       if (isHis()) answer(outcome);
     });
   });

@@ -89,7 +89,7 @@ export class fn_ChangePTN {
       ['ipAddress', ''],
       ['session', QCToken],
     ]);
-    const answer = await callApart(Global.URL_TRADINGWCF, 'GetChangePTNForTrevianApp', request);
+    const answer = await callApart(Global.URL_TRADINGWCF, 'GetChangePTNForTrevianApp', request, 'leaver');
     if (answer.outcome !== 'reply' || !answer.reply.ResponseString) {
       tellUnknownSecret('PTN', answer.outcome);
       return;

@@ -63,7 +63,7 @@ export class fn_ChangePasswordModel {
     if (!request) return;
     this.isSending = true;
     ScenaGlobal.Progress.showLoader();
-    const answer = await callApart(Global.URL_TESSVALWCF, 'Login', request);
+    const answer = await callApart(Global.URL_TESSVALWCF, 'Login', request, 'leaver');
     ScenaGlobal.Progress.hideLoader();
     this.isSending = false;
     if (answer.outcome !== 'reply') tellUnknownSecret('password', answer.outcome);

@@ -162,8 +162,9 @@ export class LoginAttempt {
     this.endSession();
   }
 
+  /** A refusal may name the session that is open elsewhere, which is to stay. */
   private endSession(): void {
-    if (this.user.QCToken !== this.tokenBefore) void logOff(this.user);
+    if (this.user.QCToken !== this.tokenBefore && isLetIn(this.user)) void logOff(this.user);
   }
 
   private async fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
@@ -209,7 +210,7 @@ export class LoginAttempt {
     fn_FillUser(fields);
 
     const { Constants: constants, User: user } = Global;
-    if (SUCCESSES.some((name) => constants[name] === user.AuthCode)) return this.afterSuccess();
+    if (isLetIn(user)) return this.afterSuccess();
     if (user.AuthCode === constants.C_V_PASSWORD_EXPIRED) return { end: 'passwordExpired', text };
     if (user.AuthCode === constants.C_V_USER_ALREADYLOGGED) return this.fn_CheckForceLogin(forced);
     return refused(text);
@@ -279,6 +280,8 @@ export class LoginAttempt {
     return { end: 'loggedIn', firstScreen: fn_InitializeTradingJS(this.resumes) };
   }
 }
+
+const isLetIn = ({ AuthCode }: fn_User) => SUCCESSES.some((name) => Global.Constants[name] === AuthCode);
 
 const refused = (text: string): Ending => ({ end: 'refused', text });
 

@@ -126,13 +126,14 @@ test('A session elsewhere gives way once where the broker wants it, and otherwis
     ['261', '1', ''],
   ]);
 
-  desk.broker.behave('Login', { answer: reply('70=10008|300=HO|19=Elsewhere|') });
+  desk.broker.behave('Login', { answer: reply('70=10008|300=HO|4=elsewhere|19=Elsewhere|') });
   desk.broker.forget();
   await loginAs('ASHA01').Login();
   Global.dConfigMaster['CONST_FORCE_LOGOUT'] = 'OFF';
   await loginAs('ASHA01').Login();
   expect(desk.broker.received('Login').map(({ fields }) => fields['396'])).toEqual(['', 'HO', '']);
   expect(desk.alerts).toEqual(Array(2).fill(Global.dMsgMaster['TSVK251']));
+  expect(desk.broker.received('LogOff')).toEqual([]);
 });
 
 const succeeds = (more: string) => ({ answer: reply(`70=10000|4=half|5003=Nobody|5015=HIS|${more}`) });
