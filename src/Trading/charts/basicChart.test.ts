@@ -2,6 +2,7 @@ import { deflateSync } from 'node:zlib';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { fn_BasicChartModel } from './basicChart';
 import { HISTORIC, INTRADAY } from './chartData';
@@ -96,6 +97,26 @@ test('A year serves the shorter ranges; today is always asked for anew', async (
     '1=1|7=22|31=ACC|74=0|20=0|21=0|22=1|23=0|24=0|25=|399=100|26=0|5015=HTML5',
     '1=1|7=22|31=ACC|74=0|20=0|21=0|22=2|23=0|24=520|25=|399=100|26=0|5015=HTML5',
   ]);
+});
+
+test('The day is asked for anew after an hour of sleep, as soon as there is a network', async () => {
+  const model = chart();
+  model.UserChartClick(INTRADAY);
+  await answer(0, minutes(3, 4));
+  const wake = async (minute: number, isOnline: boolean) => {
+    vi.spyOn(Date, 'now').mockReturnValue(start + minute * 60_000);
+    ScenaGlobal.isNetworkAvailable = isOnline;
+    Global.pubsub.publish(minute === 61 ? 'NW:SWITCH' : 'APPRESUME', isOnline);
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    return asked.length;
+  };
+  const start = Date.now();
+  expect([await wake(0.5, true), await wake(60, false), await wake(61, true)]).toEqual([1, 1, 2]);
+  await answer(1, minutes(3, 4, 5));
+  expect(model.OHLC_Data.map(({ Close }) => Close)).toEqual([5, 4, 3]);
+  model.DestroyView();
+  expect(await wake(120, true)).toBe(2);
+  vi.restoreAllMocks();
 });
 
 test('An answer that comes late fills its own range and never shows under another', async () => {

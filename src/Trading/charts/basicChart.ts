@@ -10,6 +10,7 @@ import type { ListedScrip } from '../order/openWithScrip';
 import { FormatScripDisplayName } from '../scrips/descriptions';
 import { GetPriceFormatterWithDLAndMksSegID } from '../scrips/prices';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
+import { afterPause } from './afterPause';
 import {
   askForChart,
   type Bar,
@@ -30,6 +31,9 @@ const RANGES = [
   [1300, 'OHLC_5YEAR'],
   [0, 'OHLC_MAX'],
 ] as const;
+
+/** Of the bars of the day. */
+const BAR_MS = 60_000;
 
 type Bars = readonly Bar[];
 
@@ -54,6 +58,9 @@ export class fn_BasicChartModel {
   private readonly prices: PriceRows<fn_MWData>;
   private readonly underWay = new Set<string>();
   private isEnded = false;
+  private readonly endPauses = afterPause(() => {
+    if (this.chartdatatype === INTRADAY) void this.SendChartDataRequest();
+  }, BAR_MS);
 
   constructor(
     private readonly Scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>,
@@ -143,6 +150,7 @@ export class fn_BasicChartModel {
 
   DestroyView(): void {
     this.isEnded = true;
+    this.endPauses();
     this.prices.stop();
   }
 }

@@ -5,9 +5,13 @@ import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communic
 import type { ScripId } from '../../communicator/scrip';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
+import { afterPause } from '../charts/afterPause';
 import { fn_SparkChart, type Sparkline } from '../charts/sparkChart';
 import { GetChangeInRs } from '../scrips/changes';
 import type { fn_Scrip, fn_ScripKey } from '../scrips/scrip';
+
+/** A line of the day has a point for each five minutes. */
+const CHART_FRESH_MS = 5 * 60_000;
 
 /** One row of a price list. Prices are texts with the decimals of their scrip, as the quotes bring them. */
 export class fn_MWData {
@@ -134,6 +138,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   private readonly followed: FollowedScrips;
   private readonly charts: fn_SparkChart;
   private subscription: string | undefined;
+  private endPauses = () => {};
 
   constructor(
     private readonly scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>,
@@ -196,6 +201,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
     this.subscription = Global.pubsub.subscribe('MTLRES', (_, quote) => this.take(quote));
     this.follow();
     this.loadCharts();
+    this.endPauses = afterPause(() => this.loadCharts(), CHART_FRESH_MS);
   }
 
   private follow(): void {
@@ -210,6 +216,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
   stop(): void {
     Global.pubsub.unsubscribe(this.subscription);
     this.subscription = undefined;
+    this.endPauses();
     this.followed.follow([]);
   }
 
