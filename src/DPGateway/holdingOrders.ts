@@ -1,4 +1,5 @@
 import { alert } from '../Common/alerts';
+import { whileBusy } from '../Common/busy';
 import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
@@ -9,8 +10,7 @@ import { scripOrderText } from '../Trading/order/orderEntryText';
 import { readQuotedScrip } from '../Trading/quote/scripRecord';
 import type { fn_Scrip } from '../Trading/scrips/scrip';
 import { GetMarketSegmentID } from '../Trading/scrips/segments';
-import { whileBusy } from '../Trading/watchlist/busy';
-import type { fn_Holding } from './holding';
+import type { fn_Holding } from './holdingValue';
 
 export type Side = 'BUY' | 'SELL';
 

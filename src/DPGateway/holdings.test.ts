@@ -4,8 +4,8 @@ import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
 import { createRootScope } from '../framework/scope';
-import { fn_Holding, totalsOf } from './holding';
 import { fn_HoldingViewViewModel } from './holdings';
+import { fn_Holding, totalsOf } from './holdingValue';
 
 const scope = createRootScope((_operation, error) => {
   throw error;

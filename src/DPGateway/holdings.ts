@@ -6,9 +6,9 @@ import type { Sorting } from '../framework/sortHeads';
 import type { ScreenScope } from '../framework/types';
 import { afterTrades } from '../Trading/books/tradeNews';
 import { type Follow, onChannel, PriceRows } from '../Trading/watchlist/priceRows';
-import { type fn_Holding, type HoldingTotals, isFollowable, totalsOf } from './holding';
 import { HoldingOrders, type Side } from './holdingOrders';
 import { type HoldingRecord, type HoldingsPage, loadHoldings, readHolding } from './holdingsReply';
+import { type fn_Holding, type HoldingTotals, isFollowable, totalsOf } from './holdingValue';
 
 export type HoldingOrder = 'today' | 'gain' | 'value';
 

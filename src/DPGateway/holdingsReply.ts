@@ -8,7 +8,7 @@ import { readable } from '../Trading/positions/held';
 import type { fn_NetPosition } from '../Trading/positions/position';
 import { DAILY, readPositions } from '../Trading/positions/readPositions';
 import { GetMappedMarketSegmentId } from '../Trading/scrips/segments';
-import { type Balance, fn_Holding, type HoldingDetails, type Purchase } from './holding';
+import { type Balance, fn_Holding, type HoldingDetails, type Purchase } from './holdingValue';
 
 /** A record of the stock view: its members are called by tags. */
 export type StockRecord = Readonly<Record<string, unknown>>;

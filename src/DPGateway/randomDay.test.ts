@@ -8,7 +8,7 @@ import { fn_LoginModel } from '../Common/login/LoginModel';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { useDevice } from '../device';
 import { FakeDevice, type FakeWindow } from '../device/fake';
-import { cancelOrder } from '../Trading/books/cancellation';
+import { CancelOrders } from '../Trading/books/cancellation';
 import { modificationText } from '../Trading/books/modification';
 import { ordersNow } from '../Trading/books/ordersNow';
 import type { fn_OrderEntryViewModel } from '../Trading/order';
@@ -152,7 +152,7 @@ test.each([
       for (const row of todays.summary.chosen) row.nEDISQty = upTo(row.most);
       if (todays.summary.chosen.length > 0) await todays.summary.Authenticate();
     } else if (act === 'cancel' && order && isOpen(order)) {
-      await new Promise<unknown>((sent) => cancelOrder(row!, sent));
+      await new Promise<unknown>((sent) => CancelOrders(row!, sent));
     } else if (act === 'change' && order && isOpen(order) && order.side === 'S' && saleable > 0) {
       const form = orders.blank();
       form.PopulateOE(modificationText(row!));

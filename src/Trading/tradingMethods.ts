@@ -13,11 +13,11 @@ import * as exchanges from './exchange/offeredInstruments';
 import * as orderCodes from './order/orderCodes';
 import * as orderEntryText from './order/orderEntryText';
 import * as priceMessages from './rules/priceMessages';
-import * as changes from './scrips/changes';
 import { GetContractInfo } from './scrips/contractInfo';
 import * as dates from './scrips/dates';
 import * as descriptions from './scrips/descriptions';
 import * as percentages from './scrips/percentages';
+import * as changes from './scrips/priceChanges';
 import * as prices from './scrips/prices';
 import type { Id } from './scrips/scrip';
 import * as scripFields from './scrips/scripFields';
@@ -27,7 +27,7 @@ import * as segments from './scrips/segments';
 
 export type { FailureHandler } from './asking';
 export { type OrderEntryValues, orderEntryText, scripOrderText } from './order/orderEntryText';
-export type { PriceChange } from './scrips/changes';
+export type { PriceChange } from './scrips/priceChanges';
 export { fn_BestFiveRequest, fn_Scrip, fn_ScripKey, sameScrip, scripKey } from './scrips/scrip';
 
 /** For operations on whatever a server or a stored list holds: what breaks is logged, the screen goes on. */

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
 import { fn_JSComm } from './frameBridge';
-import type { SocketChannelId } from './pulse';
+import type { SocketChannelId } from './heartbeat';
 
 const told: string[] = [];
 const gaveUp = vi.fn();

@@ -1,9 +1,9 @@
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { FindValue } from './fields';
+import { type SocketChannelId, startHeartbeat } from './heartbeat';
 import { lossText, notice } from './notices';
 import { ProcessLogonResponse } from './notifications';
-import { type SocketChannelId, startPulse } from './pulse';
 import { fn_Comm } from './requestHandlers';
 import { fn_QCParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
@@ -98,7 +98,7 @@ export class fn_JSComm extends fn_Comm implements MessageSource {
     this.stopPulse(id);
     this.pulses.set(
       id,
-      startPulse(id, this.QCParser, (text) => this.SendMessage(text)),
+      startHeartbeat(id, this.QCParser, (text) => this.SendMessage(text)),
     );
     if (id === this.options.prices) this.SubscribeRequests();
     ResponseStore.SendOnlineResponse(ProcessLogonResponse(packet, id));

@@ -2,7 +2,6 @@ import { type Ending, endingOf } from '../Common/attempt';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { callService, type ServiceOutcome } from '../Common/service';
-import { CONVERSION_WORDS, deliver, doubted, orderWords } from './delivery';
 import { eachAnswer, FindValue } from './fields';
 import { ProcessIndexInfoResponse } from './indices';
 import { answerMarketStatus } from './marketStatusMessages';
@@ -17,6 +16,7 @@ import {
   ProcessMultiTouchLineResponse,
 } from './quotes';
 import type { Results } from './records';
+import { CONVERSION_WORDS, deliver, doubted, orderWords } from './requestEndings';
 import { fn_Comm } from './requestHandlers';
 import type { fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest, MoversRequest } from './requests';
 import { fn_WCFParser } from './requestTexts';

@@ -1,5 +1,5 @@
 import { Global } from '../Common/Global';
-import type { SocketChannelId } from './pulse';
+import type { SocketChannelId } from './heartbeat';
 import { fn_OnlineResponse } from './records';
 import { GetCurrentTime } from './times';
 

@@ -10,8 +10,8 @@ import {
   ProcessOrderAck,
   ProcessPosConvResp,
 } from './notifications';
+import { GetScripDesc, productWords } from './notificationWords';
 import { ProcessOrdResp } from './orderNotification';
-import { GetScripDesc, productWords } from './orderWords';
 
 beforeEach(() => {
   Global.User = new fn_User();

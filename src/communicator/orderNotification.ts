@@ -3,7 +3,6 @@ import { guarded } from '../Common/failures';
 import { SHARE_SEGMENTS } from '../Common/segments';
 import { lotSegments } from '../Common/segmentTerms';
 import { TagTable } from './fields';
-import { completeNumbers } from './orderNumbers';
 import {
   GetErrorMessage,
   GetFillDesc,
@@ -14,7 +13,8 @@ import {
   orderTypeWords,
   productWords,
   validityWords,
-} from './orderWords';
+} from './notificationWords';
+import { completeNumbers } from './orderNumbers';
 import { ConvertToRsDL } from './prices';
 import { fn_OnlineResponse } from './records';
 import { GetExchangeName } from './segments';

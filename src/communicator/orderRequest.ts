@@ -1,7 +1,7 @@
 import type { Paise, Rupees } from '../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../Common/segments';
-import type { Awaited } from './delivery';
 import type { Figure } from './records';
+import type { Awaited } from './requestEndings';
 import type { Id } from './scrip';
 
 /**

@@ -1,5 +1,5 @@
 import type { SegmentId } from '../Common/segments';
-import type { Awaited } from './delivery';
+import type { Awaited } from './requestEndings';
 import { fn_Scrip, type Id, type ScripId } from './scrip';
 
 export const SUBSCRIBE = 1;

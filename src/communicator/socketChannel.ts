@@ -4,8 +4,8 @@ import { askForSession } from '../Common/login/sessionEnd';
 import { intervalOr, numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { AddHTTPHeader, FrameReader, messagesOf } from './frames';
+import { heartbeatMs, type SocketChannelId, startHeartbeat } from './heartbeat';
 import { lossText, notice } from './notices';
-import { heartbeatMs, type SocketChannelId, startPulse } from './pulse';
 import { fn_Comm } from './requestHandlers';
 import { RequestStore } from './requestStore';
 import { fn_QCSocketParser, fn_WFHParser } from './requestTexts';
@@ -208,7 +208,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   private startPulses(): void {
     if (this.isInteractive)
-      this.pulses.push(startPulse('Interactive', this.QCParser, (text) => this.SendMessage(text)));
+      this.pulses.push(startHeartbeat('Interactive', this.QCParser, (text) => this.SendMessage(text)));
     const ms = heartbeatMs();
     if (ms <= 0 || !this.options.bringsPrices) return;
     // its answer tells whether the server has any

@@ -1,12 +1,12 @@
 import { add } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { alert, confirm } from '../Common/alerts';
+import { whileBusy } from '../Common/busy';
 import { Global } from '../Common/Global';
 import type { ProfileEntry } from '../Common/User';
 import { addIcons } from '../framework';
 import type { ScreenScope } from '../framework/types';
 import type { fn_Scrip } from '../Trading/scrips/scrip';
-import { whileBusy } from '../Trading/watchlist/busy';
 import { addToDeviceList } from '../Trading/watchlist/deviceList';
 import { addToList } from '../Trading/watchlist/listChanges';
 import { likelyList, ownLists, reasonNotOffered } from '../Trading/watchlist/lists';

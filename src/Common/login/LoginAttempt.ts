@@ -13,7 +13,7 @@ import { fn_FillUser, readLoginReply } from './fillUser';
 import { takeLoginTerms } from './loginTerms';
 import { logOff } from './logOff';
 import { loadSessionParts, prepareSessionParts, sessionParts } from './sessionParts';
-import { orderWaits, wantedScreen } from './wish';
+import { orderWaits, wantedScreen } from './wantedScreen';
 
 /** What the client typed, taken once; every request of an attempt is made of it. */
 export interface Credentials {

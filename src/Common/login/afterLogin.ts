@@ -9,7 +9,7 @@ import type { ClientFacility, fn_User, ProfileEntry } from '../User';
 import { facilitiesOf } from './facilities';
 import { rememberForAutomaticLogin } from './remembered';
 import { sessionParts } from './sessionParts';
-import { orderWaits, wantedScreen } from './wish';
+import { orderWaits, wantedScreen } from './wantedScreen';
 
 const SOURCE = 'com_TradingStart';
 const LOGIN = 'Main.Login';

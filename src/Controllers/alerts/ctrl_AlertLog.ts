@@ -2,7 +2,7 @@ import { confirm } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_AlertModel, ScripAlert } from '../../Trading/alerts/alert';
-import { deleteAlerts } from '../../Trading/alerts/changes';
+import { RemoveAlerts } from '../../Trading/alerts/changes';
 import { nameContracts } from '../../Trading/alerts/contracts';
 import { Alerts } from '../../Trading/alerts/store';
 import { modifyAlert } from './alertDialog';
@@ -27,7 +27,7 @@ export function AlertLogCtrl(scope: AlertLogScope): void {
     if (scope.isBusy) return;
     scope.isBusy = true;
     scope.refresh();
-    if (await deleteAlerts(alerts)) scope.chosen = undefined;
+    if (await RemoveAlerts(alerts)) scope.chosen = undefined;
     scope.isBusy = false;
     scope.refresh();
   };

@@ -3,10 +3,10 @@ import { Global } from '../../Common/Global';
 import { isInSight } from '../../directives/record';
 import type { ScreenScope, Template } from '../../framework/types';
 import { forThisVisit } from '../../Services/thisVisit';
-import { loadActivity, type OrderStep } from '../../Trading/books/activity';
-import { cancelOrder, exitOrder } from '../../Trading/books/cancellation';
+import { GetOrderActivity, type OrderStep } from '../../Trading/books/activity';
+import { CancelOrders, ExitOption } from '../../Trading/books/cancellation';
 import { convertPosition } from '../../Trading/books/conversion';
-import { modifyOrder } from '../../Trading/books/modification';
+import { PopulateOEFromOB } from '../../Trading/books/modification';
 import { fn_OrderBookViewModel } from '../../Trading/books/orderBook';
 import { OrderChoices } from '../../Trading/books/orderFilter';
 import type { OrderRow } from '../../Trading/books/orderRecord';
@@ -43,10 +43,10 @@ export function orderTab(scope: ScreenScope & OrderTabScope & TradeTabScope): Bo
   };
   const isTraded = (row: OrderRow) => Global.CommonMethods.IsLoginAllowed(row.ScriptName.ScripDet.MktSegId);
 
-  scope.CancelOrder = (row) => cancelOrder(row, sent);
-  scope.ModifyOrder = (row) => modifyOrder(row, scope.TradeBook.paidFor(row));
+  scope.CancelOrder = (row) => CancelOrders(row, sent);
+  scope.ModifyOrder = (row) => PopulateOEFromOB(row, scope.TradeBook.paidFor(row));
   scope.Exit = (row) => {
-    if (isTraded(row)) exitOrder(row, sent);
+    if (isTraded(row)) ExitOption(row, sent);
   };
   scope.PositionConversion = (row) => {
     if (isTraded(row)) convertPosition(row, scope);
@@ -80,7 +80,7 @@ let activityAsked = 0;
 /** What an order went through, step by step, over the list where it stands; once, however often it was tapped. */
 export async function showOrderActivity(scope: ScreenScope, row: OrderRow): Promise<void> {
   const question = ++activityAsked;
-  const Activity = await loadActivity(row);
+  const Activity = await GetOrderActivity(row);
   if (Activity && question === activityAsked && !scope.ended)
     showOver(scope, 'Order activity', OrderActivity, { row, Activity });
 }

@@ -1,5 +1,5 @@
 import { fn_UserSettings } from '../../Common/login/ForgottenPassword';
-import { forgetWish } from '../../Common/login/wish';
+import { forgetWish } from '../../Common/login/wantedScreen';
 import type { ScreenScope } from '../../framework/types';
 
 export interface ForgotPasswordScope extends ScreenScope {

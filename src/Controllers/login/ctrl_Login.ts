@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { fn_LoginModel } from '../../Common/login/LoginModel';
 import { rememberedUserId } from '../../Common/login/remembered';
 import { prepareSessionParts } from '../../Common/login/sessionParts';
-import { forgetWish } from '../../Common/login/wish';
+import { forgetWish } from '../../Common/login/wantedScreen';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
 import { type BrokerFactsScope, offerBrokerFacts } from '../preferences/brokerFacts';

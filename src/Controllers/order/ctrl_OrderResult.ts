@@ -1,4 +1,4 @@
-import { orderWaits } from '../../Common/login/wish';
+import { orderWaits } from '../../Common/login/wantedScreen';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../../Trading/books/orderRecord';

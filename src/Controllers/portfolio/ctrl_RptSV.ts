@@ -1,6 +1,6 @@
 import { alert } from '../../Common/alerts';
-import type { fn_Holding } from '../../DPGateway/holding';
 import type { Side } from '../../DPGateway/holdingOrders';
+import type { fn_Holding } from '../../DPGateway/holdingValue';
 import type { ScreenScope } from '../../framework/types';
 import { fn_StockViewViewModel } from '../../Trading/portfolio/stockView';
 

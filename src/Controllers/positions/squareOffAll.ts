@@ -1,6 +1,7 @@
 import { alert } from '../../Common/alerts';
 import { duringSession } from '../../Common/atSessionEnd';
 import { alone } from '../../Common/attempt';
+import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
@@ -10,7 +11,6 @@ import { soon } from '../../Trading/positions/held';
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import { NOT_READ } from '../../Trading/positions/readPositions';
 import { told } from '../../Trading/positions/severalOrders';
-import { whileBusy } from '../../Trading/watchlist/busy';
 import { SquareOffAll as SquareOffAllDialog, StopsStay } from '../../templates/positions/SquareOffAll';
 import { showsSummary } from '../order/deliverySummary';
 

@@ -1,7 +1,7 @@
 import { tellNoAnswer } from '../../Common/alerts';
+import { whileBusy } from '../../Common/busy';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { type fn_Scrip, keepVendorCode } from '../../Trading/scrips/scrip';
-import { whileBusy } from '../../Trading/watchlist/busy';
 import { fetchDeviceScrips } from '../../Trading/watchlist/deviceList';
 import { readDeviceScrips } from '../../Trading/watchlist/scripTexts';
 import { lookUpToken } from './tokenLookUp';

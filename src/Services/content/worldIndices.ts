@@ -1,5 +1,5 @@
 import { numberOr, readNumber } from '../../Common/numbers';
-import { GetChangeInRs } from '../../Trading/scrips/changes';
+import { GetChangeInRs } from '../../Trading/scrips/priceChanges';
 import { AccordService, type RowOf } from './accord';
 
 export interface WorldIndex {

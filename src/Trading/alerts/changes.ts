@@ -67,7 +67,7 @@ export const updateAlert = (alert: fn_AlertModel): Promise<boolean> =>
   );
 
 /** Each asks the server once. */
-export const deleteAlerts = (alerts: readonly fn_AlertModel[]): Promise<boolean> =>
+export const RemoveAlerts = (alerts: readonly fn_AlertModel[]): Promise<boolean> =>
   alerts.length === 1
     ? change(
         'DeleteAlert',

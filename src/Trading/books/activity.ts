@@ -15,7 +15,7 @@ export interface OrderStep {
 }
 
 /** What an order went through on its exchange. Nothing when there is nothing to show: the client knows why. */
-export async function loadActivity({
+export async function GetOrderActivity({
   ScriptData: order,
   ScriptName,
 }: OrderRow): Promise<OrderStep[] | undefined> {

@@ -11,7 +11,7 @@ import { openOrderDesk } from '../order/fixture';
 import type { fn_OrderEntryViewModel } from '../order/model';
 import { readOrderText } from '../order/readOrderText';
 import { loadOrders } from './bookRequest';
-import { cancelOrder, exitOrder, withdrawalDetails } from './cancellation';
+import { CancelOrders, ExitOption, withdrawalDetails } from './cancellation';
 import { convertPosition } from './conversion';
 import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
@@ -121,7 +121,7 @@ describe('A cancellation', () => {
     const order = await placeWaiting();
     const row = await bookedRow(order);
     const endings: string[] = [];
-    for (let tap = 0; tap < 2; tap++) cancelOrder(row, ({ end }) => endings.push(end));
+    for (let tap = 0; tap < 2; tap++) CancelOrders(row, ({ end }) => endings.push(end));
     await expect.poll(() => order.status).toBe('CANCELLED');
     expect(desk.sent).toMatchObject([{ 22: '3', 28: order.gatewayNumber, 18: order.exchangeNumber }]);
     await expect.poll(() => endings).toEqual(['done']);
@@ -132,7 +132,7 @@ describe('A cancellation', () => {
     fn_UpdateProductType('DELIVERY:CNC;BRACKET ORDER:BO');
     const row = await bookedRow(await placeWaiting());
     expect(row.Product_Type).toBe('CNC');
-    cancelOrder(row, () => {});
+    CancelOrders(row, () => {});
     await expect.poll(() => desk.sent).toMatchObject([{ 22: '3', 368: 'D' }]);
     const bracket = readOrderRow(await recordWith({ 11: 'BRACKET ORDER' }, { 19: 'BRACKET ORDER' }));
     expect([bracket.isBracketOrder, withdrawalDetails(bracket).items.SelProduct]).toEqual([true, 'BO']);
@@ -141,7 +141,7 @@ describe('A cancellation', () => {
   test('without an answer tells what the book says', async () => {
     const row = await bookedRow(await placeWaiting());
     desk.broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 });
-    const ending = await new Promise((sent) => cancelOrder(row, sent));
+    const ending = await new Promise((sent) => CancelOrders(row, sent));
     expect(ending).toMatchObject({ end: 'unknown' });
     expect(desk.desk.alerts.at(-1)).toMatch(/not known whether the order was cancelled.* pending now/);
   });
@@ -149,7 +149,7 @@ describe('A cancellation', () => {
   test('is refused where the client may not trade', async () => {
     const row = await bookedRow(await placeWaiting());
     Global.User.LoginAllowedVal = '2$11';
-    cancelOrder(row, () => {});
+    CancelOrders(row, () => {});
     expect(desk.desk.alerts).toEqual(['You are currently not allowed to cancel order in this segment']);
     expect(desk.sent).toEqual([]);
   });
@@ -178,7 +178,7 @@ describe('Where the broker writes no more than he must', () => {
     form.SubmitOrder();
     form.ConfirmOrder();
     await expect.poll(() => order.steps.length).toBe(3);
-    cancelOrder(await bookedRow(order), () => {});
+    CancelOrders(await bookedRow(order), () => {});
     await expect.poll(() => order.status).toBe('CANCELLED');
     expect(desk.sent.map((fields) => fields['34'])).toEqual(Array(2).fill(String(scrip.strike)));
   });
@@ -197,7 +197,7 @@ describe('An exit', () => {
   test('goes out at the price of the moment', async () => {
     const order = await placeBracket();
     const row = await bookedRow(order);
-    await new Promise((sent) => exitOrder(row, sent));
+    await new Promise((sent) => ExitOption(row, sent));
     expect(desk.sent).toMatchObject([{ 64: '421', 22: '3', 28: order.gatewayNumber }]);
     expect(Number(desk.sent[0]!['460'])).toBeGreaterThan(0);
     expect(desk.desk.alerts).toHaveLength(1);
@@ -209,7 +209,7 @@ describe('An exit', () => {
     const row = await bookedRow(order);
     const leave = async (answer: 'error' | 'lost') => {
       const end = desk.broker.behave('ProcessCommRequest', { answer });
-      const ending = await new Promise((sent) => exitOrder(row, sent));
+      const ending = await new Promise((sent) => ExitOption(row, sent));
       end();
       return ending;
     };
@@ -225,10 +225,10 @@ describe('An exit', () => {
     const order = await placeBracket();
     desk.books.treat({ refuse: 'Not now', refusedBy: 'exit' });
     const row = await bookedRow(order);
-    await new Promise((sent) => exitOrder(row, sent));
+    await new Promise((sent) => ExitOption(row, sent));
     await expect.poll(() => desk.books.orders.at(-1)?.status).toBe('OMS REJECT');
     desk.broker.behave('ProcessCommRequest', { answer: 'error' });
-    const ending = await new Promise((sent) => exitOrder(row, sent));
+    const ending = await new Promise((sent) => ExitOption(row, sent));
     expect(ending).toMatchObject({ end: 'unknown' });
   });
 
@@ -250,7 +250,7 @@ describe('An exit', () => {
       Global.pubsub.publish = publish;
       Global.Popup.showConfirm = showConfirm;
     });
-    await new Promise((sent) => exitOrder(row, sent));
+    await new Promise((sent) => ExitOption(row, sent));
     expect(desk.desk.alerts).toEqual([
       expect.stringMatching(/^Do you want to Exit the order/),
       expect.stringMatching(/^No price is known/),

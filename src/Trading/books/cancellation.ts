@@ -26,7 +26,7 @@ export const isUnderWay = ({ orderGatewayID }: OrderRow): boolean =>
   Attempt.isUnderWay(placedOrder(orderGatewayID)) || leaving.has(orderGatewayID);
 
 /** Asks, and cancels the order that the client was asked about. */
-export function cancelOrder(row: OrderRow, sent: Sent): void {
+export function CancelOrders(row: OrderRow, sent: Sent): void {
   const attempt = isAllowed(row) ? attemptOrder(withdrawalDetails(row)) : undefined;
   if (!attempt) return;
   Global.Popup.showConfirm('Cancel Order', askedAbout('Do you want to Cancel the order(s)?', row), () =>
@@ -35,7 +35,7 @@ export function cancelOrder(row: OrderRow, sent: Sent): void {
 }
 
 /** Leaves the position of a bracket order at the prices of the moment. */
-export function exitOrder(row: OrderRow, sent: Sent): void {
+export function ExitOption(row: OrderRow, sent: Sent): void {
   if (row.exitOptFlag === '') {
     const name = Global.dConfigMaster['BRACKET_ORDER_TEXT'] ?? Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
     alert(`Exit Option is allowed only for partially or fully executed ${name}`);

@@ -11,7 +11,7 @@ import type { OrderRow } from './orderRecord';
 import { isAtMarket } from './orderWords';
 
 /** Opens order entry with an order as it stands. The legs of one at market are measured by what was `paid`. */
-export function modifyOrder(row: OrderRow, paid = ''): void {
+export function PopulateOEFromOB(row: OrderRow, paid = ''): void {
   const { MktSegId } = row.ScriptName.ScripDet;
   if (readSegmentList(Global.User.LoginAllowedVal).has(String(MktSegId)))
     return void ScenaGlobal.State.openWith(

@@ -17,7 +17,7 @@ function isTraded({ ScriptName }: TillDateRow): boolean {
 }
 
 /** Asks, and takes back what is left of the order that the client was asked about. */
-export function withdrawOrder(row: TillDateRow, sent: Sent): void {
+export function WithdrawOrders(row: TillDateRow, sent: Sent): void {
   if (!isTraded(row)) return;
   const attempt = attemptOrder(
     withdrawalDetails(row, {
@@ -39,7 +39,7 @@ function quantityOfToday({ ScriptData, Qty, PreviousTradedQty }: TillDateRow): n
 }
 
 /** Opens order entry with what is left of an order. */
-export function modifyTillDateOrder(row: TillDateRow): void {
+export function PopulateOEFromOB(row: TillDateRow): void {
   if (!isTraded(row)) return;
   if (row.ModifyFlag === '')
     return void Global.Popup.showAlert('Order Book', 'Order modification is not allowed.');

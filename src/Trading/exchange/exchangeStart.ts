@@ -3,7 +3,7 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_ExchManager } from './manager';
 import { fn_MarketStatusModel } from './marketStatus';
-import { fn_FillUserPreference } from './preferences';
+import { fn_FillUserPreference } from './orderPreferences';
 
 /** Runs at each login, after the session record is filled and the live data channel has started. */
 export function fn_InitializeExchManager(): void {

@@ -9,7 +9,7 @@ import { Global } from '../../Common/Global';
 import type { ServiceResponse } from '../../Common/service';
 import { settings } from '../../Common/settings';
 import { fn_User } from '../../Common/User';
-import { fn_DisplayPreference, fn_FillUserPreference } from './preferences';
+import { fn_DisplayPreference, fn_FillUserPreference } from './orderPreferences';
 import { type QuotedContract, SetPreferences } from './preferredQuantity';
 import {
   askExpiries,

@@ -1,4 +1,5 @@
 import { alert } from '../../Common/alerts';
+import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { segmentSet } from '../../Common/segments';
 import type { ProfileEntry } from '../../Common/User';
@@ -7,7 +8,6 @@ import { followQuotes } from '../market/guestPrices';
 import { rememberVisit } from '../market/lastVisited';
 import { openWithScrip } from '../order/openWithScrip';
 import type { fn_Scrip } from '../scrips/scrip';
-import { whileBusy } from '../watchlist/busy';
 import { addToDeviceList } from '../watchlist/deviceList';
 import { addToList } from '../watchlist/listChanges';
 import { likelyList, ownLists, sameList } from '../watchlist/lists';

@@ -3,7 +3,7 @@ import type { ScreenScope } from '../../framework/types';
 import { fn_NewsModel } from '../news/marketNews';
 import type { fn_MWData } from '../watchlist/priceRows';
 import { DashboardCards } from './cards';
-import { fn_MyHoldingModel } from './holdings';
+import { fn_MyHoldingModel } from './holdingsCard';
 import { fn_DefaultIndicesModel } from './indexStrip';
 import { fn_IndicesModel } from './indices';
 import { fn_LastVisted } from './lastVisited';

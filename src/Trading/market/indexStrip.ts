@@ -10,9 +10,9 @@ import { GetScripDescForMW } from '../scrips/descriptions';
 import { type fn_Scrip, keepVendorCode, scripKey } from '../scrips/scrip';
 import { readScrip, scripTags } from '../scrips/scripText';
 import { PriceRows } from '../watchlist/priceRows';
+import { hasPricesHere } from './allowedSegments';
 import { followLastPrices } from './guestPrices';
 import { fn_IndexDetails, indexScrip } from './indexRow';
-import { hasPricesHere } from './segments';
 
 const PRIMARY = 2;
 const MOST_ROWS = 5;

@@ -6,9 +6,9 @@ import { hasContent } from '../../Services/content/vendors';
 import type { WorldIndex } from '../../Services/content/worldIndices';
 import { forClients } from '../charts/sparkChart';
 import { PriceRows } from '../watchlist/priceRows';
+import { isAllowedHere } from './allowedSegments';
 import { followLastPrices } from './guestPrices';
 import { fn_IndexDetails, indexScrip } from './indexRow';
-import { isAllowedHere } from './segments';
 
 const INDIAN = 'Indian';
 

@@ -8,8 +8,8 @@ import type { ScreenScope } from '../../framework/types';
 import { GetScripDescForMW } from '../scrips/descriptions';
 import { type fn_Scrip, sameScrip } from '../scrips/scrip';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
+import { hasPricesHere } from './allowedSegments';
 import { followQuotes } from './guestPrices';
-import { hasPricesHere } from './segments';
 
 /** Scrips whose quotes the client has opened from the look-up, oldest first; they stay on the device. */
 const STORED = 'LastVisited';

@@ -11,7 +11,7 @@ import type { ScreenScope } from '../../framework/types';
 import { scripKey } from '../scrips/scrip';
 import { DashboardCards } from './cards';
 import { fn_ExchangeTimeModel } from './exchangeTimes';
-import { fn_MyHoldingModel } from './holdings';
+import { fn_MyHoldingModel } from './holdingsCard';
 import { tr_IndexViewDetailsModel } from './indexDetails';
 import { fn_IndexDetails, indexScrip, momentText, timeOfValue } from './indexRow';
 import { fn_DefaultIndicesModel } from './indexStrip';

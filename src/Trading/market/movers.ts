@@ -12,9 +12,9 @@ import { GetScripDescForMW } from '../scrips/descriptions';
 import { type fn_Scrip, type Id, sameScrip } from '../scrips/scrip';
 import { GetExchangeName } from '../scrips/segments';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
+import { isAllowedHere } from './allowedSegments';
 import { followQuotes } from './guestPrices';
 import { isMixed, isOfKind, type MarketChoice } from './moversRequest';
-import { isAllowedHere } from './segments';
 
 /** 1 gainers or by volume, 2 losers or by value. */
 export type MoversKind = 1 | 2;

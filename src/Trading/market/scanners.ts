@@ -4,7 +4,7 @@ import type { SegmentId } from '../../Common/segments';
 import type { ScreenScope } from '../../framework/types';
 import { type ScannedShare, scanned, scansOffered } from '../../Services/content/scanners';
 import { GetExchangeName, GetMappedMarketSegmentId } from '../scrips/segments';
-import { isAllowedHere } from './segments';
+import { isAllowedHere } from './allowedSegments';
 
 /** What opens the same list again. */
 export interface ScanSelection {

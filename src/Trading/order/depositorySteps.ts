@@ -3,8 +3,8 @@ import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
-import { orderWords } from '../../communicator/delivery';
 import { clientId } from '../../communicator/orderNumbers';
+import { orderWords } from '../../communicator/requestEndings';
 import { holdShares, holdsDeliveries } from '../../DPGateway/autoHold';
 import { preferredCash } from '../../DPGateway/cashSegment';
 import {

@@ -1,8 +1,8 @@
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import type { fn_User } from '../../Common/User';
-import { orderWords } from '../../communicator/delivery';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { orderWords } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import type { Entered, OrderDetails } from './orderDetails';
 

@@ -26,7 +26,7 @@ import {
 import { isSet, loadPlanRecord } from './planRecord';
 import { type Before, type PlanTerms, savePlan } from './savePlan';
 import { ScripSearch } from './scripSearch';
-import { labelOf, lastPrice, type PlanScrip } from './scrips';
+import { GetLTP, labelOf, type PlanScrip } from './scrips';
 
 /** Whoever doesn't know whether he has a plan looks into the book: a second one would buy every month. */
 export type PlanStep = 'general' | 'frequency' | 'review' | 'done' | 'unknown';
@@ -164,7 +164,7 @@ export class fn_EQSipOrderEntryViewModel {
   };
 
   private async askPrice(scrip: PlanScrip): Promise<void> {
-    const price = await lastPrice(scrip);
+    const price = await GetLTP(scrip);
     if (this.SelScrip !== scrip) return;
     this.LTP = price;
     this.scope.refresh();

@@ -54,7 +54,7 @@ export async function findScrips(exchange: string, text: string): Promise<PlanSc
 }
 
 /** As the service words it: a message may stand in its place. */
-export async function lastPrice({ Exchange, Code }: PlanScrip): Promise<string> {
+export async function GetLTP({ Exchange, Code }: PlanScrip): Promise<string> {
   const result = await askPlans('GetLTPDetails', [
     ...ofClient('userId', 'groupId'),
     ['segment', Exchange],

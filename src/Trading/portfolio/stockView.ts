@@ -3,7 +3,6 @@ import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { type fn_Holding, totalsOf } from '../../DPGateway/holding';
 import { HoldingOrders, type Side } from '../../DPGateway/holdingOrders';
 import { sorted } from '../../DPGateway/holdings';
 import {
@@ -16,6 +15,7 @@ import {
   readHolding,
   type StockRecord,
 } from '../../DPGateway/holdingsReply';
+import { type fn_Holding, totalsOf } from '../../DPGateway/holdingValue';
 import type { ScreenScope } from '../../framework/types';
 import { afterTrades } from '../books/tradeNews';
 import { GetInteropSettings } from '../exchange/interoperability';

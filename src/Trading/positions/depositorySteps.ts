@@ -1,6 +1,6 @@
 import type { Attempt, Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
-import { CONVERSION_WORDS } from '../../communicator/delivery';
+import { CONVERSION_WORDS } from '../../communicator/requestEndings';
 import {
   DeliveryAttempt,
   type DeliveryEnding,

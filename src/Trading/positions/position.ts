@@ -5,8 +5,8 @@ import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/recor
 import { InteropsExchText } from '../exchange/interoperability';
 import { productName } from '../order/orderCodes';
 import type { Entered } from '../order/orderDetails';
-import { CalculateMTM } from '../scrips/changes';
 import { FormatScripDescForMW } from '../scrips/descriptions';
+import { CalculateMTM } from '../scrips/priceChanges';
 import { fn_Scrip, type fn_ScripKey, scripKey } from '../scrips/scrip';
 import { GetExpiryDate, GetInstrName, GetOptionType, GetSeries, GetStrikePrice } from '../scrips/scripFields';
 import { GetMappedMarketSegmentId, GetMarketSegmentID, isCombinedMktSegId } from '../scrips/segments';

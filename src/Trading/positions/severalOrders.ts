@@ -4,7 +4,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
 import { mayRead } from '../../Common/service';
 import { escapeMarkup } from '../../Common/text';
-import { orderWords } from '../../communicator/delivery';
+import { orderWords } from '../../communicator/requestEndings';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import type { fn_OrderEntryViewModel } from '../order';

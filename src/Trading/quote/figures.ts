@@ -4,7 +4,7 @@ import { lotSegments } from '../../Common/segmentTerms';
 import type { fn_BestFiveResponse, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { type Figure, fn_BestFiveRow } from '../../communicator/records';
 import { momentText, timeOfValue } from '../market/indexRow';
-import { GetChangeInRs } from '../scrips/changes';
+import { GetChangeInRs } from '../scrips/priceChanges';
 import type { fn_Scrip } from '../scrips/scrip';
 import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../scrips/securityInfo';
 

@@ -4,7 +4,7 @@ import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { hasPricesHere } from '../market/segments';
+import { hasPricesHere } from '../market/allowedSegments';
 import { mayOrder } from '../order/openWithScrip';
 import { type fn_Scrip, scripKey } from '../scrips/scrip';
 import { RecommendedOrders } from './orders';

@@ -1,6 +1,6 @@
+import { hideBusy, whileBusy } from '../../Common/busy';
 import { guardedAsync } from '../../Common/failures';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { hideBusy, whileBusy } from '../watchlist/busy';
 import { recommendedOrder } from './recommendedOrder';
 import type { Recommendation } from './terms';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { CalculateMTM, GetChangeInRs, GetPLValues } from './changes';
+import { CalculateMTM, GetChangeInRs, GetPLValues } from './priceChanges';
 import {
   CalculateValue,
   ConvertToRe,

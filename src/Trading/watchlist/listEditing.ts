@@ -1,7 +1,7 @@
 import { alert, confirm, tellNoAnswer } from '../../Common/alerts';
+import { whileBusy } from '../../Common/busy';
 import type { ProfileEntry } from '../../Common/User';
 import { type ScripId, sameScrip } from '../scrips/scrip';
-import { whileBusy } from './busy';
 import { readDeviceList, writeDeviceList } from './deviceList';
 import { inTurn, saveList } from './listChanges';
 import { fetchScrips } from './listScrips';

@@ -1,10 +1,10 @@
 import { alert } from '../../Common/alerts';
+import { hideBusy, whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScreenScope, Timer } from '../../framework/types';
 import { openWithScrip, type ScripAction } from '../order/openWithScrip';
 import type { fn_Scrip } from '../scrips/scrip';
-import { hideBusy, whileBusy } from './busy';
 import { fetchDeviceScrips, readDeviceList, removeFromDeviceList } from './deviceList';
 import { fillDeviceTokens } from './deviceTokens';
 import { deleteScrip } from './listChanges';

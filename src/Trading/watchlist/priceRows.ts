@@ -7,7 +7,7 @@ import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { afterPause } from '../charts/afterPause';
 import { fn_SparkChart, type Sparkline } from '../charts/sparkChart';
-import { GetChangeInRs } from '../scrips/changes';
+import { GetChangeInRs } from '../scrips/priceChanges';
 import type { fn_Scrip, fn_ScripKey } from '../scrips/scrip';
 
 /** A line of the day has a point for each five minutes. */

@@ -1,9 +1,9 @@
 import { alert, confirm } from '../../Common/alerts';
+import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { messageText } from '../../Common/text';
 import type { ProfileEntry } from '../../Common/User';
-import { whileBusy } from './busy';
 import { removeList, renameList, saveList } from './listChanges';
 import { fetchLists, isListed, isSystemList, isUnsaved, listOf, sameList } from './lists';
 import type { fn_MarketWatchModel } from './marketWatch';

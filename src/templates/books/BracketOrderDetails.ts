@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { enteredNumber } from '../../Common/numbers';
 import type { RowScope } from '../../Controllers/books/orderTab';
 import { bookedState } from '../../directives/bookedState';
-import { inWords, sideWord } from '../../directives/orderWords';
+import { inWords, sideWord } from '../../directives/orderLabels';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts, sentenceCase } from '../../framework';
 import type { OrderRow } from '../../Trading/books/orderRecord';

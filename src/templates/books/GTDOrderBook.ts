@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { dayInWords } from '../../Common/dates';
 import { type GTDOrderBookScope, TILL_DATE_FILTER } from '../../Controllers/books/ctrl_GTDOrderBook';
 import { bookedNews } from '../../directives/bookedState';
-import { inWords } from '../../directives/orderWords';
+import { inWords } from '../../directives/orderLabels';
 import { pagedRows } from '../../directives/pagedRows';
 import { records } from '../../directives/record';
 import { addIcons, barButton, facts, placeholder, pullToRefresh, titleBar } from '../../framework';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { GTDSummaryScope } from '../../Controllers/books/ctrl_GTDSummary';
-import { sideWord } from '../../directives/orderWords';
+import { sideWord } from '../../directives/orderLabels';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { facts, pullToRefresh, titleBar } from '../../framework';

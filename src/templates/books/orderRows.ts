@@ -3,7 +3,7 @@ import { dayInWords, formatDate } from '../../Common/dates';
 import type { OrderBookScope } from '../../Controllers/books/ctrl_OrderBook';
 import type { OrderActions } from '../../Controllers/books/orderTab';
 import { bookedNews, bookedState } from '../../directives/bookedState';
-import { inWords, isNone, productNote, sideWord } from '../../directives/orderWords';
+import { inWords, isNone, productNote, sideWord } from '../../directives/orderLabels';
 import { pagedRows } from '../../directives/pagedRows';
 import { leg, oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { TradeTabScope } from '../../Controllers/books/tradeTab';
-import { inWords, productNote, sideWord } from '../../directives/orderWords';
+import { inWords, productNote, sideWord } from '../../directives/orderLabels';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';

@@ -3,7 +3,7 @@ import type { ListState } from '../../Common/pagedList';
 import { type MoversModel, type MoversScope, ROWS } from '../../Controllers/market/moversScreen';
 import type { Figure } from '../../communicator/records';
 import { dayFacts } from '../../directives/dayFacts';
-import { inWords } from '../../directives/orderWords';
+import { inWords } from '../../directives/orderLabels';
 import { type ScripRowActions, scripRows } from '../../directives/scripRow';
 import { choice, dropdown, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
 import type { fn_Mover, MoversKind } from '../../Trading/market/movers';

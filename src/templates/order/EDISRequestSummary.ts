@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { SummaryScope } from '../../Controllers/order/ctrl_EDISRequestSummary';
 import type { DayLimits } from '../../DPGateway/shares';
 import { ALL, type EDISSummaryRow, type fn_EDISRequestSummaryViewModel, OPEN } from '../../DPGateway/summary';
-import { shownPrice } from '../../directives/orderWords';
+import { shownPrice } from '../../directives/orderLabels';
 import { titled } from '../../directives/record';
 import { tickAll, ticked } from '../../directives/ticked';
 import { barButton, checked, choice, field, placeholder, pullToRefresh, titleBar } from '../../framework';

@@ -3,7 +3,14 @@ import { Constants } from '../../Common/constants';
 import { formatDate } from '../../Common/dates';
 import { enteredNumber, fixed } from '../../Common/numbers';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
-import { changesStopLoss, costLabel, inWords, isNone, shownPrice, sideOf } from '../../directives/orderWords';
+import {
+  changesStopLoss,
+  costLabel,
+  inWords,
+  isNone,
+  shownPrice,
+  sideOf,
+} from '../../directives/orderLabels';
 import { scripDetail } from '../../directives/scripDetail';
 import { barButton, titleBar } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Constants } from '../../Common/constants';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
-import { costLabel, isNone, shownPrice, sideOf, sideWord } from '../../directives/orderWords';
+import { costLabel, isNone, shownPrice, sideOf, sideWord } from '../../directives/orderLabels';
 import { scripDetail } from '../../directives/scripDetail';
 import { placeholder, titleBar } from '../../framework';
 import { shownQuantity } from '../../Trading/exchange/lotSizes';

@@ -2,7 +2,7 @@ import { informationCircleOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { formatDate } from '../../Common/dates';
 import { validNumber } from '../../directives/inputFilters';
-import { inWords, shownPrice, sideWord } from '../../directives/orderWords';
+import { inWords, shownPrice, sideWord } from '../../directives/orderLabels';
 import { replaced } from '../../directives/replaced';
 import { addIcons, choice, dropdown, entry, field, onOff, stepper } from '../../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../../Trading/order';

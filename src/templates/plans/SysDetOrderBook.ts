@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { dayInWords } from '../../Common/dates';
 import type { PlanDetailsScope } from '../../Controllers/plans/ctrl_SysOrderBook';
-import { inWords } from '../../directives/orderWords';
+import { inWords } from '../../directives/orderLabels';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { barButton, facts, placeholder, titleBar } from '../../framework';
 import { groupDigits } from '../../Trading/scrips/prices';

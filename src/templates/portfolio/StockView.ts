@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { StockViewScope } from '../../Controllers/portfolio/ctrl_RptSV';
-import type { Balance, fn_Holding } from '../../DPGateway/holding';
+import type { Balance, fn_Holding } from '../../DPGateway/holdingValue';
 import { gain } from '../../directives/gain';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { Balance, fn_Holding } from '../../DPGateway/holding';
 import type { Side } from '../../DPGateway/holdingOrders';
 import type { fn_HoldingViewViewModel, HoldingOrder } from '../../DPGateway/holdings';
 import type { HoldingsPage } from '../../DPGateway/holdingsReply';
+import type { Balance, fn_Holding } from '../../DPGateway/holdingValue';
 import { gain } from '../../directives/gain';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';

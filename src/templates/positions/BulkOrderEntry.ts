@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { BulkOrderScope } from '../../Controllers/positions/ctrl_BulkOrderEntry';
-import { isNone, shownPrice, sideWord } from '../../directives/orderWords';
+import { isNone, shownPrice, sideWord } from '../../directives/orderLabels';
 import { scripDetail } from '../../directives/scripDetail';
 import { ticked } from '../../directives/ticked';
 import { placeholder, titleBar } from '../../framework';

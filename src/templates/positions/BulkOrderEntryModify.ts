@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { BulkOrderScope } from '../../Controllers/positions/ctrl_BulkOrderEntry';
-import { isNone, shownPrice, sideWord } from '../../directives/orderWords';
+import { isNone, shownPrice, sideWord } from '../../directives/orderLabels';
 import { barButton, facts, titleBar } from '../../framework';
 import type { fn_OrderEntryViewModel } from '../../Trading/order';
 import { market } from '../order/OrderEntry';

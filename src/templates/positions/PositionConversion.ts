@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ConversionScope } from '../../Controllers/positions/netPositions';
-import { inWords } from '../../directives/orderWords';
+import { inWords } from '../../directives/orderLabels';
 import { scripDetail } from '../../directives/scripDetail';
 import { checked, choice, chosenIn, facts, field, named } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';

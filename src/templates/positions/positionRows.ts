@@ -3,7 +3,7 @@ import { SHARE_SEGMENTS } from '../../Common/segments';
 import type { NetPositionsScope } from '../../Controllers/positions/netPositions';
 import { gain } from '../../directives/gain';
 import { uppercased } from '../../directives/inputFilters';
-import { inWords, shownPrice } from '../../directives/orderWords';
+import { inWords, shownPrice } from '../../directives/orderLabels';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
 import type { PreferencesScope, PreferencesTab } from '../../Controllers/preferences/ctrl_Preferences';
 import { validNumber } from '../../directives/inputFilters';
-import { inWords } from '../../directives/orderWords';
+import { inWords } from '../../directives/orderLabels';
 import { onward } from '../../directives/record';
 import { checked, dropdown, entry, field, onOff, slideBox, titleBar } from '../../framework';
 import type { fn_PushPreferences } from '../../Trading/preferences/pushTopics';

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html';
 import type { UltiDelScope } from '../../Controllers/reports/ctrl_UltiDel';
-import { shownPrice } from '../../directives/orderWords';
+import { shownPrice } from '../../directives/orderLabels';
 import { record, titled } from '../../directives/record';
 import { facts } from '../../framework';
 import type { DeliveryRow } from '../../Trading/reports/deliveries';

@@ -1,11 +1,11 @@
-import { atSessionEnd } from '../../Common/atSessionEnd';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { atSessionEnd } from './atSessionEnd';
+import { ScenaGlobal } from './ScenaGlobal';
 
 /** What the client waits for at the moment. */
 let awaited = new Set<Promise<unknown>>();
 atSessionEnd(hideBusy);
 
-/** The loader stands while anything of the watch lists waits for the server. */
+/** The loader stands while anything that goes through here waits for the server. */
 export async function whileBusy<T>(work: Promise<T>): Promise<T> {
   const together = awaited;
   if (together.size === 0) ScenaGlobal.Progress.showLoader();

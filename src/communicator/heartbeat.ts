@@ -11,7 +11,7 @@ export const heartbeatMs = (): number =>
   numberOr(Global.dConfigMaster['APP_HEARTBEAT_REQUEST_TIMER_VALUE'] || HEARTBEAT_MS, 0);
 
 /** Servers end a session that says nothing. What the interactive one hears is written once a connection. */
-export function startPulse(
+export function startHeartbeat(
   id: SocketChannelId,
   parser: fn_QCParser,
   send: (text: string) => void,
