@@ -1,7 +1,7 @@
 import { Constants } from '../Common/constants';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
-import { FIELDS, type FieldName } from '../Common/requestFields';
+import { FIELDS } from '../Common/requestFields';
 import type { SegmentId } from '../Common/segments';
 import { isSendable, tagValue } from '../Common/text';
 import { messageWithHeader } from './message';
@@ -30,71 +30,71 @@ export function CreateOrderEntryRequest(order: fn_OrderEntryRequest): string | u
     const price = (value: Value) => CalculateFinalPrice(value ?? '', order.DecimalLocator);
 
     const message: string[] = [];
-    const add = (name: FieldName, value: Value) => message.push(field(FIELDS[name], value));
+    const add = (tag: Id, value: Value) => message.push(field(tag, value));
 
     if (isBracket) {
-      add('message', 421);
-      add('leg', order.LegIndicator);
+      add(FIELDS.message, 421);
+      add(FIELDS.leg, order.LegIndicator);
     } else if (isCash && order.IsGTD) {
-      add('message', 521);
+      add(FIELDS.message, 521);
     } else {
-      add('message', 121);
-      add('leg', 0);
+      add(FIELDS.message, 121);
+      add(FIELDS.leg, 0);
     }
-    add('segment', order.MarketSegID);
-    add('session', Global.User.QCToken);
-    add('token', order.TokenNo);
-    add('orderType', order.OrderType);
-    add('side', sideCode(order));
-    add('quantity', order.Qty);
-    add('disclosedQuantity', order.DiscQty);
-    add('price', price(order.Price));
-    add('triggerPrice', price(order.TriggerPrice));
-    add('validity', order.Validity);
-    if (validity === 2) add('days', segment === Constants.C_V_BSE_CASH ? 0 : order.Days);
-    else if (isCash && validity === GTD_ON_CASH) add('days', order.Days);
-    add('clientId', Global.User.UserId);
-    if (changes) add('exchangeOrder', order.ExchangeOrderNo);
-    add('product', order.ProductType);
-    add('requestType', order.ModifyFlag ? 2 : order.CancelFlag ? 3 : 1);
-    add('instrument', order.Instrument === 'EQUITIES' ? '' : order.Instrument);
-    add('symbol', order.Symbol.toUpperCase());
-    add('series', order.Series.toUpperCase());
-    add('expiry', order.ExpDate.toUpperCase());
-    add('strike', price(order.StrikePrice));
-    add('optionType', order.OptionType.toUpperCase());
-    add('lot', order.MarketLot);
-    add('tick', order.PriceTick);
-    add('orderTime', changes ? order.OrderTime : 0);
-    if (order.ParticipantIDTag !== '') message.push(field(order.ParticipantIDTag, order.ParticipantID));
-    if (changes) add('gatewayOrder', order.GatewayOrderNo);
-    add('clientOrder', order.ClientOrderNumber);
+    add(FIELDS.segment, order.MarketSegID);
+    add(FIELDS.session, Global.User.QCToken);
+    add(FIELDS.token, order.TokenNo);
+    add(FIELDS.orderType, order.OrderType);
+    add(FIELDS.side, sideCode(order));
+    add(FIELDS.quantity, order.Qty);
+    add(FIELDS.disclosedQuantity, order.DiscQty);
+    add(FIELDS.price, price(order.Price));
+    add(FIELDS.triggerPrice, price(order.TriggerPrice));
+    add(FIELDS.validity, order.Validity);
+    if (validity === 2) add(FIELDS.days, segment === Constants.C_V_BSE_CASH ? 0 : order.Days);
+    else if (isCash && validity === GTD_ON_CASH) add(FIELDS.days, order.Days);
+    add(FIELDS.clientId, Global.User.UserId);
+    if (changes) add(FIELDS.exchangeOrder, order.ExchangeOrderNo);
+    add(FIELDS.product, order.ProductType);
+    add(FIELDS.requestType, order.ModifyFlag ? 2 : order.CancelFlag ? 3 : 1);
+    add(FIELDS.instrument, order.Instrument === 'EQUITIES' ? '' : order.Instrument);
+    add(FIELDS.symbol, order.Symbol.toUpperCase());
+    add(FIELDS.series, order.Series.toUpperCase());
+    add(FIELDS.expiry, order.ExpDate.toUpperCase());
+    add(FIELDS.strike, price(order.StrikePrice));
+    add(FIELDS.optionType, order.OptionType.toUpperCase());
+    add(FIELDS.lot, order.MarketLot);
+    add(FIELDS.tick, order.PriceTick);
+    add(FIELDS.orderTime, changes ? order.OrderTime : 0);
+    if (order.ParticipantIDTag !== '') add(order.ParticipantIDTag, order.ParticipantID);
+    if (changes) add(FIELDS.gatewayOrder, order.GatewayOrderNo);
+    add(FIELDS.clientOrder, order.ClientOrderNumber);
     if (hasMargin) {
-      add('marginExpiry', order.MPExpiryValue);
-      add('marginStrike', order.MPStrikePriceValue);
-      add('marginBasePrice', price(order.MPBasePrice));
-      add('marginFlag', order.MPMFFlag);
-      add('firstLegPrice', price(order.MPFirstLegPrice));
+      add(FIELDS.marginExpiry, order.MPExpiryValue);
+      add(FIELDS.marginStrike, order.MPStrikePriceValue);
+      add(FIELDS.marginBasePrice, price(order.MPBasePrice));
+      add(FIELDS.marginFlag, order.MPMFFlag);
+      add(FIELDS.firstLegPrice, price(order.MPFirstLegPrice));
     }
     if (isBracket) {
       const isMainLeg = Number(order.LegIndicator) === 9;
-      add('stopLossType', order.SLOrderType);
-      add('stopLossPrice', price(order.SLOrderPrice));
-      add('stopLossTrigger', price(order.SLTriggerPrice));
-      add('targetPrice', price(order.ProfitOrderPrice));
-      add('stopLossJump', price(order.SLJumpPrice));
-      add('lastPriceJump', price(order.LTPJumpPrice));
-      add('bracketOrder', order.BracketOrderId);
-      add('bracketGatewayOrder', isMainLeg ? order.GatewayOrderNo : order.BOGatewayOrderNo);
-      add('changedTerms', order.BOModifyTerms);
+      add(FIELDS.stopLossType, order.SLOrderType);
+      add(FIELDS.stopLossPrice, price(order.SLOrderPrice));
+      add(FIELDS.stopLossTrigger, price(order.SLTriggerPrice));
+      add(FIELDS.targetPrice, price(order.ProfitOrderPrice));
+      add(FIELDS.stopLossJump, price(order.SLJumpPrice));
+      add(FIELDS.lastPriceJump, price(order.LTPJumpPrice));
+      add(FIELDS.bracketOrder, order.BracketOrderId);
+      add(FIELDS.bracketGatewayOrder, isMainLeg ? order.GatewayOrderNo : order.BOGatewayOrderNo);
+      add(FIELDS.changedTerms, order.BOModifyTerms);
     }
-    add('isPreOpen', ['2', '12'].includes(String(order.SPOSType)) ? 1 : 0);
-    add('protection', CalculateFinalProtPerc(order.ProtPerc ?? ''));
-    if (validity === 1 && cancelsOnLogout(segment)) add('cancelsOnLogout', order.COL);
-    if (segment === Constants.C_V_OFS_IPO_BONDS) add('saleMargin', order.SelMargin);
-    if (order.RecoId) add('recommendedOrder', order.RecoId);
-    add('edisReference', order.EDISReqRefNo);
-    add('template', Global.User.SITemplateId);
+    add(FIELDS.isPreOpen, ['2', '12'].includes(String(order.SPOSType)) ? 1 : 0);
+    add(FIELDS.protection, CalculateFinalProtPerc(order.ProtPerc ?? ''));
+    if (validity === 1 && cancelsOnLogout(segment)) add(FIELDS.cancelsOnLogout, order.COL);
+    if (segment === Constants.C_V_OFS_IPO_BONDS) add(FIELDS.saleMargin, order.SelMargin);
+    if (order.RecoId) add(FIELDS.recommendedOrder, order.RecoId);
+    add(FIELDS.edisReference, order.EDISReqRefNo);
+    add(FIELDS.template, Global.User.SITemplateId);
     return message.join('|');
   });
 }
@@ -128,28 +128,28 @@ function cancelsOnLogout(segment: SegmentId): boolean {
 export function CreatePositionConvRequest(request: fn_PosConvRequest): string | undefined {
   return guarded('CreatePositionConvRequest', 'WCFParser', undefined, () => {
     const orderNumber = ++Global.User.ClientOrderNumber;
-    const legs: [FieldName, Value][] = [
-      ['leg', request.LegIndicator],
-      ['bracketGatewayOrder', request.BOGatewayOrderNo],
+    const legs: [Id, Value][] = [
+      [FIELDS.leg, request.LegIndicator],
+      [FIELDS.bracketGatewayOrder, request.BOGatewayOrderNo],
     ];
-    const fields: [FieldName, Value][] = [
-      ['session', Global.User.QCToken],
-      ['segment', request.MktSegID],
-      ['token', request.Token],
-      ['symbol', request.Symbol.trim()],
-      ['series', request.Series.trim()],
-      ['clientOrder', orderNumber],
-      ['gatewayOrder', orderNumber],
-      ['side', request.BuySell],
-      ['quantity', request.Quantity],
-      ['clientId', Global.User.UserId],
-      ['remarks', ''],
-      ['requestType', 1],
-      ['product', request.ProductType],
-      ['sourceProduct', request.SourceProductType],
+    const fields: [Id, Value][] = [
+      [FIELDS.session, Global.User.QCToken],
+      [FIELDS.segment, request.MktSegID],
+      [FIELDS.token, request.Token],
+      [FIELDS.symbol, request.Symbol.trim()],
+      [FIELDS.series, request.Series.trim()],
+      [FIELDS.clientOrder, orderNumber],
+      [FIELDS.gatewayOrder, orderNumber],
+      [FIELDS.side, request.BuySell],
+      [FIELDS.quantity, request.Quantity],
+      [FIELDS.clientId, Global.User.UserId],
+      [FIELDS.remarks, ''],
+      [FIELDS.requestType, 1],
+      [FIELDS.product, request.ProductType],
+      [FIELDS.sourceProduct, request.SourceProductType],
       ...(request.SourceProductType === 'B' ? legs : []),
-      ['template', Global.User.SITemplateId],
+      [FIELDS.template, Global.User.SITemplateId],
     ];
-    return messageWithHeader(250, fields.map(([name, value]) => field(FIELDS[name], value)).join('|'));
+    return messageWithHeader(250, fields.map(([tag, value]) => field(tag, value)).join('|'));
   });
 }
