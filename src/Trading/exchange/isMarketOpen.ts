@@ -2,8 +2,8 @@ import { guarded } from '../../Common/failures';
 import type { fn_HashTable } from '../../Common/HashTable';
 import type { SegmentId } from '../../Common/segments';
 import type { TagTable } from '../../communicator/fields';
+import type { AuctionSession, ExchangeRules } from '../rules/types';
 import { GetExchangeName } from '../scrips/segments';
-import type { AuctionSession, ExchangeRules } from './rules';
 import { GetMktStatusColor } from './statusTexts';
 import { isOn, TRADED_SEGMENTS } from './tradedSegments';
 

@@ -8,6 +8,13 @@ import { fillOrderRequest } from '../order/fillOrderRequest';
 import type { Entered, OrderDetails } from '../order/orderDetails';
 import * as orderForm from '../order/orderForm';
 import { createRules } from '../rules';
+import type {
+  AuctionSession,
+  ExchangeRules,
+  FieldSwitches,
+  ProtectionDetails,
+  ScripSelection,
+} from '../rules/types';
 import { fn_CheckForNonMinusOne } from '../scrips/percentages';
 import type { Id } from '../scrips/scrip';
 import { GetLifeTimeHighCaption, GetLifeTimeLowCaption } from '../scrips/securityInfo';
@@ -17,13 +24,6 @@ import { type fn_Exchange, indexChoices, marketChoices, namedSegments } from './
 import { lookUpInstruments, orderInstruments } from './instruments';
 import { type fn_MktStatus, MarketStatusTable } from './isMarketOpen';
 import * as lots from './lotSizes';
-import type {
-  AuctionSession,
-  ExchangeRules,
-  FieldSwitches,
-  ProtectionDetails,
-  ScripSelection,
-} from './rules';
 import * as scripLookup from './scripLookup';
 import {
   exchangesOf,

@@ -7,7 +7,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { messageText } from '../../Common/text';
 import { holdsDeliveries } from '../../DPGateway/autoHold';
 import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, ORDER_ERROR } from '../rules/refusals';
-import { detailsOf } from './details';
+import { detailsOf } from './detailsOfForm';
 import { readFaults } from './faults';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { isInstitution } from './orderForm';

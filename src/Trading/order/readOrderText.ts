@@ -15,6 +15,7 @@ export interface OrderText extends Partial<Record<keyof OrderEntryValues, string
   quantity?: Entered;
   marketSegment?: SegmentId;
   mappedSegment?: MappedSegmentId;
+  /** Of the position that the order closes: of the day, or since it was opened. */
   positionType?: PositionType;
   /** Its name over all exchanges. */
   position?: string | undefined;
@@ -22,12 +23,6 @@ export interface OrderText extends Partial<Record<keyof OrderEntryValues, string
   paid?: number;
   recommended?: { id: string; stopLoss: number; squareOff: number };
 }
-
-/** Of the position that the order closes: of the day, or since it was opened. */
-const RECOMMENDED_PRICE = 7001;
-const RECOMMENDED_STOP_LOSS = 7002;
-const RECOMMENDED_SQUARE_OFF = 7003;
-const RECOMMENDATION = 7004;
 
 /** Orders from quotes start with one lot; those from a book or a recommendation bring their own terms. */
 export function readOrderText(text: string): OrderText {
@@ -39,15 +34,15 @@ export function readOrderText(text: string): OrderText {
   }
   if (order.InstName === 'EQUITY') order.InstName = 'EQUITIES';
   const segments = segmentsOf(order);
-  Object.assign(order, segments, startOf(order, segments.marketSegment, tags.get(RECOMMENDED_PRICE)));
+  Object.assign(order, segments, startOf(order, segments.marketSegment, tags.get(FIELDS.recommendedPrice)));
   const type = leadingInteger(tags.get(FIELDS.positionType));
   if (type === DAILY || type === EXPIRY) order.positionType = type;
   order.position = tags.get(FIELDS.position);
   order.paid = numberOr(tags.get(FIELDS.paid), 0);
   order.recommended = {
-    id: tags.get(RECOMMENDATION) ?? '',
-    stopLoss: numberOr(tags.get(RECOMMENDED_STOP_LOSS), 0),
-    squareOff: numberOr(tags.get(RECOMMENDED_SQUARE_OFF), 0),
+    id: tags.get(FIELDS.recommendation) ?? '',
+    stopLoss: numberOr(tags.get(FIELDS.recommendedStop), 0),
+    squareOff: numberOr(tags.get(FIELDS.recommendedTarget), 0),
   };
   return order;
 }

@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { messageText } from '../../Common/text';
-import type { ScripSelection } from '../exchange/rules';
+import type { ScripSelection } from './types';
 
 /** Where a check puts what it finds: the form's field and what the client is told. */
 export type Report = (field: string, message: string) => void;

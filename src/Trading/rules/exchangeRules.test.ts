@@ -3,9 +3,9 @@ import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { fn_User } from '../../Common/User';
-import type { ExchangeRules, FieldSwitch } from '../exchange/rules';
 import { type Entered, orderDetails } from '../order/orderDetails';
 import { createRules } from './index';
+import type { ExchangeRules, FieldSwitch } from './types';
 
 const EXCHANGES = [
   'NSE',

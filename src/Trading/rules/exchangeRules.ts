@@ -5,6 +5,15 @@ import { fn_HashTable } from '../../Common/HashTable';
 import { sameId } from '../../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import { newOrderLocator } from '../../Common/segmentTerms';
+import { GetMktStatusDesc } from '../exchange/statusTexts';
+import type { Entered, OrderDetails } from '../order/orderDetails';
+import type { Id } from '../scrips/scrip';
+import { GetMappedMarketSegmentId } from '../scrips/segments';
+import { checkScrip } from './contracts';
+import type { Auctions, ExchangeTable, SpecialPreOpen, Switches } from './exchangeTable';
+import { checkOrder } from './orderChecks';
+import { protectionField } from './protection';
+import { NOT_CHECKED } from './refusals';
 import type {
   AuctionSession,
   ExchangeRules,
@@ -15,16 +24,7 @@ import type {
   ProtectionDetails,
   ProtectionField,
   ScripSelection,
-} from '../exchange/rules';
-import { GetMktStatusDesc } from '../exchange/statusTexts';
-import type { Entered, OrderDetails } from '../order/orderDetails';
-import type { Id } from '../scrips/scrip';
-import { GetMappedMarketSegmentId } from '../scrips/segments';
-import { checkScrip } from './contracts';
-import type { Auctions, ExchangeTable, SpecialPreOpen, Switches } from './exchangeTable';
-import { checkOrder } from './orderChecks';
-import { protectionField } from './protection';
-import { NOT_CHECKED } from './refusals';
+} from './types';
 
 const NO_STATUS = '-';
 

@@ -1,8 +1,8 @@
 import type { SegmentId } from '../../Common/segments';
-import type { FieldSwitch } from '../exchange/rules';
 import type { ContractKinds } from './contracts';
 import type { OrderProfile } from './orderProfiles';
 import type { Protection } from './protection';
+import type { FieldSwitch } from './types';
 
 /** The switches that a choice turns on or off; the others stay as earlier choices left them. */
 export type Switches = Partial<Record<FieldSwitch, boolean>>;

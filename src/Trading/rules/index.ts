@@ -1,6 +1,6 @@
-import type { CreateRules } from '../exchange/rules';
 import { fn_AuctionRules, fn_ExchangeRules, fn_SpecialPreOpenRules } from './exchangeRules';
 import { EXCHANGES } from './exchanges';
+import type { CreateRules } from './types';
 
 /** The rules of an exchange for this login. */
 export const createRules: CreateRules = (exchange, instruments) => {

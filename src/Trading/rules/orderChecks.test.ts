@@ -3,9 +3,9 @@ import { takeFailures } from '../../../tests/setup';
 import { Constants, resetRenamedConstants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { fn_User } from '../../Common/User';
-import type { ExchangeRules } from '../exchange/rules';
 import { type OrderDetailValues, orderDetails } from '../order/orderDetails';
 import { createRules } from './index';
+import type { ExchangeRules } from './types';
 
 type Changes = Partial<OrderDetailValues>;
 

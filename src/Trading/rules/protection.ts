@@ -2,8 +2,8 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, sameId } from '../../Common/numbers';
 import type { MappedSegmentId, SegmentId } from '../../Common/segments';
-import type { ProtectedOrder, ProtectionField } from '../exchange/rules';
 import type { Entered } from '../order/orderDetails';
+import type { ProtectedOrder, ProtectionField } from './types';
 
 /** When an exchange takes a market protection percentage and what the form proposes for it. */
 export interface Protection {
