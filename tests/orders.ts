@@ -69,9 +69,10 @@ export async function placeOrder(world: World, scrip: Scrip, given: Fields = {})
   };
   const clientNumber = fields['10'];
   desk.take({ fields, session } as Message);
-  for (;;) {
+  for (const end = Date.now() + 10_000; Date.now() < end; ) {
     const order = desk.orders.find((each) => each.clientNumber === clientNumber);
     if (order && order.status !== 'OMS XMITTED') return order;
     await new Promise((done) => setTimeout(done, 5));
   }
+  throw new Error(`The order never arrived: ${JSON.stringify(fields)}`);
 }

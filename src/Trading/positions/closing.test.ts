@@ -304,6 +304,22 @@ test.each(cases)('What the road "%s" closes is closed once, beside %s', async (n
   if (typeof check === 'function') check();
 });
 
+test('Who converts a position is asked about the orders that would open it anew', async () => {
+  hold(true);
+  await sell();
+  const model = await openModel();
+  const position = model.NpsList.find(({ ScripDetail }) => ScripDetail.Symbol === 'NIFTY');
+  const form = (await model.Convert(position!))!;
+  Global.Popup.showConfirm = (_title, text, _yes, no) => {
+    desk.desk.alerts.push(String(text));
+    no?.();
+    return undefined as never;
+  };
+  await form.OnSubmit(scope());
+  expect(desk.desk.alerts[0]).toMatch(/^An order for 75 of NIFTY stays: cancel it, or a new position opens/);
+  expect(heldOf('NIFTY', 'M')).toBe(150);
+});
+
 test('Who leaves the bulk screen while its orders are being sent reads that they are on their way', async () => {
   hold(true);
   const model = new fn_BulkOrderEntryModel(scope(), (await squareOff({ symbol: 'ABCIND' })) as BulkOrders);

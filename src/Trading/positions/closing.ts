@@ -4,7 +4,7 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../books/orderRecord';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
-import { Held, soon } from './held';
+import { Held, soon, sumOf } from './held';
 import type { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 
@@ -148,9 +148,17 @@ export function staysBeside(held: Held, position: Pick<fn_NetPosition, 'Whole'>,
   return [pending, stopsStay(held.stops(position))].filter(Boolean).join(' ');
 }
 
+/** Orders that close one product open it anew when it has become another one. */
+export function staysBehind(held: Held, position: Pick<fn_NetPosition, 'Whole'>, quantity: number): string {
+  const waiting = [...held.closing(position), ...held.stops(position)];
+  if (waiting.length === 0 || quantity + sumOf(waiting) <= Math.abs(held.open(position))) return '';
+  const [name, stay, them, trade] =
+    waiting.length > 1 ? ['Orders', 'stay', 'them', 'they trade'] : ['An order', 'stays', 'it', 'it trades'];
+  return `${name} for ${inAll(waiting)} ${stay}: cancel ${them}, or a new position opens when ${trade}.`;
+}
+
 /** "3 lots of GOLD" */
 function inAll(orders: readonly OrderRow[]): string {
   const { ScripDet, DisplaySymbol } = orders[0]!.ScriptName;
-  const sum = orders.reduce((all, { Pending_Qty }) => all + numberOr(Pending_Qty, 0), 0);
-  return `${shownQuantity(sum, countsLots(ScripDet.MktSegId))} of ${DisplaySymbol}`;
+  return `${shownQuantity(sumOf(orders), countsLots(ScripDet.MktSegId))} of ${DisplaySymbol}`;
 }

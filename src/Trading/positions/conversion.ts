@@ -1,4 +1,4 @@
-import { alert } from '../../Common/alerts';
+import { alert, confirm } from '../../Common/alerts';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
@@ -11,7 +11,7 @@ import type { DeliveryScope } from '../../DPGateway/delivery';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { GetProductTypeValue } from '../order/orderCodes';
 import { sendConversion } from '../order/sendOrder';
-import { UNDER_WAY } from './closing';
+import { staysBehind, UNDER_WAY } from './closing';
 import { deliverConversion } from './depositorySteps';
 import { Held } from './held';
 import type { fn_NetPosition } from './position';
@@ -202,16 +202,28 @@ export class fn_PosConvModel {
 
   /** The form may have stood open while the position was closed elsewhere. */
   private async whyTooMuch(quantity: number, kind: QuantityKind): Promise<string | undefined> {
-    const held = await Held.now(this.type, false);
+    const held = await Held.now(this.type);
     if (!held) return 'Your position could not be read.';
     const now = held.find(this.position);
     const isTurned = kind === 'Net Quantity' && (now?.Net_Qty ?? 0) * this.position.Net_Qty <= 0;
     const left = now && !isTurned ? this.quantityOf(kind, now) : 0;
-    if (quantity <= left) return undefined;
+    if (quantity <= left) {
+      const stays = kind === 'Net Quantity' ? staysBehind(held, this.position, quantity) : '';
+      return stays && !(await isWanted(stays)) ? '' : undefined;
+    }
     const words = shownQuantity(left, countsLots(this.position.SegmentId));
     return left === 0 ? 'This position is closed already.' : `Only ${words} of this position are left.`;
   }
 }
+
+const isWanted = (note: string): Promise<boolean> =>
+  new Promise((answer) => {
+    confirm(
+      `${note} Convert all the same?`,
+      () => answer(true),
+      () => answer(false),
+    );
+  });
 
 const CONVERTED = '252';
 /** Until then the books have it, also where nobody tells of it. */

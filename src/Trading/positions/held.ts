@@ -110,7 +110,7 @@ export function soon<Answer>(answer: Promise<Answer>, ms = PATIENCE_MS): Promise
   return Promise.race([answer, late]);
 }
 
-const sumOf = (rows: readonly OrderRow[]) =>
+export const sumOf = (rows: readonly OrderRow[]) =>
   rows.reduce((sum, { Pending_Qty }) => sum + numberOr(Pending_Qty, 0), 0);
 
 const isStopLoss = ({ Order_Type }: OrderRow) => Order_Type.startsWith('SL');
