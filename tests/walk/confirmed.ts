@@ -1,5 +1,5 @@
 import type { BrowserContext } from 'playwright-core';
-import type { ReceivedCall, Scrip, World } from '../../practice/types';
+import type { Account, ReceivedCall, Scrip, World } from '../../practice/types';
 
 /** A tap that may move money, with what the client had before his eyes at that moment. */
 interface Consent {
@@ -192,6 +192,13 @@ export class Confirmations {
     await context.addInitScript(
       noteConsents,
       RULES.map(({ button }) => button.source),
+    );
+  }
+
+  /** Whether a client has said yes to this. */
+  hasRead({ userId }: Account, warning: RegExp, since: number): boolean {
+    return this.consents.some(
+      ({ client, question, at }) => client === userId && at >= since && warning.test(question),
     );
   }
 

@@ -1,13 +1,11 @@
 import type { BrowserContext, CDPSession, Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
-import type { Books } from '../../practice/orders/books';
-import { countsLots, isOpen } from '../../practice/orders/order';
-import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Account } from '../../practice/types';
 import { openRoad, type View } from '../harness';
 import { placeOrder } from '../orders';
 import { Confirmations } from './confirmed';
+import { Evening, setMarkets } from './evening';
 import { MOODS } from './moods';
 import { findStillPrices, followedScrips } from './prices';
 import type { Walked } from './walk.config';
@@ -43,6 +41,8 @@ interface Place {
   isWay: boolean;
   /** It opens what can be done with a scrip. */
   isRow: boolean;
+  /** It opens what can be done with a position. */
+  isPosition: boolean;
   /** It opens a list to choose from, or stands in it. */
   isList: boolean;
   isOption: boolean;
@@ -87,6 +87,7 @@ function look(): Sight {
       isEmpty,
       isWay: element.closest('nav') !== null,
       isRow: element.matches('.scrip-tap'),
+      isPosition: /· now /.test(element.closest('.scrip-line')?.textContent ?? ''),
       isList: element.ariaHasPopup === 'listbox',
       isLink: element.localName === 'a',
       isOption: element.role === 'option' && element.ariaSelected !== 'true',
@@ -117,6 +118,9 @@ function drawNothing(): void {
 /** What leads to an order or a payment: he is here to trade. */
 const LEADS_ON =
   /^(buy|sell|confirm|submit|square off|close|yes|ok|convert|cancel|change order|withdraw|modify|exit|save)\b/i;
+/** What leads out of a position. */
+const CLOSES =
+  /^(close (all|profitable|losing)|square off|convert|submit \d+ orders?|(sell|buy) \d.*|confirm (sell|buy)|yes|ok)$/i;
 const BEGINS = /^(watch lists|markets|orders|portfolio|transfer funds|net position|buy|sell)/i;
 /** What he comes for now and then, by its way through the menu. */
 const ERRANDS: readonly (readonly [group: string, entry: string])[] = [
@@ -161,18 +165,6 @@ const RESTS_ON = 'About us';
 /** Of a page at rest, with the screens that it keeps: about twice of what was ever seen. */
 const MOST = { nodes: 15_000, listeners: 800, megabytes: 25 };
 
-/** By contract and product, over all exchanges. */
-function heldIn({ positions }: Books): Map<string, number> {
-  const held = new Map<string, number>();
-  for (const { scrip, product, netQuantity } of positions.all) {
-    const name = [scrip.symbol, scrip.instrument, scrip.expiry, scrip.strike, scrip.optionType, product].join(
-      ' ',
-    );
-    held.set(name, (held.get(name) ?? 0) + netQuantity);
-  }
-  return held;
-}
-
 /** What a client stumbled over ends his walk. */
 class Fault extends Error {}
 
@@ -216,7 +208,7 @@ class Client {
         await this.step();
         this.check();
         if (this.steps % 100 === 50) await this.checkPrices();
-        if (this.steps % 150 === 120) await this.closeInTheEvening();
+        if (this.steps % 100 === 20) await this.closeInTheEvening();
         if (this.steps % 250 === 0) await this.rest();
       }
     } catch (error) {
@@ -228,6 +220,7 @@ class Client {
       await this.takePicture().catch(() => {});
     }
     await this.soothe();
+    setMarkets(road.broker.world, '1');
     for (const [name, compared] of this.confirmations.compared) count(`${name} as confirmed`, compared);
     await this.context?.close();
     road.takeErrors();
@@ -338,7 +331,7 @@ class Client {
     else if (chance < (this.account ? 0.85 : 0.3) && places.some(({ name }) => name.startsWith('User id'))) {
       this.note('log in');
       await this.logIn().catch(() => {});
-    } else await this.touch(places);
+    } else await this.touch(this.choose(places));
   }
 
   /** Now and then he means to trade or to pay, and does for some steps what leads to it. */
@@ -363,8 +356,7 @@ class Client {
     return pick(here.length > 0 && random() < 0.85 ? here : places);
   }
 
-  private async touch(places: readonly Place[]): Promise<void> {
-    const place = this.choose(places);
+  private async touch(place: Place): Promise<void> {
     this.note(`${this.steps} ${this.title} > ${place.isField ? 'type into' : 'tap'} ${place.name}`);
     await this.tap(place);
     if (place.isField) {
@@ -424,10 +416,10 @@ class Client {
     this.mood = '';
   }
 
-  private async changeMood(): Promise<void> {
+  private async changeMood(moods = MOODS): Promise<void> {
     await this.soothe();
     if (random() < 0.55) return this.note('all is well again');
-    const mood = pick(MOODS);
+    const mood = pick(moods);
     this.note(mood.name);
     this.mood = mood.name;
     this.calm = mood.begin(road.broker, this.context) ?? undefined;
@@ -481,65 +473,57 @@ class Client {
     await this.checkPrices();
   }
 
-  /**
-   * He closes what he holds after the close, beside an order that waits, and more than once. When the market has
-   * opened and everything has traded, no position may be turned round.
-   */
+  /** He wants to be rid of what he holds after the close, by whatever way and more than once. */
   private async closeInTheEvening(): Promise<void> {
     await this.soothe();
     // what he has just sent arrives first
     await this.page.waitForTimeout(3000);
     const { world } = road.broker;
-    const session = [...world.sessions].at(-1);
-    if (!this.account || session?.account !== this.account) return;
-    const books = orders(world).books(this.account);
-    // what he has ordered before without a thought is no closing
-    for (const order of books.orders) if (isOpen(order)) order.status = 'CANCELLED';
-    const before = heldIn(books);
-    const waits = books.positions.all.find(({ netQuantity }) => netQuantity > 0);
-    if (waits) {
-      const { scrip, product } = waits;
-      const target = String(world.quote(scrip).last + 10 * scrip.tick);
-      const quantity = countsLots(scrip) ? 1 : scrip.lot;
-      await placeOrder(world, scrip, { 11: '2', 12: String(quantity), 14: target, 16: '3', 368: product });
-    }
-    const setMarkets = (state: '1' | '2') => {
-      for (const segment of new Set(world.scrips.map((scrip) => scrip.segment)))
-        setMarketState(world, segment, state);
-    };
-    setMarkets('2');
+    const account = [...world.sessions].at(-1)?.account;
+    if (!account || account.userId !== this.confirmations.client) return;
+    const clients = world.accounts.filter(({ userId }) => CLIENTS.includes(userId));
+    const evening = await Evening.begin(world, clients, this.confirmations);
     this.note('closes in the evening');
-    const tap = (name: string) =>
-      this.page
-        .getByRole('button', { name, exact: true })
-        .last()
-        .tap({ timeout: 5000 })
-        .catch(() => this.note(`  no "${name}"`));
-    await tap('Portfolio');
-    for (const which of ['losing', 'profitable', 'losing', 'profitable']) {
-      await tap(`Close the ${which} ones`);
-      const question = this.page.getByRole('alertdialog').last();
-      const text = await question.textContent({ timeout: 6000 }).catch(() => '');
-      this.note(`  ${text}`);
-      // who closes all the same has read what may come of it
-      await tap(/may be closed twice/.test(text ?? '') ? 'NO' : 'YES');
-      await tap('OK');
+    for (let steps = 0; steps < 40; steps++) {
+      walked.steps++;
+      await this.close();
+      this.check();
     }
-    await this.page.waitForTimeout(300);
-    count('closed in the evening', books.orders.filter(({ status }) => status === 'AMO SUBMITTED').length);
-    setMarkets('1');
-    for (const { scrip } of [...books.positions.all])
-      for (const rise of [0, 20]) world.trade(scrip, world.quote(scrip).last + rise * scrip.tick, 1_000_000);
-    await this.page.waitForTimeout(300);
-    const after = heldIn(books);
-    const turned = [...before].filter(([name, quantity]) => {
-      const now = after.get(name) ?? 0;
-      return now !== 0 && (now * quantity <= 0 || Math.abs(now) > Math.abs(quantity));
-    });
-    if (turned.length > 0)
-      throw new Fault(
-        `Closed more than once: ${turned.map(([name, held]) => `${held} ${name}, ${after.get(name)} now`)}`,
-      );
+    await this.soothe();
+    await this.page.waitForTimeout(3000);
+    count('closed in the evening', evening.waiting);
+    const turned = await evening.open();
+    if (turned.length > 0) throw new Fault(`Closed more than once: ${turned.join('\n')}`);
+  }
+
+  private async close(): Promise<void> {
+    const { places } = await this.sight();
+    const chance = random();
+    if (chance < 0.03) return this.goBack();
+    if (chance < 0.07) return this.changeMood(MOODS.filter(({ name }) => !name.startsWith('market')));
+    if (chance < 0.08) return this.logOut();
+    if (places.some(({ name }) => name.startsWith('User id'))) {
+      this.note('log in');
+      return this.logIn().catch(() => {});
+    }
+    const named = (names: RegExp) => places.filter(({ name }) => names.test(name));
+    const yes = named(/^(yes|confirm (sell|buy))$/i);
+    if (yes.length > 0 && random() < 0.8) {
+      await this.touch(pick(yes));
+      // then he has another look, at once or when everybody knows of it
+      if (random() < 0.6) await this.page.waitForTimeout(3000);
+      return;
+    }
+    const closings = named(CLOSES);
+    const rows = places.filter(({ isPosition }) => isPosition);
+    const ways = closings.length > 0 && random() < 0.7 ? closings : rows.length > 0 ? rows : closings;
+    const leaves = named(/^(no|cancel|close|back|done)$/i);
+    const isHere = /position|portfolio|square off|bulk|convert|close/i.test(this.title);
+    if (ways.length > 0 && isHere && random() < 0.95) await this.touch(pick(ways));
+    else if (isHere && random() < 0.6) await this.page.waitForTimeout(400);
+    else if (leaves.length > 0) await this.touch(pick(leaves));
+    else if (random() < 0.5) await this.begin(['Trading', 'Net position']);
+    else await this.touch(places.find(({ name }) => name === 'Portfolio') ?? pick(places));
   }
 
   private async begin([group, entry]: readonly [string, string]): Promise<void> {
