@@ -53,9 +53,9 @@ test('What the client confirmed is sent, once, and its like not before it has en
 });
 
 test.each<[string, string, Ending, unknown[]]>([
-  ['the client', 'ANITA', { end: 'refused', text: 'No funds' }, ['No funds']],
-  ['the client', 'ANITA', { end: 'refused' }, ['Not paid.']],
-  ['the client', 'ANITA', { end: 'done', text: 'Paid' }, []],
+  ['the login screen', '', { end: 'refused', text: 'No funds' }, ['No funds']],
+  ['the client who is back', 'ANITA', { end: 'refused' }, ['From your last session: Not paid.']],
+  ['the client who is back', 'ANITA', { end: 'done', text: 'Paid' }, []],
   ['whoever stands at the login screen after it', '', { end: 'unknown' }, ['Perhaps paid.']],
   ['the next client', 'BINOY', { end: 'unknown' }, []],
 ])('What %s reads (%s, %j)', async (_who, reader, ending, texts) => {
@@ -79,7 +79,7 @@ test('After his own logout nobody but the client reads how it ended, nor does wh
   expect(told).toEqual([]);
   logIn('ANITA');
   forgetSession();
-  await vi.waitFor(() => expect(told).toEqual(['Perhaps paid.']));
+  await vi.waitFor(() => expect(told).toEqual(['From your last session: Perhaps paid.']));
 });
 
 test('What breaks off while it is sent may have arrived, and the next one is free', async () => {

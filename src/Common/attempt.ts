@@ -98,7 +98,8 @@ export class Attempt<Terms extends object> {
     if (!this.words || ending.end === 'done') return ending;
     const text = ending.text || this.words[ending.end];
     const show = () => {
-      this.told = tellLasting(text);
+      const isBack = this.client !== Global.User && isHere(this.client);
+      this.told = tellLasting(isBack ? `From your last session: ${text}` : text);
     };
     if (mayRead(this.client)) show();
     else void atReturn(() => isHere(this.client)).then(show);
