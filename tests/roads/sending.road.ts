@@ -122,7 +122,7 @@ test('An order that fails after the session has ended is told there, too', async
   await place(page);
   await expect.poll(() => sent().length).toBe(1);
   road.broker.push('64=109|451=2');
-  await page.getByRole('heading', { name: 'Log in' }).waitFor();
+  await page.getByText('Your session has ended. Log in to go on.').waitFor();
   await page.getByText('No answer. Check the order book').waitFor();
 });
 

@@ -65,12 +65,20 @@ export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void
     return;
   }
   Global.pubsub.publish('SOCKETDISCONNECT');
-  clearData(from !== 'notice', client);
+  clearData({ isLogged: from !== 'notice', leaving: client });
   tellLasting('You have successfully logout!');
 }
 
+interface End {
+  isLogged?: boolean;
+  /** Who has logged out himself. */
+  leaving?: fn_User;
+  /** The server tells no reason: the login screen says at least that the session has ended. */
+  hasExpired?: boolean;
+}
+
 /** Ends on the login screen, which is built anew also when the client stands on it. */
-function clearData(isLogged = true, leaving?: fn_User): void {
+function clearData({ isLogged = true, leaving, hasExpired = false }: End): void {
   isEnding = true;
   ScenaGlobal.Timeout(() => {
     isEnding = false;
@@ -80,7 +88,7 @@ function clearData(isLogged = true, leaving?: fn_User): void {
       ScenaGlobal.Timeout(() => {
         leaving.hasLoggedOut = true;
       }, 0);
-    void ScenaGlobal.State.go('Main.Login', {}, { reload: true });
+    void ScenaGlobal.State.go('Main.Login', hasExpired ? { hasExpired } : {}, { reload: true });
   }, SOCKETS_CLOSE_MS);
 }
 
@@ -162,7 +170,7 @@ function diconnectOnLogOff(): void {
   const logsInAgain = Global.AutoLoginFlag && isSessionExpired && isRemembered(User);
   markLoggedOff(!isSessionExpired);
   if (!logsInAgain) {
-    clearData();
+    clearData({ hasExpired: isSessionExpired });
     return;
   }
   const { UserId, GroupId } = Global.User;

@@ -9,6 +9,8 @@ import { type BrokerFactsScope, offerBrokerFacts } from '../preferences/brokerFa
 
 export interface LoginScope extends BrokerFactsScope {
   loginData: fn_LoginModel;
+  /** The client stands here because his session has ended. */
+  hasExpired: boolean;
   doLogin(): void;
   /** Gives up the second factor, and with it the login. */
   backToLogin(): void;
@@ -44,7 +46,8 @@ export function LoginCtrl(scope: LoginScope): void {
   offerBrokerFacts(scope);
 
   let releaseBack = () => {};
-  scope.on('ScreenEnter', () => {
+  scope.on('ScreenEnter', ({ params }) => {
+    scope.hasExpired = params['hasExpired'] === true;
     device.display.lockPortrait();
     const model = new fn_LoginModel(scope);
     scope.loginData = model;

@@ -15,7 +15,9 @@ const form = (scope: LoginScope, model: fn_LoginModel) => html`
   ${titleBar('Log in', { start: 'menu' })}
   <ion-content>
     <form class="page sign-in" @submit=${submitted(scope.doLogin)}>
-      <p>Trade on NSE, BSE, MCX and NCDEX.</p>
+      <p>
+        ${scope.hasExpired ? 'Your session has ended. Log in to go on.' : 'Trade on NSE, BSE, MCX and NCDEX.'}
+      </p>
       <label class="named">
         User id
         <input
