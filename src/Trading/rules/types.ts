@@ -71,7 +71,7 @@ export type ScripSelection = fn_HashTable<unknown>;
 
 /**
  * What one exchange trades and how it wants its orders. One object an exchange and login; the exchange manager
- * makes it with `createRules(exchange, instruments)` of `./` and finds it again by the exchange's name.
+ * makes it with `createRules(exchange, instruments)` and finds it again by the exchange's name.
  */
 export interface ExchangeRules {
   readonly ArrInst: string[];
