@@ -1,22 +1,6 @@
 import { logFailure } from './Common/failures';
 import type { Controller, ScreenParts, ScreenState, Template } from './framework/types';
 
-/**
- * Controllers by the names that the server's menu knows. `OrderEntryCtrl` stands in
- * `ctrl_OrderEntry.ts`, in whatever folder of `Controllers/`; a name that is not here opens nothing.
- */
-export const CONTROLLERS: ReadonlySet<string> = new Set(
-  `Aboutctrl AlertLogCtrl AppCtrl AvailableVoiceCmdCtrl BranchLocCtrl BulkBlockDealsCtrl BulkOrderEntryCtrl
-  CMOTFPOWatchCtrl CMOTIPOWatchCtrl ChartCtrl CtrlNotification DPCtrl EDISRequestSummaryCtrl ExchangeTimeCtrl
-  FIIActivityCtrl FairValueCalCtrl ForgetPasswordCtrl GTDOrderBookCtrl GTDSummaryCtrl GlobalReportsCtrl
-  GuestLoginCtrl IndexCtrl LedgerCtrl LoginCtrl LookUpCtrl MASCtrl MarketCtrl MarketMainCtrl MarketStatusCtrl
-  MembershipDetailsCtrl MessagesCtrl MutualFundCtrl MyPortfolio NetPositionCtrl Networkctrl NewsCtrl
-  NewsEventsCtrl OfferCtrl OptionValueCalCtrl OrderBookCtrl OrderEntryCtrl OrderResultCtrl OtherlinksCtrl
-  PreferencesCtrl QuoteDetailsCtrl RptFVCtrl RptSVCtrl SSOCtrl ScannerCtrl SysOrderBookCtrl SysOrderEntryCtrl
-  TFCtrl TVChartCtrl TopGLCtrl TradeBookCtrl TransferFundLinksCtrl UltiDelCtrl VoiceCommandCtrl WalkThroughCtrl
-  WatchListCtrl`.split(/\s+/),
-);
-
 type Files = Record<string, () => Promise<unknown>>;
 
 const controllerFiles = byName(import.meta.glob('./Controllers/*/ctrl_*.ts'));
@@ -24,6 +8,16 @@ const templateFiles = byName(import.meta.glob('./templates/*/[A-Z]*.ts'));
 
 /** `OrderEntryCtrl` and `Aboutctrl` stand in `ctrl_OrderEntry` and `ctrl_About`. */
 export const fileOf = (controller: string) => `ctrl_${controller.replace(/^ctrl|ctrl$/gi, '')}`;
+
+/** Whoever is not called like `OrderEntryCtrl`. */
+const OWN_NAMES = ['Aboutctrl', 'CtrlNotification', 'MyPortfolio', 'Networkctrl'];
+
+/** Controllers by the names that the server's menu knows; any other name opens nothing. */
+export const CONTROLLERS: ReadonlySet<string> = new Set(
+  Object.keys(controllerFiles).map(
+    (file) => OWN_NAMES.find((name) => fileOf(name) === file) ?? `${file.slice('ctrl_'.length)}Ctrl`,
+  ),
+);
 
 /** The menu knows no folders, so a name stands for one file only. */
 export function byName(files: Files): Files {

@@ -55,8 +55,7 @@ test('Only the content services know who delivers content', () => {
 
 test('Every controller that the menu names has a file, which exports that name', () => {
   const names = new Map([...CONTROLLERS].map((name) => [fileOf(name), name]));
-  const files = new Set(paths.map((path) => path.replace(/^.*\/|\.ts$/g, '')));
-  expect([...names.keys()].filter((file) => !files.has(file))).toEqual([]);
+  expect(menu.filter(({ controller }) => controller && !CONTROLLERS.has(controller))).toEqual([]);
   const wrong = paths
     .filter((path) => /\/ctrl_\w+\.ts$/.test(path))
     .filter((path) => {
