@@ -39,7 +39,7 @@ import {
   GetGeoLocation,
 } from './start/facts';
 import { askToRetry, insist } from './start/insist';
-import { countScreens, showNotices } from './start/notices';
+import { countScreens, showNotices } from './start/noticesOnScreen';
 import { CreateStates } from './start/screenStates';
 import { Advertise } from './templates/shell/Advertise';
 import { NetworkNotice } from './templates/shell/NetworkError';

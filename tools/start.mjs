@@ -16,7 +16,7 @@ if (options.help) {
   console.log(`npm start -- [--port 8100] [--host 0.0.0.0] [--dev]
 
 Builds the application and serves it with the practice broker.
-  --port  port of the application; a free one near 8100 when left out
+  --port  port of the application, with --dev that of its broker; a free one near 8100 when left out
   --host  0.0.0.0 lets a phone in the same network open it
   --dev   serves the sources: a change shows at once`);
   process.exit(0);

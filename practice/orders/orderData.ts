@@ -4,7 +4,10 @@ import { openLegs } from './covers';
 import { type Cover, isOpen, type Order } from './order';
 import { contractTexts, orderTypeText, productText, validityText } from './words';
 
-/** The list at the end of each row of an order book, from which a client changes and cancels. 38 items. */
+/**
+ * The list at the end of each row of an order book, from which a client changes and cancels: 38 items, to which
+ * each book adds its own.
+ */
 export function orderData(order: Order, world: World): (string | number)[] {
   const { scrip, cover } = order;
   const bracket = order.product === 'B' ? cover : undefined;

@@ -4,7 +4,7 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { isBuy } from './orderFields';
+import { isBuy } from './bookedOrder';
 import type { OrderRow } from './orderRecord';
 
 /** One state that an order went through. */

@@ -6,7 +6,7 @@ import { tagValues } from '../../Common/text';
 import { readSegmentList } from '../exchange/tradedSegments';
 import { type OrderEntryValues, orderEntryText } from '../order/orderEntryText';
 import { ORDER_ERROR } from '../rules/refusals';
-import { isBuy } from './orderFields';
+import { isBuy } from './bookedOrder';
 import type { OrderRow } from './orderRecord';
 import { isAtMarket } from './orderWords';
 

@@ -3,8 +3,8 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { productName } from '../order/orderCodes';
 import type { fn_Scrip } from '../scrips/scrip';
+import { type BookedOrder, readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
-import { type OrderFields, readOrderFields } from './orderFields';
 
 /** One order, or one leg of a bracket order. An empty field is shown as "--". */
 export interface OrderRow {
@@ -34,7 +34,7 @@ export interface OrderRow {
   Initiated_From: string;
   Modified_From: string;
 
-  ScriptData: OrderFields;
+  ScriptData: BookedOrder;
   /** It names the order for as long as it lives. */
   orderGatewayID: string;
   /** It can still be changed; of a bracket order also through its legs. */
@@ -77,7 +77,7 @@ export function readOrderRow(record: string): OrderRow {
   if (values.length < LEAST_FIELDS) throw new Error(`An order of ${values.length} fields`);
   const received = (position: number) => values[position] ?? '';
   const shown = (position: number) => received(position) || '--';
-  const order = readOrderFields(values.at(-1)!);
+  const order = readBookedOrder(values.at(-1)!);
   const scrip = bookScrip(received(25), order);
   const status = received(8);
   const product = productName(received(11));

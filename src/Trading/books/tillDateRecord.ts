@@ -1,8 +1,8 @@
 import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { GetValdDesc, productName } from '../order/orderCodes';
+import { readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
-import { readOrderFields } from './orderFields';
 import type { OrderRow } from './orderRecord';
 
 /** An order that lives for days, as it stands on the last of them. */
@@ -48,7 +48,7 @@ export function readTillDateRow(record: string): TillDateRow {
   const shown = (position: number) => received(position) || '--';
   const item = (position: number) => items[position] || '--';
 
-  const order = { ...readOrderFields(list), days: items[44] ?? '' };
+  const order = { ...readBookedOrder(list), days: items[44] ?? '' };
   const scrip = bookScrip(received(23), order);
   const { MktSegId, MapMktSegId } = scrip.ScripDet;
   const validity = items[43] ? GetValdDesc(MktSegId, Number.parseInt(items[43], 10)) : '';

@@ -1,6 +1,9 @@
 import { productName } from '../order/orderCodes';
 
-/** What stands, in this order, in the list at the end of each row of an order book. */
+/**
+ * What stands, in this order, in the list at the end of each row of an order book. In that of the till-date book
+ * others stand from `reserved` on.
+ */
 const NAMES = [
   'side',
   'exchange',
@@ -45,16 +48,16 @@ const NAMES = [
 ] as const;
 
 /** An order as the server wants it named when it is changed, cancelled or looked up. */
-export type OrderFields = Readonly<Record<(typeof NAMES)[number], string>>;
+export type BookedOrder = Readonly<Record<(typeof NAMES)[number], string>>;
 
 /** Without a contract it names no order. */
-export function readOrderFields(text: string): OrderFields {
+export function readBookedOrder(text: string): BookedOrder {
   const values = text.split(',');
   if (values.length <= NAMES.indexOf('strikePrice')) throw new Error(`No contract in "${text}"`);
   const order = Object.fromEntries(
     NAMES.map((name, position) => [name, values[position] ?? '']),
-  ) as OrderFields;
+  ) as BookedOrder;
   return { ...order, product: productName(order.product) };
 }
 
-export const isBuy = ({ side }: OrderFields): boolean => side.trim() === 'B';
+export const isBuy = ({ side }: BookedOrder): boolean => side.trim() === 'B';
