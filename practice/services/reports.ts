@@ -39,18 +39,19 @@ function ledger({ ledger: entries }: Books, asked: Asked): Row[] {
     NRUNNINGBALANCE: amount(balance),
   });
   const own = entries.filter(({ book }) => book === bookAsked(asked));
+  const before = own.filter(({ at }) => dayAt(at) < dayOf(asked['tdStartdate']));
+  balance = before.reduce((sum, { paise }) => sum + paise, 0);
+  if (own.length > 0) rows.push(row((before.at(-1) ?? own[0]!).at, 'AO', balance));
   for (const [place, { at, paise, kind, text, exchange }] of own.entries()) {
-    if (isWithin(at, asked)) {
-      if (rows.length === 0) rows.push(row(at, 'AO', balance));
-      balance += paise;
-      rows.push({
-        ...row(at, paise < 0 ? 'D' : 'C', paise),
-        CVOUCHER: `${kind}${String(place + 1).padStart(6, '0')}`,
-        CDESCRIPT: text,
-        CEXCHANGE: exchange,
-        CCHEQUE: '',
-      });
-    } else balance += paise;
+    if (!isWithin(at, asked)) continue;
+    balance += paise;
+    rows.push({
+      ...row(at, paise < 0 ? 'D' : 'C', paise),
+      CVOUCHER: `${kind}${String(place + 1).padStart(6, '0')}`,
+      CDESCRIPT: text,
+      CEXCHANGE: exchange,
+      CCHEQUE: '',
+    });
   }
   return rows;
 }

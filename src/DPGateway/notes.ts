@@ -1,4 +1,5 @@
 import { atSessionEnd } from '../Common/atSessionEnd';
+import { inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import type { ServiceResponse } from '../Common/service';
 import { clientId } from '../communicator/orderNumbers';
@@ -21,7 +22,8 @@ atSessionEnd((isRenewed) => {
   if (!isRenewed) for (const note of [...unanswered.values()].flat()) note.isOnItsWay = false;
 });
 
-const today = () => new Date().toDateString();
+/** The depository's word holds for a day of India, wherever the client is. */
+const today = () => inIndia().toDateString();
 const openNotes = () => (unanswered.get(clientId()) ?? []).filter(({ day }) => day === today());
 
 /** So long the depository must not be asked for the same shares again. */

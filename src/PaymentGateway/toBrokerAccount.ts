@@ -1,4 +1,5 @@
 import { Constants } from '../Common/constants';
+import { inIndia } from '../Common/dates';
 import { guardedAsync } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { type Paise, sameId } from '../Common/numbers';
@@ -49,7 +50,7 @@ export class fn_ToBrokerAccountViewModel {
   ModeOption: typeof HOLD | typeof RELEASE = HOLD;
   AmountEntered = '';
   UPIID = '';
-  readonly ExpiryStartDate = new Date();
+  readonly ExpiryStartDate = inIndia();
   ExpiryDate: Date | undefined = this.ExpiryStartDate;
   ActiveBankList: readonly ActiveBank[] = [];
   PGDisclaimer = '';

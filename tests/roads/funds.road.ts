@@ -88,6 +88,8 @@ const picked = (page: Page, list: string, name: string) =>
   form(page)
     .getByRole('button', { name: `${list}: ${name}`, exact: true })
     .and(page.locator(':enabled'))
+    // a screen that is built anew stands over the former one for a moment
+    .last()
     .waitFor();
 
 async function openTransfer(view: View = {}, tab?: 'Fund withdrawal'): Promise<Page> {

@@ -102,9 +102,11 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
     this.TotalAmount = this.shown.reduce((sum, { amount }) => sum + amount, 0);
     if (this.account || this.List.page?.refusal) return;
     const lastOf = (kind: string) => this.List.rows.findLast((row) => kindOf(row) === kind)?.amount ?? 0;
+    // a new financial year has no entry at first, and the money is there all the same
+    const before = figure(this.List.page?.uncounted.at(-1)?.['NRUNNINGBALANCE']);
     this.account = {
       book: this.SelectedReport,
-      value: this.shown.at(-1)?.RunningBalance ?? 0,
+      value: this.shown.at(-1)?.RunningBalance ?? before,
       received: lastOf('RE'),
       paid: lastOf('PY'),
     };

@@ -4,6 +4,8 @@ import type { ScreenScope } from '../../framework/types';
 import type { ReportAnswer, ReportRow } from '../../Services/backOffice';
 
 interface ReportPage extends ListPage<ReportRow> {
+  /** Those that stand in no list, such as a balance brought forward. */
+  uncounted: readonly ReportRow[];
   /** Why there are no rows, in the words of the back office. */
   refusal: string;
 }
@@ -28,8 +30,10 @@ export abstract class BackOfficeReport<Row extends object> {
     const load = async () => {
       const answer = await this.ask();
       if (!answer) return undefined;
-      if ('refusal' in answer) return { records: [], isLast: true, refusal: answer.refusal };
-      return { records: answer.rows.filter((row) => this.counts(row)), isLast: true, refusal: '' };
+      if ('refusal' in answer) return { records: [], uncounted: [], isLast: true, refusal: answer.refusal };
+      const { rows } = answer;
+      const records = rows.filter((row) => this.counts(row));
+      return { records, uncounted: rows.filter((row) => !this.counts(row)), isLast: true, refusal: '' };
     };
     this.List = new PagedList({ name, load, read: (row: ReportRow) => this.read(row) }, () => this.take());
   }

@@ -86,6 +86,13 @@ test('The balance after an entry stands on its side of the books', async () => {
   expect(ledger.List.rows.map(({ balance }) => balance)).toEqual([-120.5, 80.25]);
 });
 
+test('On the first day of a financial year the money brought forward is still there', async () => {
+  backOfficeTells([{ CDRCR: 'AO', NCAMOUNT: '402626.95', NRUNNINGBALANCE: '402626.95' }]);
+  const ledger = new fn_LedgerReport({ refresh: () => {} } as ScreenScope);
+  await ledger.fetch();
+  expect([ledger.shown, ledger.account?.value]).toEqual([[], 402626.95]);
+});
+
 test('Words that refuse one fund report late stand at no other one', async () => {
   const answers = new Map<string, (status: number, content?: object) => void>();
   vi.spyOn(device, 'askJson').mockImplementation(async (address) => {
