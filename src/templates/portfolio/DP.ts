@@ -1,5 +1,6 @@
 import { searchOutline } from 'ionicons/icons';
 import { html, type TemplateResult } from 'lit-html';
+import { dayInWords } from '../../Common/dates';
 import { type DPScope, FILTER } from '../../Controllers/portfolio/ctrl_DP';
 import { type DepositoryTransaction, STATUSES, TYPES } from '../../DPGateway/transactions';
 import { gain } from '../../directives/gain';
@@ -102,7 +103,7 @@ const LOOKS: Record<string, 'done' | 'bad' | undefined> = { SUCCESS: 'done', FAI
 
 const transaction = (scope: DPScope, row: DepositoryTransaction) =>
   record({
-    name: titled(row.scripName, `${row.type} · ${row.time}`),
+    name: titled(row.scripName, `${row.type} · ${dayInWords(row.time)}`),
     figure: shownQuantity(row.quantity, false),
     note: chip(row.status, LOOKS[row.status.toUpperCase()]),
     // a hold of several shares has one id
