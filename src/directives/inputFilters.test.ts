@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { noSpecialChar, validNumber } from './inputFilters';
 
 test.each([
@@ -11,6 +11,17 @@ test.each([
   [0, '1,500.75', '1500'],
 ])('With %i decimals, "%s" becomes "%s"', (decimals, text, shown) => {
   expect(validNumber(decimals)(text, '')).toBe(shown);
+});
+
+test('A phone whose keyboard has a comma for the point can enter a price', async () => {
+  const type = (filter: typeof noSpecialChar) =>
+    [...'2450,50'].reduce((before, key) => filter(before + key, before), '');
+  expect(type(validNumber())).toBe('245050');
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1,5');
+  vi.resetModules();
+  const abroad = await import('./inputFilters');
+  vi.restoreAllMocks();
+  expect([type(abroad.validNumber()), type(abroad.validNumber(0))]).toEqual(['2450.50', '245050']);
 });
 
 test('Digits alone', () => {
