@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { orders } from '../../../practice/services/orders';
 import { methods, watchLists } from '../../../practice/services/watchlist';
 import type { Scrip, ServiceMethod } from '../../../practice/types';
@@ -527,6 +527,18 @@ test('Rows follow the stored sort until the client has an order of his own', asy
   keepArranged(true);
   await choose('2');
   expect(shown()).toEqual(['KAVERISTL', 'PRITHVIMN']);
+});
+
+test('A list that is sorted by price is so also when its prices come late', async () => {
+  await model.Activate();
+  keepSort(2, 'ASC');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await model.Activate();
+  vi.advanceTimersByTime(5000);
+  for (const [place, row] of model.MWScripList.entries()) row.LTP = `${9 - place}.00`;
+  vi.advanceTimersByTime(1000);
+  expect(shown()).toEqual(['ABCIND', 'SURYAENRG', 'XYZPOWER']);
 });
 
 test('Rows without a price stand last, whichever way a list is sorted', () => {

@@ -26,7 +26,15 @@ import { type fn_MWData, PriceRows } from './priceRows';
 import { fn_ProfileEditing } from './profileEditing';
 import { forgetHoldings, forgetList, rememberRemovedScrip } from './scripCache';
 import { readDeviceScrips } from './scripTexts';
-import { isArranged, readSort, SORTED_BY_SYMBOL, type SortColumn, type SortOrder, sorted } from './sorting';
+import {
+  isArranged,
+  isUnpriced,
+  readSort,
+  SORTED_BY_SYMBOL,
+  type SortColumn,
+  type SortOrder,
+  sorted,
+} from './sorting';
 
 /** A new list has its prices a moment after its rows. */
 const PRICES_COME_MS = 800;
@@ -219,14 +227,22 @@ export class fn_MarketWatchModel {
     this.prices.fill(scrips);
   }
 
-  /** The stored sort orders the rows once, and a new list again with its first prices; later ones do not. */
+  /** The stored sort orders the rows once, and again with the first prices of a new list; later ones do not. */
   private CheckForSorting(): void {
     this.sorting?.cancel();
     const sort = isArranged() ? undefined : readSort();
     if (!sort) return;
     const apply = () => this.SortRows(sort.column, sort.columnorder);
     apply();
-    if (sort.column !== SORTED_BY_SYMBOL) this.sorting = this.Scope.after(PRICES_COME_MS, apply);
+    if (sort.column !== SORTED_BY_SYMBOL) this.withPrices(apply);
+  }
+
+  /** On a slow network they come late, and until then there is nothing to sort by. */
+  private withPrices(sort: () => void): void {
+    this.sorting = this.Scope.after(PRICES_COME_MS, () => {
+      if (this.MWScripList.every(isUnpriced)) this.withPrices(sort);
+      else sort();
+    });
   }
 
   SortRows(column: SortColumn, order: SortOrder): void {

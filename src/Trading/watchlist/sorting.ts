@@ -65,4 +65,4 @@ function bySymbol(a: fn_MWData, b: fn_MWData): number {
   return left < right ? -1 : Number(left > right);
 }
 
-const isUnpriced = ({ LTP }: fn_MWData) => numberOr(LTP, 0) === 0;
+export const isUnpriced = ({ LTP }: fn_MWData) => numberOr(LTP, 0) === 0;
