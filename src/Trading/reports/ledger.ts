@@ -100,7 +100,7 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
 
   protected override reckon(): void {
     this.TotalAmount = this.shown.reduce((sum, { amount }) => sum + amount, 0);
-    if (this.account || this.List.page?.refusal) return;
+    if (this.account) return;
     const lastOf = (kind: string) => this.List.rows.findLast((row) => kindOf(row) === kind)?.amount ?? 0;
     // a new financial year has no entry at first, and the money is there all the same
     const before = figure(this.List.page?.uncounted.at(-1)?.['NRUNNINGBALANCE']);

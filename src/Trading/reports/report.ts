@@ -58,10 +58,10 @@ export abstract class BackOfficeReport<Row extends object> {
 
   readonly refresh = (): Promise<void> => this.List.renew();
 
-  /** Until then, totals are those of another report or of none. */
+  /** Until then, totals are those of another report or of none. A refusal says nothing of them. */
   get isKnown(): boolean {
-    const { state, rows } = this.List;
-    return rows.length > 0 || state === 'empty';
+    const { state, rows, page } = this.List;
+    return rows.length > 0 || (state === 'empty' && !page?.refusal);
   }
 
   private take(): void {

@@ -93,6 +93,19 @@ test('On the first day of a financial year the money brought forward is still th
   expect([ledger.shown, ledger.account?.value]).toEqual([[], 402626.95]);
 });
 
+test('A report that is refused tells no sums', async () => {
+  const content = JSON.stringify({ Status: 'false', result: 'The books are closed.' });
+  backOfficeTells([]);
+  vi.spyOn(device, 'askJson').mockResolvedValue({ status: 200, content });
+  const ledger = new fn_LedgerReport({ refresh: () => {} } as ScreenScope);
+  await ledger.fetch();
+  expect([ledger.List.page?.refusal, ledger.isKnown, ledger.account]).toEqual([
+    'The books are closed.',
+    false,
+    undefined,
+  ]);
+});
+
 test('Words that refuse one fund report late stand at no other one', async () => {
   const answers = new Map<string, (status: number, content?: object) => void>();
   vi.spyOn(device, 'askJson').mockImplementation(async (address) => {

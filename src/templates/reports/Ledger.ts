@@ -28,8 +28,6 @@ const money = (amount: number) => FormatNumber(amount, 2);
 export const Ledger = (scope: LedgerScope): TemplateResult => {
   const { report } = scope;
   const { year, account } = report;
-  // before the first answer the back office's own form says 0.00; without one nobody knows
-  const before = report.List.state === 'failed' ? '–' : '0.00';
   return reportPage<LedgerRow>(scope, {
     title: 'Ledger',
     heads: [
@@ -49,10 +47,10 @@ export const Ledger = (scope: LedgerScope): TemplateResult => {
     })}
     ${summary({
       label: account ? `Balance · ${BOOKS.find(({ Value }) => Value === account.book)!.Name}` : 'Balance',
-      figure: account ? rupees(account.value) : before,
+      figure: account ? rupees(account.value) : '–',
       below: facts(
-        ['Last received', account ? money(account.received) : before],
-        ['Last paid', account ? money(account.paid) : before],
+        ['Last received', account ? money(account.received) : '–'],
+        ['Last paid', account ? money(account.paid) : '–'],
         ['Dr + Cr', report.isKnown ? money(report.TotalAmount) : '–'],
       ),
     })}`,
