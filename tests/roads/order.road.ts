@@ -173,6 +173,22 @@ test('A bracket order takes its stop loss and its target along', async () => {
   expect(sent().map((call) => call.fields)).toMatchObject([{ 64: '421', 368: 'B', 471: '9', 491: '225000' }]);
 });
 
+test('No field moves away from the client while he types in it', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, textOf(scripOf(SHARE)));
+  await button(page, 'Bracket order').tap();
+  await button(page, 'Market').tap();
+  const stop = page.getByLabel('SL price', { exact: true });
+  const protection = page.getByLabel('Protection in per cent');
+  await protection.waitFor();
+  await enter(stop);
+  const top = async () => (await stop.boundingBox())!.y;
+  const before = await top();
+  await page.keyboard.type('2');
+  await protection.waitFor({ state: 'detached' });
+  expect(await top()).toBe(before);
+});
+
 test('What is wrong with a bracket order stands at its fields, until they are changed', async () => {
   const { world } = road.broker;
   setMarketState(world, 1, '2');

@@ -86,10 +86,15 @@ test('An order that trades while it is being changed is told as bought, not as r
   await button(page, 'Modify').tap();
   const form = page.locator('[data-screen="Main.OrderEntry"]');
   await form.waitFor();
-  world.trade(share(), order.price, 20);
-  await form.getByText('20 of this order have traded since you opened it.').waitFor();
+  world.trade(share(), order.price, 12);
+  await form.getByText('12 of this order have traded since you opened it.').waitFor();
   await button(page, 'More quantity').tap();
   await button(page, 'Modify order').tap();
+  await button(page, 'Confirm change').waitFor();
+  world.trade(share(), order.price, 8);
+  const confirmation = page.locator('.layer').filter({ hasText: 'Confirm the change' });
+  await confirmation.getByText('20 of this order have traded since you opened it.').waitFor();
+  await road.picture(page, 'order-change-traded');
   await button(page, 'Confirm change').tap();
   await page.getByRole('heading', { name: 'The change was refused' }).waitFor();
   await page.getByText(/Executed: 20 bought/).waitFor();

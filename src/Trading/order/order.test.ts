@@ -360,7 +360,7 @@ describe('Only what the form shows is sent', () => {
     expect(await send(form)).toMatchObject({ 72: '1', 486: '0' });
   });
 
-  test('What the client enters as protection stays; what he empties is proposed again when he goes on', async () => {
+  test('What the client enters as protection stays; an order without any goes out with what is proposed', async () => {
     const form = await choose(orders.scrip(GOLD), { type: 'MARKET' });
     expect(form.SelProdPer).toBe(5);
     form.SelProdPer = '3';
@@ -371,8 +371,7 @@ describe('Only what the form shows is sent', () => {
     }
     expect(form.SelProdPer).toBe('3');
     form.SelProdPer = '';
-    expect([form.SelProdPer, form.SubmitOrder(), form.attempt?.terms.ProtPerc]).toEqual(['', true, '']);
-    form.SelPriceOnLostFocus();
+    expect(form.SelProdPer).toBe('');
     expect(await send(form)).toMatchObject({ 72: '2', 486: '500' });
   });
 

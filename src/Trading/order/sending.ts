@@ -22,6 +22,8 @@ export function SubmitOrder(this: Order, squareOffAll?: boolean): Passed {
   if (this.isUnderWay || !this.EnbDisSubmit) return false;
   this.marketTurn = '';
   this.isForNextSession = false;
+  // a tap on the button need not leave the field
+  this.fillProtection();
   if (lacksProtection(this)) {
     Global.Popup.showAlert('Order Entry', 'Please Enter Protection Percent');
     return false;

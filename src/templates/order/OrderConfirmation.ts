@@ -25,7 +25,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel.dcOrderDetails.items;
   const side = sideOf(order);
   const isChange = order.ModifyFlag === true;
-  const { CheckedCost: cost, closes, marketTurn: turn } = scope.OrderModel;
+  const { CheckedCost: cost, closes, marketTurn: turn, renewalNote } = scope.OrderModel;
   return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
     start: 'none',
     end: barButton('Close', 'close', scope.closeModal),
@@ -38,6 +38,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
             <span class="bs ${side.toLowerCase()}">${side}</span>
           </div>
           ${turn ? html`<p class="reason" role="alert">${turn === HAS_OPENED ? `${turn} The order goes there at once.` : turn}</p>` : nothing}
+          ${renewalNote ? html`<p class="reason" role="alert">${renewalNote}</p>` : nothing}
           ${closes?.stays ? html`<p class="reason">${closes.stays}</p>` : nothing}
           ${
             scope.OrderModel.isUnpriced

@@ -128,7 +128,7 @@ const choices = (order: Order) => html`
           chosen: () => order.OnOrderTypesChange(),
         })
   }
-  ${protection(order)}
+  ${order.isBracket ? nothing : protection(order)}
   ${termChoice(order, {
     label: 'Product',
     member: 'SelProduct',
@@ -173,7 +173,7 @@ const protection = (order: Order) =>
             autocomplete="off"
             aria-label="Protection in per cent"
             @focus=${replaced}
-            ${field(order, 'SelProdPer', { filter: validNumber(2) })}
+            ${field(order, 'SelProdPer', { filter: validNumber(2), left: () => order.fillProtection() })}
           />%</span
         >`,
         { note: 'How far from the market it may trade' },
@@ -255,9 +255,11 @@ function legProblem(order: Order): unknown {
     : nothing;
 }
 
+/** The price of the stop loss decides on the protection, which stands below it: above, it would move what is typed. */
 function bracket(order: Order): TemplateResult {
   const left = (member: PriceField) => () => order.FormatLegPrice(member);
   return html`
+    ${protection(order)}
     ${
       order.hasProfitOrderPrice
         ? price(order, 'Profit order price', 'SelProfitOrderPrice', {
