@@ -10,20 +10,21 @@ interface Notice {
 }
 
 /**
- * Short notices at the bottom of the screen, two at a time; none is lost. One that comes again while it stands takes its
- * own place. A tap takes one away.
+ * Short notices at the bottom of the screen, two at a time; none is lost, and none stands while nobody looks. One that
+ * comes again while it stands takes its own place. A tap takes one away.
  */
 export class ToastMessage implements ToastService {
   private waiting: Notice[] = [];
 
   constructor(private readonly place: HTMLElement) {
     place.role = 'status';
+    document.addEventListener('visibilitychange', () => this.showNext());
   }
 
   showToastMessage(text: string, ms = SHOWN_MS): void {
     const standing = Array.from(this.place.children).find((shown) => shown.textContent === text);
     standing?.remove();
-    if (standing) this.show({ text, ms });
+    if (standing && !document.hidden) this.show({ text, ms });
     else if (!this.waiting.some((notice) => notice.text === text)) this.waiting.push({ text, ms });
     this.showNext();
   }
@@ -34,9 +35,11 @@ export class ToastMessage implements ToastService {
   }
 
   private showNext(): void {
-    if (this.place.childElementCount >= MOST_SHOWN) return;
-    const next = this.waiting.shift();
-    if (next) this.show(next);
+    while (!document.hidden && this.place.childElementCount < MOST_SHOWN) {
+      const next = this.waiting.shift();
+      if (!next) return;
+      this.show(next);
+    }
   }
 
   private show({ text, ms }: Notice): void {
