@@ -387,6 +387,7 @@ export class fn_ToBrokerAccountViewModel {
     if (Object.keys(this.faults).length > 0) return;
     startPayment(paymentOf(this), (payment, ending) => {
       if (ending.end !== 'refused') this.beginNext();
+      this.changed();
       this.paid(payment, ending);
     });
   }

@@ -34,8 +34,8 @@ export interface PlanTerms {
   id: string;
 }
 
-/** So long the book may lag behind a plan whose answer was lost. */
-const BOOK_LAG_MS = 1500;
+/** So long the book may lag behind a plan whose answer was lost, as that of orders does: a second one buys twice. */
+const BOOK_LAG_MS = 3500;
 
 /** What there was when the client was asked: all plans, or the one that he changes. */
 export interface Before {
