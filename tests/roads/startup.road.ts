@@ -260,6 +260,7 @@ test('The menu may name templates by their files, or by names that this version 
   await page.getByRole('navigation').getByRole('button', { name: 'Watch lists' }).tap();
   await page.getByRole('heading', { name: 'Watch list', exact: true }).waitFor();
   // one line each, however often they are opened
+  await expect.poll(() => road.broker.received('LogError').length).toBe(2);
   const errors = road.takeErrors().map((line) => /No template (\w+)/.exec(line)?.[1]);
   expect(errors.sort()).toEqual(['Home', 'SideMenu']);
 });
