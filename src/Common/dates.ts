@@ -75,6 +75,11 @@ function midnight(moment: Date): number {
   return new Date(moment.getFullYear(), moment.getMonth(), moment.getDate()).getTime();
 }
 
-/** The broker's day, wherever the client is. */
-export const inIndia = (moment = new Date()): Date =>
-  new Date(moment.toLocaleString('en-US', { timeZone: 'Asia/Kolkata' }));
+const AHEAD_MS = 5.5 * 60 * 60 * 1000;
+
+/** The broker's day and time, wherever the client is. India keeps its hour all year. */
+export function inIndia(moment = new Date()): Date {
+  const there = new Date(moment.getTime() + AHEAD_MS);
+  const [year, month, day] = [there.getUTCFullYear(), there.getUTCMonth(), there.getUTCDate()];
+  return new Date(year, month, day, there.getUTCHours(), there.getUTCMinutes(), there.getUTCSeconds());
+}

@@ -63,6 +63,8 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   const notLoaded = (what: string) => void lostCode.tell(what);
   const State = new Navigation({ ...settings, ground, root, drawing, notLoaded });
   back.register(HISTORY_BACK, () => void State.history.back());
+  State.onChanged(() => toasts.makeRoom());
+  new MutationObserver(() => toasts.makeRoom()).observe(over, { childList: true });
   const Popup = new PopupWindow({
     root: RootScope,
     layers,

@@ -53,16 +53,29 @@ export class ToastMessage implements ToastService {
     };
     toast.addEventListener('click', end);
     this.place.append(toast);
-    this.place.style.setProperty('--free', `${window.innerHeight - contentEnd()}px`);
+    this.makeRoom();
     setTimeout(end, ms);
+  }
+
+  /** The buttons at the bottom stay in sight, also those of a screen or a dialog that comes under the notice. */
+  makeRoom(): void {
+    if (this.place.childElementCount === 0) return;
+    this.place.style.setProperty('--free', `${window.innerHeight - contentEnd()}px`);
   }
 }
 
-/** Where the buttons at the bottom begin: they stay in sight. */
+/** Where the buttons at the bottom begin. */
 function contentEnd(): number {
   const shown =
-    document.querySelector('.layers > .modal:last-child') ??
-    document.querySelector('.screen:not([hidden], [inert])');
-  const footer = shown?.querySelector(':scope > ion-footer');
-  return footer?.getBoundingClientRect().top ?? shown?.getBoundingClientRect().bottom ?? window.innerHeight;
+    document.querySelector<HTMLElement>('.layers > .modal:last-child') ??
+    document.querySelector<HTMLElement>('.screen:not([hidden], [inert])');
+  if (!shown) return window.innerHeight;
+  const footer = shown.querySelector<HTMLElement>(':scope > ion-footer');
+  return footer ? topOf(footer) : topOf(shown) + shown.offsetHeight;
+}
+
+/** Where it will be when it has stopped moving. */
+function topOf(element: HTMLElement): number {
+  const { offsetTop, offsetParent } = element;
+  return offsetTop + (offsetParent instanceof HTMLElement ? topOf(offsetParent) : 0);
 }

@@ -1,4 +1,4 @@
-import { formatDate } from '../../Common/dates';
+import { formatDate, inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { GetValdDesc, productName } from '../order/orderCodes';
 import { readBookedOrder } from './bookedOrder';
@@ -32,7 +32,7 @@ export const tillDateKey = ({ GTD_Ord_Id, orderGatewayID }: TillDateRow): string
 function lastDay(days: string): string {
   const count = Number.parseInt(days, 10);
   if (Number.isNaN(count)) return '--';
-  const day = new Date();
+  const day = inIndia();
   day.setDate(day.getDate() + count);
   return formatDate(day, 'dd-mmm-yyyy').toUpperCase();
 }

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { daysBetween } from '../../Common/dates';
+import { daysBetween, inIndia } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { enteredNumber, leadingInteger } from '../../Common/numbers';
@@ -51,7 +51,7 @@ export function ValidateOrder(this: Order, exchange: string, squareOffAll = fals
 function completeTerms(order: Order): void {
   const isGtd = order.SelValidity === order.gtdValidity;
   if (!order.ModifyFlag) order.IsGTD = isGtd;
-  order.SelDay = isGtd && order.SelDate ? daysBetween(new Date(), order.SelDate) : '';
+  order.SelDay = isGtd && order.SelDate ? daysBetween(inIndia(), order.SelDate) : '';
 }
 
 function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Refusal | undefined {

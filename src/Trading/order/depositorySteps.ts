@@ -1,6 +1,7 @@
 import { atSessionEnd, duringSession } from '../../Common/atSessionEnd';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
+import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
 import { clientId } from '../../communicator/orderNumbers';
@@ -54,7 +55,7 @@ function keyOf({
   SelQty,
   GatewayOrderNo,
 }: Order): string {
-  const day = new Date().toDateString();
+  const day = inIndia().toDateString();
   return [day, SelOperation, SelProduct, MarketSegmentId, SelToken, SelQty, GatewayOrderNo].join(' ');
 }
 

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
 import { scripDetails } from '../../../practice/records';
 import { setMarketState } from '../../../practice/services/market';
@@ -502,16 +502,25 @@ describe('A second leg', () => {
 });
 
 describe('Until a date', () => {
-  test('A share chooses a day within the broker’s range', async () => {
-    const form = await orders.open(orders.scrip(SHARE));
-    form.SelValidity = 'GTD1';
-    form.OnValidityChange();
-    const day = new Date();
-    day.setDate(day.getDate() + 20);
-    ScenaGlobal.DatePicker = ({ callback }: DatePickerOptions) => callback(day);
-    form.OpenDatePicker();
-    expect(await send(form)).toMatchObject({ 64: '521', 16: '11', 21: '20' });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllEnvs();
   });
+
+  test.each(['Asia/Kolkata', 'America/New_York', 'Pacific/Auckland'])(
+    'A share is ordered until the chosen day of the exchange, in %s',
+    async (place) => {
+      vi.stubEnv('TZ', place);
+      // in India the 25th has just begun
+      vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-24T19:00:00Z') });
+      const form = await orders.open(orders.scrip(SHARE));
+      form.SelValidity = 'GTD1';
+      form.OnValidityChange();
+      ScenaGlobal.DatePicker = ({ callback }: DatePickerOptions) => callback(new Date(2027, 0, 14));
+      form.OpenDatePicker();
+      expect(await send(form)).toMatchObject({ 64: '521', 16: '11', 21: '20' });
+    },
+  );
 
   test('A share of an exchange without terms of its own has the days that the login allows', async () => {
     const form = await orders.open(orders.scrip({ segment: 17 }));

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { readExpiry } from '../../Common/dates';
+import { inIndia, readExpiry } from '../../Common/dates';
 import { numberOr, readNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -7,7 +7,7 @@ import type { fn_OrderEntryViewModel as Order } from './model';
 /** Until which day a good-till-date order may stay, and which day is proposed. */
 
 function inDays(days: number): Date {
-  const now = new Date();
+  const now = inIndia();
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days);
 }
 

@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { daysBetween, readExpiry } from '../../Common/dates';
+import { daysBetween, inIndia, readExpiry } from '../../Common/dates';
 import { enteredNumber, leadingInteger, sameId } from '../../Common/numbers';
 import type { OrderDetails } from '../order/orderDetails';
 import { isAuction } from '../scrips/auctions';
@@ -189,7 +189,7 @@ function checkDaysUntilExpiry(order: CheckedOrder, report: Report): void {
   const days = enteredNumber(order.days);
   const lastDay = readExpiry(order.expiry);
   if (!lastDay) return;
-  const left = daysBetween(new Date(), lastDay);
+  const left = daysBetween(inIndia(), lastDay);
   if (left === 0 && days > 0) report('Days', 'Value of Days should be 0');
   else if ((left !== 0 && days === 0) || days > left || days < 0)
     report('Days', told('TSVK43').replace('7', String(left)));

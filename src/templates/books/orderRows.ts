@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { dayInWords, formatDate } from '../../Common/dates';
+import { dayInWords, formatDate, inIndia } from '../../Common/dates';
 import type { OrderBookScope } from '../../Controllers/books/ctrl_OrderBook';
 import type { OrderActions } from '../../Controllers/books/orderTab';
 import { bookedNews, bookedState } from '../../directives/bookedState';
@@ -102,7 +102,7 @@ export const orNone = (figure: string) => (isNone(figure) || figure === '--' ? '
 /** An after-market order of yesterday evening still stands in the book of today. */
 function timeOf({ Time, Order_Date }: OrderRow): string {
   const day = /^\d\d [A-Z][a-z]{2}(?= \d{4}$)/.exec(dayInWords(Order_Date.trim()))?.[0];
-  return !day || day === formatDate(new Date(), 'dd mmm') ? known(Time) : `${day}, ${known(Time)}`;
+  return !day || day === formatDate(inIndia(), 'dd mmm') ? known(Time) : `${day}, ${known(Time)}`;
 }
 
 function details(row: OrderRow): TemplateResult {

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Constants } from '../../Common/constants';
-import { formatDate } from '../../Common/dates';
+import { formatDate, inIndia } from '../../Common/dates';
 import { enteredNumber, fixed } from '../../Common/numbers';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
 import {
@@ -116,7 +116,7 @@ function legs(order: Order, price: (amount: unknown) => unknown): [label: string
 }
 
 function dayFromNow(days: number): string {
-  const day = new Date();
+  const day = inIndia();
   day.setDate(day.getDate() + days);
   return formatDate(day, 'dd mmm yyyy');
 }
