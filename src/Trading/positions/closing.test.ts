@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { OrderType } from '../../../practice/orders/order';
 import { setMarketState } from '../../../practice/services/market';
+import { positionRecords } from '../../../practice/services/netPosition';
 import type { Account, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
@@ -318,6 +319,49 @@ test('Who converts a position is asked about the orders that would open it anew'
   await form.OnSubmit(scope());
   expect(desk.desk.alerts[0]).toMatch(/^An order for 75 of NIFTY stays: cancel it, or a new position opens/);
   expect(heldOf('NIFTY', 'M')).toBe(150);
+});
+
+test('Who has hesitated converts no more than is still held', async () => {
+  hold(true);
+  await sell();
+  const model = await openModel();
+  const position = model.NpsList.find(({ ScripDetail }) => ScripDetail.Symbol === 'NIFTY');
+  const { showConfirm } = Global.Popup;
+  Global.Popup.showConfirm = (...question) => {
+    const future = scrips()[0]!;
+    books().positions.of(future, 'M').book('S', 75, desk.broker.world.quote(future).last);
+    return showConfirm(...question);
+  };
+  onTestFinished(() => {
+    Global.Popup.showConfirm = showConfirm;
+  });
+  await (await model.Convert(position!))!.OnSubmit(scope());
+  expect(desk.desk.alerts.at(-1)).toMatch(/^Only 75 of this position are left\./);
+  expect([heldOf('NIFTY', 'M'), heldOf('NIFTY', 'D')]).toEqual([75, 0]);
+});
+
+test('Who converts some lots is not asked about orders that close the others, also where positions count units', async () => {
+  const records = positionRecords(desk.broker.world);
+  onTestFinished(() => {
+    records.inUnits = false;
+  });
+  records.inUnits = true;
+  const scrip = desk.scrip({ segment: 13, instrument: 'FUTCUR' });
+  const { positions } = books();
+  const { last } = desk.broker.world.quote(scrip);
+  positions.all.length = 0;
+  positions.of(scrip, 'M').book('B', 3, last);
+  await placeOrder(desk.broker.world, scrip, {
+    11: '2',
+    12: '1',
+    14: String(last + 20 * scrip.tick),
+    368: 'M',
+  });
+  const model = await openModel();
+  const form = (await model.Convert(model.NpsList[0]!))!;
+  form.ModifiedQuantity = String(2 * scrip.lot);
+  await form.OnSubmit(scope());
+  expect(desk.desk.alerts).toEqual([]);
 });
 
 test('Who leaves the bulk screen while its orders are being sent reads that they are on their way', async () => {

@@ -148,10 +148,10 @@ export function staysBeside(held: Held, position: Pick<fn_NetPosition, 'Whole'>,
   return [pending, stopsStay(held.stops(position))].filter(Boolean).join(' ');
 }
 
-/** Orders that close one product open it anew when it has become another one. */
-export function staysBehind(held: Held, position: Pick<fn_NetPosition, 'Whole'>, quantity: number): string {
+/** Orders that close one product open it anew when it has become another one, but for a `rest`, as orders count it. */
+export function staysBehind(held: Held, position: Pick<fn_NetPosition, 'Whole'>, rest: number): string {
   const waiting = [...held.closing(position), ...held.stops(position)];
-  if (waiting.length === 0 || quantity + sumOf(waiting) <= Math.abs(held.open(position))) return '';
+  if (sumOf(waiting) <= rest) return '';
   const [name, stay, them, trade] =
     waiting.length > 1 ? ['Orders', 'stay', 'them', 'they trade'] : ['An order', 'stays', 'it', 'it trades'];
   return `${name} for ${inAll(waiting)} ${stay}: cancel ${them}, or a new position opens when ${trade}.`;

@@ -200,16 +200,18 @@ export class fn_PosConvModel {
     return ending.then((end) => end ?? alert(`${UNDER_WAY}.`));
   }
 
-  /** The form may have stood open while the position was closed elsewhere. */
-  private async whyTooMuch(quantity: number, kind: QuantityKind): Promise<string | undefined> {
+  /** The form may have stood open while the position was closed elsewhere, and so may the question. */
+  private async whyTooMuch(quantity: number, kind: QuantityKind, asked = ''): Promise<string | undefined> {
     const held = await Held.now(this.type);
     if (!held) return 'Your position could not be read.';
     const now = held.find(this.position);
     const isTurned = kind === 'Net Quantity' && (now?.Net_Qty ?? 0) * this.position.Net_Qty <= 0;
     const left = now && !isTurned ? this.quantityOf(kind, now) : 0;
     if (quantity <= left) {
-      const stays = kind === 'Net Quantity' ? staysBehind(held, this.position, quantity) : '';
-      return stays && !(await isWanted(stays)) ? '' : undefined;
+      const rest = (Math.abs(held.open(this.position)) * (left - quantity)) / left;
+      const stays = kind === 'Net Quantity' ? staysBehind(held, this.position, rest) : '';
+      if (stays === '' || stays === asked) return undefined;
+      return (await isWanted(stays)) ? this.whyTooMuch(quantity, kind, stays) : '';
     }
     const words = shownQuantity(left, countsLots(this.position.SegmentId));
     return left === 0 ? 'This position is closed already.' : `Only ${words} of this position are left.`;
