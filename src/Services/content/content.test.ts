@@ -6,7 +6,9 @@ import { AccordService } from './accord';
 import { QUERIES as ACCORD } from './accordQueries';
 import { CMOTSService } from './cmots';
 import { QUERIES as CMOTS } from './cmotsQueries';
+import { type IssueStage, shareIssues } from './issues';
 import type { Word } from './reader';
+import { scanned } from './scanners';
 
 const phone = new FakeDevice();
 const asked: string[] = [];
@@ -256,4 +258,29 @@ test('Without an address nothing is sent: it would reach the application itself'
   await expect(CMOTSService.getHealthScore({ CMOTCode: '476' })).rejects.toThrow('no content service');
   await expect(AccordService.getGlobalIndices()).rejects.toThrow('no content service');
   expect(asked).toEqual([]);
+});
+
+test.each<[stage: IssueStage, row: object, price: string, size: string | undefined]>([
+  [
+    'Open',
+    { NOSHISSUED: '4200000', IssueSize: '210 Cr.', ISSUEPRICE: '95', ISSUEPRI2: '100' },
+    '95.00 - 100.00',
+    '42,00,000 shares aggregating up to Rs. 210 Cr.',
+  ],
+  ['Open', { NOSHISSUED: '0', IssueSize: '210 Cr.', ISSUEPRICE: '0', ISSUEPRI2: '0' }, '', 'Rs. 210 Cr.'],
+  ['Closed', { NOSHISSUED: '4200000' }, '', '42,00,000 shares'],
+  ['ForthComing', { MIN_APPLN: '0', PARVALUE: '0' }, '', undefined],
+])('Of an issue (%s) nothing is told that is not known yet', async (stage, row, price, size) => {
+  reply = { response: { data: { companylist: { company: { lname: 'Monsoon', ...row } } } } };
+  const [issue] = await shareIssues('IPO', stage, 1);
+  expect([issue!.price, issue!.facts]).toEqual([price, size ? [['Issue Size', size]] : []]);
+});
+
+test.each([
+  ['Opened higher', { gapupperc: '5.2' }, 'Opened +5.20%'],
+  ['Opened higher', {}, ''],
+  ['Unusual volume', { vol_traded: '' }, ''],
+])('A share in the list "%s" says why only where the vendor does', async (name, figures, note) => {
+  const row = { co_code: '476', symbol: 'ABC', ...figures };
+  expect(scanned(name, 1).read(row).note).toBe(note);
 });

@@ -1,3 +1,4 @@
+import { readNumber } from '../../Common/numbers';
 import { CMOTSService, type RowOf } from './cmots';
 import { amountText, dayText } from './figures';
 import { contentPageSize } from './reader';
@@ -16,12 +17,21 @@ export type IssueKind = 'IPO' | 'FPO';
 export type IssueStage = 'Open' | 'ForthComing' | 'Closed';
 type Row = RowOf<'getOpenIPO'>;
 
+/** Figures that are not known yet come as nothing, or as 0. */
+const known = (figure: string | undefined): string => (readNumber(figure) === 0 ? '' : (figure ?? ''));
+
+const sharesFor =
+  (words: string) =>
+  ({ NOSHISSUED, IssueSize }: Row): string => {
+    const shares = amountText(known(NOSHISSUED), 0);
+    const size = known(IssueSize);
+    return [shares && `${shares} shares`, size && `Rs. ${size}`].filter(Boolean).join(` ${words} `);
+  };
+
 const SIZES: { [stage in IssueStage]: (row: Row) => string } = {
-  Open: ({ NOSHISSUED, IssueSize }) =>
-    `${amountText(NOSHISSUED, 0)} shares aggregating up to Rs. ${IssueSize ?? ''}`,
-  ForthComing: ({ IssueSize }) => IssueSize ?? '',
-  Closed: ({ NOSHISSUED, IssueSize }) =>
-    `${amountText(NOSHISSUED, 0)} shares financed to project Rs. ${IssueSize ?? ''}`,
+  Open: sharesFor('aggregating up to'),
+  ForthComing: ({ IssueSize }) => known(IssueSize),
+  Closed: sharesFor('financed to project'),
 };
 
 const listing = (row: Row) => [
@@ -43,17 +53,17 @@ export const shareIssues = async (
     issuer: row.lname ?? row.LNAME ?? row.Lname ?? '',
     days: [row.OPENDATE, row.CLOSDATE].map(dayText).filter(Boolean).join(' - '),
     price: [
-      ...new Set([row.ISSUEPRICE, row.ISSUEPRI2].map((price) => amountText(price, 2)).filter(Boolean)),
+      ...new Set([row.ISSUEPRICE, row.ISSUEPRI2].map((price) => amountText(known(price), 2)).filter(Boolean)),
     ].join(' - '),
     facts: [
       ['Issue Size', SIZES[stage](row)],
-      ['Face Value', row.PARVALUE && `${row.PARVALUE} per Equity Share`],
+      ['Face Value', known(row.PARVALUE) && `${row.PARVALUE} per Equity Share`],
       ['Multiples', row.MULTIPLES],
       ['Minimum Order Quantity', row.MIN_APPLN],
       ['Issue Type', row.IssueType ?? row.ISSUETYPE],
       ...(stage === 'Closed' ? listing(row) : []),
     ]
-      .filter(([, value]) => value)
-      .map(([label, value]) => [label!, String(value)] as const),
+      .map(([label, value]) => [label!, known(value)] as const)
+      .filter(([, value]) => value),
     ...(stage === 'Closed' && { objective: row.OBJECTDET ?? '' }),
   }));

@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { numberOr } from '../../Common/numbers';
+import { numberOr, readNumber } from '../../Common/numbers';
 import type { ListSource } from '../../Common/pagedList';
 import type { SegmentId } from '../../Common/segments';
 import { inLakhs, signed } from '../../Trading/scrips/amounts';
@@ -37,7 +37,15 @@ const yearly =
     return price ? `${label} ${groupDigits(priceText(price))}` : '';
   };
 
-const opened = (row: ContentRecord) => `Opened ${signed(numberOr(row['gapupperc'], 0))}%`;
+const opened = (row: ContentRecord) => {
+  const gap = readNumber(row['gapupperc']);
+  return gap === undefined ? '' : `Opened ${signed(gap)}%`;
+};
+
+const traded = (row: ContentRecord) => {
+  const volume = numberOr(row['vol_traded'], 0);
+  return volume > 0 ? `Vol ${inLakhs(volume)}` : '';
+};
 
 const SCANS: readonly Scan[] = [
   {
@@ -59,7 +67,7 @@ const SCANS: readonly Scan[] = [
     ask: (exchange) => CMOTSService.getVolumeGainersForScreener({ exchange }),
     last: 'close_price',
     close: 'prevclose',
-    note: (row) => `Vol ${inLakhs(numberOr(row['vol_traded'], 0))}`,
+    note: traded,
   },
   {
     name: 'Opened higher',

@@ -1,17 +1,19 @@
 import { type Investment, investmentsOf } from '../../Services/content/dealings';
 import type { EventTable } from './eventList';
 
-/** The figures of a day come once a day: they are asked for once. */
-const kept = new Map<string, readonly Investment[]>();
+/** A day's figures come in the evening: an application that stays open overnight has to ask again. */
+const KEPT_MS = 60 * 60 * 1000;
 
-async function askOnce(name: string, ask: () => Promise<readonly Investment[]>) {
+const kept = new Map<string, { rows: readonly Investment[]; until: number }>();
+
+async function askSeldom(name: string, ask: () => Promise<readonly Investment[]>) {
   const known = kept.get(name);
-  if (known) return known;
+  if (known && Date.now() < known.until) return known.rows;
   const rows = await ask();
-  if (rows.length > 0) kept.set(name, rows);
+  if (rows.length > 0) kept.set(name, { rows, until: Date.now() + KEPT_MS });
   return rows;
 }
 
 export const INVESTMENTS: readonly EventTable<Investment>[] = Object.entries(investmentsOf).map(
-  ([tab, ask]) => ({ tab, paging: 'whole', ask: () => askOnce(tab, ask) }),
+  ([tab, ask]) => ({ tab, paging: 'whole', ask: () => askSeldom(tab, ask) }),
 );

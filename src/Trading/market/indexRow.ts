@@ -1,4 +1,4 @@
-import { formatDate, readDate } from '../../Common/dates';
+import { formatDate, inIndia, readDate } from '../../Common/dates';
 import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { MappedSegmentId } from '../../Common/segments';
@@ -65,7 +65,7 @@ export function timeOfValue({ LUT }: Pick<fn_IndexDetails, 'LUT'>): string {
   const [day = '', time = ''] = LUT.split(' | ');
   const date = readDate(day);
   if (!date) return time || day;
-  const isToday = date.toDateString() === new Date().toDateString();
+  const isToday = date.toDateString() === inIndia().toDateString();
   return isToday && time ? time : `${formatDate(date, 'dd mmm')} ${time.slice(0, 5)}`.trim();
 }
 

@@ -1,4 +1,4 @@
-import { readExpiry } from '../../Common/dates';
+import { inIndia, readExpiry } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
@@ -70,7 +70,7 @@ const isReadable = (entry: Partial<fn_Scrip> | null): entry is fn_Scrip =>
 function isExpired(expiry: string | undefined): boolean {
   if (!expiry || expiry === 'NA') return false;
   const lastDay = readExpiry(expiry);
-  return !lastDay || lastDay.getTime() < new Date().setHours(0, 0, 0, 0);
+  return !lastDay || lastDay.getTime() < inIndia().setHours(0, 0, 0, 0);
 }
 
 function newestOfEach(scrips: readonly fn_Scrip[]): fn_Scrip[] {

@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -307,10 +306,16 @@ test.each<[number, string, object, object]>([
   expect(most).toMatchObject(active);
 });
 
-test('A value of another day names the day', () => {
-  const today = formatDate(new Date(), 'dd-mm-yyyy');
+test('A value of another day names the day, which is that of the exchange wherever the client is', () => {
+  const zone = process.env.TZ;
+  process.env.TZ = 'America/New_York';
+  onTestFinished(() => {
+    process.env.TZ = zone;
+    vi.useRealTimers();
+  });
+  vi.useFakeTimers({ now: new Date('2026-03-10T09:30:20+05:30'), toFake: ['Date'] });
   const stamps = [
-    `${today} | 09:30:15`,
+    '10-03-2026 | 09:30:15',
     '05032021 153002',
     '15:30:02 2021-03-05',
     '05-03-2021',

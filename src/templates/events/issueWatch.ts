@@ -20,7 +20,7 @@ const issue = (row: ShareIssue, list: EventList<ShareIssue>) => {
   const isOpen = list.openRow === row;
   return record({
     name: titled(row.issuer, row.days && `${sentenceCase('Issue Date')}: ${row.days}`),
-    figure: row.price,
+    figure: row.price || '–',
     note: sentenceCase('Offer Price'),
     below: html`${facts(...row.facts.map(([label, value]) => [sentenceCase(label), value] as const))}
       ${

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
 import { LAST_ROWS, type MarketMainScope, SLIDES } from '../../Controllers/market/ctrl_MarketMain';
 import { gain } from '../../directives/gain';
-import { indexCard, indexRow } from '../../directives/indexRows';
+import { indexCard, indexRow, value } from '../../directives/indexRows';
 import { scripRows } from '../../directives/scripRow';
 import {
   addIcons,
@@ -17,7 +17,6 @@ import {
 } from '../../framework';
 import type { fn_IndicesModel } from '../../Trading/market/indices';
 import { rupees, signedRupees, withSign } from '../../Trading/scrips/amounts';
-import { groupDigits } from '../../Trading/scrips/prices';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';
 import { marketNews } from '../news/marketNews';
 import { emptyList, GAINERS, MOST_ACTIVE, moversCard } from './movers';
@@ -158,8 +157,8 @@ function worldIndices(model: fn_IndicesModel): unknown {
     return emptyList(model.worldState, 'No values of these indices yet', () => void model.OnIndicesChange());
   return rows.map(
     (row) => html`<div class="plain">
-      <strong>${row.Name}</strong><strong class="number">${groupDigits(row.LTP)}</strong>
-      <small></small><small class="number ${row.LTPTrend}">${withSign(row.NetChangeInRs)} ${withSign(row.PercNetChange)}</small>
+      <strong>${row.Name}</strong><strong class="number">${value(row)}</strong>
+      <small></small><small class="number ${row.LTPTrend}">${Number(row.LTP) === 0 ? '' : `${withSign(row.NetChangeInRs)} ${withSign(row.PercNetChange)}`}</small>
     </div>`,
   );
 }
