@@ -37,12 +37,14 @@ export function orderText(world: World, scrip: Scrip, more: Partial<OrderEntryVa
   });
 }
 
+/** Far apart: the application goes on from the last one that it hears of. */
 let lastNumber = 5000;
 
 /** An order of the client who is logged in, as another device of his would place it: ten shares at the last price. */
 export async function placeOrder(world: World, scrip: Scrip, given: Fields = {}): Promise<Order> {
   const desk = orders(world);
   const session = [...world.sessions].at(-1)!;
+  lastNumber += 100;
   const fields: Fields = {
     64: '121',
     22: '1',
@@ -56,7 +58,7 @@ export async function placeOrder(world: World, scrip: Scrip, given: Fields = {})
     35: scrip.optionType,
     47: String(scrip.lot),
     48: String(scrip.tick),
-    10: String(++lastNumber),
+    10: String(lastNumber),
     59: session.account.userId,
     11: '1',
     12: '10',

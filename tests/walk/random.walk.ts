@@ -220,7 +220,9 @@ class Client {
       await this.takePicture().catch(() => {});
     }
     await this.soothe();
-    setMarkets(road.broker.world, '1');
+    const { world } = road.broker;
+    setMarkets(world, '1');
+    for (const session of [...world.sessions]) world.endSession(session);
     for (const [name, compared] of this.confirmations.compared) count(`${name} as confirmed`, compared);
     await this.context?.close();
     road.takeErrors();
