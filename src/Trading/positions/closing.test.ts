@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { OrderType } from '../../../practice/orders/order';
 import { setMarketState } from '../../../practice/services/market';
 import { positionRecords } from '../../../practice/services/netPosition';
 import type { Account, Scrip } from '../../../practice/types';
@@ -189,12 +188,12 @@ const SITUATIONS: Record<string, Situation> = {
     if (isAll) expect(read).toMatch(/NIFTY stays.*ABCIND stays/);
   },
   async 'an order that will trade by itself'(road, isAll) {
-    await sell();
+    const waiting = await sell();
     const read = await road();
     if (isAll) return;
     // nothing keeps him from closing a single position: he reads what he has to cancel
     expect(read).toMatch(/An order for \d+ of [A-Z]+ may trade beside this one: cancel it/);
-    for (const order of desk.books.orders) if (order.type === OrderType.limit) order.status = 'CANCELLED';
+    for (const order of waiting) order.status = 'CANCELLED';
   },
   async 'shares sold on one exchange and bought back on another'(road) {
     const [, here, there] = scrips();
