@@ -94,7 +94,11 @@ export class Evening {
         .filter((order) => nameOf(order) === name)
         .reduce((sum, { traded }) => sum + traded, 0);
       if (isLess(quantity) || (isLess(quantity + sold) && hasRead(`of ${symbol}[^.]* stays?:`))) return [];
-      if (hasRead(`may be closed twice|of ${symbol}[^.]* (may trade beside|stays?: [^.]* new position)`))
+      if (
+        hasRead(
+          `may be closed twice|may open a new position|of ${symbol}[^.]* (may trade beside|stays?: [^.]* new position)`,
+        )
+      )
         return [];
       const lines = ordered.filter(([contract]) => name.startsWith(contract)).map(([, line]) => line);
       return [`${had} ${name}, ${quantity} now\n${lines.join('\n')}`];

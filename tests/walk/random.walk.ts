@@ -510,7 +510,8 @@ class Client {
     }
     const named = (names: RegExp) => places.filter(({ name }) => names.test(name));
     const yes = named(/^(yes|confirm (sell|buy))$/i);
-    if (yes.length > 0 && random() < 0.8) {
+    const isHere = /position|portfolio|square off|bulk|convert|close|place the order/i.test(this.title);
+    if (yes.length > 0 && isHere && random() < 0.8) {
       await this.touch(pick(yes));
       // then he has another look, at once or when everybody knows of it
       if (random() < 0.6) await this.page.waitForTimeout(3000);
@@ -520,7 +521,6 @@ class Client {
     const rows = places.filter(({ isPosition }) => isPosition);
     const ways = closings.length > 0 && random() < 0.7 ? closings : rows.length > 0 ? rows : closings;
     const leaves = named(/^(no|cancel|close|back|done)$/i);
-    const isHere = /position|portfolio|square off|bulk|convert|close/i.test(this.title);
     if (ways.length > 0 && isHere && random() < 0.95) await this.touch(pick(ways));
     else if (isHere && random() < 0.6) await this.page.waitForTimeout(400);
     else if (leaves.length > 0) await this.touch(pick(leaves));

@@ -317,6 +317,9 @@ test('Who converts a position is asked about the orders that would open it anew'
   };
   await form.OnSubmit(scope());
   expect(desk.desk.alerts[0]).toMatch(/^An order for 75 of NIFTY stays: cancel it, or a new position opens/);
+  desk.broker.behave('GetOrderBookCalyrApp', { answer: 'error' });
+  await (await model.Convert(position!))!.OnSubmit(scope());
+  expect(desk.desk.alerts.join()).toMatch(/Your pending orders could not be read; what they were to close/);
   expect(heldOf('NIFTY', 'M')).toBe(150);
 });
 

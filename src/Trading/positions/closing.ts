@@ -150,6 +150,8 @@ export function staysBeside(held: Held, position: Pick<fn_NetPosition, 'Whole'>,
 
 /** Orders that close one product open it anew when it has become another one, but for a `rest`, as orders count it. */
 export function staysBehind(held: Held, position: Pick<fn_NetPosition, 'Whole'>, rest: number): string {
+  if (!held.knowsOrders)
+    return 'Your pending orders could not be read; what they were to close may open a new position.';
   const waiting = [...held.closing(position), ...held.stops(position)];
   if (sumOf(waiting) <= rest) return '';
   const [name, stay, them, trade] =
