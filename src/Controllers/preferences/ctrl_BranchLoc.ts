@@ -32,20 +32,23 @@ export function BranchLocCtrl(scope: BranchLocScope): void {
   };
   scope.call = (number) => void device.pages.openOutside(`tel:${number.replace(/[^\d+]/g, '')}`);
 
-  const show = (list: readonly BranchRecord[]) => {
+  const show = (list: readonly BranchRecord[], city?: string) => {
     scope.BranchCities = citiesOf(list);
-    scope.Selected_City = scope.BranchCities[0];
+    scope.Selected_City = scope.BranchCities.find(({ City }) => City === city) ?? scope.BranchCities[0];
     scope.ShowLocation();
   };
   const locate = async () => {
+    const first = scope.Selected_City;
     const position = await device.position();
     ScenaGlobal.UserGeoLocLatitude = position ? String(position.latitude) : '';
     ScenaGlobal.UserGeoLocLongitude = position ? String(position.longitude) : '';
     const known = scope.BranchLocatorDetails.result ?? [];
     if (!position || known.length === 0) return;
     scope.here = [position.latitude, position.longitude];
-    show(nearestFirst(known, scope.here));
-    scope.centre = scope.here;
+    // a phone may take long to find itself: the client has chosen a city meanwhile
+    const chosen = scope.Selected_City === first ? undefined : scope.Selected_City?.City;
+    show(nearestFirst(known, scope.here), chosen);
+    if (!chosen) scope.centre = scope.here;
     scope.refresh();
   };
 

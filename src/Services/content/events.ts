@@ -176,7 +176,9 @@ export const corporateActions = async (
     const { remark = '', DivAmount } = row;
     return {
       name: row.co_name ?? '',
-      about: kind === 'Dividend' ? `${remark}, Dividend Amount: ${DivAmount ?? ''}` : remark,
+      about: [remark, kind === 'Dividend' && DivAmount && `Dividend Amount: ${DivAmount}`]
+        .filter(Boolean)
+        .join(', '),
       day: dayText(row.RecordDate ?? row.recorddate),
       note: kind,
       facts: [
