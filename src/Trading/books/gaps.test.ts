@@ -35,11 +35,15 @@ afterEach(() => {
   Alerts.DestroyAlertData();
 });
 
+/** An answer takes so many turns, also where a busy machine lets the time for it go by at once. */
+const TURNS = 10;
+
 /** Servers answer in real time. */
 async function passes(seconds: number): Promise<void> {
   for (let second = 0; second < seconds; second++) {
     vi.advanceTimersByTime(1000);
     await new Promise((done) => wait(done, 3));
+    for (let turn = 0; turn < TURNS; turn++) await new Promise((done) => setImmediate(done));
   }
 }
 
@@ -168,6 +172,8 @@ test.each(CASES)('A server that is $name: $id, of two: $two', async ({ name, id,
   desk().treat({ isInstant: true, fill: 0 });
   const waiting = await placeOrder(world, traded!, { 14: String(close) });
   lookAtBook();
+  // the first answers of all take longest
+  while (broker.received('GetOrderBookCalyrApp').length === 0) await passes(1);
   await passes(20);
   expect(channel.notices.at(-1) ?? '').toBe('');
   told = [];
