@@ -11,11 +11,17 @@ type Filter = (text: string, before: string) => string;
 /** The keyboard of a phone from elsewhere has a comma for the point, and no point: 2450,50 must not become 245050. */
 const hasCommaForPoint = (1.5).toLocaleString().includes(',');
 
+/** "2450,50", pasted: no thousands have two digits. */
+const COMMA_FOR_POINT = /^([^.,]*\d),(\d\d?)$/;
+
 /** A number without a sign. Of a pasted "1,500.255" stays "1500.25"; without decimals, "1500". */
 export const validNumber =
   (decimals = 2): Filter =>
   (text, before) => {
-    const typed = hasCommaForPoint && text === `${before},` ? `${before}.` : text;
+    const typed =
+      hasCommaForPoint && text === `${before},`
+        ? `${before}.`
+        : text.trim().replace(COMMA_FOR_POINT, '$1.$2');
     const [whole = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.');
     return rest.length > 0 && decimals > 0 ? `${whole}.${rest.join('').slice(0, decimals)}` : whole;
   };
