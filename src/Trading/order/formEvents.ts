@@ -105,6 +105,8 @@ export function AddSubPrice(this: Order, field: PriceField, direction: 1 | -1): 
 export function OnPriceChange(this: Order): void {
   this.isPriceEntered = true;
   this.IsPopulatePrice = false;
+  // a bid has its price field until the broker has said that it may do without
+  this.SelCutOff = false;
 }
 
 export function SelPriceOnLostFocus(this: Order): void {

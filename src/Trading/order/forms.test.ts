@@ -379,6 +379,16 @@ describe('A pending order that is changed', () => {
     expect(await send(form)).toMatchObject({ 22: '2', 503: margin });
   });
 
+  test('keeps the price that is typed into a bid at the cut-off, also when the broker says later that it needs none', async () => {
+    const scrip = orders.scrip({ segment: 33, symbol: 'GOPALFERT' });
+    const form = orders.blank();
+    form.PopulateOE(bookText({ scrip, side: 'B', quantity: scrip.lot, price: 0, trigger: 0 } as Order));
+    form.SelPrice = '128.70';
+    form.OnPriceChange();
+    await expect.poll(() => form.hasCutOff, { interval: 2 }).toBe(true);
+    expect([form.hasPrice, form.SelPrice]).toEqual([true, '128.70']);
+  });
+
   test('of a bracket tells which of its legs are meant', async () => {
     orders.books.treat({ fill: 0 });
     const first = await orders.open(orders.scrip(SHARE));
