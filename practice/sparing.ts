@@ -48,9 +48,9 @@ function withSeparators(method: string, text: string): string {
     .join('$');
 }
 
-/** Numbers have separators unless the request wants none. */
+/** Numbers have separators unless the request wants none; those of messages never have any. */
 export function sparingReply({ method, body, session }: Call, reply: Reply): Reply {
-  const wantsNone = !session || /"isThouSepReq":"?0/.test(body);
+  const wantsNone = !session || method === 'ProcessCommRequest' || /"isThouSepReq":"?0/.test(body);
   const { ResponseString: text } = reply;
   return {
     ...reply,
