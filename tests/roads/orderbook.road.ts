@@ -86,8 +86,13 @@ test('An order that trades while it is being changed is told as bought, not as r
   await button(page, 'Modify').tap();
   const form = page.locator('[data-screen="Main.OrderEntry"]');
   await form.waitFor();
+  const quantity = form.getByLabel('Quantity', { exact: true });
+  await expect.poll(() => page.locator('.screen.new').count()).toBe(0);
+  const place = await quantity.boundingBox();
   world.trade(share(), order.price, 12);
   await form.getByText('12 of this order have traded since you opened it.').waitFor();
+  expect(await quantity.boundingBox()).toEqual(place);
+  await road.picture(page, 'order-traded-since');
   await button(page, 'More quantity').tap();
   await button(page, 'Modify order').tap();
   await button(page, 'Confirm change').waitFor();

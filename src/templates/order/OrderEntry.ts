@@ -18,15 +18,18 @@ export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
   if (!order.isSegmentAllowed)
     return html`${bar}<ion-content>${placeholder('denied', NOT_ALLOWED)}</ion-content>`;
   const isKnown = !order.isManual || Boolean(order.SelToken);
+  const note = order.leftNote ? html`<p class="told" role="alert">${order.leftNote}</p>` : nothing;
+  // a trade is told while the client types: above the fields it would move them
+  const comesLate = order.tradedSince > 0;
   return html`${bar}
     <ion-content>
       <div class="page">
-        ${order.leftNote ? html`<p class="told" role="alert">${order.leftNote}</p>` : nothing}
+        ${comesLate ? nothing : note}
         ${order.isManual ? contractChoice(order) : nothing}
         ${isKnown ? html`${market(order)} ${orderFields(order)}` : nothing}
       </div>
     </ion-content>
-    ${isKnown ? html`<ion-footer>${submit(order)}</ion-footer>` : nothing}`;
+    ${isKnown ? html`<ion-footer>${comesLate ? note : nothing}${submit(order)}</ion-footer>` : nothing}`;
 };
 
 function title(order: Order): string {
