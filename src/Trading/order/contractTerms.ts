@@ -3,8 +3,29 @@ import type { Paise } from '../../Common/numbers';
 import type { Id } from '../scrips/scrip';
 import type { Entered, Flag } from './orderDetails';
 
+/** What the client enters besides quantity and price. All of it is there again when his session has been renewed. */
+export class EnteredTerms {
+  SelDiscQty: Entered = '';
+  SelTriggerPrice: Entered = '';
+  /** As typed, in per cent: `SelProdPer` says what counts. */
+  enteredProtection: Entered;
+  /** Until when a good-till-date order is valid: days from today, and the day itself. */
+  SelDay: Entered = '';
+  SelDate: Date | undefined;
+  SelCOL = false;
+  SelCutOff = false;
+  /** Of the stop loss and the target of a margin-plus or bracket order. */
+  SelMPPrice: Entered = 0;
+  SelMPTriggerPrice: Entered = '';
+  SelProfitOrderPrice: Entered = '';
+  SelSLJumpPrice: Entered = '';
+  SelLTPJumpPrice: Entered = '';
+  /** As long as the client leaves them, the prices of a bracket order's legs follow their ranges. */
+  proposed: { trigger?: Entered; profit?: Entered } = {};
+}
+
 /** What belongs to one contract: none of it may go into an order for the next, its prices least of all. */
-export class ContractTerms {
+export class ContractTerms extends EnteredTerms {
   SelToken: Entered = '';
   /** In units of 1 / locator. */
   SelPriceTick: Paise<Id> | undefined = '';
@@ -18,15 +39,6 @@ export class ContractTerms {
   SelQty: Entered = '';
   /** The client has entered a quantity: quotes no longer fill one in. */
   isQtyEntered = false;
-  SelDiscQty: Entered = '';
-  SelTriggerPrice: Entered = '';
-  /** As typed, in per cent: `SelProdPer` says what counts. */
-  enteredProtection: Entered;
-  /** Until when a good-till-date order is valid: days from today, and the day itself. */
-  SelDay: Entered = '';
-  SelDate: Date | undefined;
-  SelCOL = false;
-  SelCutOff = false;
   /** Of an offer for sale. */
   CapPrice = 0;
   FloorPrice = 0;
@@ -50,15 +62,8 @@ export class ContractTerms {
 
   /** The stop loss of a margin-plus or bracket order. */
   SelMPOrderTypeMod = '';
-  SelMPPrice: Entered = 0;
-  SelMPTriggerPrice: Entered = '';
-  SelProfitOrderPrice: Entered = '';
   SelTrailingSL = false;
-  SelSLJumpPrice: Entered = '';
-  SelLTPJumpPrice: Entered = '';
   TrailingSLAllowed = false;
-  /** As long as the client leaves them, the prices of a bracket order's legs follow their ranges. */
-  proposed: { trigger?: Entered; profit?: Entered } = {};
   LegIndicator: Entered = '';
   BracketOrderId: Entered = '';
   BOGatewayOrderNo: Entered = '';

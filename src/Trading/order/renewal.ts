@@ -1,4 +1,5 @@
 import { Global } from '../../Common/Global';
+import { EnteredTerms } from './contractTerms';
 import type { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { exchanges } from './session';
@@ -36,23 +37,11 @@ const QUANTITY = ['SelQty', 'isQtyEntered'] as const satisfies readonly Member[]
 
 const PRICE = ['limitPrice', 'isPriceEntered', 'IsPopulatePrice'] as const satisfies readonly Member[];
 
-const TERMS = [
-  'SelDiscQty',
-  'SelTriggerPrice',
-  'enteredProtection',
-  'SelDay',
-  'SelDate',
-  'SelCOL',
-  'SelCutOff',
+const TERMS: readonly Member[] = [
+  ...(Object.keys(new EnteredTerms()) as (keyof EnteredTerms)[]),
   'SelMargin',
-  'SelMPPrice',
-  'SelMPTriggerPrice',
-  'SelProfitOrderPrice',
-  'SelSLJumpPrice',
-  'SelLTPJumpPrice',
-  'proposed',
   'OrdEntDetailsVisible',
-] as const satisfies readonly Member[];
+];
 
 const ASK_AGAIN = 'Your session was renewed. Nothing was sent: check the order, and confirm it again.';
 /** What the client reads over a form that has sent an order, until he sends another. */
