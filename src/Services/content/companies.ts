@@ -1,4 +1,4 @@
-import { fixed, numberOr } from '../../Common/numbers';
+import { fixed, readNumber } from '../../Common/numbers';
 import { getAlphaMonth } from '../../Trading/scrips/dates';
 import type { fn_Scrip } from '../../Trading/scrips/scrip';
 import { CMOTSService } from './cmots';
@@ -34,7 +34,10 @@ type Answer = Promise<CompanyFigures | undefined>;
 
 const text = (record: ContentRecord, name: string): string => String(record[name] ?? '').trim();
 
-const figure = (value: unknown, decimals = 2): string => fixed(numberOr(value, 0), decimals);
+const figure = (value: unknown, decimals = 2): string => {
+  const number = readNumber(value);
+  return number === undefined ? '–' : fixed(number, decimals);
+};
 
 /** The parts that are there, as one line. */
 const line = (from: ContentRecord, ...names: string[]): string =>

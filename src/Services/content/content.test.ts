@@ -6,6 +6,7 @@ import { AccordService } from './accord';
 import { QUERIES as ACCORD } from './accordQueries';
 import { CMOTSService } from './cmots';
 import { QUERIES as CMOTS } from './cmotsQueries';
+import { financialRatios } from './companies';
 import { type IssueStage, shareIssues } from './issues';
 import type { Word } from './reader';
 import { scanned } from './scanners';
@@ -283,4 +284,14 @@ test.each([
 ])('A share in the list "%s" says why only where the vendor does', async (name, figures, note) => {
   const row = { co_code: '476', symbol: 'ABC', ...figures };
   expect(scanned(name, 1).read(row).note).toBe(note);
+});
+
+test('A ratio that the vendor does not know is no ratio of nought', async () => {
+  const years = [
+    { yrc: '202503', ReturnOnEquity: '12.5' },
+    { yrc: '202403', ReturnOnEquity: '' },
+  ];
+  reply = { response: { data: { FinancialRatiolist: { FinancialRatio: years } } } };
+  const ratios = await financialRatios({ code: '476', type: 'Standalone', kind: 'Yearly' });
+  expect(ratios?.tables?.[0]?.rows).toEqual([['Return on equity', '12.50', '–']]);
 });

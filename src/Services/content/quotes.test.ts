@@ -102,7 +102,14 @@ test.each([
   expect(await askQuote.accord(contract(5, 'FUTCOM'))).toMatchObject({ LUT });
 });
 
-test('A row without a price is none', async () => {
-  reply = { response: { data: { getquotedetailslist: { getquotedetails: { Price: '-' } } } } };
+test.each([
+  { Price: '-' },
+  { Price: '-', OldPrice: '95' },
+  { Price: '', OldPrice: '' },
+  {
+    Volume: '7',
+  },
+])('A row without a price is none: %j', async (getquotedetails) => {
+  reply = { response: { data: { getquotedetailslist: { getquotedetails } } } };
   expect(await askQuote.cmots({ MktSegId: 1, CMOTCode: 7 })).toBeUndefined();
 });

@@ -63,7 +63,9 @@ function quoteOf(row: ContentRecord | undefined, kind: Kind): fn_MultiTouchLineR
     else quote[field] = AS_SENT.has(field) ? (row[name] ?? '') : priceText(row[name], decimals);
   }
   quote.PriceFormat = decimals;
-  return quote.LTP === '' ? undefined : quote;
+  // one that says nothing must not take away the price that is shown
+  const isPriced = Number(quote.LTP) > 0 || Number(quote.ClosePrice) > 0;
+  return isPriced && quote.LTP !== '' ? quote : undefined;
 }
 
 /** Of some prices only the day is told, of others only the time of day: those stay what they are. */
