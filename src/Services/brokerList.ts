@@ -37,9 +37,11 @@ export class BrokerList<Row> {
   }
 
   protected take({ ResponseString }: ServiceResponse): void {
-    const records = (ResponseString ?? '').split('$').filter((record) => record.includes('|'));
-    this.isEmpty = records.length === 0;
-    if (this.isEmpty) return;
+    const text = ResponseString ?? '';
+    const records = text.split('$').filter((record) => record.includes('|'));
+    // a text without records is a refusal
+    this.isEmpty = text.replaceAll('$', '').trim() === '';
+    if (records.length === 0) return;
     this.known.splice(0, Number.POSITIVE_INFINITY, ...records.map((record) => this.read(record.split('|'))));
     this.result = this.known;
   }

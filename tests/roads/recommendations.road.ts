@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { reply } from '../../practice/types';
+import { refusal, reply } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip } from '../orders';
 import { lastVisited } from '../visited';
@@ -140,7 +140,7 @@ test('A quote tells what is advised of its scrip, and the order has the stop los
 test('Notifications are shared, and none of their markup acts', async () => {
   const told =
     'Buy <b>now</b><img src=x onerror="alert(1)"><form><input></form>|2026-03-10 09:05:07|A|Offer|SystemX';
-  road.broker.behave('GetNotification', { answer: 'error', times: 1 });
+  road.broker.behave('GetNotification', { answer: refusal('Try later'), times: 1 });
   const page = await road.open({
     path: SCREENS,
     stored: { GuestRegister: '1', Walkthrough: '1' },

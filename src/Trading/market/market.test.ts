@@ -327,18 +327,20 @@ test('A value of another day names the day, which is that of the exchange wherev
 });
 
 test('Opening hours are fetched once, and asked for again when they did not come', async () => {
-  const replies = ['Not now', 'NSE|09:15|15:30|15:45|08:59$MCX|09:00|23:30$'];
+  const replies = ['Not now', '', 'NSE|09:15|15:30|15:45|08:59$MCX|09:00|23:30$'];
   const loadExchangeTimeDetails = vi.fn((replied) => replied({ ResponseString: replies.shift() }));
   ScenaGlobal.MarketDataService = { loadExchangeTimeDetails } as never;
   const open = () => {
     const model = new fn_ExchangeTimeModel();
     model.load(() => {});
-    return model.result;
+    return model;
   };
-  expect(open()).toBeUndefined();
-  expect(open()).toMatchObject([{ ExchName: 'NSE' }, { ExchName: 'MCX', AMOOpen: '' }]);
-  expect(open()).toBe(Global.MTimings);
-  expect(loadExchangeTimeDetails).toHaveBeenCalledTimes(2);
+  // a refusal does not say that there are none
+  expect(open()).toMatchObject({ result: undefined, isEmpty: false });
+  expect(open()).toMatchObject({ result: undefined, isEmpty: true });
+  expect(open().result).toMatchObject([{ ExchName: 'NSE' }, { ExchName: 'MCX', AMOOpen: '' }]);
+  expect(open().result).toBe(Global.MTimings);
+  expect(loadExchangeTimeDetails).toHaveBeenCalledTimes(3);
 });
 
 test('A list of contracts shows those of the chosen name', () => {

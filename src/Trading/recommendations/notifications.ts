@@ -75,8 +75,10 @@ export class fn_NotificationModel {
         load: async () => {
           const result = await callService(Global.URL_TRADINGWCF, 'GetNotification', notificationRequest());
           if (result.outcome !== 'reply') return undefined;
-          const records = result.reply.ResponseString.split('^').filter((record) => record !== '');
-          return { records, isLast: true };
+          const text = result.reply.ResponseString;
+          const records = text.split('^').filter((record) => record.includes('|'));
+          // a text without records is a refusal
+          return records.length > 0 || text.trim() === '' ? { records, isLast: true } : undefined;
         },
         read: readNotification,
       },
