@@ -12,6 +12,7 @@ let told: unknown[];
 
 function logIn(UserId: string) {
   Global.User = Object.assign(new fn_User(), { UserId, QCToken: UserId });
+  Global.IsGuestUser = UserId === '';
 }
 
 beforeEach(async () => {

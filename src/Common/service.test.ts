@@ -84,6 +84,7 @@ test('an answer that comes after the next login does not end that session', asyn
 test.each([
   ['ANITA', 'nobody', ['a login', 'a password', 'an order']],
   ['ANITA', 'whoever follows her own logout', ['a login', 'a password']],
+  ['ANITA', 'whoever has only her password', ['a login']],
   ['ANITA', 'ANITA', ['a login', 'a password', 'an order']],
   ['ANITA', 'BINOY', ['a login']],
   ['a guest', 'BINOY', ['a login', 'a password', 'a watch list', 'an order']],
@@ -92,6 +93,7 @@ test.each([
     const isClient = /^[A-Z]+$/.test(name);
     const UserId = isClient ? name : '';
     Global.User = Object.assign(new fn_User(), { UserId, QCToken: UserId });
+    Global.IsGuestUser = !isClient;
   };
   const got: string[] = [];
   const note = (name: string) => () => void got.push(name);
@@ -102,6 +104,8 @@ test.each([
   void callForDevice(SERVICE, 'Login').then(note('a login'));
   Global.User.hasLoggedOut = after.includes('own logout');
   logIn(after);
+  // the second factor is still to come
+  if (after.includes('her password')) Object.assign(Global.User, { UserId: before, QCToken: 'half' });
   await new Promise((settled) => setTimeout(settled, 20));
   expect(got.sort()).toEqual(answered);
 

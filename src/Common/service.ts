@@ -94,11 +94,11 @@ export function callServiceWithJson(
   return forOwner('session', post(serviceUrl + method, body));
 }
 
-/** He may have logged in again meanwhile. Whoever has only typed his user id is not he. */
+/** He may have logged in again meanwhile. Whoever is still on his way in, without the second factor, is not he. */
 export const isHere = (client: fn_User): boolean => {
-  const { User } = Global;
+  const { User, IsGuestUser } = Global;
   const isNamed = User.UserId === client.UserId && User.GroupId === client.GroupId;
-  return User === client || (isNamed && User.QCToken !== '');
+  return User === client || (isNamed && !IsGuestUser);
 };
 
 /**

@@ -37,6 +37,8 @@ export class DashboardCards {
     this.loading = cards;
     const add = (found: readonly InfoCard[]) => {
       if (found.length === 0 || this.loading !== cards) return;
+      // they were renewed meanwhile
+      if (cards.some(({ title }) => title === found[0]!.title)) return;
       cards.push(...found);
       this.InfoData = cards;
       this.Scope.refresh();

@@ -284,6 +284,30 @@ test('A card counts an alert that is reached while the client looks at it, in it
   cards.leave();
 });
 
+test('Funds that change while the cards load stand there once', async () => {
+  logIn([]);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  answers = { GetUserFundsSummary: 'Daily|100$', GetUserAlertSummary: '4|1|1|1', GetDashbordCard: 'a||b^42' };
+  const answer = fetch;
+  let arrive = () => {};
+  const late = new Promise<void>((settle) => {
+    arrive = settle;
+  });
+  const onTheWay = vi.fn(answer).mockImplementationOnce((...request) => late.then(() => answer(...request)));
+  vi.stubGlobal('fetch', onTheWay);
+  const cards = new DashboardCards(scope);
+  const loaded = cards.load();
+  cards.follow();
+  await vi.advanceTimersByTimeAsync(10);
+  Global.pubsub.deliver('OLRES', Object.assign(new fn_OnlineResponse(), { MsgCode: '121' }));
+  await vi.advanceTimersByTimeAsync(5000);
+  arrive();
+  await loaded;
+  expect(cards.InfoData.filter(({ title }) => title === 'FUNDS INFO')).toHaveLength(1);
+  cards.leave();
+});
+
 test.each<[number, string, object, object]>([
   [
     1,
