@@ -93,18 +93,20 @@ test('Of many notices two stand at a time, each for its whole time, and a tap br
   expect(shown()).toBe('');
 });
 
-test('What is told while the phone is locked is read afterwards', () => {
+test('What is told while the phone is locked is read afterwards, and so is what has just begun to stand there', () => {
   const place = document.createElement('div');
   const shown = () => [...place.children].map((toast) => toast.textContent).join('');
   const toasts = new ToastMessage(place);
+  toasts.showToastMessage('A');
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  for (const text of 'ABC') toasts.showToastMessage(text, 2000);
+  document.dispatchEvent(new Event('visibilitychange'));
+  for (const text of 'BC') toasts.showToastMessage(text, 2000);
   vi.advanceTimersByTime(60_000);
   hidden.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
   expect(shown()).toBe('AB');
   vi.advanceTimersByTime(2000);
-  expect(shown()).toBe('C');
+  expect(shown()).toBe('AC');
 });
 
 test('A page of the broker keeps what it is made of, and nothing that acts', () => {

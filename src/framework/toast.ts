@@ -18,7 +18,9 @@ export class ToastMessage implements ToastService {
 
   constructor(private readonly place: HTMLElement) {
     place.role = 'status';
-    document.addEventListener('visibilitychange', () => this.showNext());
+    document.addEventListener('visibilitychange', () =>
+      document.hidden ? this.takeBack() : this.showNext(),
+    );
   }
 
   showToastMessage(text: string, ms = SHOWN_MS): void {
@@ -32,6 +34,13 @@ export class ToastMessage implements ToastService {
   /** Whoever they were meant for has gone. */
   dropWaiting(): void {
     this.waiting = [];
+  }
+
+  /** Nobody has read them to the end. */
+  private takeBack(): void {
+    const unread = Array.from(this.place.children, ({ textContent: text }) => ({ text, ms: SHOWN_MS }));
+    this.waiting.unshift(...unread);
+    this.place.replaceChildren();
   }
 
   private showNext(): void {

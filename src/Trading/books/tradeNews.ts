@@ -107,6 +107,9 @@ export const afterTrades = (ask: Ask): (() => void) => follow(ask, TRADES, newes
 /** For whatever an alert that was reached changes. */
 export const afterAlerts = (ask: Ask): (() => void) => follow(ask, ALERTS, Number.NEGATIVE_INFINITY);
 
+/** For what counts both. */
+export const afterNewsAndAlerts = (ask: Ask): (() => void) => follow(ask, [...NEWS, ...ALERTS], newest);
+
 /** Also when the news came before anybody looked: then the first answer may be older than they are. */
 function follow(ask: Ask, codes: readonly string[], latest: number): () => void {
   const timers = new Set<Timer>();

@@ -201,6 +201,7 @@ export class fn_SysOrderBookViewModel {
   showRequested(): void {
     this.reqDateOrNextDate = REQUEST_DATE;
     this.period = withDaysAround(thisMonth());
+    this.searched = this.filter;
   }
 
   /** Who comes back to his plans finds them as he has left them. */

@@ -7,7 +7,7 @@ import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { settings } from '../../Common/settings';
 import type { PopupService, ScreenScope } from '../../framework/types';
-import { fn_SysOrderBookViewModel } from './book';
+import { fn_SysOrderBookViewModel, REQUEST_DATE } from './book';
 import { fn_EQSipOrderEntryViewModel } from './form';
 import { loadTables } from './service';
 
@@ -163,6 +163,15 @@ test.each(
     }
   },
 );
+
+test('Who has left his plans before they came finds his new plan among them all the same', async () => {
+  logIn();
+  const [left, back] = [new fn_SysOrderBookViewModel(scope), new fn_SysOrderBookViewModel(scope)];
+  left.showRequested();
+  back.showRequested();
+  await back.FillDetails(left);
+  expect(back.searched.reqDateOrNextDate).toBe(REQUEST_DATE);
+});
 
 test('Without an answer nobody says that a plan buys on other days now; a daily plan waits for none', async () => {
   broker.setTime(null);

@@ -6,7 +6,7 @@ import { callService, replyOf } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope } from '../../framework/types';
-import { afterAlerts, afterNews } from '../books/tradeNews';
+import { afterNewsAndAlerts } from '../books/tradeNews';
 import { fn_NetPosModel } from '../positions/netPositions';
 import { EXPIRY } from '../positions/readPositions';
 import { type TopPositions, topPositions } from './topPositions';
@@ -47,7 +47,7 @@ export class fn_MyPortfolioModel {
   readonly Summary: PagedList<PortfolioFigures>;
   readonly NetPoss: fn_NetPosModel;
   readonly DPHVModel: fn_HoldingViewViewModel;
-  private readonly ends: readonly (() => void)[];
+  private readonly endNews: () => void;
 
   constructor(scope: ScreenScope) {
     this.Summary = new PagedList({ name: 'GetMyPortfolio', load: GetMyPortfolio, read: readFigures }, () =>
@@ -57,7 +57,7 @@ export class fn_MyPortfolioModel {
     this.NetPoss.selectedPostype = EXPIRY;
     this.DPHVModel = new fn_HoldingViewViewModel(scope);
     // it counts orders and alerts, and an order that only waits keeps money back
-    this.ends = [afterNews, afterAlerts].map((after) => after(() => void this.renewSummary()));
+    this.endNews = afterNewsAndAlerts(() => void this.renewSummary());
   }
 
   Load(): void {
@@ -118,7 +118,7 @@ export class fn_MyPortfolioModel {
   }
 
   fn_DestroyView(): void {
-    for (const end of this.ends) end();
+    this.endNews();
     this.Summary.forget();
     this.NetPoss.DestroyView();
     this.DPHVModel.DestroyView();

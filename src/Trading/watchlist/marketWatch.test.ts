@@ -536,9 +536,13 @@ test('A list that is sorted by price is so also when its prices come late', asyn
   onTestFinished(() => void vi.useRealTimers());
   await model.Activate();
   vi.advanceTimersByTime(5000);
-  for (const [place, row] of model.MWScripList.entries()) row.LTP = `${9 - place}.00`;
-  vi.advanceTimersByTime(1000);
+  // one by one
+  for (const [place, row] of [...model.MWScripList].entries()) {
+    row.LTP = `${9 - place}.00`;
+    vi.advanceTimersByTime(1000);
+  }
   expect(shown()).toEqual(['ABCIND', 'SURYAENRG', 'XYZPOWER']);
+  expect(vi.getTimerCount()).toBe(0);
 });
 
 test('Rows without a price stand last, whichever way a list is sorted', () => {

@@ -237,11 +237,13 @@ export class fn_MarketWatchModel {
     if (sort.column !== SORTED_BY_SYMBOL) this.withPrices(apply);
   }
 
-  /** On a slow network they come late, and until then there is nothing to sort by. */
-  private withPrices(sort: () => void): void {
+  /** On a slow network they come late and one by one: it is sorted again as long as more of them come. */
+  private withPrices(sort: () => void, before = 0): void {
     this.sorting = this.Scope.after(PRICES_COME_MS, () => {
-      if (this.MWScripList.every(isUnpriced)) this.withPrices(sort);
-      else sort();
+      const unpriced = this.MWScripList.filter(isUnpriced).length;
+      const priced = this.MWScripList.length - unpriced;
+      if (priced > before) sort();
+      if (unpriced > 0 && (priced === 0 || priced > before)) this.withPrices(sort, priced);
     });
   }
 
