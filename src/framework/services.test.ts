@@ -6,6 +6,13 @@ import { cleanMarkup } from './markup';
 import { LocalStorage } from './storage';
 import { ToastMessage } from './toast';
 
+/** Nothing has a size here. */
+class NoSizes {
+  observe() {}
+  disconnect() {}
+}
+vi.stubGlobal('ResizeObserver', NoSizes);
+
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 

@@ -15,6 +15,7 @@ interface Notice {
  */
 export class ToastMessage implements ToastService {
   private waiting: Notice[] = [];
+  private readonly below = new ResizeObserver(() => this.keepAbove());
 
   constructor(private readonly place: HTMLElement) {
     place.role = 'status';
@@ -58,6 +59,7 @@ export class ToastMessage implements ToastService {
     const end = () => {
       if (!toast.parentElement) return;
       toast.remove();
+      this.makeRoom();
       this.showNext();
     };
     toast.addEventListener('click', end);
@@ -68,16 +70,25 @@ export class ToastMessage implements ToastService {
 
   /** The buttons at the bottom stay in sight, also those of a screen or a dialog that comes under the notice. */
   makeRoom(): void {
+    this.below.disconnect();
     if (this.place.childElementCount === 0) return;
+    // what has just come has no height yet
+    for (const part of shownLayer()?.children ?? []) this.below.observe(part);
+    this.keepAbove();
+  }
+
+  private keepAbove(): void {
     this.place.style.setProperty('--free', `${window.innerHeight - contentEnd()}px`);
   }
 }
 
+const shownLayer = () =>
+  document.querySelector<HTMLElement>('.layers > .modal:last-child') ??
+  document.querySelector<HTMLElement>('.screen:not([hidden], [inert])');
+
 /** Where the buttons at the bottom begin. */
 function contentEnd(): number {
-  const shown =
-    document.querySelector<HTMLElement>('.layers > .modal:last-child') ??
-    document.querySelector<HTMLElement>('.screen:not([hidden], [inert])');
+  const shown = shownLayer();
   if (!shown) return window.innerHeight;
   const footer = shown.querySelector<HTMLElement>(':scope > ion-footer');
   return footer ? topOf(footer) : topOf(shown) + shown.offsetHeight;

@@ -354,6 +354,20 @@ test('Fields and choices write first and then tell; pages report each move once'
   expect(await changes()).toEqual(['quantity 25', 'product BRACKET', 'page 1', 'page 2', 'page 0']);
 });
 
+test('A notice stays in sight, above the buttons of a screen that comes under it', async () => {
+  await page.evaluate(() => window.demo.State.go('Main.List'));
+  await page.evaluate(() => window.demo.ToastMessage.showToastMessage('Traded', 60_000));
+  await page.evaluate(() => window.demo.State.go('Main.Form'));
+  const notice = page.locator('.toast');
+  const buttons = page.locator('.screen:not([inert]) > ion-footer');
+  const gap = async () => {
+    const [over, under] = [await notice.boundingBox(), await buttons.boundingBox()];
+    return under!.y - over!.y - over!.height;
+  };
+  await expect.poll(gap).toBe(8);
+  await notice.tap();
+});
+
 test('The calendar hands back a day after Set and nothing when it is closed', async () => {
   const pick = (button: string) => async () => {
     await page.evaluate(() => {

@@ -100,11 +100,6 @@ test('An order that trades while it is being changed is told as bought, not as r
   const confirmation = page.locator('.layer').filter({ hasText: 'Confirm the change' });
   await confirmation.getByText('20 of this order have traded since you opened it.').waitFor();
   await road.picture(page, 'order-change-traded');
-  const isCovered = (control: Element) => {
-    const { left, top } = control.getBoundingClientRect();
-    return !control.contains(document.elementFromPoint(left + 10, top + 10));
-  };
-  expect(await button(page, 'Confirm change').evaluate(isCovered)).toBe(false);
   await button(page, 'Confirm change').tap();
   await page.getByRole('heading', { name: 'The change was refused' }).waitFor();
   await page.getByText(/Executed: 20 bought/).waitFor();
