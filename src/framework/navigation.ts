@@ -154,7 +154,9 @@ export class Navigation implements StateService {
 
   async loadHere<T>(load: () => Promise<T>): Promise<T | undefined> {
     const tap = {};
-    const over = focused()?.closest<HTMLElement>('.layer, .drawer-panel:not([inert])');
+    const layer = focused()?.closest<HTMLElement>('.layer, .drawer-panel:not([inert])');
+    // the one that the same tap has closed is not where he is
+    const over = layer?.isConnected ? layer : undefined;
     this.await(tap);
     try {
       const code = await load();
