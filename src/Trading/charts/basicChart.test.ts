@@ -1,5 +1,5 @@
 import { deflateSync } from 'node:zlib';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -117,6 +117,23 @@ test('The day is asked for anew after an hour of sleep, as soon as there is a ne
   model.DestroyView();
   expect(await wake(120, true)).toBe(2);
   vi.restoreAllMocks();
+});
+
+test('A question that is lost while the network comes back is asked again', async () => {
+  const model = chart();
+  model.UserChartClick(INTRADAY);
+  await answer(0, minutes(3, 4));
+  vi.useFakeTimers({ now: Date.now() + 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  Global.pubsub.publish('APPRESUME');
+  await vi.advanceTimersByTimeAsync(0);
+  answers[1]!();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(asked).toHaveLength(3);
+  answers[2]!(minutes(3, 4, 5));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([asked.length, model.OHLC_Data[0]?.Close]).toEqual([3, 5]);
+  model.DestroyView();
 });
 
 test('An answer that comes late fills its own range and never shows under another', async () => {

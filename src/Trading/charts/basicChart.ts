@@ -58,9 +58,10 @@ export class fn_BasicChartModel {
   private readonly prices: PriceRows<fn_MWData>;
   private readonly underWay = new Set<string>();
   private isEnded = false;
-  private readonly endPauses = afterPause(() => {
-    if (this.chartdatatype === INTRADAY) void this.SendChartDataRequest();
-  }, BAR_MS);
+  private readonly endPauses = afterPause(
+    async () => this.chartdatatype !== INTRADAY || this.SendChartDataRequest(),
+    BAR_MS,
+  );
 
   constructor(
     private readonly Scope: Pick<ScreenScope, 'refresh' | 'refreshSoon'>,
@@ -113,20 +114,22 @@ export class fn_BasicChartModel {
     this.Scope.refresh();
   }
 
-  /** An answer belongs to what was chosen when it was asked for. */
-  private async SendChartDataRequest(): Promise<void> {
+  /** An answer belongs to what was chosen when it was asked for. Gives whether there was one. */
+  private async SendChartDataRequest(): Promise<boolean> {
     const wish: ChartWish = { kind: this.chartdatatype, records: this.HistoricDataCount };
     const name = `${wish.kind}/${wish.records}`;
-    if (this.underWay.has(name)) return;
+    if (this.underWay.has(name)) return false;
     this.underWay.add(name);
     const result = await askForChart(this.m_ScripObject, wish);
     this.underWay.delete(name);
-    if (this.isEnded) return;
+    const isAnswered = result.outcome === 'reply';
+    if (this.isEnded) return isAnswered;
     const isWanted = wish.kind === this.chartdatatype && wish.records === this.HistoricDataCount;
     if (result.outcome === 'reply') {
       const bars = this.fn_PopulateJSChartResponse(result.reply, wish);
       if (isWanted) this.show(bars);
     } else if (isWanted && this.OHLC_Data.length === 0) this.show([], 'failed');
+    return isAnswered;
   }
 
   private fn_PopulateJSChartResponse({ ByteData }: ServiceResponse, { kind, records }: ChartWish): Bars {

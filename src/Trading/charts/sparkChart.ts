@@ -51,8 +51,9 @@ export class fn_SparkChart {
 
   constructor(readonly Scope: Pick<ScreenScope, 'refresh'>) {}
 
-  async SendSparkChartRequest(rows: readonly ChartedRow[]): Promise<void> {
-    if (rows.length === 0 || !isOffered()) return;
+  /** Gives whether nothing is left to ask for. */
+  async SendSparkChartRequest(rows: readonly ChartedRow[]): Promise<boolean> {
+    if (rows.length === 0 || !isOffered()) return true;
     let scrips = '';
     for (const row of rows) {
       const { ScripDet } = row.ScripDetail;
@@ -75,6 +76,7 @@ export class fn_SparkChart {
     ]);
     const result = await callService(Global.URL_TRADINGWCF, 'GetChartMultiTokenDataApps', request);
     if (result.outcome === 'reply' && result.reply.ResponseStatus) this.fill(result.reply.ResponseString);
+    return result.outcome === 'reply';
   }
 
   private fill(text: string): void {

@@ -183,7 +183,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
     }
     if (this.subscription) {
       this.follow();
-      if (this.charted(rows).some(({ Chart }) => !Chart)) this.loadCharts();
+      if (this.charted(rows).some(({ Chart }) => !Chart)) void this.loadCharts();
     }
     this.scope.refresh();
   }
@@ -200,7 +200,7 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
     if (this.subscription) return;
     this.subscription = Global.pubsub.subscribe('MTLRES', (_, quote) => this.take(quote));
     this.follow();
-    this.loadCharts();
+    void this.loadCharts();
     this.endPauses = afterPause(() => this.loadCharts(), CHART_FRESH_MS);
   }
 
@@ -209,8 +209,8 @@ export class PriceRows<Row extends fn_MWData = fn_MWData> {
     this.followed.follow(rows.map((row) => ({ ...row.PricedScrip, scrip: row.ScripDetail })));
   }
 
-  private loadCharts(): void {
-    void this.charts.SendSparkChartRequest(this.charted(this.rows));
+  private loadCharts(): Promise<boolean> {
+    return this.charts.SendSparkChartRequest(this.charted(this.rows));
   }
 
   stop(): void {
