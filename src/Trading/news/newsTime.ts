@@ -1,6 +1,6 @@
 import { formatDate, readMoment } from '../../Common/dates';
 
-const TIME_OF_DAY = /(?<![\d:])(\d\d?):(\d\d)(?::\d\d)?(?:\.\d+)?\s*([ap]m)?/i;
+const TIME_OF_DAY = /(?:^|[^\d:])(\d\d?):(\d\d)(?::\d\d)?(?:\.\d+)?\s*([ap]m)?/i;
 
 /** "05 Jul 2019 14:05"; the time of day may stand by itself, also as "2:05 PM". What is no date is empty. */
 export function newsTime(date: string | undefined, timeOfDay?: string): string {
