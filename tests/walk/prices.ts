@@ -62,10 +62,10 @@ const PATIENCE_MS = 45_000;
 export async function findStillPrices(page: Page, world: World): Promise<{ moved: number; still: string[] }> {
   const wanted = new Map<Scrip, ShownPrice>();
   const first = Date.now() + FIRST_MS;
-  // a list that has just been opened has no prices yet
+  // a list that has just been opened has no prices yet, or stands behind what is going away
   while (wanted.size === 0 && Date.now() < first) {
     const rows = await page.evaluate(shownPrices);
-    if (rows.length === 0) break;
+    if (rows.length === 0 && !(await page.locator('.scrips .scrip:visible').first().isVisible())) break;
     for (const row of rows) {
       const scrip = named(world, row);
       if (scrip && row.price !== '–') wanted.set(scrip, row);

@@ -468,6 +468,11 @@ class Client {
     }
     await this.checkFollowed();
     await this.checkSizes();
+    await this.lookAtPrices();
+  }
+
+  /** Those of his watch list. */
+  private async lookAtPrices(): Promise<void> {
     const lists = (await this.sight()).places.find(({ name }) => name === 'Watch lists');
     if (lists) await this.tap(lists);
     const row = this.page.locator('.scrips .scrip:visible').first();
@@ -483,6 +488,8 @@ class Client {
     const { world } = road.broker;
     const account = [...world.sessions].at(-1)?.account;
     if (!account || account.userId !== this.confirmations.client) return;
+    // now there is somebody who has a list
+    await this.lookAtPrices();
     const clients = world.accounts.filter(({ userId }) => CLIENTS.includes(userId));
     const evening = await Evening.begin(world, clients, this.confirmations);
     this.note('closes in the evening');
