@@ -14,6 +14,7 @@ test.each([
 test('A headline is read without markup, and shared as its vendor wrote it', () => {
   const written = '<b>Alpha</b> &amp; Co &lt;new&gt;';
   expect(headlineOf(written)).toEqual({ headline: 'Alpha & Co <new>', written });
+  expect(headlineOf(25000)).toEqual({ headline: '25000', written: '25000' });
 });
 
 test.each([

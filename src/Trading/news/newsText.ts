@@ -9,8 +9,8 @@ export function decodeHTMLContent(text: string): string {
 /** Without its tags, for places that show no markup. */
 export const HtmlToPlanText = (text: string | undefined): string => (text ?? '').replace(/<[^>]+>/g, '');
 
-/** What stands in a list, and what is shared of it. */
-export const headlineOf = (written = '') => ({
-  headline: decodeHTMLContent(HtmlToPlanText(written)),
-  written,
-});
+/** What stands in a list, and what is shared of it. Vendors write a headline that is a figure as a number. */
+export function headlineOf(vendors: string | number | null | undefined) {
+  const written = String(vendors ?? '');
+  return { headline: decodeHTMLContent(HtmlToPlanText(written)), written };
+}
