@@ -16,15 +16,12 @@ test.each([
   expect(validNumber(decimals)(text, '')).toBe(shown);
 });
 
-test('A phone whose keyboard has a comma for the point can enter a price', async () => {
+test('A phone whose keyboard has a comma for the point can enter a price', () => {
   const type = (filter: typeof noSpecialChar) =>
     [...'2450,50'].reduce((before, key) => filter(before + key, before), '');
   expect(type(validNumber())).toBe('245050');
   vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1,5');
-  vi.resetModules();
-  const abroad = await import('./inputFilters');
-  vi.restoreAllMocks();
-  expect([type(abroad.validNumber()), type(abroad.validNumber(0))]).toEqual(['2450.50', '245050']);
+  expect([type(validNumber()), type(validNumber(0))]).toEqual(['2450.50', '245050']);
 });
 
 test('Digits alone', () => {

@@ -8,8 +8,11 @@
  */
 type Filter = (text: string, before: string) => string;
 
-/** The keyboard of a phone from elsewhere has a comma for the point, and no point: 2450,50 must not become 245050. */
-const hasCommaForPoint = (1.5).toLocaleString().includes(',');
+/**
+ * The keyboard of a phone from elsewhere has a comma for the point, and no point: 2450,50 must not become 245050. It is
+ * asked only when a comma is typed: the first number that a browser writes in its own language costs a phone 80 ms.
+ */
+const hasCommaForPoint = () => (1.5).toLocaleString().includes(',');
 
 /** "2450,50", pasted: no thousands have two digits. */
 const COMMA_FOR_POINT = /^([^.,]*\d),(\d\d?)$/;
@@ -18,10 +21,8 @@ const COMMA_FOR_POINT = /^([^.,]*\d),(\d\d?)$/;
 export const validNumber =
   (decimals = 2): Filter =>
   (text, before) => {
-    const typed =
-      hasCommaForPoint && text === `${before},`
-        ? `${before}.`
-        : text.trim().replace(COMMA_FOR_POINT, '$1.$2');
+    const isComma = text === `${before},` && hasCommaForPoint();
+    const typed = isComma ? `${before}.` : text.trim().replace(COMMA_FOR_POINT, '$1.$2');
     const [whole = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.');
     return rest.length > 0 && decimals > 0 ? `${whole}.${rest.join('').slice(0, decimals)}` : whole;
   };
