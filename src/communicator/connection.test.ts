@@ -1,8 +1,11 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { setMarketState } from '../../practice/services/market';
+import { reply } from '../../practice/types';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { callService, replyOf } from '../Common/service';
 import { BrowserSocket, openChannel, pause, until } from './fixture';
+import type { fn_MultiTouchLineResponse } from './records';
 
 const channel = openChannel();
 const LOST = { orders: 'Order updates disconnected', prices: 'Prices now refresh at intervals' };
@@ -267,6 +270,30 @@ test('A lost answer costs the prices of one round', async () => {
   await channel.broker.receives('ProcessCommRequest');
   channel.forget();
   await vi.waitFor(() => expect(channel.on('MTLRES')).toContain(a), { timeout: 2000 });
+});
+
+test('A late answer to a poll does not take the place of what the stream has brought', async () => {
+  const { broker } = channel;
+  const scrip = broker.world.scrips.find(({ segment }) => segment === 1)!;
+  const prices: number[] = [];
+  Global.pubsub.subscribe('MTLRES', (_topic, { LTP }: fn_MultiTouchLineResponse) => prices.push(Number(LTP)));
+  Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'] = '1000';
+  broker.broadcast.refusing = true;
+  channel.logIn(true);
+  channel.follow(1, scrip.token);
+  await until(() => expect(prices).not.toEqual([]));
+  const poll = broker.received('ProcessCommRequest').find(({ fields }) => fields['64'] !== '110')!;
+  const answer = await replyOf(callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', poll.text));
+  broker.behave('ProcessCommRequest', { delay: 800, answer: reply(answer!.ResponseString) });
+  broker.forget();
+  await broker.receives('ProcessCommRequest');
+  broker.broadcast.refusing = false;
+  await until(() => expect(channel.followed).toContain(scrip.token));
+  const last = broker.world.quote(scrip).last + scrip.tick;
+  broker.world.trade(scrip, last, 1);
+  await until(() => expect(prices.at(-1)).toBe(last / scrip.locator));
+  await pause(800);
+  expect(prices.at(-1)).toBe(last / scrip.locator);
 });
 
 test('A market that opens while its state is asked for is open', async () => {

@@ -23,6 +23,8 @@ import { fn_WCFParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
 import { WorkerHelper } from './workerHelper';
 
+/** Prices of scrips and indices, and the depth. */
+export const LIVE_ANSWERS: readonly string[] = ['209', '348', '222', '128'];
 const ORDER_ANSWERED = '121';
 const GAINERS_ANSWERED = '161';
 const MOST_ACTIVE_ANSWERED = '162';
@@ -126,7 +128,13 @@ export class fn_WCFComm extends fn_Comm {
 
   /** The first answer's code tells what the reply is. */
   private ProcessPacketString(reply: string, request?: object): void {
-    ANSWERS[FindValue(reply, 64)]?.(reply, this.texts, request);
+    const code = FindValue(reply, 64);
+    if (!this.isOvertaken(code)) ANSWERS[code]?.(reply, this.texts, request);
+  }
+
+  /** Whether something newer has come meanwhile. */
+  protected isOvertaken(_code: string): boolean {
+    return false;
   }
 }
 

@@ -1,7 +1,7 @@
 import { Global } from '../Common/Global';
 import { intervalOr } from '../Common/numbers';
 import type { ServiceOutcome } from '../Common/service';
-import { fn_WCFComm } from './httpChannel';
+import { fn_WCFComm, LIVE_ANSWERS } from './httpChannel';
 import type { ScripTexts } from './movers';
 
 const INTERVAL_MS = 10_000;
@@ -90,6 +90,11 @@ export class Polling extends fn_WCFComm {
     const longest = Math.max(interval, LONGEST_ROUND_MS);
     this.pauseMs = this.hasLost ? Math.min(2 * this.pauseMs, longest) : interval;
     this.ask();
+  }
+
+  /** The stream is back: the last prices that were asked for must not take the place of its own. */
+  protected override isOvertaken(code: string): boolean {
+    return !this.isRunning && LIVE_ANSWERS.includes(code);
   }
 
   protected override async call(text: string, request?: object): Promise<ServiceOutcome> {

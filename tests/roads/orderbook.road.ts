@@ -88,6 +88,7 @@ test('An order that trades while it is being changed is told as bought, not as r
   await form.waitFor();
   const quantity = form.getByLabel('Quantity', { exact: true });
   await expect.poll(() => page.locator('.screen.new').count()).toBe(0);
+  await road.picture(page, 'order-being-changed');
   const place = await quantity.boundingBox();
   world.trade(share(), order.price, 12);
   await form.getByText('12 of this order have traded since you opened it.').waitFor();
