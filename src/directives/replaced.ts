@@ -5,7 +5,11 @@
  */
 export const replaced = ({ target }: Event) => {
   const input = target as HTMLInputElement;
-  const select = () => void setTimeout(() => document.activeElement === input && input.select());
+  const select = () => {
+    const { value } = input;
+    // on a busy phone the first key may be quicker, and must not be replaced by the second
+    setTimeout(() => document.activeElement === input && input.value === value && input.select());
+  };
   input.select();
   input.addEventListener('click', select, { once: true });
   input.addEventListener('input', () => input.removeEventListener('click', select), { once: true });
