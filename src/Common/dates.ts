@@ -77,8 +77,22 @@ function midnight(moment: Date): number {
 
 const AHEAD_MS = 5.5 * 60 * 60 * 1000;
 
-/** The broker's day and time, wherever the client is. India keeps its hour all year. */
-export function inIndia(moment = new Date()): Date {
+/** How much the device's clock is behind that of the broker's servers. */
+let behindMs = 0;
+
+/** "20-Dec-2026 141005", as a server tells its time. Each one counts: the client may set his clock right at any time. */
+export function learnTime(stamp: string, correctionSeconds = 0): void {
+  const [date = '', time = ''] = stamp.split(' ');
+  const day = readMoment(date) ?? readDate(date);
+  const parts = /^([01]\d|2[0-3]):?([0-5]\d):?([0-5]\d)$/.exec(time);
+  if (!day || !parts) return;
+  const [hour, minute, second] = parts.slice(1).map(Number);
+  const told = Date.UTC(day.getFullYear(), day.getMonth(), day.getDate(), hour, minute, second) - AHEAD_MS;
+  behindMs = told + correctionSeconds * 1000 - Date.now();
+}
+
+/** The broker's day and time, wherever the client is and whatever his clock says. India keeps its hour all year. */
+export function inIndia(moment = new Date(Date.now() + behindMs)): Date {
   const there = new Date(moment.getTime() + AHEAD_MS);
   const [year, month, day] = [there.getUTCFullYear(), there.getUTCMonth(), there.getUTCDate()];
   return new Date(year, month, day, there.getUTCHours(), there.getUTCMinutes(), there.getUTCSeconds());

@@ -1,5 +1,6 @@
 import { duringSession } from '../Common/atSessionEnd';
 import type { Ending } from '../Common/attempt';
+import { inIndia } from '../Common/dates';
 import { askGateway, holderHead, moveMoney, tablesOf } from './gateway';
 import { rowTexts } from './reportRows';
 import { askRequestsSince } from './withdrawalRequests';
@@ -70,7 +71,7 @@ export const submit = ({ method, fields }: Move) => moveMoney(method, fields);
 
 /** Balances don't tell whether a request has been filed: the broker's list of requests does. */
 export async function withdraw(move: Move): Promise<Ending> {
-  const today = new Date();
+  const today = inIndia();
   const ending = await submit(move);
   if (ending.end !== 'unknown') return ending;
   const requests = await duringSession(askRequestsSince(today));

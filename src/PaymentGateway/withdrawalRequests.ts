@@ -16,8 +16,8 @@ export async function askWithdrawalRequests(
 }
 
 /** Those that may still be paid, and those that are, of that day and later. */
-export async function askRequestsSince(moment: Date): Promise<ReportRow[] | undefined> {
-  const days = { from: inIndia(moment), to: inIndia(new Date()) };
+export async function askRequestsSince(from: Date): Promise<ReportRow[] | undefined> {
+  const days = { from, to: inIndia() };
   const [pending, accepted] = await Promise.all([
     askWithdrawalRequests('P', days),
     askWithdrawalRequests('A', days),

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { formatDate, inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { forgetMarketStatuses } from './marketStatusMessages';
 import { ProcessPacketString } from './socketMessages';
@@ -50,4 +51,27 @@ test('No market status overtakes another', () => {
   vi.runAllTimers();
   expect(statuses).toHaveLength(5);
   Global.pubsub.unsubscribe(token);
+});
+
+test('The broker has the day and the time that its servers tell, also when the client sets his clock right', () => {
+  Global.User.ServerDiff = '60';
+  const now = () => formatDate(inIndia(), 'dd-mm-yyyy HH:MM:ss');
+  const hears = (code: number, time: string) =>
+    ProcessPacketString(`63=DX3.0|64=${code}|65=1|66=${time}|1=1`, source('Interactive'));
+
+  vi.setSystemTime('2026-12-24T05:00:00Z');
+  hears(102, '24-Dec-2026 235830');
+  expect(now()).toBe('24-12-2026 23:59:30');
+  vi.advanceTimersByTime(60_000);
+  expect(now()).toBe('25-12-2026 00:00:30');
+  expect(formatDate(inIndia(new Date()), 'HH:MM')).toBe('10:31');
+
+  vi.setSystemTime('2026-12-24T18:31:00Z');
+  hears(350, '25-Dec-2026 000000');
+  expect(now()).toBe('25-12-2026 00:01:00');
+  for (const time of ['', '0', '000000', '25-Dec-2026', '31-Foo-2026 101500', '24-Dec-2026 996000'])
+    hears(110, time);
+  expect(now()).toBe('25-12-2026 00:01:00');
+  hears(110, '26-12-2026 000000');
+  expect(now()).toBe('26-12-2026 00:01:00');
 });

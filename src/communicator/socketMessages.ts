@@ -24,6 +24,7 @@ import {
 import type { Results } from './records';
 import { fn_OnlineResponse } from './records';
 import { ResponseStore } from './responseStore';
+import { learnTimeOf } from './times';
 import { WorkerHelper } from './workerHelper';
 
 /** What a message may do to the connection that brought it. */
@@ -106,16 +107,19 @@ function depth(text: string, source: MessageSource): void {
 
 /** A market status may be glued behind the answer to the log-on. */
 function logOn(text: string, source: MessageSource): void {
+  learnTimeOf(text);
   ResponseStore.SendOnlineResponse(ProcessLogonResponse(text, source.SocketChannelId));
   const [, status] = text.split(HEADER);
   if (status !== undefined) publishMarketStatus(HEADER.slice(1) + status, LOG_ON_STATUS_MS);
 }
 
 function marketStatus(text: string, source: MessageSource): void {
+  learnTimeOf(text);
   publishMarketStatus(text, source.takesFirstStatus() ? FIRST_STATUS_MS : 0);
 }
 
 function heartbeat(text: string, source: MessageSource): void {
+  learnTimeOf(text);
   source.answersHeartbeat?.();
   Global.pubsub.publish('APPHEARTBEATRES', text);
 }

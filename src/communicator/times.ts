@@ -1,5 +1,6 @@
-import { formatDate } from '../Common/dates';
+import { formatDate, learnTime } from '../Common/dates';
 import { Global } from '../Common/Global';
+import { FindValue } from './fields';
 
 const DAY = 86_400;
 
@@ -22,6 +23,11 @@ export function AddQCDiffToQCTime(time: string): string {
   const seconds = time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0);
   const shifted = seconds + Number(Global.User.ServerDiff);
   return Number.isFinite(shifted) ? clock(shifted) : time;
+}
+
+/** The servers' clock counts, whatever the device says. */
+export function learnTimeOf(message: string): void {
+  learnTime(FindValue(message, Global.Constants.C_V_TAG_MSGTIME), Number(Global.User.ServerDiff) || 0);
 }
 
 /** The time of day in a message's time field: a date, a blank and HHMMSS. */

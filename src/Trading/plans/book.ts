@@ -1,6 +1,6 @@
 import { Attempt, endingOf, tellLasting } from '../../Common/attempt';
 import { ofClient } from '../../Common/clientFields';
-import { formatDate } from '../../Common/dates';
+import { formatDate, inIndia } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { replyOf, type ServiceOutcome, type ServiceResponse } from '../../Common/service';
@@ -128,10 +128,10 @@ function withDaysAround({ from, to }: Period): Period {
 
 /**
  * The plans set up these days, each with its symbol; nothing without a list of them. The day before and the day
- * after belong to it: the broker's day is that of India, wherever the client is.
+ * after belong to it, since midnight may pass while a plan is on its way.
  */
 export async function recentPlans(): Promise<ReadonlyMap<string, string> | undefined> {
-  const period = withDaysAround({ from: new Date(), to: new Date() });
+  const period = withDaysAround({ from: inIndia(), to: inIndia() });
   const reply = await replyOf(askBook({ ...ALL, period, reqDateOrNextDate: REQUEST_DATE }));
   if (!reply?.ResponseStatus) return undefined;
   const plans = readTables(reply.ResponseString)[0] ?? [];

@@ -93,11 +93,8 @@ export function daysOf(frequency: string, monthlyOption: string) {
   };
 }
 
-/** The first day on which a plan can begin: the server refuses the day before its own, wherever the client is. */
-export function earliestStart(): Date {
-  const [here, there] = [new Date(), inIndia()].map((day) => day.setHours(0, 0, 0, 0));
-  return new Date(Math.max(here!, there!));
-}
+/** The first day on which a plan can begin: the server refuses the day before its own. */
+export const earliestStart = (): Date => new Date(inIndia().setHours(0, 0, 0, 0));
 
 /** The days that a frequency offers; what it does not know is empty. */
 export interface PlanDays {
