@@ -117,7 +117,7 @@ export class ContractTerms extends EnteredTerms {
   IsPopulatePrice = false;
   BuyPrice = 0;
   SellPrice = 0;
-  /** When these came, on the clock of `performance.now()`. */
+  /** When these came, on the clock of `Date`: others stand still while a phone sleeps. */
   quotedAt = Number.NEGATIVE_INFINITY;
   BuyQty = 0;
   SellQty = 0;

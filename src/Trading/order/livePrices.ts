@@ -102,7 +102,7 @@ function takeQuote(order: Order, quote: fn_MultiTouchLineResponse): void {
   order.SellPrice = numberOr(quote.SellPrice, 0);
   order.BuyQty = numberOr(quote.BuyQty, 0);
   order.SellQty = numberOr(quote.SellQty, 0);
-  order.quotedAt = performance.now();
+  order.quotedAt = Date.now();
   if (quote.DPR) {
     const [low, high] = quote.DPR.split('-');
     order.MPLowPr = numberOr(low, 0);

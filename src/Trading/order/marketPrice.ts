@@ -78,7 +78,8 @@ export async function atPricesOfNow(
   const { items } = order.dcOrderDetails;
   // of an order that has traded only the legs can change
   if (!order.hasQty || !followsMarket(items)) return confirmed;
-  const isLive = isStreamed() && !order.isGone && performance.now() - order.quotedAt < QUIET_MS;
+  const age = Date.now() - order.quotedAt;
+  const isLive = isStreamed() && !order.isGone && age >= 0 && age < QUIET_MS;
   if (!isLive) await takeNewQuote(order, SHORT_WAIT_MS, true);
   const { BuyPrice, SellPrice, MPLTP, MPClosePrice, MPLowPr, MPHighPr } = order;
   const now = { BuyPrice, SellPrice, MPLTP, MPClosePrice, MPLowPr, MPHighPr };

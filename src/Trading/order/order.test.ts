@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { toTick } from '../../../practice/prices';
 import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
@@ -221,6 +221,25 @@ describe('An order at market stays one', () => {
       expect(Global.User.ClientOrderNumber).toBe(next);
     },
   );
+
+  test.each([
+    ['has slept', 60_000],
+    ['has had its clock set back', -60_000],
+  ])('and asks for prices when the phone %s since the last ones came', async (_case, passed) => {
+    const scrip = orders.scrip(SHARE);
+    const form = await choose(scrip, { type: 'MARKET' });
+    form.SubmitOrder();
+    const { world } = orders.broker;
+    world.trade(scrip, toTick(world.quote(scrip).last * 1.02, scrip.tick), 25);
+    Object.assign(Global, { interactiveSocketConnected: true, brodcastSocketConnected: true });
+    Object.assign(Global.User, { LoginMode: 2, StreamingAllowed: true });
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + passed });
+    form.ConfirmOrder();
+    await expect.poll(() => orders.sent.length, { interval: 2 }).toBe(1);
+    expect(orders.sent[0]!['14']).toBe(String(world.quote(scrip).asks[0]!.price));
+    Object.assign(Global, { interactiveSocketConnected: false, brodcastSocketConnected: false });
+    vi.useRealTimers();
+  });
 
   test('A limit order chosen again has the price that it had', async () => {
     const form = await choose(orders.scrip(SHARE), {});
