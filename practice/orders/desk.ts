@@ -137,6 +137,7 @@ export class OrderDesk {
   take({ fields, session }: Message): string | undefined {
     if (!session) return '64=121|5022=Log in to place orders';
     const treatment = this.treatments.shift() ?? {};
+    if (treatment.refusedBy === 'answer') return `64=121|5022=${treatment.refuse}`;
     const asked = { fields, account: session.account, sessionToken: session.token, treatment };
     nextStep(this.world, treatment, () =>
       fields['22'] === Request.new ? this.place(asked) : this.change(asked),
@@ -159,7 +160,12 @@ export class OrderDesk {
     this.note(order);
     this.later(treatment, () => {
       const reason = treatment.refuse ?? this.orderProblem(order);
-      if (reason) this.end(order, treatment.refusedBy === 'exchange' ? 'ORDER ERROR' : 'OMS REJECT', reason);
+      const refuse = () =>
+        this.end(order, treatment.refusedBy === 'exchange' ? 'ORDER ERROR' : 'OMS REJECT', reason);
+      if (reason && treatment.fill) {
+        this.open(order);
+        nextStep(this.world, treatment, refuse);
+      } else if (reason) refuse();
       else if (treatment.isFrozen) this.accept(order, 'FROZEN');
       else if (isAfterMarket(order)) this.accept(order, 'AMO SUBMITTED');
       else this.open(order);
@@ -296,7 +302,8 @@ export class OrderDesk {
     this.exchange.enter(order);
   }
 
-  private end(order: Order, status: Status, reason = ''): void {
+  /** Also what the exchange or the broker does by himself. */
+  end(order: Order, status: Status, reason = ''): void {
     const request = order.status === 'OMS XMITTED' || reason ? Request.new : Request.cancel;
     order.status = status;
     order.reason = reason;
@@ -374,6 +381,7 @@ export class OrderDesk {
   /** Message 250. Its answers come on the socket. */
   convert({ fields, session }: Message): string {
     const treatment = this.treatments.shift() ?? {};
+    if (treatment.refusedBy === 'answer') return `64=250|5022=${treatment.refuse}`;
     const scrip = this.world.scrip(fields['1'], fields['7']);
     if (session && scrip)
       this.later(treatment, () => this.convertPosition(session.account, scrip, fields, treatment));
@@ -411,8 +419,10 @@ export class OrderDesk {
     order.steps.push({ status: order.status, quantity, price, at: this.world.now() });
   }
 
-  private tell({ userId }: Account, { isSilent }: Treatment, text: string): void {
-    if (!isSilent) this.world.push(text, 'interactive', userId);
+  private tell({ userId }: Account, { isSilent, told }: Treatment, text: string): void {
+    if (isSilent || told === 'never') return;
+    for (let times = told === 'twice' ? 2 : 1; times > 0; times--)
+      this.world.push(text, 'interactive', userId);
   }
 
   private nextExchangeNumber(): string {

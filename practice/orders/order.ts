@@ -14,6 +14,7 @@ export const STATUS_CODES = {
   'OMS REJECT': 10,
   'ORDER ERROR': 11,
   FROZEN: 12,
+  'A.CANCEL': 17,
   'AMO SUBMITTED': 18,
   'AMO CANCELLED': 19,
 } as const;
@@ -76,13 +77,15 @@ export interface Order extends Terms {
 /** What a test wants of one order, in the place of the usual. */
 export interface Treatment {
   /**
-   * The text with which it is refused: by the order management, already by the gateway, by the exchange, or only
-   * its exit leg.
+   * The text with which it is refused: by the order management, already in the answer to the request, by the gateway,
+   * by the exchange, or only its exit leg. What `fill` names of a new order trades before.
    */
   refuse?: string;
-  refusedBy?: 'gateway' | 'exchange' | 'exit';
+  refusedBy?: 'answer' | 'gateway' | 'exchange' | 'exit';
   /** It arrives and is carried out, but no word of it comes back: not over HTTP and not on the socket. */
   isSilent?: boolean;
+  /** What becomes of it stands in the books alone, or comes twice on the socket. */
+  told?: 'never' | 'twice';
   /** All that becomes of it at once happens, and is told, before the trading service has answered the request. */
   isInstant?: boolean;
   /** How much of it trades at once, whatever the market; the rest never does. 0 keeps it pending. */

@@ -331,6 +331,20 @@ describe('Steered', () => {
     expect((await client.take(122))[19]).toBe('Margin @^ 0 short');
   });
 
+  test.each([
+    [{ refusedBy: 'answer' }, 'Not today', 0, undefined],
+    [{ told: 'twice' }, 'Order request sent', 2, 'OMS REJECT'],
+    [{ told: 'never' }, 'Order request sent', 0, 'OMS REJECT'],
+    [{ refusedBy: 'exchange', fill: 4 }, 'Order request sent', 1, 'ORDER ERROR'],
+  ] as const)('refused: %o', async (treatment, answer, times, status) => {
+    desk.treat({ refuse: 'Not today', isInstant: true, ...treatment });
+    expect(readFields(await send({}))[5022]).toBe(answer);
+    broker.push('64=0');
+    await expect.poll(() => client.messages.at(-1), { interval: 5 }).toContain('|64=0');
+    expect(client.messages.filter((text) => text.includes('19=Not today'))).toHaveLength(times);
+    expect(desk.orders[0]?.status).toBe(status);
+  });
+
   test('carried out in silence', async () => {
     desk.treat({ isSilent: true });
     expect(await send({ 72: '2', 14: '0' })).toBe('');

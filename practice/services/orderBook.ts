@@ -13,6 +13,8 @@ const TRADING = 'TradingJSONWCF.svc';
 /** The book names what a client may do; an empty text forbids it. */
 export const flag = (isAllowed: boolean): string => (isAllowed ? 'True' : '');
 
+const REFUSED = ['OMS REJECT', 'ORDER ERROR'];
+
 const isLeg = (order: Order) => order.product === 'B' && order.cover?.main !== order;
 
 /** The newest first, with the legs of a bracket order behind their main leg. */
@@ -23,6 +25,10 @@ function inBookOrder(orders: Order[]): Order[] {
     .reverse()
     .flatMap((order) => [order, ...legs.filter(({ cover }) => cover?.main === order)]);
 }
+
+/** Of a refused order nothing waits any more: books that write so do not say what of it has traded. */
+const openInBook = (order: Order, { isSparing }: World) =>
+  isSparing && REFUSED.includes(order.status) ? 0 : order.quantity - order.traded;
 
 function orderRow(order: Order, world: World): string {
   const { scrip, cover, product } = order;
@@ -41,7 +47,7 @@ function orderRow(order: Order, world: World): string {
     order.quantity,
     price(order.price),
     order.status,
-    order.quantity - order.traded,
+    openInBook(order, world),
     order.exchangeNumber,
     productText(scrip, product),
     price(order.trigger),

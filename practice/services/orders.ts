@@ -8,6 +8,11 @@ import { type Call, type Messages, type Reply, refusal, type ServiceMethod, worl
  *     const desk = orders(broker.world);
  *     desk.treat({ refuse: 'Margin is short by Rs. 1,200.00' });  // the next request; an order ends as OMS REJECT
  *     desk.treat({ refuse: 'Server busy', refusedBy: 'gateway' }); // already in the acknowledgement
+ *     desk.treat({ refuse: 'Not today', refusedBy: 'answer' });    // in the answer to the request, and nowhere else
+ *     desk.treat({ refuse: 'Outside the band', refusedBy: 'exchange', fill: 4 }); // when 4 of it have traded
+ *     desk.treat({ refuse: 'Margin is short', told: 'never' });    // only the book says so; or 'twice'
+ *     desk.treat({ refuse: 'Margin is short', lateMs: 3000 });     // after so long
+ *     desk.end(order, 'A.CANCEL');       // by himself: the broker, or with 'CANCELLED' or 'ORDER ERROR' the exchange
  *     desk.treat({ isSilent: true });    // carried out, but the client hears nothing, as when a reply is lost
  *     desk.treat({ isInstant: true });   // all is told on the socket before the request itself is answered
  *     desk.treat({ fill: 'all' });       // trades at once, whatever the market

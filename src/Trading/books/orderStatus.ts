@@ -1,38 +1,56 @@
-const STATES = {
-  PENDING: 'Pending',
-  'AMO SUBMITTED': 'Pending',
-  'OMS XMITTED': 'Pending',
-  EXECUTED: 'Executed',
-  CANCELLED: 'Cancelled',
-  'AMO CANCELLED': 'Cancelled',
-  'OMS REJECT': 'Rejected',
-  ACTIVE: 'Pending',
-  COMPLETED: 'Executed',
-} as const;
+import { ORDER_STATUSES } from '../../communicator/orderTerms';
 
-type State = (typeof STATES)[keyof typeof STATES];
+export type StatusWord = 'Pending' | 'Executed' | 'Cancelled' | 'Rejected';
 
-/** Servers have more names for a status than clients have words. */
-export function wordOfStatus(status: string): State | undefined {
-  if (status in STATES) return STATES[status as keyof typeof STATES];
-  if (status.includes('REJECT')) return 'Rejected';
-  if (status.includes('CANCEL')) return 'Cancelled';
-  return status.includes('PENDING') ? 'Pending' : undefined;
-}
-
-/** What has no word here may still trade; an error of the exchange has ended it. */
-export const countsAsPending = (status: string): boolean =>
-  (wordOfStatus(status) ?? (status.includes('ERROR') ? 'Rejected' : 'Pending')) === 'Pending';
-
-const NAMES: Readonly<Record<string, string | undefined>> = {
-  'AMO SUBMITTED': 'After-market, pending',
-  'AMO CANCELLED': 'After-market, cancelled',
-  'OMS XMITTED': 'On its way',
+/** What each word of a book means to a client, and its own name where statuses stand side by side. */
+const STATUSES: Readonly<Record<string, readonly [StatusWord, string?] | undefined>> = {
+  'GATEWAY XMITTED': ['Pending', 'On its way to the broker'],
+  'OMS XMITTED': ['Pending', 'On its way'],
+  'EXCHANGE XMITTED': ['Pending', 'On its way to the exchange'],
+  PENDING: ['Pending'],
+  'AMO SUBMITTED': ['Pending', 'After-market, pending'],
+  'ADMIN PENDING': ['Pending', 'Waits for the broker'],
+  'M.PENDING': ['Pending', 'Waits for the branch'],
+  'A.ACCEPT': ['Pending', 'Accepted by the broker'],
+  'A.MODIFY': ['Pending', 'Changed by the broker'],
+  ACTIVE: ['Pending'],
+  EXECUTED: ['Executed'],
+  COMPLETED: ['Executed'],
+  CANCELLED: ['Cancelled'],
+  'AMO CANCELLED': ['Cancelled', 'After-market, cancelled'],
+  'A.CANCEL': ['Cancelled', 'Cancelled by the broker'],
+  'OMS REJECT': ['Rejected'],
+  'A.REJECT': ['Rejected', 'Rejected by the broker'],
+  'ORDER ERROR': ['Rejected', 'Rejected by the exchange'],
 };
 
+const PARTS = { REJECT: 'Rejected', ERROR: 'Rejected', CANCEL: 'Cancelled', PENDING: 'Pending' } as const;
+
+/** Servers have more names for a status than clients have words; "FROZEN" has none. */
+export function wordOfStatus(status: string): StatusWord | undefined {
+  const known = STATUSES[status.trim()];
+  if (known) return known[0];
+  for (const [part, word] of Object.entries(PARTS)) if (status.includes(part)) return word;
+  return undefined;
+}
+
+const GATEWAY_REJECT = '9';
+
+/** The same for the number that a message has in its place. */
+export const wordOfCode = (code: string): StatusWord | undefined =>
+  code === GATEWAY_REJECT ? 'Rejected' : wordOfStatus(ORDER_STATUSES[code] ?? '');
+
+/** No exchange has said yet what becomes of it. */
+export const isOnItsWay = (status: string): boolean => status.includes('XMITTED');
+
+const EXPIRED = 'EXPIRED';
+
+/** What has no word here may still trade. */
+export const countsAsPending = (status: string): boolean =>
+  (wordOfStatus(status) ?? 'Pending') === 'Pending' && status !== EXPIRED;
+
 /** Where statuses stand side by side, each has a name of its own. */
-export const statusName = (status: string): string =>
-  NAMES[status] ??
-  (status in STATES
-    ? STATES[status as keyof typeof STATES]
-    : status.charAt(0) + status.slice(1).toLowerCase());
+export function statusName(status: string): string {
+  const [word, name = word] = STATUSES[status.trim()] ?? [];
+  return name ?? status.charAt(0) + status.slice(1).toLowerCase();
+}

@@ -3,7 +3,7 @@ import { escapeMarkup } from '../../Common/text';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { groupDigits } from '../scrips/prices';
 import type { OrderRow } from './orderRecord';
-import { wordOfStatus } from './orderStatus';
+import { type StatusWord, wordOfStatus } from './orderStatus';
 
 /** Books give a price also to an order at market: the one at which it left, not the client's and not that of a trade. */
 export const isAtMarket = ({ ScriptData }: Pick<OrderRow, 'ScriptData'>): boolean =>
@@ -27,7 +27,7 @@ export const tradedQuantity = ({
 
 const isInLots = ({ ScriptName }: OrderRow): boolean => countsLots(ScriptName.ScripDet.MktSegId);
 
-export type OrderWord = NonNullable<ReturnType<typeof wordOfStatus>> | 'Part executed';
+export type OrderWord = StatusWord | 'Part executed';
 
 /** Nothing for a status that clients have no word for. */
 export function stateOf(row: OrderRow): OrderWord | undefined {
