@@ -152,7 +152,7 @@ export function staysBeside(held: Held, position: Pick<fn_NetPosition, 'Whole'>,
 export function staysBehind(held: Held, position: Pick<fn_NetPosition, 'Whole'>, rest: number): string {
   if (!held.knowsOrders)
     return 'Your pending orders could not be read; what they were to close may open a new position.';
-  const waiting = [...held.closing(position), ...held.stops(position)];
+  const waiting = held.open(position) === 0 ? [] : [...held.closing(position), ...held.stops(position)];
   if (sumOf(waiting) <= rest) return '';
   const [name, stay, them, trade] =
     waiting.length > 1 ? ['Orders', 'stay', 'them', 'they trade'] : ['An order', 'stays', 'it', 'it trades'];

@@ -14,6 +14,7 @@ import { sendConversion } from '../order/sendOrder';
 import { staysBehind, UNDER_WAY } from './closing';
 import { deliverConversion } from './depositorySteps';
 import { Held } from './held';
+import { heldWords } from './heldWords';
 import type { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 import { hasOwnExit, NO_ACTION } from './squareOff';
@@ -54,6 +55,16 @@ const WHOLE_LOTS = segmentSet('NSE_CASH', 'NSE_DERIVATIVES', 'BSE_DERIVATIVES', 
 export interface Fault {
   field: 'product' | 'quantity' | 'exchange';
   text: string;
+}
+
+type Side = 'BUY' | 'SELL';
+
+/** As the client has entered it. */
+interface Wanted {
+  quantity: number;
+  kind: QuantityKind;
+  side: Side;
+  product: string;
 }
 
 interface Share {
@@ -152,7 +163,7 @@ export class fn_PosConvModel {
     return this.arryExeWiseQty.filter(({ Quantity }) => Quantity > 0);
   }
 
-  private get side(): 'BUY' | 'SELL' {
+  private get side(): Side {
     if (this.NetPosSelQty !== 'Net Quantity') return this.NetPosSelQty === 'Buy Quantity' ? 'BUY' : 'SELL';
     return this.position.Net_Qty < 0 ? 'SELL' : 'BUY';
   }
@@ -195,26 +206,43 @@ export class fn_PosConvModel {
       conversion,
       scope,
       ({ requests }) => sendAll(requests),
-      () => this.whyTooMuch(conversion.quantity, kind),
+      () => this.whyNot({ ...conversion, kind }),
     );
     return ending.then((end) => end ?? alert(`${UNDER_WAY}.`));
   }
 
   /** The form may have stood open while the position was closed elsewhere, and so may the question. */
-  private async whyTooMuch(quantity: number, kind: QuantityKind, asked = ''): Promise<string | undefined> {
+  private async whyNot(wanted: Wanted, asked = ''): Promise<string | undefined> {
     const held = await Held.now(this.type);
     if (!held) return 'Your position could not be read.';
+    const { quantity, kind } = wanted;
     const now = held.find(this.position);
     const isTurned = kind === 'Net Quantity' && (now?.Net_Qty ?? 0) * this.position.Net_Qty <= 0;
     const left = now && !isTurned ? this.quantityOf(kind, now) : 0;
-    if (quantity <= left) {
-      const rest = (Math.abs(held.open(this.position)) * (left - quantity)) / left;
-      const stays = kind === 'Net Quantity' ? staysBehind(held, this.position, rest) : '';
-      if (stays === '' || stays === asked) return undefined;
-      return (await isWanted(stays)) ? this.whyTooMuch(quantity, kind, stays) : '';
+    if (quantity > left) {
+      const words = shownQuantity(left, countsLots(this.position.SegmentId));
+      return left === 0 ? 'This position is closed already.' : `Only ${words} of this position are left.`;
     }
-    const words = shownQuantity(left, countsLots(this.position.SegmentId));
-    return left === 0 ? 'This position is closed already.' : `Only ${words} of this position are left.`;
+    const question = this.whatComes(held, wanted);
+    if (question === '' || question === asked) return undefined;
+    return (await isWanted(question)) ? this.whyNot(wanted, question) : '';
+  }
+
+  /** Whoever moves more than is open, or what is closed, ends with two positions. */
+  private whatComes(held: Held, { quantity, side, product }: Wanted): string {
+    const { position } = this;
+    const moved = side === 'SELL' ? -quantity : quantity;
+    const before = held.net(position);
+    const after = before - moved;
+    const isPart = after * before >= 0 && Math.abs(after) <= Math.abs(before);
+    const both = [
+      [position.Product_Type, after],
+      [product, held.netIn(product, position) + moved],
+    ] as const;
+    const rest = before === 0 ? 0 : Math.max(0, (Math.abs(held.open(position)) * after) / before);
+    return [isPart ? '' : `After this ${heldWords(position, both)}.`, staysBehind(held, position, rest)]
+      .filter(Boolean)
+      .join(' ');
   }
 }
 

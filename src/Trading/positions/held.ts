@@ -45,6 +45,18 @@ export class Held {
     return this.partsOf(Whole).reduce((sum, { ordered }) => sum + ordered.quantity, 0);
   }
 
+  /** The same as its records count it, which may be in units where orders count lots. */
+  net({ Whole }: Whole): number {
+    return this.partsOf(Whole).reduce((sum, { Net_Qty }) => sum + Net_Qty, 0);
+  }
+
+  /** What is held of the same scrip in another product. */
+  netIn(product: string, { PricedScrip }: Pick<fn_NetPosition, 'PricedScrip'>): number {
+    return this.parts
+      .filter((part) => sameScrip(part.PricedScrip, PricedScrip) && isProduct(part.Product_Type, product))
+      .reduce((sum, { Net_Qty }) => sum + Net_Qty, 0);
+  }
+
   /** Orders that trade by themselves. */
   closing(position: Whole): readonly OrderRow[] {
     return this.waiting(position).filter((row) => !isStopLoss(row));
@@ -135,8 +147,10 @@ function productOf(name: string): string {
   return isAmo(name) ? code.slice(1) : code || name;
 }
 
+const isProduct = (one: string, other: string): boolean => productOf(one) === productOf(other);
+
 function isOf({ ScripDetail, Preferred, Product_Type }: fn_NetPosition, row: OrderRow): boolean {
-  if (productOf(row.Product_Type) !== productOf(Product_Type)) return false;
+  if (!isProduct(row.Product_Type, Product_Type)) return false;
   const { ScriptName: scrip } = row;
   if (sameScrip(scrip.ScripDet, ScripDetail.ScripDet)) return true;
   return Preferred !== undefined && contractOf(scrip) === contractOf(ScripDetail);

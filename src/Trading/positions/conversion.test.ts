@@ -1,0 +1,127 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import type { Scrip } from '../../../practice/types';
+import { placeOrder } from '../../../tests/orders';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { DeliveryScope } from '../../DPGateway/delivery';
+import { openOrderDesk } from '../order/fixture';
+import { GetProductTypeValue } from '../order/orderCodes';
+import type { QuantityKind } from './conversion';
+import { fn_NetPosModel } from './netPositions';
+
+const desk = openOrderDesk();
+const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;
+const NIFTY = { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' };
+const SHARE = { segment: 1, symbol: 'ABCIND' };
+const SAME_SHARE = { segment: 3, symbol: 'ABCIND' };
+
+const books = () => desk.books.books(desk.broker.world.accounts[0]!);
+const last = (scrip: Scrip) => desk.broker.world.quote(scrip).last;
+const heldIn = (product: string, wanted: Partial<Scrip> = NIFTY) =>
+  books().positions.of(desk.scrip(wanted), product).netQuantity;
+
+function trade(wanted: Partial<Scrip>, bought: number, sold = 0, product = 'M'): void {
+  const scrip = desk.scrip(wanted);
+  const position = books().positions.of(scrip, product);
+  if (bought) position.book('B', bought, last(scrip));
+  if (sold) position.book('S', sold, last(scrip));
+}
+
+async function sell(wanted: Partial<Scrip>, quantity: number): Promise<() => void> {
+  const scrip = desk.scrip(wanted);
+  const target = last(scrip) + 20 * scrip.tick;
+  await placeOrder(desk.broker.world, scrip, {
+    11: '2',
+    12: String(quantity),
+    14: String(target),
+    368: 'M',
+  });
+  return () => desk.broker.world.trade(scrip, target, 1000);
+}
+
+/** What the client was asked, and his answer. */
+let asked: string[] = [];
+let answer: (times: number) => boolean | Promise<boolean>;
+beforeEach(() => {
+  books().positions.all.length = 0;
+  asked = [];
+  answer = () => true;
+  const { showConfirm } = Global.Popup;
+  onTestFinished(() => {
+    Global.Popup.showConfirm = showConfirm;
+  });
+  Global.Popup.showConfirm = (_title, text, yes, no) => {
+    asked.push(String(text));
+    void Promise.resolve(answer(asked.length)).then((isWanted) => (isWanted ? yes : no)?.());
+    return undefined as never;
+  };
+});
+
+async function openForm(kind: QuantityKind, wanted: Partial<Scrip> = NIFTY) {
+  const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
+  onTestFinished(() => model.DestroyView());
+  await model.Load();
+  model.OnNetPositionFilterChange('ALL');
+  const position = model.NpsList.find(
+    ({ ScripDetail, SegmentId, Product_Type }) =>
+      ScripDetail.Symbol === wanted.symbol &&
+      SegmentId === wanted.segment &&
+      GetProductTypeValue(Product_Type) === 'M',
+  );
+  const form = (await model.Convert(position!))!;
+  form.OnChangeQty(kind);
+  return form;
+}
+
+const OPEN = [300, 150] as const;
+const CLOSED = [150, 150] as const;
+const convertAll = async (kind: QuantityKind) => (await openForm(kind)).OnSubmit(scope());
+
+test.each<[QuantityKind, readonly [bought: number, sold: number], string, [M: number, D: number]]>([
+  ['Net Quantity', OPEN, '', [0, 150]],
+  ['Buy Quantity', OPEN, 'are short 150 of NIFTY in Intraday and hold 300 in Carry forward', [-150, 300]],
+  ['Sell Quantity', OPEN, 'hold 300 of NIFTY in Intraday and are short 150 in Carry forward', [300, -150]],
+  ['Buy Quantity', CLOSED, 'are short 150 of NIFTY in Intraday and hold 150 in Carry forward', [-150, 150]],
+  ['Buy Quantity', [150, 0], '', [0, 150]],
+])(
+  'Who converts the "%s" of %j reads before his "Yes" what both products hold',
+  async (kind, held, read, then) => {
+    trade(NIFTY, ...held);
+    answer = () => false;
+    await convertAll(kind);
+    expect(asked.join()).toBe(read && `After this you ${read}. Convert all the same?`);
+    answer = () => true;
+    if (read) await convertAll(kind);
+    await expect.poll(() => [heldIn('M'), heldIn('D')], { interval: 5 }).toEqual(then);
+  },
+);
+
+test.each<QuantityKind>(['Net Quantity', 'Buy Quantity'])(
+  'Who converts the "%s" reads of the order that would open a new position',
+  async (kind) => {
+    trade(NIFTY, 150);
+    await sell(NIFTY, 150);
+    answer = () => false;
+    await convertAll(kind);
+    expect(asked).toEqual([
+      'An order for 150 of NIFTY stays: cancel it, or a new position opens when it trades. Convert all the same?',
+    ]);
+    expect(heldIn('M')).toBe(150);
+  },
+);
+
+test('An order that closes what stays on the other exchange opens nothing', async () => {
+  trade(SHARE, 60);
+  trade(SAME_SHARE, 40);
+  await sell(SAME_SHARE, 40);
+  await (await openForm('Net Quantity', SHARE)).OnSubmit(scope());
+  expect(asked).toEqual([]);
+  expect(desk.desk.alerts).toEqual([]);
+});
+
+test('Shares that are sold into Delivery come from his holdings', async () => {
+  trade(SHARE, 10, 30);
+  answer = () => false;
+  await (await openForm('Sell Quantity', SHARE)).OnSubmit(scope());
+  expect(asked.join()).toMatch(/and have sold 30 in Delivery from your holdings/);
+});

@@ -1,0 +1,25 @@
+import { SHARE_SEGMENTS } from '../../Common/segments';
+import { countsLots, shownQuantity } from '../exchange/lotSizes';
+import { GetProductTypeValue } from '../order/orderCodes';
+import { inWords } from '../order/termWords';
+import type { fn_NetPosition } from './position';
+
+/** So much of a scrip in one product; below 0 it was sold. */
+export type HeldIn = readonly [product: string, quantity: number];
+
+/** "you are short 150 of NIFTY in Intraday and hold 150 in Carry forward" */
+export function heldWords(
+  { SegmentId, ScripDetail }: Pick<fn_NetPosition, 'SegmentId' | 'ScripDetail'>,
+  held: readonly HeldIn[],
+): string {
+  const isShare = SHARE_SEGMENTS.has(ScripDetail.ScripDet.MktSegId);
+  const parts = held.map(([product, quantity], at) => {
+    const amount = quantity === 0 ? 'nothing' : shownQuantity(Math.abs(quantity), countsLots(SegmentId));
+    const place = `${amount}${at === 0 ? ` of ${ScripDetail.DisplaySymbol}` : ''} in ${inWords(product)}`;
+    if (quantity >= 0) return `hold ${place}`;
+    // nobody delivers shares that he does not own
+    const isFromHoldings = isShare && GetProductTypeValue(product) === 'D';
+    return isFromHoldings ? `have sold ${place} from your holdings` : `are short ${place}`;
+  });
+  return `you ${parts.join(' and ')}`;
+}
