@@ -1,10 +1,12 @@
 import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import { tagValues } from '../../Common/text';
 import { ask } from '../asking';
 import type { fn_Scrip } from '../scrips/scrip';
+import { learnIsins, sameSecurity } from '../scrips/security';
 import { GetMappedMarketSegmentId } from '../scrips/segments';
 import { type QuotedScrip, readQuotedScrip } from './scripRecord';
 
@@ -30,6 +32,10 @@ export function isAllowedHere(segment: SegmentId): boolean {
   );
 }
 
+/** A contract on a share names the one on NSE. The symbol alone may be that of its bond. */
+const isShareOf = ({ AssetToken }: fn_Scrip, { ScripDet }: fn_Scrip): boolean =>
+  !Number(AssetToken) || ScripDet.MktSegId !== CASH.NSE.segment || sameId(AssetToken, ScripDet.Token);
+
 /** The shares of one company on both exchanges, each looked up once. */
 export class Counterparts {
   private readonly known: Partial<Record<Exchange, fn_Scrip>> = {};
@@ -50,7 +56,9 @@ export class Counterparts {
         ? 'NSE'
         : undefined;
     const segment = side && (this.known[side]?.ScripDet.MktSegId ?? CASH[side].segment);
-    return segment && isAllowedHere(Number(segment)) ? side : undefined;
+    if (!segment || !isAllowedHere(Number(segment))) return undefined;
+    const found = this.known[side];
+    return found && !isStockContract(scrip) && !sameSecurity(scrip, found) ? undefined : side;
   }
 
   /** Keeps a share that is shown, and looks up its other side. */
@@ -58,14 +66,20 @@ export class Counterparts {
     const { MktSegId } = scrip.ScripDet;
     if (OTHER_CASH.has(MktSegId)) this.known.NSE = scrip;
     if (BSE_CASH.has(MktSegId)) this.known.BSE = scrip;
+    void learnIsins([scrip]);
     const side = this.otherSide(scrip);
-    if (side && !this.known[side]) this.GetScripInfoForEquities(side, scrip);
+    if (side && !this.found(side, scrip)) this.GetScripInfoForEquities(side, scrip);
+  }
+
+  private found(side: Exchange, scrip: fn_Scrip): fn_Scrip | undefined {
+    const known = this.known[side];
+    return known && isStockContract(scrip) && !isShareOf(scrip, known) ? undefined : known;
   }
 
   /** The other side, or nothing after the client has read that there is none. */
   other(scrip: fn_Scrip): fn_Scrip | undefined {
     const side = this.otherSide(scrip);
-    const found = side && this.known[side];
+    const found = side && this.found(side, scrip);
     if (found || !side) return found;
     alert('Scrip not available.');
     this.GetScripInfoForEquities(side, scrip);
@@ -90,7 +104,8 @@ export class Counterparts {
       request,
       ({ ResponseStatus, ResponseString }) => {
         ended();
-        if (ResponseStatus && ResponseString) this.known[name] ??= readQuotedScrip(ResponseString, segment);
+        const found = ResponseStatus && ResponseString && readQuotedScrip(ResponseString, segment);
+        if (found) this.known[name] = found;
       },
       ended,
     );

@@ -56,6 +56,20 @@ test('From the share of a third exchange the way back bears its name', () => {
   expect(sides.ToggleExchangeName(readQuotedScrip(`${token}|${symbol}||||A|EQUITIES`, 3)!)).toBe('MSE');
 });
 
+test('No exchange leads from a bond to the share of its symbol, which its futures lead to', async () => {
+  const { token, symbol, isin } = desk.scrip({ segment: 1, symbol: 'ABCIND' });
+  const sides = new Counterparts();
+  const bond = readQuotedScrip(`9001|${symbol}||||N5|EQUITIES||1|5|100|INE700P07015`, 1)!;
+  sides.GetToggleExchangeData(bond);
+  expect(sides.ToggleExchangeName(bond)).toBe('BSE');
+  await expect.poll(() => sides.ToggleExchangeName(bond)).toBeUndefined();
+
+  const future = readQuotedScrip(`2005|${symbol}|||26MAR2026||FUTSTK||1|5|100||${token}`, 2)!;
+  sides.GetToggleExchangeData(future);
+  await expect.poll(() => sides.other(future)?.ISIN).toBe(isin);
+  expect(sides.ToggleExchangeName(sides.other(future)!)).toBe('BSE');
+});
+
 test('News stand beside a quote where the broker offers them, and only to whom he offers them', () => {
   const { dConfigMaster: settings, User } = Global;
   Global.AccordApiNewsBaseURL = 'https://news.example/';
