@@ -28,7 +28,8 @@ export class OrderNews {
   private gatewayNumber: unknown;
   private token: string | undefined;
 
-  constructor(readonly order?: Readonly<fn_OrderEntryRequest>) {
+  /** `order` as it leaves. */
+  constructor(public order?: Readonly<fn_OrderEntryRequest>) {
     this.arrival = new Promise((resolve) => {
       this.arrived = resolve;
     });

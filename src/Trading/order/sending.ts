@@ -1,10 +1,12 @@
 import { alert } from '../../Common/alerts';
-import type { Ending } from '../../Common/attempt';
+import { type Ending, tellLasting } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { mayRead } from '../../Common/service';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { orderWords } from '../../communicator/requestEndings';
 import { UNDER_WAY } from '../positions/closing';
 import { lacksShares, recordAuthorisation } from './depositorySteps';
 import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
@@ -151,12 +153,13 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   const { closes, sent } = order;
   let request = attempt.terms;
   const ending = await attempt.send(
-    () => deliver(request, news),
+    async () => noted(await deliver(request, news), request, closes?.notes),
     async (confirmed) => {
       const admitted = closes ? await closes.admit(confirmed) : confirmed;
       if (typeof admitted === 'string') return { end: 'refused', text: admitted };
       // last: the market moves on while he waits for the books
       request = await atPricesOfNow(order, admitted);
+      news.order = request;
       return undefined;
     },
   );
@@ -165,12 +168,19 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   order.isOrderSend = false;
   if (ending) sent!.end = ending.end;
   const isUnknown = ending?.end === 'unknown' && !order.squareOffAll;
-  if (isUnknown) news.hearLate((text) => attempt.tellLate(`There is an answer now. ${text}`));
+  const note = closes ? closes.notes : '';
+  if (isUnknown)
+    news.hearLate((text) => {
+      const isRefused = news.records[0]?.isRefusal;
+      attempt.tellLate(`There is an answer now. ${isRefused ? text : withNote(text, note)}`);
+    });
   // who has left the form may be sending another order: neither his screen nor his loader is ours
   if (order.squareOffAll) order.DestroyView();
   const { isGone } = order;
-  const note = closes ? closes.notes : '';
-  const isShown = !isGone && ending?.end === 'done' && (await openResult(news, ending.text, note));
+  const isDone = ending?.end === 'done';
+  const isShown = !isGone && isDone && (await openResult(news, ending.text, note));
+  if (!isShown && isDone && note && !order.squareOffAll && mayRead(order.client))
+    tellLasting(`Your order for ${request.Symbol} was sent. ${note}`);
   if (!isShown && !isUnknown) news.end();
   if (isGone) return ending;
   // until here no second tap finds the button
@@ -179,6 +189,14 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   if (order.isBOE) order.DestroyView();
   order.ContextCtrl?.refresh();
   return ending;
+}
+
+const withNote = (text: string, note = ''): string => [text, note].filter(Boolean).join(' ');
+
+/** Who does not know whether it was sent has to think of what stays beside it, too. */
+function noted(ending: Ending, request: Readonly<fn_OrderEntryRequest>, note?: string): Ending {
+  if (ending.end !== 'unknown' || !note) return ending;
+  return { ...ending, text: withNote(ending.text || orderWords(request).unknown, note) };
 }
 
 /** So long the answer of the trading service and the word of the gateway may come apart. */

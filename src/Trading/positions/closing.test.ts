@@ -7,8 +7,10 @@ import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { whatStays } from '../../Controllers/positions/squareOffAll';
+import type { fn_OnlineResponse } from '../../communicator/records';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { ordersNow } from '../books/ordersNow';
+import { type OrderNews, standingOf } from '../order';
 import { openOrderDesk } from '../order/fixture';
 import { fn_BulkOrderEntryModel } from './bulkOrders';
 import { type Closed, SquareOffAll } from './closeAll';
@@ -387,6 +389,36 @@ test('When the market opens before the "Yes", nothing of what was to wait for it
   expect(desk.desk.alerts.join()).toMatch(/^NIFTY [^:]*: The market has opened\. It was not sent\.<br>/);
   expect(desk.sent).toEqual([]);
 });
+
+test.each(['leaves the form', 'has no answer', 'stays'])(
+  'Who %s reads that a stop loss stays, and that less was left to close',
+  async (way) => {
+    hold(true);
+    await sell({ 72: '4', 14: '0', 15: '100' });
+    const [future] = scrips();
+    const form = desk.blank();
+    form.PopulateOE(await squareOff(future!));
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await form.SubmitOrder();
+    books().positions.of(future!, 'M').book('S', 75, desk.broker.world.quote(future!).last);
+    if (way === 'has no answer') desk.broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 });
+    const opened: { news?: OrderNews; note?: string }[] = [];
+    ScenaGlobal.State.go = async (_screen, parameters) => opened.push(parameters as object) > 0;
+    form.ConfirmOrder();
+    if (way === 'leaves the form') form.DestroyView();
+    await form.ending;
+    await pause(10);
+    const { note, news } = opened[0] ?? {};
+    expect([...desk.desk.alerts, note].join()).toMatch(
+      /Only 75 of 150 were left to close\. A stop loss for 75 of NIFTY stays/,
+    );
+    if (way === 'stays')
+      expect(standingOf(news!.order, [{ MsgCode: '124', Quantity: 75 } as fn_OnlineResponse])).toMatchObject({
+        title: 'Executed',
+      });
+    await trade();
+  },
+);
 
 test('Who has left the form sells at the price of the moment in which it is known what is left', async () => {
   hold(true);
