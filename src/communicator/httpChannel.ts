@@ -17,14 +17,14 @@ import {
 } from './quotes';
 import type { Results } from './records';
 import { CONVERSION_WORDS, deliver, doubted, orderWords } from './requestEndings';
-import { fn_Comm } from './requestHandlers';
+import { fn_Comm, isPolled } from './requestHandlers';
 import type { fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest, MoversRequest } from './requests';
 import { fn_WCFParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
 import { WorkerHelper } from './workerHelper';
 
 /** Prices of scrips and indices, and the depth. */
-export const LIVE_ANSWERS: readonly string[] = ['209', '348', '222', '128'];
+const LIVE_ANSWERS: readonly string[] = ['209', '348', '222', '128'];
 const ORDER_ANSWERED = '121';
 const GAINERS_ANSWERED = '161';
 const MOST_ACTIVE_ANSWERED = '162';
@@ -118,25 +118,24 @@ export class fn_WCFComm extends fn_Comm {
     owner: 'session' | 'client' = 'session',
   ): Promise<ServiceOutcome> {
     const { limitMs } = this;
+    const wasPolled = isPolled();
     const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text, { owner, limitMs });
     if (result.outcome === 'reply')
       guarded('ProcessPacketString', 'WCFCom', undefined, () =>
-        this.ProcessPacketString(result.reply.ResponseString ?? '', request),
+        this.ProcessPacketString(result.reply.ResponseString ?? '', request, wasPolled && !isPolled()),
       );
     return result;
   }
 
-  /** The first answer's code tells what the reply is. */
-  private ProcessPacketString(reply: string, request?: object): void {
+  /** The first answer's code tells what the reply is. A late one must not take the place of what streams again. */
+  private ProcessPacketString(reply: string, request: object | undefined, isOvertaken: boolean): void {
     const code = FindValue(reply, 64);
-    if (!this.isOvertaken(code)) ANSWERS[code]?.(reply, this.texts, request);
-  }
-
-  /** Whether something newer has come meanwhile. */
-  protected isOvertaken(_code: string): boolean {
-    return false;
+    if (!isOvertaken || !LIVE_ANSWERS.includes(code)) ANSWERS[code]?.(reply, this.texts, request);
   }
 }
+
+export const bringsPrices = (result: ServiceOutcome): boolean =>
+  LIVE_ANSWERS.some((code) => isAnsweredWith(code, result));
 
 function isAnsweredWith(code: string, result: ServiceOutcome): boolean {
   return result.outcome === 'reply' && FindValue(result.reply.ResponseString ?? '', 64) === code;

@@ -1,8 +1,9 @@
 import { Global } from '../Common/Global';
 import { intervalOr } from '../Common/numbers';
 import type { ServiceOutcome } from '../Common/service';
-import { fn_WCFComm, LIVE_ANSWERS } from './httpChannel';
+import { bringsPrices, fn_WCFComm } from './httpChannel';
 import type { ScripTexts } from './movers';
+import { RequestStore } from './requestStore';
 
 const INTERVAL_MS = 10_000;
 /** A network that is too slow for one interval gets longer rounds, and prices are back soon after it. */
@@ -92,15 +93,12 @@ export class Polling extends fn_WCFComm {
     this.ask();
   }
 
-  /** The stream is back: the last prices that were asked for must not take the place of its own. */
-  protected override isOvertaken(code: string): boolean {
-    return !this.isRunning && LIVE_ANSWERS.includes(code);
-  }
-
   protected override async call(text: string, request?: object): Promise<ServiceOutcome> {
     const result = await super.call(text, request);
     if (result.outcome === 'failed') this.hasLost = true;
-    if (result.outcome === 'reply' && !this.isPaused && !this.isAnswered) {
+    // a refusal, and the state of the markets, are none
+    const isAnswer = RequestStore.isUsed ? bringsPrices(result) : result.outcome === 'reply';
+    if (isAnswer && !this.isPaused && !this.isAnswered) {
       this.isAnswered = true;
       this.expectAnswer(this.pauseMs + LATE_MS);
       this.told(true);

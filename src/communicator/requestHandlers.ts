@@ -89,7 +89,7 @@ export abstract class fn_Comm {
   }
 }
 
-function isPolled(): boolean {
+export function isPolled(): boolean {
   return Global.User.LoginMode === Global.Constants.C_S_REFRESH_MODE;
 }
 
