@@ -52,7 +52,7 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     'AppLauncher.openUrl': { completed: true },
     'Device.getInfo': { osVersion: '8.1', manufacturer: 'Maker', model: 'Phone 5' },
     'Device.getId': { identifier: 'PHONE-1' },
-    'Network.getStatus': { connected: true },
+    'Network.getStatus': { connected: true, connectionType: 'wifi' },
     'PushNotifications.requestPermissions': { receive: 'granted' },
     'FCM.getToken': { token: 'fcm-token' },
     ...answers,

@@ -5,7 +5,6 @@ import type { RequestTopic } from '../Common/pubsub';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { SocketChannelId } from './heartbeat';
 import { fn_WCFComm } from './httpChannel';
-import { forgetMarketStatuses } from './marketStatusMessages';
 import type { ScripTexts } from './movers';
 import { NO_NETWORK, type NoticeCode, notice, noticeText, PRICES_STAND_STILL } from './notices';
 import { expectNoNumbers } from './orderNumbers';
@@ -58,6 +57,8 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
 /** A socket, or the page that holds both where there are none. */
 interface Connection extends fn_Comm {
   Deinitilize(): void;
+  /** It may have died without a word. */
+  putToTest(): void;
   onNWSwitch?(online: boolean): void;
   readonly heard?: number;
   expectNews?(heard: number): void;
@@ -135,19 +136,23 @@ export class fn_Communicator {
     this.disconnect();
     this.polling.stop();
     this.tellMissing({ network: '', orders: '', prices: '' });
-    forgetMarketStatuses();
   }
 
-  /** What a browser says of its network is a guess: when it has none, the connections are only put to the test. */
+  /**
+   * What a browser says of its network is a guess, and no connection lives on in another network, whatever it
+   * seems: what stands is put to the test.
+   */
   switchNetwork(online: boolean): void {
-    const isGuess = !online && ScenaGlobal.isNetworkAvailable;
-    // a test asks for prices, and the end of the sleep brings it anyway
-    if (isGuess && this.isAsleep) return;
-    for (const connection of new Set(this.connections.values()))
-      if (isGuess) connection.HandleAppResumeRequest();
-      else connection.onNWSwitch?.(online);
-    if (online) this.polling.renew();
-    if (!isGuess) this.tellMissing({ network: online ? '' : NO_NETWORK });
+    if (!online && !ScenaGlobal.isNetworkAvailable) {
+      for (const connection of this.all) connection.onNWSwitch?.(false);
+      this.tellMissing({ network: NO_NETWORK });
+      return;
+    }
+    this.test();
+    if (!online) return;
+    for (const connection of this.all) connection.onNWSwitch?.(true);
+    this.polling.renew();
+    this.tellMissing({ network: '' });
   }
 
   /** Nobody looks: what would come now is neither asked for nor sent. */
@@ -159,10 +164,19 @@ export class fn_Communicator {
   wake(): void {
     this.isAsleep = false;
     if (this.prices === this.http) this.asked?.HandleAppResumeRequest();
-    for (const connection of new Set(this.connections.values())) {
-      connection.HandleAppResumeRequest();
-      connection.onNWSwitch?.(true);
-    }
+    this.test();
+    for (const connection of this.all) connection.onNWSwitch?.(true);
+  }
+
+  private get all(): Set<Connection> {
+    return new Set(this.connections.values());
+  }
+
+  /** It asks for prices, and the end of a sleep brings it anyway. */
+  private test(silent?: SocketChannelId): void {
+    if (this.isAsleep) return;
+    for (const connection of this.all)
+      if (!silent || connection !== this.connections.get(silent)) connection.putToTest();
   }
 
   private get asked(): fn_Comm | undefined {
@@ -209,6 +223,8 @@ export class fn_Communicator {
       isAsleep: () => this.isAsleep,
       missed: () => this.gaveUp(id),
       returned: () => this.returned(id),
+      // what has ended one without a word has mostly ended the other
+      fellSilent: () => this.test(id),
       opened: (isFirst) => this.opened(id, isFirst),
     });
     this.connections.set(id, socket);
@@ -259,7 +275,8 @@ export class fn_Communicator {
     this.polling.stop();
     this.tellMissing({ prices: '' });
     Global.User.LoginMode = STREAMING_MODE;
-    if (!this.isAsleep) this.connections.get(id)?.SubscribeRequests();
+    // it opened while he was away, perhaps, and was told so
+    if (!this.isAsleep) this.connections.get(id)?.HandleAppResumeRequest();
   }
 
   /** The interactive server tells what becomes of orders and markets once, to whoever listens then. */

@@ -1,10 +1,11 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { setMarketState } from '../../practice/services/market';
-import { reply } from '../../practice/types';
+import { type Call, refusal, reply } from '../../practice/types';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callService, replyOf } from '../Common/service';
 import { BrowserSocket, openChannel, pause, until } from './fixture';
+import { PRICES_STAND_STILL } from './notices';
 import type { fn_MultiTouchLineResponse } from './records';
 
 const channel = openChannel();
@@ -133,6 +134,53 @@ describe.each([
     expect(channel.notices.at(-1)).toContain(LOST.prices);
   });
 
+  test('Prices move for a client who comes back just as their server does', async () => {
+    const [a] = channel.cash as [string];
+    const { world } = channel.broker;
+    Object.assign(Global.dConfigMaster, {
+      SOCKET_RECONNECTION_TIME_VALUE: '5000',
+      AUTOREFRESH_TIMER_VALUE: '10000',
+    });
+    stopTime();
+    channel.broker[prices].refusing = true;
+    channel.logIn(two);
+    channel.follow(1, a);
+    await passes(10);
+    expect(channel.notices.at(-1)).toContain(LOST.prices);
+    Global.pubsub.publish('APPSUSPEND');
+    channel.broker[prices].refusing = false;
+    while (logOns(logOn) === 0) await passes(1);
+    Global.pubsub.publish('APPRESUME');
+    await passes(10);
+    expect(channel.notices.at(-1)).toBe('');
+    channel.forget();
+    world.trade(world.scrip(1, a)!, 100_000, 1);
+    await until(() => expect(channel.on('MTLRES')).toEqual([a]));
+  });
+
+  test('Another network: what stood in the first is put to the test, unless the phone sleeps', async () => {
+    const [a] = channel.cash as [string];
+    channel.logIn(two);
+    channel.follow(1, a);
+    await until(() => expect(channel.followed).toEqual([a]));
+    await pause(50);
+    channel.forget();
+    Global.pubsub.publish('APPSUSPEND');
+    await channel.broker.receivesMessage('106');
+    channel.forget();
+    switchNetwork(true);
+    await pause(50);
+    expect(channel.broker.received()).toEqual([]);
+    expect(channel.broker[prices].received.filter(({ code }) => code === '106')).toEqual([]);
+    Global.pubsub.publish('APPRESUME');
+    await channel.broker.receivesMessage('106');
+    await until(() => expect(logOns('255')).toBe(two ? 1 : 0));
+    channel.forget();
+    switchNetwork(true);
+    await channel.broker.receivesMessage('106');
+    await until(() => expect(logOns('255')).toBe(two ? 1 : 0));
+  });
+
   test('A live connection stays when the client comes back', async () => {
     channel.logIn(two);
     channel.follow(1, ...channel.cash);
@@ -175,6 +223,20 @@ test('The interactive connection is kept alive', async () => {
       1,
     ),
   );
+});
+
+test('What ends the connection of the prices without a word is looked for on the other one, too', async () => {
+  stopTime();
+  channel.logIn(true);
+  channel.follow(1, ...channel.cash);
+  await until(() => expect(channel.followed).toEqual(channel.cash));
+  await passes(20);
+  channel.forget();
+  channel.broker.broadcast.silent = true;
+  while (logOns('101') === 0) await passes(1);
+  channel.broker.broadcast.silent = false;
+  await passes(20);
+  expect(logOns('255')).toBe(1);
 });
 
 test('A server that answers no heartbeat is not taken for dead', async () => {
@@ -272,6 +334,29 @@ test('A lost answer costs the prices of one round', async () => {
   await vi.waitFor(() => expect(channel.on('MTLRES')).toContain(a), { timeout: 2000 });
 });
 
+test.each([
+  ['an empty text', reply('')],
+  ['a refusal', refusal('Server busy')],
+])('Prices stand still where the service gives %s for them', async (_, answer) => {
+  const { broker } = channel;
+  const [a] = channel.cash as [string];
+  Global.dConfigMaster['AUTOREFRESH_TIMER_VALUE'] = '10000';
+  broker.broadcast.refusing = true;
+  stopTime();
+  channel.logIn(true);
+  await passes(10);
+  expect(channel.notices.at(-1)).toBe(LOST.prices);
+  const answersAgain = broker.behave('ProcessCommRequest', {
+    answer: ({ fields }: Call) => (fields['64'] === '110' ? reply('64=110|1=Open') : answer),
+  });
+  channel.follow(1, a);
+  await passes(15);
+  expect(channel.notices.at(-1)).toBe(PRICES_STAND_STILL);
+  answersAgain();
+  await passes(10);
+  expect(channel.notices.at(-1)).toBe(LOST.prices);
+});
+
 test('A late answer to a poll does not take the place of what the stream has brought', async () => {
   const { broker } = channel;
   const scrip = broker.world.scrips.find(({ segment }) => segment === 1)!;
@@ -287,6 +372,8 @@ test('A late answer to a poll does not take the place of what the stream has bro
   broker.behave('ProcessCommRequest', { delay: 800, answer: reply(answer!.ResponseString) });
   broker.forget();
   await broker.receives('ProcessCommRequest');
+  // a screen that opens asks by itself
+  channel.follow(1, scrip.token);
   broker.broadcast.refusing = false;
   await until(() => expect(channel.followed).toContain(scrip.token));
   const last = broker.world.quote(scrip).last + scrip.tick;

@@ -32,7 +32,6 @@ export class fn_JSComm extends fn_Comm implements MessageSource {
   private readonly subscription: string;
   private readonly pulses = new Map<SocketChannelId, ReturnType<typeof setInterval> | undefined>();
   private UnloadFlash = false;
-  private isFirstStatus = true;
 
   private readonly events: Record<string, ((packet: string) => void) | undefined> = {
     '102': (packet) => this.loggedOn(packet),
@@ -56,6 +55,11 @@ export class fn_JSComm extends fn_Comm implements MessageSource {
     document.body.append(this.frame);
   }
 
+  /** The page tests its connections by itself. */
+  putToTest(): void {
+    this.HandleAppResumeRequest();
+  }
+
   /** What is asked for before the page has logged on is asked for again then. */
   SendMessage(text: string): void {
     guarded('SendMessage', 'JSComm', undefined, () => this.page?.fn_SendRequestFromHTML5?.(text));
@@ -66,12 +70,6 @@ export class fn_JSComm extends fn_Comm implements MessageSource {
     Global.pubsub.unsubscribe(this.subscription);
     window.removeEventListener('message', this.receive);
     this.frame.remove();
-  }
-
-  takesFirstStatus(): boolean {
-    const isFirst = this.isFirstStatus;
-    this.isFirstStatus = false;
-    return isFirst;
   }
 
   /** The connections are the page's to close. */

@@ -36,6 +36,8 @@ export interface SocketOptions {
   missed(): void;
   /** It stands again after that. */
   returned(): void;
+  /** It stood, and owed a word that never came. */
+  fellSilent(): void;
   /** What was told before it is lost, unless it is the first connection of all. */
   opened(isFirst: boolean): void;
 }
@@ -63,7 +65,6 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private isMissed = false;
   /** By the server's log-off or by the client's. */
   private isEnded = false;
-  private isFirstStatus = true;
   /** Only a server that has ever said something can be silent. */
   private hasSpoken = false;
   private answersHeartbeats = false;
@@ -129,17 +130,24 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
    * A connection can die while the phone sleeps, and the platform notices many minutes later. What is followed is
    * answered at once, and so is a heartbeat; where neither can be asked for, only a new connection is surely alive.
    */
-  override HandleAppResumeRequest(): void {
+  putToTest(): void {
     if (!this.isOpen || this.isMissed) return;
     const { bringsPrices } = this.options;
-    if (bringsPrices) super.HandleAppResumeRequest();
+    if (bringsPrices) this.HandleAppResumeRequest();
     if (this.answersHeartbeats) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
-    if (this.answersHeartbeats || (bringsPrices && RequestStore.isUsed)) this.expectWord(ANSWER_MS);
-    else if (this.isInteractive) this.closed();
+    if (this.answersHeartbeats || (bringsPrices && RequestStore.isUsed)) {
+      this.stopSilence();
+      this.expectWord(ANSWER_MS, () => this.closed());
+    } else if (this.isInteractive) this.closed();
+  }
+
+  private fellSilent(): void {
+    this.closed();
+    this.options.fellSilent();
   }
 
   /** It has `ms` to say anything at all. */
-  private expectWord(ms: number, orElse = () => this.closed()): void {
+  private expectWord(ms: number, orElse = () => this.fellSilent()): void {
     this.silence ??= setTimeout(() => {
       this.silence = undefined;
       guarded('expectWord', 'SocketCom', undefined, orElse);
@@ -165,12 +173,6 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
       this.attempts = 0;
       this.tryAgain();
     }
-  }
-
-  takesFirstStatus(): boolean {
-    const isFirst = this.isFirstStatus;
-    this.isFirstStatus = false;
-    return isFirst;
   }
 
   answersHeartbeat(): void {
@@ -246,7 +248,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
       this.SubscribeRequests();
       this.expectWord(ANSWER_MS, () => {
         this.hasNoPrices = true;
-        this.closed();
+        this.fellSilent();
       });
     });
   }

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { formatDate, inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
-import { forgetMarketStatuses } from './marketStatusMessages';
 import { ProcessPacketString } from './socketMessages';
 
 beforeEach(() => {
@@ -12,44 +11,18 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-function source(SocketChannelId: string) {
-  let isFirst = true;
-  const takesFirstStatus = () => {
-    const first = isFirst;
-    isFirst = false;
-    return first;
-  };
-  return { SocketChannelId, takesFirstStatus, logOff: vi.fn() };
-}
+const source = { SocketChannelId: 'Interactive', logOff: vi.fn() };
 
-test('No market status overtakes another', () => {
+test('Orders leave by the newest state of the markets, also right after the log-on', () => {
   const statuses: string[] = [];
   const token = Global.pubsub.subscribe('MKTSTATUSRES', (_, { ResponseString }) => {
     statuses.push(ResponseString.slice(-1));
   });
-  const interactive = source('Interactive');
-  const broadcast = source('Broadcast');
   const status = (name: string) => `63=DX3.0|64=110|1=${name}`;
-
-  ProcessPacketString(`63=DX3.0|64=102|70=1|${status('1')}`, interactive);
-  ProcessPacketString(status('2'), interactive);
-  ProcessPacketString(status('3'), broadcast);
-  vi.advanceTimersByTime(1100);
-  expect(statuses).toEqual(['1']);
-  ProcessPacketString(status('4'), interactive);
+  ProcessPacketString(`63=DX3.0|64=102|70=1|${status('1')}`, source);
+  ProcessPacketString(status('2'), source);
   vi.advanceTimersByTime(10);
-  expect(statuses).toEqual(['1', '2', '3', '4']);
-
-  ProcessPacketString(status('5'), source('Interactive'));
-  vi.advanceTimersByTime(4900);
-  expect(statuses).toHaveLength(4);
-  vi.advanceTimersByTime(200);
-  expect(statuses).toHaveLength(5);
-
-  ProcessPacketString(status('6'), source('Interactive'));
-  forgetMarketStatuses();
-  vi.runAllTimers();
-  expect(statuses).toHaveLength(5);
+  expect(statuses).toEqual(['1', '2']);
   Global.pubsub.unsubscribe(token);
 });
 
@@ -57,7 +30,7 @@ test('The broker has the day and the time that its servers tell, also when the c
   Global.User.ServerDiff = '60';
   const now = () => formatDate(inIndia(), 'dd-mm-yyyy HH:MM:ss');
   const hears = (code: number, time: string) =>
-    ProcessPacketString(`63=DX3.0|64=${code}|65=1|66=${time}|1=1`, source('Interactive'));
+    ProcessPacketString(`63=DX3.0|64=${code}|65=1|66=${time}|1=1`, source);
 
   vi.setSystemTime('2026-12-24T05:00:00Z');
   hears(102, '24-Dec-2026 235830');

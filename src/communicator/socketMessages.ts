@@ -30,8 +30,6 @@ import { WorkerHelper } from './workerHelper';
 /** What a message may do to the connection that brought it. */
 export interface MessageSource {
   readonly SocketChannelId: string;
-  /** True once: the first market status comes while the session is still being set up. */
-  takesFirstStatus(): boolean;
   /** By the server, which may have ended the session with it. */
   logOff(endsSession: boolean): void;
   answersHeartbeat?(): void;
@@ -42,8 +40,6 @@ type Handler = (text: string, source: MessageSource) => void;
 
 const CODE = '|64=';
 const HEADER = '|63=DX3.0';
-const FIRST_STATUS_MS = 5000;
-const LOG_ON_STATUS_MS = 1000;
 
 const HANDLERS: Record<string, Handler | undefined> = {
   '209': on('MTLRES', ProcessMultiTouchLineResponse),
@@ -110,12 +106,12 @@ function logOn(text: string, source: MessageSource): void {
   learnTimeOf(text);
   ResponseStore.SendOnlineResponse(ProcessLogonResponse(text, source.SocketChannelId));
   const [, status] = text.split(HEADER);
-  if (status !== undefined) publishMarketStatus(HEADER.slice(1) + status, LOG_ON_STATUS_MS);
+  if (status !== undefined) publishMarketStatus(HEADER.slice(1) + status);
 }
 
-function marketStatus(text: string, source: MessageSource): void {
+function marketStatus(text: string): void {
   learnTimeOf(text);
-  publishMarketStatus(text, source.takesFirstStatus() ? FIRST_STATUS_MS : 0);
+  publishMarketStatus(text);
 }
 
 function heartbeat(text: string, source: MessageSource): void {

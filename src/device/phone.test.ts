@@ -127,12 +127,13 @@ test('a page without https leaves the application, unless somebody waits for its
   await vi.waitUntil(() => phone.calls.some(([, method]) => method === 'openWebView'));
 });
 
-test('a network that the phone could not test is a network', () => {
-  const told: boolean[] = [];
-  device.network.watch((online) => told.push(online));
-  for (const connectionType of ['wifi', 'none', 'cellular'])
+test('a network that the phone could not test is a network, and another one is told; a weaker signal is not', () => {
+  const told: string[] = [];
+  let connectionType = '';
+  device.network.watch((online) => told.push(`${connectionType} ${online}`));
+  for (connectionType of ['wifi', 'wifi', 'none', 'cellular', 'cellular', 'wifi'])
     phone.tell('Network', 'networkStatusChange', { connected: false, connectionType });
-  expect(told).toEqual([false, true]);
+  expect(told).toEqual(['none false', 'cellular true', 'wifi true']);
 });
 
 test('an empty address is not that of the application itself', () => {

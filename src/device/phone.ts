@@ -128,11 +128,14 @@ const hasNetwork = ({ connected, connectionType = 'none' }: Partial<ConnectionSt
 async function phoneNetwork(): Promise<Network> {
   const status = await answer(NetworkPlugin.getStatus());
   let online = status && hasNetwork(status);
+  let type = status?.connectionType;
   const watchers = new Set<(online: boolean) => void>();
   attempt(
     NetworkPlugin.addListener('networkStatusChange', (now) => {
-      if (hasNetwork(now) === online) return;
+      // Android says so at each change of the signal, too
+      if (hasNetwork(now) === online && now.connectionType === type) return;
       online = hasNetwork(now);
+      type = now.connectionType;
       for (const changed of watchers) changed(online);
     }),
   );

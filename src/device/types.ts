@@ -57,6 +57,7 @@ export interface DeviceFacts {
 export interface Network {
   /** `undefined` when the device does not say. */
   readonly online: boolean | undefined;
+  /** Online is told once more when another network has taken the place of the first. */
   watch(changed: (online: boolean) => void): () => void;
 }
 
