@@ -1,4 +1,3 @@
-import { fetchApart } from '../device/fetchApart';
 import { atReturn } from './atSessionEnd';
 import { logFailure } from './failures';
 import { Global } from './Global';
@@ -163,11 +162,13 @@ async function post(
   const abort = new AbortController();
   const timer = setTimeout(() => abort.abort(), limitMs);
   try {
-    const answer = await (isApart ? fetchApart : fetch)(address, {
+    const answer = await fetch(address, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json; charset=utf-8' },
       body: JSON.stringify(body),
       signal: abort.signal,
+      // browsers keep connections for such requests apart from all others: the first one finds none that lies idle
+      ...(isApart && { credentials: 'omit' }),
     });
     if (!answer.ok) return { outcome: 'failed' };
     const reply = (await answer.json()) as ServiceResponse | null;

@@ -1,7 +1,6 @@
 import '../../src/app';
 import { Global } from '../../src/Common/Global';
 import { ScenaGlobal } from '../../src/Common/ScenaGlobal';
-import { fetchApart } from '../../src/device/fetchApart';
 import type { Closed } from '../../src/Trading/positions/closeAll';
 
 declare global {
@@ -10,13 +9,11 @@ declare global {
     closeAll(which: Closed): Promise<void>;
     openScreen(name: string, parameter?: unknown): Promise<boolean>;
     marketStatus(segment: number): string | undefined;
-    fetchApart: typeof fetchApart;
   }
 }
 
 /** The whole application; screens can be opened as others open them, with what they hand over. */
 window.openScreen = (name, parameter) => ScenaGlobal.State.openWith(name, parameter);
-window.fetchApart = fetchApart;
 window.marketStatus = (segment) => Global.ExchManager?.GetMktStatus(segment);
 
 window.closeAll = async (which) => {

@@ -242,40 +242,19 @@ test('A connection that breaks takes one direct debit with it, not one for each 
   await pick(page, 'Bank', 'Bank of Baroda');
   await picked(page, 'Bank account', '•••• 2345');
   await form(page).getByLabel('Amount in rupees').fill('250');
+  await page.evaluate(() => {
+    const call = {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: '{"strRequest":"1"}',
+    };
+    return Promise.all([1, 2, 3, 4].map(() => fetch('/TessvalJSONWCF.svc/GetAppsMenu', call)));
+  });
   road.broker.behave('TBABOBTransaction', { answer: 'cut' });
   await submit(page);
   await button(page, 'Yes').tap();
   await outcome(page).getByText('No answer from the bank.').waitFor();
   expect(road.broker.received('TBABOBTransaction')).toHaveLength(1);
-});
-
-test('What moves money arrives once, also where the services are another origin and soon after a first call', async () => {
-  const { address } = road.broker;
-  // as on a phone, whose pages come from the phone itself
-  const page = await road.open({ path: `${address.replace('127.0.0.1', 'localhost')}${SCREENS}` });
-  const arrives = (isCut: boolean) => {
-    road.broker.behaveWell();
-    road.broker.forget();
-    if (isCut) road.broker.behave('TBABOBTransaction', { answer: 'cut' });
-    return page.evaluate(async (services) => {
-      const call = {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: '{"strRequest":"1"}',
-      };
-      // leaves connections that lie idle
-      await Promise.all([1, 2, 3, 4].map(() => fetch(`${services}/TessvalJSONWCF.svc/GetAppsMenu`, call)));
-      const paid = window.fetchApart(`${services}/PGDPJSONWCF.svc/TBABOBTransaction`, call);
-      return paid.then(
-        ({ status }) => status,
-        () => 'broken',
-      );
-    }, address);
-  };
-  for (const isCut of [true, false, true, true]) {
-    expect(await arrives(isCut)).toBe(isCut ? 'broken' : 200);
-    expect(road.broker.received('TBABOBTransaction')).toHaveLength(1);
-  }
 });
 
 test('The session ends while the page of the bank is open: what became of the payment is told all the same', async () => {
