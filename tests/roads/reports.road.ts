@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
 
@@ -71,6 +72,41 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
   await button(page, 'Try again').tap();
   await rows(page, 'Ledger').first().waitFor();
   road.takeErrors();
+});
+
+test('A ledger that is open over night tells the balance of the new day', async () => {
+  const page = await road.logIn();
+  const { broker } = road;
+  const { world } = broker;
+  const books = orders(world).books(world.accounts[0]!);
+  const fromMenu = async (...entries: string[]) => {
+    await page.locator('.screen:not([inert])').getByRole('button', { name: 'Menu' }).tap();
+    for (const entry of entries)
+      await page
+        .getByRole('dialog', { name: 'Menu' })
+        .getByRole('button', { name: entry, exact: true })
+        .tap();
+  };
+  const tells = () => {
+    const balance = books.ledger.reduce((sum, { paise, book }) => sum + (book === 'equity' ? paise : 0), 0);
+    const shown = (balance / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });
+    return screen(page, 'Ledger').locator('.summary').getByText(`₹${shown}`).waitFor();
+  };
+  /** The servers tell the time with all that they say. */
+  const nextDay = async () => {
+    books.post('Payment from HDFC Bank', 1_000_00);
+    broker.setTime(world.now() + 24 * 60 * 60 * 1000);
+    setMarketState(world, 1, '1');
+    await page.waitForTimeout(100);
+  };
+  await fromMenu('Funds', 'Ledger');
+  await tells();
+  await nextDay();
+  await fromMenu('Ledger');
+  await tells();
+  await nextDay();
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await tells();
 });
 
 test('Profit and loss of shares, derivatives and commodities; a new client has none yet', async () => {

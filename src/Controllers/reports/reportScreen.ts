@@ -1,24 +1,42 @@
+import { inIndia } from '../../Common/dates';
+import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 
 /** What every report of the back office offers; it is made anew at each visit. */
 export interface ReportScope<Report> extends ScreenScope {
   report: Report;
+  /** Pulled to refresh. */
+  renew(): Promise<void>;
   toggleFilter(): void;
   closeFilter(): void;
 }
 
 export const REPORT_FILTER = 'LRDrawer';
 
-export function reportScreen<Report extends { fetch(): Promise<void> }>(
+export function reportScreen<Report extends { fetch(): Promise<void>; refresh(): Promise<void> }>(
   scope: ReportScope<Report>,
   make: () => Report,
 ): void {
   const drawer = () => ScenaGlobal.Handles.drawer(REPORT_FILTER);
   scope.toggleFilter = () => drawer()?.toggle();
   scope.closeFilter = () => drawer()?.close();
-  scope.on('ScreenBeforeEnter', () => {
+
+  let day = '';
+  const today = () => inIndia().toDateString();
+  const begin = () => {
+    day = today();
     scope.report = make();
-    void scope.report.fetch();
+    return scope.report.fetch();
+  };
+  scope.renew = () => (day === today() ? scope.report.refresh() : begin());
+  scope.on('ScreenBeforeEnter', () => void begin());
+  // the balance of a ledger that is open over night is yesterday's
+  let token: string;
+  scope.on('ScreenEnter', () => {
+    token = Global.pubsub.subscribe('APPRESUME', () => {
+      if (day !== today()) void begin();
+    });
   });
+  scope.on('ScreenBeforeLeave', () => Global.pubsub.unsubscribe(token));
 }

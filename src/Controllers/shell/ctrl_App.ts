@@ -1,3 +1,4 @@
+import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { Logout, leaveApplication } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -127,6 +128,11 @@ function nameSystematicPlans(menus: readonly MenuRecord[]): void {
 function navigation(scope: ShellScope): void {
   const { State, Handles } = ScenaGlobal;
   const open = (name: string) => void State.go(name);
+  const today = () => inIndia().toDateString();
+  let enteredOn = today();
+  scope.on('ScreenEnter', () => {
+    enteredOn = today();
+  });
   const closeMenus = () => {
     for (const handle of ['menu', 'drwMenuBottom']) Handles.drawer(handle)?.close();
   };
@@ -173,7 +179,8 @@ function navigation(scope: ShellScope): void {
       void State.loadHere(() => import('./savingsPage')).then((page) => page?.openBigSaving(scope));
     else if (menu.nMenuId !== '-1') {
       keepMenu();
-      open(menu.sMenuName);
+      // what has been open since yesterday shows yesterday
+      void State.go(menu.sMenuName, undefined, { reload: enteredOn !== today() });
     }
   };
   scope.NavigateDrawerMenu = (item) => scope.NavigateToMenu('menu' in item ? item.menu : item);

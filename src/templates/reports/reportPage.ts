@@ -44,7 +44,7 @@ export function reportPage<Row extends object>(
     end: filter ? barButton('Filter', 'filter-outline', scope.toggleFilter) : nothing,
   })}
     <ion-content>
-      ${pullToRefresh(scope, report.refresh, 'report')} ${filter?.hides}
+      ${pullToRefresh(scope, scope.renew, 'report')} ${filter?.hides}
       <div class="page">
         ${top}
         ${pagedRows(scope, report.List, {
