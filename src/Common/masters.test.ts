@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { useDevice } from '../device';
+import { FakeDevice } from '../device/fake';
 import { storeIn } from './fixture';
 import { Global } from './Global';
 import { fn_SetWCFURL, LoadApplicationConfiguration, LoadMessageMaster } from './masters';
@@ -51,4 +53,16 @@ test('the services are found where the base address leads, also after it was set
   fn_SetWCFURL();
   expect(Global.URL_TRADINGWCF).toBe('https://two.example/TradingJSONWCF.svc/');
   Global.URL_TRADINGWCF = URL_TRADINGWCF;
+});
+
+test('the start waits for no secure storage that never answers', async () => {
+  const device = new FakeDevice();
+  useDevice(
+    Object.assign(device, { secrets: { ...device.secrets, set: () => new Promise<void>(() => {}) } }),
+  );
+  const entries = ['MFINVESTWELL_MEMBER_PASSWORD=hidden', 'TITLE=Broker'].join('|');
+  replies['LoadApplicationConfigurationForApps'] = { ResponseStatus: true, ResponseString: entries };
+  expect(await LoadApplicationConfiguration()).toBe(true);
+  expect(Global.dConfigMaster).toMatchObject({ TITLE: 'Broker' });
+  expect(JSON.stringify([Global.dConfigMaster, ...kept])).not.toContain('hidden');
 });

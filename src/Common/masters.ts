@@ -14,7 +14,7 @@ const configuration = new StoredList<KeyValue>(
     const entries = isText ? readEntries(reply.ResponseString) : reply.ResponseDictionary!;
     // words in the place of the settings are no answer
     if (entries.length > 0 && !isMaster(entries)) return undefined;
-    const list = await withoutSecrets(entries);
+    const list = withoutSecrets(entries);
     return { list, kept: isText ? [] : list };
   },
   isMaster,
@@ -23,9 +23,13 @@ const configuration = new StoredList<KeyValue>(
 /** Entries of the configuration that the device keeps where nobody reads them. */
 const SECRETS = ['MFINVESTWELL_MEMBER_PASSWORD'];
 
-async function withoutSecrets(entries: readonly KeyValue[]): Promise<KeyValue[]> {
+/** The start does not wait for it: the store of some phones never answers. */
+let secretsKept: Promise<unknown> | undefined;
+
+function withoutSecrets(entries: readonly KeyValue[]): KeyValue[] {
   const known = entries.filter((entry) => entry);
-  for (const { Key, Value } of known) if (SECRETS.includes(Key)) await device.secrets.set(Key, Value);
+  const secrets = known.filter(({ Key }) => SECRETS.includes(Key));
+  secretsKept = Promise.all(secrets.map(({ Key, Value }) => device.secrets.set(Key, Value)));
   return known.filter(({ Key }) => !SECRETS.includes(Key));
 }
 
@@ -34,6 +38,7 @@ export async function secretSetting(name: string): Promise<string> {
   const known = await device.secrets.get(name);
   if (known !== undefined) return known;
   await configuration.renew();
+  await secretsKept;
   return (await device.secrets.get(name)) ?? '';
 }
 

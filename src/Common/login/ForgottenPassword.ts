@@ -50,7 +50,7 @@ export class fn_UserSettings {
   readonly IsUnlock = isOn('UNLOCK_ACCOUNT');
   Is2FA = false;
   ShowOption = false;
-  readonly DisplayGroupId = isOn('CONST_VAL_EXCHANGEPLAZA');
+  readonly DisplayGroupId = Global.dConfigMaster['CONST_VAL_EXCHANGEPLAZA'] !== 'OFF';
   form: 'loading' | 'ready' | 'failed' = 'loading';
   /** A request is on its way. */
   isSending = false;
@@ -166,7 +166,8 @@ export class fn_UserSettings {
   private check(): boolean {
     const { Validations: errors, dMsgMaster: texts } = Global;
     const userId = this.UserId.trim();
-    if (this.DisplayGroupId && !this.GroupId.trim()) errors.AddError('GroupId', messageText(texts, 'TSVK18'));
+    if (isOn('CONST_VAL_EXCHANGEPLAZA') && !this.GroupId.trim())
+      errors.AddError('GroupId', messageText(texts, 'TSVK18'));
     if (!userId) errors.AddError('UserId', messageText(texts, 'TSVK3'));
     else if (userId.length > LONGEST_USER_ID) errors.AddError('UserId', messageText(texts, 'TSVK4'));
     let isRight = true;

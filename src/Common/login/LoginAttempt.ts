@@ -202,9 +202,11 @@ export class LoginAttempt {
 
   private fn_LoginCompleted(answer: ServiceOutcome, forced: boolean): Step | Ending {
     if (answer.outcome !== 'reply') return UNANSWERED;
-    if (!answer.reply.ResponseStatus) return refused(messageText(Global.dMsgMaster, '10001'));
-    const fields = readLoginReply(answer.reply.ResponseString ?? '');
-    const text = fields.getItem(19) ?? '';
+    const { ResponseStatus, ResponseString } = answer.reply;
+    const words = ResponseString.includes('=') ? '' : ResponseString.replace(/\|$/, '').trim();
+    if (!ResponseStatus) return refused(Global.dMsgMaster['10001'] || words);
+    const fields = readLoginReply(ResponseString);
+    const text = fields.getItem(19) || words;
     takeLoginTerms(fields);
     if (!fields.hasItem(70)) return refused(text);
     fn_FillUser(fields);

@@ -189,6 +189,7 @@ export class fn_LoginModel {
 }
 
 const LOGIN_ERROR = 'Login Error!';
+const NOT_LOGGED_IN = 'You could not be logged in.';
 
 export function tellEnding(ending: Exclude<LoginEnding, { end: 'loggedIn' | 'left' }>): void {
   switch (ending.end) {
@@ -196,13 +197,13 @@ export function tellEnding(ending: Exclude<LoginEnding, { end: 'loggedIn' | 'lef
       tellNoAnswer();
       break;
     case 'notAdmitted':
-      Global.ToastMessage.showToastMessage('You could not be logged in.');
+      Global.ToastMessage.showToastMessage(NOT_LOGGED_IN);
       break;
     case 'incomplete':
       Global.Popup.showAlert(LOGIN_ERROR, numberedErrors(ending.messages));
       break;
     default:
-      Global.Popup.showAlert(LOGIN_ERROR, ending.text);
+      Global.Popup.showAlert(LOGIN_ERROR, ending.text || NOT_LOGGED_IN);
   }
 }
 

@@ -158,6 +158,18 @@ test.each<{ how: string; method: string; behaviour: Behaviour; alerts: string[] 
     alerts: ['Closed today'],
   },
   {
+    how: 'is refused in words alone',
+    method: 'Login',
+    behaviour: { answer: reply('Your account is blocked.') },
+    alerts: ['Your account is blocked.'],
+  },
+  {
+    how: 'is refused without a word',
+    method: 'Login',
+    behaviour: { answer: reply('') },
+    alerts: ['You could not be logged in.'],
+  },
+  {
     how: 'names another status',
     method: 'Login',
     behaviour: { answer: reply('70=10003|4=half|19=No|') },

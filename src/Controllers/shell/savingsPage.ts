@@ -1,5 +1,6 @@
 import { alert, tellNoAnswer } from '../../Common/alerts';
-import { guardedAsync } from '../../Common/failures';
+import { duringSession } from '../../Common/atSessionEnd';
+import { guarded, guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
@@ -61,11 +62,12 @@ async function openRelienceMFReport(): Promise<void> {
   }
   const details = [mobile, settings.mutualFundDistributorCode, email, '1234', 'LF', 'IG', 'G'];
   ScenaGlobal.Progress.showLoader();
-  const isOpen = await guardedAsync('openRelienceMFReport()', 'ctrl_Menu', false, async () =>
-    openLink(await getEncryptedPara(details)),
+  const reply = await duringSession(
+    guardedAsync('openRelienceMFReport()', 'ctrl_Menu', '', () => getEncryptedPara(details)),
   );
+  if (reply === undefined) return;
   ScenaGlobal.Progress.hideLoader();
-  if (!isOpen) tellNoAnswer();
+  if (!guarded('openLink()', 'ctrl_Menu', false, () => openLink(reply))) tellNoAnswer();
 }
 
 async function getEncryptedPara(details: string[]): Promise<string> {
