@@ -58,6 +58,8 @@ export function openRoad(options: BrokerOptions = {}): Road {
 async function atRest(): Promise<void> {
   const pause = (ms: number) => new Promise((end) => setTimeout(end, ms));
   await pause(50);
+  // nobody can have read a question sooner
+  while (document.querySelector('.unread, [data-covered]')) await pause(50);
   const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
   await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), pause(1000)]);
   // pages side by side scroll to their place

@@ -82,14 +82,18 @@ export function listen(page: Page): Promise<void> {
   return page.evaluate(() => {
     window.heard = [];
     const say = (element: Element | null | undefined) => {
-      if (element && !element.closest('[inert]'))
-        window.heard.push((element.ariaLabel ?? element.textContent ?? '').replace(/\s+/g, ' ').trim());
+      if (!element || element.closest('[inert]')) return;
+      const more = document.getElementById(element.getAttribute('aria-describedby') ?? '');
+      for (const text of [element.ariaLabel ?? element.textContent ?? '', more?.textContent ?? undefined])
+        if (text !== undefined) window.heard.push(text.replace(/\s+/g, ' ').trim());
     };
     document.addEventListener('focusin', (event) => say(event.composedPath()[0] as Element));
     new MutationObserver((changes) => {
       for (const { target, addedNodes } of changes) {
         const place = target instanceof Element ? target : target.parentElement;
-        say(place?.closest('[role="status"], [role="alert"]'));
+        const region = place?.closest('[role="status"], [role="alert"]');
+        if (region?.ariaAtomic !== 'false') say(region);
+        else for (const node of addedNodes) if (node instanceof Element) say(node);
         for (const node of addedNodes)
           if (node instanceof Element)
             say(node.matches('[role^="alert"]') ? node : node.querySelector('[role^="alert"]'));

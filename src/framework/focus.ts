@@ -83,6 +83,9 @@ export function leadTo(dialog: HTMLElement): void {
   dialog.ariaLabel = nameOf(dialog) || dialog.ariaLabel;
   dialog.tabIndex = -1;
   focusOn(dialog);
+  // a page that was enlarged with two fingers shows only a part of itself
+  if (visualViewport && visualViewport.scale > 1)
+    dialog.scrollIntoView({ block: 'center', inline: 'center' });
 }
 
 /** To the heading of the screen that an element stands on, when that has been drawn with other content. */

@@ -17,6 +17,7 @@ import { scrollArea } from './scrolling';
 import { LocalStorage } from './storage';
 import { ToastMessage } from './toast';
 import type { Drawer, HandleService, ScreenParts, ScreenState, SlideBox } from './types';
+import { followTaps } from './untilRead';
 
 export interface FrameworkSettings {
   /** Where a screen's code is found; nothing for a name that the application does not know. */
@@ -99,6 +100,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     onChanged: (handler) => State.onChanged(handler),
   });
   passOverMoved(host);
+  followTaps(host);
   followFocus();
   for (const action of ACTIONS)
     host.addEventListener(action, drawing.request, { capture: true, passive: true });

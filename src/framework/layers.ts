@@ -1,5 +1,6 @@
 import { focused, leadTo, returnTo } from './focus';
 import type { BackButtonService } from './types';
+import { untilRead } from './untilRead';
 
 /** Longer than a double tap takes. */
 const SETTLES_MS = 300;
@@ -80,6 +81,7 @@ export class Layers {
     this.container.append(element);
     this.settle();
     passOverDoubleTap(element);
+    untilRead(element);
     leadTo(element.role ? element : (element.querySelector<HTMLElement>('[role]') ?? element));
     const release = onBack && this.back.register(priority, onBack);
     return () => {

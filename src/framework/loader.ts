@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { focused } from './focus';
 import { POPUP_BACK } from './popups';
 import type { BackButtonService, ProgressService } from './types';
 
@@ -14,6 +15,7 @@ export interface AutoLoginMark {
 export class ShowLoading implements ProgressService {
   private limit: ReturnType<typeof setTimeout> | undefined;
   private releaseBack = () => {};
+  private used: Element | null = null;
 
   constructor(
     private readonly place: HTMLElement,
@@ -31,6 +33,9 @@ export class ShowLoading implements ProgressService {
     }
     this.show(html`<div class="loader"><span class="spinner" role="img" aria-label="Loading"></span></div>`);
     this.limit = setTimeout(() => this.hideLoader(), HIDES_ITSELF_MS);
+    // his eye is on the button that he has pressed
+    this.used = focused();
+    this.used?.setAttribute('aria-busy', 'true');
   }
 
   hideLoader(): void {
@@ -55,6 +60,7 @@ export class ShowLoading implements ProgressService {
   private show(content: unknown): void {
     clearTimeout(this.limit);
     this.releaseBack();
+    this.used?.removeAttribute('aria-busy');
     render(content, this.place);
   }
 }

@@ -9,11 +9,19 @@ const MODAL_BACK = 200;
 /** Dialogs over the whole screen: made ahead, drawn when they are first shown, kept while they are hidden. */
 export function modalDialogs(layers: Layers, drawing: Drawing, failed: Failed): ModalDialogService {
   return {
-    create({ template, scope, hardwareBackCloses = true, animation = 'up', hidden }): ModalDialog {
+    create({
+      template,
+      scope,
+      hardwareBackCloses = true,
+      animation = 'up',
+      describedBy,
+      hidden,
+    }): ModalDialog {
       const element = document.createElement('div');
       element.className = `layer modal ${animation}`;
       element.setAttribute('role', 'dialog');
       element.setAttribute('aria-modal', 'true');
+      if (describedBy) element.setAttribute('aria-describedby', describedBy);
       const view = new View(element, template, scope, failed);
       const { over } = nodeOf(scope).home;
       let lower: (() => void) | undefined;

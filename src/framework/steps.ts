@@ -9,6 +9,7 @@ import { AsyncDirective } from 'lit-html/async-directive.js';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { leadAnew } from './focus';
 import { addIcons } from './icon';
+import { untilRead } from './untilRead';
 
 addIcons({ checkmarkCircleOutline, closeCircleOutline, helpCircleOutline, paperPlaneOutline });
 
@@ -30,7 +31,10 @@ class BegunDirective extends Directive {
   }
 
   override update({ element }: ElementPart, [step]: [unknown]): unknown {
-    if (this.step !== undefined && step !== this.step) leadAnew(element);
+    if (this.step !== undefined && step !== this.step) {
+      leadAnew(element);
+      untilRead(element.closest<HTMLElement>('.screen')!);
+    }
     this.step = step;
     return noChange;
   }
@@ -40,7 +44,7 @@ const begun = directive(BegunDirective);
 
 /**
  * Stands beside steps that take each other's place on one screen. Each begins at its heading: who listens hears that
- * it is another one, and a key that he holds down does not press the button of the next.
+ * it is another one, and neither a key that he holds down nor a second tap presses the button of the next.
  */
 export const beginning = (step: unknown): TemplateResult => html`<span hidden ${begun(step)}></span>`;
 

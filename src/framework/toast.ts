@@ -19,6 +19,8 @@ export class ToastMessage implements ToastService {
 
   constructor(private readonly place: HTMLElement) {
     place.role = 'status';
+    // one that still stands is not read out again with the next
+    place.ariaAtomic = 'false';
     document.addEventListener('visibilitychange', () =>
       document.hidden ? this.takeBack() : this.showNext(),
     );

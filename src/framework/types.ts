@@ -215,6 +215,8 @@ export interface ModalDialogService {
     /** True unless it is given as false: then the back key means the screen below. */
     hardwareBackCloses?: boolean;
     animation?: 'up' | 'left' | 'right';
+    /** The id of what is read out when it opens, after its heading. */
+    describedBy?: string;
     /** Runs each time, whoever hides it. */
     hidden?: () => void;
   }): ModalDialog;

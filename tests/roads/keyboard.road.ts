@@ -51,6 +51,7 @@ test('An order is placed and another one cancelled, and what became of them is h
   await at(page, 'OrderEntry');
   await type(page, 'Quantity', '10');
   await press(page, /^Buy 10/);
+  await hears(page, /^Confirm your order\n.*ABCIND.*Buy.*Quantity *10 *Price.*Product *Delivery.*Validity/m);
   await press(page, 'Confirm buy');
   await hears(page, /(Order request sent|Pending|Executed)(.|\n)*Traded/);
   const waiting = await placeOrder(world, share(), {
@@ -99,7 +100,7 @@ test('Money comes in and goes out, and what became of it is heard', async () => 
   await at(page, 'TransferFunds');
   await page.getByRole('button', { name: 'Bank account: •••• 5678' }).and(page.locator(':enabled')).waitFor();
   await press(page, 'Add money');
-  await hears(page, /Amount in rupees$/);
+  await hears(page, /Amount in rupees(\n.*)?$/);
   await page.keyboard.type('500');
   const [bank] = await Promise.all([page.context().waitForEvent('page'), press(page, 'Add money')]);
   await bank.getByRole('button', { name: 'Pay', exact: true }).waitFor();

@@ -320,7 +320,7 @@ test('A double tap sends one order, and confirms nothing unread', async () => {
   await twice();
   await page.waitForTimeout(500);
   expect(sent()).toHaveLength(0);
-  await button(page, 'Confirm buy').and(page.locator(':enabled')).waitFor();
+  await page.locator('.unread, [data-covered]').first().waitFor({ state: 'detached' });
   road.broker.behave('ProcessCommRequest', { delay: 300 });
   await twice();
   await page.locator('[data-screen="Main.OrderResult"]').waitFor();

@@ -4,15 +4,13 @@ import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { ModalDialog, Timer } from '../../framework/types';
 import { forThisVisit } from '../../Services/thisVisit';
 import { fn_OrderEntryViewModel, type LeftEntry, leaveEntry, resumeEntry } from '../../Trading/order';
-import { OrderConfirmation } from '../../templates/order/OrderConfirmation';
+import { CONFIRMED, OrderConfirmation } from '../../templates/order/OrderConfirmation';
 import { showsSummary } from './deliverySummary';
 
 export interface OrderEntryScope extends DeliveryScope {
   /** A new one at each visit. */
   OrderModel: fn_OrderEntryViewModel;
   modal: ModalDialog;
-  /** The second tap of a double tap on the form must not confirm what nobody has read. */
-  isReadable: boolean;
   openModal(): void;
   closeModal(): void;
   confirm(): void;
@@ -20,7 +18,6 @@ export interface OrderEntryScope extends DeliveryScope {
   goback(): void;
 }
 
-const READABLE_AFTER_MS = 400;
 const ASKED_EVERY_MS = 2000;
 
 export function OrderEntryCtrl(scope: OrderEntryScope): void {
@@ -36,20 +33,14 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     asking = scope.after(ASKED_EVERY_MS, followMarket);
   };
 
-  let reading: Timer | undefined;
   scope.openModal = () => {
     scope.OrderModel.renewalNote = '';
-    scope.isReadable = false;
     scope.modal.show();
     followMarket();
-    reading?.cancel();
-    reading = scope.after(READABLE_AFTER_MS, () => {
-      scope.isReadable = true;
-    });
   };
   scope.closeModal = () => scope.modal.hide();
   scope.confirm = () => {
-    if (!scope.isReadable || !scope.modal.isShown) return;
+    if (!scope.modal.isShown) return;
     scope.closeModal();
     scope.OrderModel.ConfirmOrder();
   };
@@ -68,7 +59,11 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     // an order of a message that was tapped takes the place of the one that is shown
     const isNew = !left.entry || (from === to && SharedObject !== null);
     if (isNew) Object.assign(left, { opener: SharedObject, entry: undefined });
-    scope.modal = ScenaGlobal.ModalDialog.create({ template: OrderConfirmation, scope });
+    scope.modal = ScenaGlobal.ModalDialog.create({
+      template: OrderConfirmation,
+      scope,
+      describedBy: CONFIRMED,
+    });
     scope.OrderModel = new fn_OrderEntryViewModel(scope);
     scope.OrderModel.PopulateOE(left.opener, false);
     if (left.entry) resumeEntry(scope.OrderModel, left.entry);

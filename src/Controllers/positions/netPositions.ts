@@ -1,3 +1,4 @@
+import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { sentenceCase } from '../../framework/sentenceCase';
@@ -29,7 +30,7 @@ export function netPositions(scope: NetPositionsScope) {
   const model = new fn_NetPosModel(scope);
   scope.NetPoss = model;
   scope.convert = async (position) => {
-    const PosiConversion = await model.Convert(position);
+    const PosiConversion = await whileBusy(model.Convert(position));
     if (!PosiConversion) return;
     const form = scope.child<ConversionScope>({ PosiConversion });
     const popup = Global.Popup.show({

@@ -20,6 +20,8 @@ import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/order/or
 import { HAS_OPENED } from '../../Trading/order/sending';
 import './OrderConfirmation.css';
 
+export const CONFIRMED = 'confirmed-order';
+
 /** Shows the order that was checked, which is the one that is sent: the form may say something else by now. */
 export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel.dcOrderDetails.items;
@@ -32,7 +34,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   })}
     <ion-content>
       <div class="page">
-        <section class="card">
+        <section class="card" id=${CONFIRMED}>
           <div class="confirmed-scrip">
             ${scripDetail(contractOf(order))}
             <span class="bs ${side.toLowerCase()}">${side}</span>
@@ -53,7 +55,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
     <ion-footer>
       <div class="order-submit">
         <button class="quiet" @click=${scope.closeModal}>Back</button>
-        <button class="main ${side.toLowerCase()}" ?disabled=${!scope.isReadable} @click=${scope.confirm}>
+        <button class="main ${side.toLowerCase()}" @click=${scope.confirm}>
           ${isChange ? 'Confirm change' : `Confirm ${side.toLowerCase()}`}
         </button>
       </div>
