@@ -36,6 +36,7 @@ const chooses = (entry: Entry, value: unknown): boolean =>
 class DropdownElement extends DrawnElement<Bound> {
   private text = '';
   private close?: () => void;
+  private list?: HTMLElement;
 
   override disconnectedCallback(): void {
     super.disconnectedCallback();
@@ -46,6 +47,7 @@ class DropdownElement extends DrawnElement<Bound> {
     const { data, disabled, label } = this.options;
     // A selection that matches no entry leaves the shown text as it was.
     this.text = this.chosen?.Name ?? (this.text || data?.[0]?.Name || '');
+    this.fill();
     return html`<button
       type="button"
       class="dropdown"
@@ -67,13 +69,28 @@ class DropdownElement extends DrawnElement<Bound> {
     const data = this.options.data;
     if (!data || data.length === 0 || this.close) return;
     const list = document.createElement('div');
-    list.className = data.length > NATURAL_LENGTH ? 'choices long' : 'choices';
+    list.className = 'choices';
     list.role = 'listbox';
     list.ariaLabel = this.options.label;
     list.addEventListener('keydown', stepAlong);
     list.style.width = `${this.offsetWidth}px`;
-    const chosen = this.chosen;
-    for (const entry of data) {
+    this.list = list;
+    this.fill();
+    this.close = openBeside(this, list, () => {
+      this.close = undefined;
+      this.list = undefined;
+    });
+    list.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
+  };
+
+  /** Also with what comes while it is open. */
+  private fill(): void {
+    const { list, chosen } = this;
+    const data = this.options.data ?? [];
+    const names = Array.from(list?.children ?? [], ({ textContent }) => textContent);
+    if (!list || (names.length === data.length && data.every(({ Name }, at) => Name === names[at]))) return;
+    list.classList.toggle('long', data.length > NATURAL_LENGTH);
+    const choices = data.map((entry) => {
       const choice = document.createElement('button');
       choice.type = 'button';
       choice.textContent = entry.Name;
@@ -83,13 +100,10 @@ class DropdownElement extends DrawnElement<Bound> {
         this.choose(entry);
         this.close?.();
       });
-      list.append(choice);
-    }
-    this.close = openBeside(this, list, () => {
-      this.close = undefined;
+      return choice;
     });
-    list.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
-  };
+    list.replaceChildren(...choices);
+  }
 
   private choose(entry: Entry): void {
     const { target, member, changed } = this.options;
