@@ -132,6 +132,7 @@ function findToTap(selector: string, name: string): [Element, string] | undefine
     '';
   for (const element of document.querySelectorAll(selector)) {
     if (element.matches(':disabled, [inert] *')) continue;
+    if (getComputedStyle(element).pointerEvents === 'none') continue;
     if (name !== '' && nameOf(element).replace(/\s+/g, ' ').trim() !== name) continue;
     element.scrollIntoView({ block: 'nearest' });
     const { left, top, width, height } = element.getBoundingClientRect();

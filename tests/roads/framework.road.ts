@@ -193,7 +193,7 @@ test('A double tap does not answer the question that it raises', async () => {
   });
   const yes = (question: string) =>
     page.getByRole('alertdialog', { name: question }).getByRole('button', { name: 'Yes' });
-  await expect.poll(() => page.locator('.layer.new').count()).toBe(0);
+  await expect.poll(() => page.locator('.unread, [data-covered]').count()).toBe(0);
   const { x, y } = (await yes('Leave the form?').boundingBox())!;
   const tap = () => page.touchscreen.tap(x + 20, y + 20);
   await Promise.all([tap(), tap()]);
