@@ -29,14 +29,14 @@ const capabilityOf = (file: string) =>
 
 /**
  * What comes in one file, because a phone pays for each request: what everybody opens first, what content vendors
- * tell guests there, what a login needs, what trades. Each brings what it needs, unless one above it has it already.
+ * tell guests there, what a login needs, what trades, up to the result: nothing may be missing after a "Yes". Each brings what it needs, unless one above it has it already.
  */
 const TOGETHER: Record<string, RegExp> = {
   start: /\/(src\/app|ctrl_App|shell\/Menu|ctrl_MarketMain|market\/MarketMain)\.ts$/,
   guests: /\/content\/(quotes|indices|movers)\.ts$/,
   login: /\/(ctrl_Login|login\/Login)\.ts$/,
   trading:
-    /\/(tradingStart|DPGateway\/(accounts|holdings)|alerts\/store|scripCache|addendumNotices|ctrl_OrderEntry|order\/OrderEntry)\.ts$/,
+    /\/(tradingStart|DPGateway\/(accounts|holdings)|alerts\/store|scripCache|addendumNotices|ctrl_Order(Entry|Result)|order\/(OrderEntry|OrderResult|EDISRequestSummary))\.ts$/,
   map: /\/leaflet\//,
 };
 

@@ -70,6 +70,7 @@ interface How {
   animate: boolean;
   reload?: boolean;
   back?: boolean;
+  lost?: () => void;
 }
 
 export interface NavigationSettings {
@@ -169,9 +170,10 @@ export class Navigation implements StateService {
     }
   }
 
-  private lose(operation: string, what: string, error: unknown): undefined {
+  private lose(operation: string, what: string, error: unknown, lost?: () => void): undefined {
     this.settings.failed(operation, error);
-    this.settings.notLoaded(what);
+    if (lost) lost();
+    else this.settings.notLoaded(what);
   }
 
   onChanged(handler: (state: ScreenState) => void): () => void {
@@ -199,6 +201,7 @@ export class Navigation implements StateService {
     return this.move(to, () => this.history.with(to, all), {
       animate: options.animate !== false && !all.disableAnimate,
       reload: options.reload,
+      lost: options.lost,
     });
   }
 
@@ -239,7 +242,7 @@ export class Navigation implements StateService {
     this.during(() => this.settings.root.deliver('ScreenChangeStart', move));
     if (move.cancelled || wish !== this.wishes) return false;
     this.countLoading(1);
-    const code = await this.load(state);
+    const code = await this.load(state, how.lost);
     this.countLoading(-1);
     if (!code || wish !== this.wishes) return false;
     this.during(() => {
@@ -382,7 +385,7 @@ export class Navigation implements StateService {
   }
 
   /** The screen's code; the first time also its frame, which then stays. */
-  private async load(state: ScreenState): Promise<Code | undefined> {
+  private async load(state: ScreenState, lost?: () => void): Promise<Code | undefined> {
     const frame = this.states.get(frameName(state));
     if (!frame && frameName(state)) return undefined;
     try {
@@ -391,7 +394,7 @@ export class Navigation implements StateService {
       if (frame && frameCode && !this.frames.has(frame)) this.buildFrame(frame, frameCode);
       return code;
     } catch (error) {
-      return this.lose(`open ${state.name}`, 'This screen', error);
+      return this.lose(`open ${state.name}`, 'This screen', error, lost);
     }
   }
 

@@ -124,6 +124,8 @@ export interface GoOptions {
   /** Take the place of the current entry in the history. */
   replace?: boolean;
   animate?: boolean;
+  /** In place of the message that the screen could not be loaded. */
+  lost?: () => void;
 }
 
 /** `ScenaGlobal.scenaHistory` */

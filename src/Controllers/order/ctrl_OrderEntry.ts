@@ -80,6 +80,6 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
   scope.on('ScreenBeforeLeave', ({ from, to }) => {
     left.entry = leaveEntry(scope.OrderModel, from === to && scope.modal.isShown);
     scope.modal.remove();
-    scope.OrderModel.DestroyView();
+    scope.OrderModel.DestroyView(to);
   });
 }

@@ -41,8 +41,8 @@ export function BulkOrderEntryCtrl(scope: BulkOrderScope): void {
     scope.objBOEModel = new fn_BulkOrderEntryModel(scope, bulk, visit);
     dialog = ScenaGlobal.ModalDialog.create({ template: BulkOrderEntryModify, scope });
   });
-  scope.on('ScreenBeforeLeave', () => {
+  scope.on('ScreenBeforeLeave', ({ to }) => {
     dialog?.remove();
-    scope.objBOEModel.DestroyView();
+    scope.objBOEModel.DestroyView(to);
   });
 }

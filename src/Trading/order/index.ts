@@ -4,6 +4,7 @@ export type { NoteOf } from './fieldNotes';
 export type { PriceField } from './formEvents';
 export { fn_OrderEntryViewModel } from './model';
 export { OrderNews } from './news';
+export { leaveSent, openResult, RESULT } from './openResult';
 export { type LeftEntry, leaveEntry, resumeEntry } from './renewal';
 export type { Passed } from './sending';
 export { type Standing, standingOf } from './standing';

@@ -15,6 +15,7 @@ import * as instrument from './instrument';
 import * as ranges from './legRanges';
 import * as prices from './livePrices';
 import { lacksMarketPrice } from './marketPrice';
+import { RESULT } from './openResult';
 import * as population from './population';
 import { leftNote } from './renewal';
 import * as secondLeg from './secondLeg';
@@ -171,10 +172,10 @@ export class fn_OrderEntryViewModel extends OrderFields {
     Global.Popup.showAlert('', noteText(this, subject));
   }
 
-  /** The end of every order, also of one that was only checked. */
-  DestroyView(): void {
+  /** The end of every order, also of one that was only checked. Its result comes by itself. */
+  DestroyView(next?: string): void {
     if (this.isGone) return;
-    if (this.isOrderSend && !this.squareOffAll) {
+    if (this.isOrderSend && !this.squareOffAll && next !== RESULT) {
       ScenaGlobal.Progress.hideLoader();
       // who goes back while it is sent has not taken it back
       Global.ToastMessage.showToastMessage(ON_ITS_WAY);

@@ -2,6 +2,7 @@ import { Global } from '../../Common/Global';
 import { EnteredTerms } from './contractTerms';
 import type { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { SENT as WAS_SENT } from './openResult';
 import { exchanges } from './session';
 
 /**
@@ -47,7 +48,7 @@ const ASK_AGAIN = 'Your session was renewed. Nothing was sent: check the order, 
 /** What the client reads over a form that has sent an order, until he sends another. */
 const SENT = {
   underWay: 'Your order is on its way. See the order book before you send another.',
-  done: 'Your order was sent. See the order book before you send another.',
+  done: WAS_SENT,
   unknown: 'It is not known whether your order was sent. See the order book before you send it again.',
   refused: '',
 };

@@ -12,6 +12,7 @@ import { lacksShares, recordAuthorisation } from './depositorySteps';
 import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { OrderNews } from './news';
+import { leaveSent, openResult } from './openResult';
 import { attemptOrder, type OrderAttempt, sendOrder } from './sendOrder';
 import { exchanges } from './session';
 
@@ -165,7 +166,6 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   );
   if (!ending && !order.squareOffAll)
     alert(closes ? `${UNDER_WAY}.` : 'An earlier request for this order is still on its way.');
-  order.isOrderSend = false;
   if (ending) sent!.end = ending.end;
   const isUnknown = ending?.end === 'unknown' && !order.squareOffAll;
   const note = closes ? closes.notes : '';
@@ -178,11 +178,14 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   if (order.squareOffAll) order.DestroyView();
   const { isGone } = order;
   const isDone = ending?.end === 'done';
-  const isShown = !isGone && isDone && (await openResult(news, ending.text, note));
-  if (!isShown && isDone && note && !order.squareOffAll && mayRead(order.client))
+  const result = !isGone && isDone ? await openResult(news, ending.text, note) : undefined;
+  order.isOrderSend = false;
+  if (!result && isDone && note && !order.squareOffAll && mayRead(order.client))
     tellLasting(`Your order for ${request.Symbol} was sent. ${note}`);
-  if (!isShown && !isUnknown) news.end();
-  if (isGone) return ending;
+  if (result !== 'shown' && !isUnknown) news.end();
+  if (isGone || (order.isGone && !result)) return ending;
+  if (result === 'lost') await leaveSent();
+  else if (!result && isDone) order.sentBefore = sent;
   // until here no second tap finds the button
   order.isUnderWay = false;
   ScenaGlobal.Progress.hideLoader();
@@ -208,12 +211,4 @@ async function deliver(request: Readonly<fn_OrderEntryRequest>, { arrival }: Ord
   const arrived = arrival.then((): Ending => ({ end: 'done' }));
   const ending = await Promise.race([sendOrder(request), arrived.then(pause).then(() => arrived)]);
   return ending.end === 'unknown' ? Promise.race([arrived, pause().then(() => ending)]) : ending;
-}
-
-const RESULT = 'Main.OrderResult';
-
-async function openResult(news: OrderNews, answer = '', note = ''): Promise<boolean> {
-  if (ScenaGlobal.State.current.name === RESULT) return false;
-  ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
-  return ScenaGlobal.State.go(RESULT, { answer, news, note });
 }

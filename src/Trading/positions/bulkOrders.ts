@@ -6,7 +6,7 @@ import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
-import { fn_OrderEntryViewModel, OrderNews } from '../order';
+import { fn_OrderEntryViewModel, leaveSent, OrderNews, openResult, RESULT } from '../order';
 import type { OrderDetailValues } from '../order/orderDetails';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import {
@@ -271,13 +271,9 @@ export class fn_BulkOrderEntryModel {
     if (this.client !== Global.User) return;
     const news = new OrderNews();
     news.follow();
-    let isTold = false;
-    const arrived = ({ text: answer = '' }: Ending) => {
-      if (isTold || this.isGone) return;
-      isTold = true;
-      this.isSending = false;
-      ScenaGlobal.scenaHistory.nextViewOptions({ disableBack: true });
-      void ScenaGlobal.State.go('Main.OrderResult', { answer, news, note });
+    let result: ReturnType<typeof openResult> | undefined;
+    const arrived = ({ text }: Ending) => {
+      if (!this.isGone) result ??= openResult(news, text, note);
     };
     ScenaGlobal.Progress.showLoader();
     this.isSending = true;
@@ -285,14 +281,16 @@ export class fn_BulkOrderEntryModel {
       if (free.size === 0) tell(`${UNDER_WAY}. ${NOT_SENT}`);
       else await sendSeveral(orders, { scope: this.scope, arrived });
     });
+    const opened = await result;
     this.isSending = false;
     ScenaGlobal.Progress.hideLoader();
-    if (!isTold) news.end();
+    if (opened !== 'shown') news.end();
+    if (opened === 'lost') await leaveSent();
   }
 
-  DestroyView(): void {
+  DestroyView(next?: string): void {
     // who leaves while they are sent has not taken them back
-    if (this.isSending) Global.ToastMessage.showToastMessage(ON_THEIR_WAY);
+    if (this.isSending && next !== RESULT) Global.ToastMessage.showToastMessage(ON_THEIR_WAY);
     for (const { position, boolIsOrderChecked, terms, prepared } of this.arrBOEData)
       this.visit.rows.set(position.Key, { boolIsOrderChecked, terms, prepared });
     this.isGone = true;
