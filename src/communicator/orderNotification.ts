@@ -43,6 +43,7 @@ export function nameOrder(record: fn_OnlineResponse, message: TagTable): void {
   record.GatewayOrderNo = message.keptValue(28);
   record.ExchangeOrderNo = message.keptValue(18);
   record.RequestType = message.keptValue(22) || message.keptValue(23);
+  record.Token = message.keptValue(7).trim();
   completeNumbers(record);
 }
 

@@ -1,5 +1,6 @@
 import type { Ending } from '../Common/attempt';
 import { Global } from '../Common/Global';
+import { sameId } from '../Common/numbers';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import type { fn_OnlineResponse } from './records';
 
@@ -13,7 +14,24 @@ interface Numbers {
   exchange: string;
   /** Not every server repeats the client's own number: then the gateway takes orders as they were sent. */
   isExpected: boolean;
+  /** As far as they are known: a number that begins anew names another order. */
+  token: string;
+  side: string;
+  /** From before the last login, and no book has named it since. */
+  isOld: boolean;
 }
+
+export type OrderNumbers = Readonly<Numbers>;
+
+const NONE_KNOWN: OrderNumbers = {
+  own: '',
+  gateway: '',
+  exchange: '',
+  isExpected: false,
+  token: '',
+  side: '',
+  isOld: false,
+};
 
 /** Who logs in again is the same client. */
 export const clientId = (): string => `${Global.User.GroupId} ${Global.User.UserId}`;
@@ -49,7 +67,12 @@ export async function awaitNumber(
 ): Promise<Ending> {
   if (order.GatewayOrderNo !== '') return send();
   const { unnamed, byGateway } = ofClient();
-  const numbers = { own: String(order.ClientOrderNumber), gateway: '', exchange: '', isExpected: true };
+  const numbers: Numbers = {
+    ...NONE_KNOWN,
+    own: String(order.ClientOrderNumber),
+    isExpected: true,
+    token: String(order.TokenNo),
+  };
   // a server may count anew
   for (const other of unnamed) if (other.own === numbers.own) unnamed.delete(other);
   for (const other of byGateway.values()) if (other.own === numbers.own) other.own = '';
@@ -67,13 +90,44 @@ export function expectNoNumbers(): void {
 }
 
 /** From a row of the book; `own` is the number of an order that this client has sent in this session. */
-export function learnNumbers(gateway: string, exchange: string, own = ''): void {
+export function learnNumbers(
+  gateway: string,
+  exchange: string,
+  own = '',
+  { token, side }: Pick<OrderNumbers, 'token' | 'side'> = NONE_KNOWN,
+): OrderNumbers {
   const orders = ofClient();
+  const known = orders.byGateway.get(gateway);
+  const isSame = known && names(known, token) && (!side || !known.side || known.side === side);
   const sent = own === '' ? undefined : [...orders.unnamed].find((numbers) => numbers.own === own);
-  const numbers = orders.byGateway.get(gateway) ?? sent ?? { own, gateway, exchange, isExpected: false };
-  Object.assign(numbers, { gateway, exchange: exchange || numbers.exchange });
+  const numbers = sent ?? (isSame ? known : { ...NONE_KNOWN, own });
+  Object.assign(numbers, { gateway, exchange: exchange || numbers.exchange, isOld: false });
+  if (token) Object.assign(numbers, { token, side });
   keep(orders, numbers);
+  return numbers;
 }
+
+/** The same object for as long as the number names the same order. */
+export const numbersOf = (gateway: string): OrderNumbers | undefined => ofClient().byGateway.get(gateway);
+
+/** A night may lie before a login, and after it numbers begin anew. */
+export function doubtNumbers(): void {
+  for (const numbers of ofClient().byGateway.values()) numbers.isOld = true;
+}
+
+/** Once the book has named those that still count. */
+export function forgetOldNumbers(isWanted: (numbers: OrderNumbers) => boolean): void {
+  const { byGateway, byExchange } = ofClient();
+  for (const [gateway, numbers] of byGateway) {
+    if (!numbers.isOld || isWanted(numbers)) continue;
+    byGateway.delete(gateway);
+    if (byExchange.get(numbers.exchange) === numbers) byExchange.delete(numbers.exchange);
+  }
+}
+
+/** What names no scrip may be any order's. */
+const names = (numbers: OrderNumbers, token: string): boolean =>
+  token === '' || numbers.token === '' || sameId(numbers.token, token);
 
 function keep({ unnamed, byGateway, byExchange }: Orders, numbers: Numbers): void {
   if (numbers.gateway === '') return;
@@ -86,10 +140,12 @@ function keep({ unnamed, byGateway, byExchange }: Orders, numbers: Numbers): voi
 export function completeNumbers(record: fn_OnlineResponse): void {
   const orders = ofClient();
   const { unnamed, byGateway } = orders;
+  const older = byGateway.get(record.GatewayOrderNo);
   // of an earlier session, whose numbers began at 1, too
-  if (byGateway.has(record.GatewayOrderNo) && hasOwn(unnamed, record.ClientOrderNumber))
+  if (older && names(older, record.Token) && hasOwn(unnamed, record.ClientOrderNumber))
     record.ClientOrderNumber = '';
-  const numbers = find(orders, record) ?? { own: '', gateway: '', exchange: '', isExpected: false };
+  const numbers = find(orders, record) ?? { ...NONE_KNOWN };
+  numbers.token ||= record.Token;
   numbers.own = record.ClientOrderNumber ||= numbers.own;
   numbers.gateway = record.GatewayOrderNo ||= numbers.gateway;
   numbers.exchange = record.ExchangeOrderNo ||= numbers.exchange;
@@ -104,9 +160,12 @@ function hasOwn(unnamed: ReadonlySet<Numbers>, own: string): boolean {
 function find({ unnamed, byGateway, byExchange }: Orders, record: fn_OnlineResponse): Numbers | undefined {
   const { MsgCode, RequestType, ClientOrderNumber: own, GatewayOrderNo, ExchangeOrderNo } = record;
   const isEntry = MsgCode === ACKNOWLEDGED && RequestType === NEW;
-  const known = isEntry ? undefined : (byGateway.get(GatewayOrderNo) ?? byExchange.get(ExchangeOrderNo));
-  if (known) return known;
+  const known = [byGateway.get(GatewayOrderNo), byExchange.get(ExchangeOrderNo)].find(
+    (numbers) => numbers && names(numbers, record.Token),
+  );
+  if (known && !isEntry) return known;
   for (const numbers of unnamed)
     if (own === '' ? isEntry && numbers.isExpected : numbers.own === own) return numbers;
-  return undefined;
+  // told once more
+  return known?.isOld ? undefined : known;
 }

@@ -222,7 +222,7 @@ export class fn_OnlineResponse {
   ExchangeOrderNo = '';
   /** Of a trade. */
   Quantity = 0;
-  /** Of a scrip whose position was to be converted. */
+  /** Of its scrip, where the message names one. */
   Token = '';
   /** What was asked: "1" a new order, "2" a change, "3" a cancellation. */
   RequestType = '';
@@ -232,8 +232,12 @@ export class fn_OnlineResponse {
   Reason = '';
   /** The order, change or cancellation that a "121" answers. */
   Request?: fn_OrderEntryRequest;
-  /** It stands on the screen already: no notice has to tell it. */
+  /** It stands on the screen already, or was told before: no notice has to tell it. */
   isShown?: true;
+  /** Read in a book, because its message may never come. */
+  isBooked?: true;
+  /** Nobody has asked for it, or he has read otherwise: he is told of it on every screen. */
+  isUnexpected?: true;
 }
 
 /** `NEWSRES`: a news flash of the client's vendors and categories. */

@@ -5,6 +5,9 @@ import type { fn_OrderEntryRequest } from './orderRequest';
 export interface Awaited {
   /** Whoever waits for the ending tells the client of it. "Done" means that the trading service has the request. */
   ended?: (ending: Ending) => void;
+  /** Once its own answer has come, or the time for it is over. */
+  ending?: Ending;
+  endedAt?: number;
 }
 
 /** What the client reads where nobody waits for the ending. Neither is ever sent again by the program. */
@@ -49,6 +52,7 @@ export async function deliver(
 ): Promise<Ending | undefined> {
   const attempt = new Attempt(request, {}, request.ended ? undefined : words);
   const ending = await attempt.send(send);
+  Object.assign(request, { ending, endedAt: performance.now() });
   if (ending) request.ended?.(ending);
   return ending;
 }

@@ -1,3 +1,4 @@
+import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import {
   fn_BestFiveResponse,
@@ -26,6 +27,7 @@ class ResponseRecords {
   private readonly ranges = new ScripMap<fn_TERResponse>();
   private readonly notifications = new Set<string>();
   private notifiedOn = 0;
+  private readonly readers = new Set<(record: fn_OnlineResponse) => void>();
 
   GetTouchLineResponseObject(scrip: ScripId, create: boolean): fn_MultiTouchLineResponse | undefined {
     const known = this.touchLines.get(scrip);
@@ -87,7 +89,13 @@ class ResponseRecords {
     const identity = `${record.MsgData}\n${record.MsgTime}\n${record.GatewayOrderNo}`.replaceAll(' ', '');
     if (this.notifications.has(identity)) return;
     this.notifications.add(identity);
+    for (const read of this.readers) guarded('readFirst', 'ResponseStore', undefined, () => read(record));
     WorkerHelper.SendMessageToUI('OLRES', record);
+  }
+
+  /** Whoever knows what was told before marks a notification that tells it again, ahead of all who show it. */
+  readFirst(read: (record: fn_OnlineResponse) => void): void {
+    this.readers.add(read);
   }
 
   /** Prices of an ended session must not pass for live ones; what was notified stays known. */

@@ -17,7 +17,7 @@ const RESULT_OPENS_MS = 500;
 
 export function showNotices(): void {
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
-    const least = record.isRefusal ? LONG_MS : SHOWN[record.MsgCode];
+    const least = record.isRefusal || record.isUnexpected ? LONG_MS : SHOWN[record.MsgCode];
     if (!least) return;
     const duration = least === LONG_MS ? Math.max(LONG_MS, record.MsgData.length * LETTER_MS) : least;
     ScenaGlobal.Timeout(() => {

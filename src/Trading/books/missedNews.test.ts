@@ -1,23 +1,32 @@
 import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { tradeConfirmation } from '../../../practice/orders/notifications';
+import type { Order, Treatment } from '../../../practice/orders/order';
 import { orders } from '../../../practice/services/orders';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openChannel, pause, until } from '../../communicator/fixture';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
+import { showNotices } from '../../start/noticesOnScreen';
+import { OrderNews } from '../order/news';
 import { followConversions } from './missedConversion';
-import { followOrders } from './missedNews';
+import { followOrders, lookAtBook } from './missedNews';
 
 const channel = openChannel();
 const desk = () => orders(channel.broker.world);
+/** What was told, behind "!" when it stands on every screen. */
 let heard: string[] = [];
 
 beforeAll(() => {
+  ScenaGlobal.Timeout = ((task: () => void) => setTimeout(task, 1)) as unknown as typeof ScenaGlobal.Timeout;
   followOrders();
   followConversions();
-  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, isRefusal, MsgData }: fn_OnlineResponse) => {
-    if (['122', '124'].includes(MsgCode)) heard.push(`${MsgCode}${isRefusal ? ' refused' : ''} ${MsgData}`);
+  showNotices();
+  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, isShown }: fn_OnlineResponse) => {
+    if (!['122', '124', '252'].includes(MsgCode) || isShown) return;
+    setTimeout(() => heard.push(`${channel.toasts.includes(MsgData) ? '! ' : ''}${MsgData}`), 5);
   });
 });
 
@@ -27,25 +36,42 @@ beforeEach(() => {
 });
 
 const scrip = () => channel.broker.world.scrips.find(({ segment }) => segment === 1)!;
+const priceNow = () => channel.broker.world.quote(scrip()).last / 100;
 
-function send(): void {
-  const order = Object.assign(new fn_OrderEntryRequest(), {
-    OrderSide: 'BUY',
-    MarketSegID: 1,
-    TokenNo: scrip().token,
-    Symbol: scrip().symbol,
-    Series: scrip().series,
-    MarketLot: 1,
-    PriceTick: scrip().tick,
-    DecimalLocator: scrip().locator,
-    Qty: 10,
-    Price: (scrip().tick * Math.round(channel.broker.world.quote(scrip()).last / scrip().tick)) / 100,
-    OrderType: 1,
-    Validity: 1,
-    ProductType: 'D',
-    ClientOrderNumber: ++Global.User.ClientOrderNumber,
-  });
-  Global.pubsub.publish('OEREQ', order);
+const request = (terms: Partial<fn_OrderEntryRequest>) => ({
+  ...new fn_OrderEntryRequest(),
+  OrderSide: 'BUY',
+  MarketSegID: 1,
+  TokenNo: scrip().token,
+  Symbol: scrip().symbol,
+  Series: scrip().series,
+  MarketLot: 1,
+  PriceTick: scrip().tick,
+  DecimalLocator: scrip().locator,
+  Qty: 10,
+  Price: priceNow(),
+  OrderType: 1,
+  Validity: 1,
+  ProductType: 'D',
+  ...terms,
+});
+
+/** As soon as the broker has it. */
+async function send(treatment: Treatment, status: string): Promise<Order> {
+  const known = desk().orders.length;
+  desk().treat(treatment);
+  Global.pubsub.publish('OEREQ', request({ ClientOrderNumber: ++Global.User.ClientOrderNumber }));
+  await until(() => expect(desk().orders[known]?.status).toBe(status));
+  return desk().orders[known]!;
+}
+
+/** A change or a cancellation of what stands in the book. */
+async function ask(order: Order, terms: Partial<fn_OrderEntryRequest>, treatment: Treatment): Promise<void> {
+  const { clientNumber, gatewayNumber, exchangeNumber, orderTime } = order;
+  desk().treat(treatment);
+  const numbers = { GatewayOrderNo: gatewayNumber, ExchangeOrderNo: exchangeNumber, OrderTime: orderTime };
+  Global.pubsub.publish('OEREQ', request({ ClientOrderNumber: clientNumber, ...numbers, ...terms }));
+  await pause(60);
 }
 
 /** The interactive connection is gone, and comes back after `during`. */
@@ -59,43 +85,114 @@ async function afterGap(during: () => Promise<void> | void): Promise<void> {
   await until(() => expect(interactive.connections).toBe(1));
 }
 
-const TREATED = [
-  [{ refuse: 'Margin is short' }, 'OMS REJECT', /^122 refused BUY 10 .*: OMS REJECT. Margin is short$/],
-  [{ fill: 'all' }, 'EXECUTED', /^124 BUY 10 .*: EXECUTED$/],
-  [{ fill: 4 }, 'PENDING', /^124 BUY 10 .*: 4 EXECUTED, PENDING$/],
-  [{ fill: 0 }, 'PENDING', /^122 BUY 10 .*: PENDING$/],
-] as const;
+const BAND = 'Outside the band';
+
+/** What comes of new orders. */
+const SENT: [string, string, Treatment][] = [
+  ['! Rejected. Margin is short', 'OMS REJECT', { refuse: 'Margin is short' }],
+  ['! Rejected by the exchange. Outside the band', 'ORDER ERROR', { refuse: BAND, refusedBy: 'exchange' }],
+  [
+    '! 4 of 10 bought. The rest was rejected. Outside the band',
+    'ORDER ERROR',
+    { refuse: BAND, refusedBy: 'exchange', fill: 4 },
+  ],
+  ['! Executed', 'EXECUTED', { fill: 'all' }],
+  ['! 4 of 10 bought', 'PENDING', { fill: 4 }],
+  ['Pending', 'PENDING', { fill: 0 }],
+];
+
+const CANCEL = { CancelFlag: true };
+const change = () => ({ ModifyFlag: true, Price: priceNow() - 1 });
+
+/** What comes of those that waited before. */
+const WAITING: [string, (order: Order) => unknown][] = [
+  ['! Cancelled by the broker', (order) => desk().end(order, 'A.CANCEL')],
+  [`! Rejected by the exchange. ${BAND}`, (order) => desk().end(order, 'ORDER ERROR', BAND)],
+  ['Cancelled', (order) => ask(order, CANCEL, {})],
+  ['Pending', (order) => ask(order, change(), { fill: 0 })],
+  ['! Not changed', (order) => ask(order, change(), { refuse: 'Not now' })],
+  ['! Not cancelled', (order) => ask(order, CANCEL, { refuse: 'Not now' })],
+];
+
+/** "! Executed" of "! Buy 10 ABCIND at 2,450.00: Executed"; what was not done stands first. */
+const outcomeOf = (text: string) =>
+  text.replace(/(?<=^(! )?)Buy 10 ABCIND at [\d,.]+: /, '').replace(/: Buy 10 .*/, '');
 
 test.each([
   { server: 'names every number', isSparing: false },
-  { server: 'names few numbers', isSparing: true },
-])(
-  'A server that $server tells of orders once: at once, or after the gap in which nobody listened',
-  async ({ isSparing }) => {
-    const { world } = channel.broker;
-    world.isSparing = isSparing;
-    onTestFinished(() => {
-      world.isSparing = false;
-    });
-    channel.logIn(true);
-    await channel.broker.receivesMessage('255');
-    desk().treat({ fill: 4 });
-    send();
-    await until(() => expect(heard).toHaveLength(2));
-    heard = [];
-    await afterGap(async () => {
-      for (const [treatment, status] of TREATED) {
-        desk().treat(treatment);
-        send();
-        await until(() => expect(desk().orders.at(-1)?.status).toBe(status));
-      }
-      await pause(100);
-    });
-    const told = TREATED.map(([, , text]) => expect.stringMatching(text));
-    await until(() => expect(heard).toEqual(expect.arrayContaining(told)));
-    expect(heard).toHaveLength(told.length);
-  },
-);
+  { server: 'names few, and not what a refused order had traded', isSparing: true },
+])('After a gap he reads once what he has missed; the server $server', async ({ isSparing }) => {
+  const { world } = channel.broker;
+  world.isSparing = isSparing;
+  onTestFinished(() => {
+    world.isSparing = false;
+  });
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const waiting: Order[] = [];
+  for (const _ of WAITING) waiting.push(await send({ fill: 0 }, 'PENDING'));
+  await until(() => expect(heard).toHaveLength(waiting.length));
+  heard = [];
+  await afterGap(async () => {
+    for (const [, status, treatment] of SENT) await send(treatment, status);
+    for (const [place, [, happens]] of WAITING.entries()) await happens(waiting[place]!);
+  });
+  const told = [...SENT, ...WAITING].map(([text]) => text).sort();
+  await until(() => expect(heard.map(outcomeOf).sort()).toEqual(told));
+
+  // he has read that it was not cancelled
+  heard = [];
+  desk().end(waiting.at(-1)!, 'CANCELLED');
+  await until(() => expect(heard).toEqual([expect.stringMatching(/^! .*CANCELLED/)]));
+});
+
+test('A trade that the book has told is not told again by its message, and the next one is', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const order = await send({ fill: 0 }, 'PENDING');
+  const trade = (quantity: number) => {
+    order.treatment = {};
+    broker.world.trade(scrip(), order.price, quantity);
+  };
+  await until(() => expect(heard).toHaveLength(1));
+  await afterGap(() => trade(4));
+  await until(() => expect(channel.toasts).toEqual([expect.stringMatching(/: 4 of 10 bought$/)]));
+  broker.push(tradeConfirmation(desk().trades[0]!));
+  trade(3);
+  await until(() => expect(channel.toasts).toHaveLength(2));
+  // of the same quantity as one whose message never came
+  trade(1);
+  await until(() => expect(channel.toasts).toHaveLength(3));
+  await pause(4000);
+  expect(channel.toasts.slice(1)).toEqual(
+    [3, 1].map((quantity) => expect.stringContaining(`, ${quantity} at Rs.`)),
+  );
+});
+
+test('Where numbers begin again, the order of today is none of yesterday', async () => {
+  const { broker } = channel;
+  const other = broker.world.scrips.find(({ symbol }) => symbol === 'OMEGABNK')!;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const known = new OrderNews(request({ ClientOrderNumber: Global.User.ClientOrderNumber + 1 }));
+  known.follow();
+  const before = await send({ refuse: 'No' }, 'OMS REJECT');
+  await until(() => expect(known.records).toHaveLength(1));
+  await afterGap(() => {});
+  await broker.receives('GetOrderBookCalyrApp');
+  await pause(50);
+  // over night, in a renewed session
+  desk().reset();
+  lookAtBook();
+  await afterGap(async () => {
+    desk().treat({ refuse: 'Margin is short' });
+    Object.assign(await placeOrder(broker.world, other), { gatewayNumber: before.gatewayNumber });
+  });
+  await until(() => expect(channel.toasts.at(-1)).toMatch(/^Buy 10 OMEGABNK .*: Rejected. Margin is short$/));
+  expect(known.records).toHaveLength(1);
+  known.end();
+});
 
 test.each([
   [{ refuse: 'Not now' }, /not converted: .* is still 10 MARGIN/],

@@ -1,126 +1,65 @@
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
-import { clientId, completeNumbers, learnNumbers } from '../../communicator/orderNumbers';
-import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import {
+  completeNumbers,
+  doubtNumbers,
+  forgetOldNumbers,
+  learnNumbers,
+} from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
+import { GetOrderStatusValue } from '../order/orderCodes';
+import {
+  bookOfClient,
+  CANCELLATION,
+  CHANGE,
+  forgetAnswered,
+  type KnownBook,
+  type KnownOrder,
+  listen,
+  NEW,
+  type SentOrder,
+  TRADED,
+} from './knownOrders';
 import type { OrderRow } from './orderRecord';
-import { atPrice } from './orderWords';
-import { afterGap } from './tradeNews';
+import { isOnItsWay, wordOfStatus } from './orderStatus';
+import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';
+import { afterGap, LAG_MS } from './tradeNews';
 
 /**
  * What becomes of an order is told once, on the interactive connection. After a gap in that the book says what the
  * client has missed, of all orders of today, and he reads it as if it had just been told.
  */
-interface Order {
-  /** By this application. */
-  sent?: Readonly<fn_OrderEntryRequest>;
-  /** What was asked for last: "1" the order, "2" a change, "3" its cancellation. */
-  asked: string;
-  isAnswered: boolean;
-  /** As far as it was told. */
-  traded: number;
-  /** From its first trade on: else the book says first what was before. */
-  isCounted: boolean;
-  isOver: boolean;
-}
-
-class KnownBook {
-  /** By the gateway's number. */
-  readonly orders = new Map<string, Order>();
-  /** What the gateway has not named yet. */
-  readonly unnamed = new Set<Order>();
-  /** An order that is not known by then is new. */
-  isRead = false;
-
-  /** The first unnamed one that `isIt` has that number from now on. */
-  find(gatewayNumber: string, isIt: (sent: Readonly<fn_OrderEntryRequest>) => boolean): Order {
-    let order = this.orders.get(gatewayNumber);
-    if (order) return order;
-    for (const one of this.unnamed) if (!order && isIt(one.sent!)) order = one;
-    order ??= newOrder(this.isRead);
-    this.unnamed.delete(order);
-    this.orders.set(gatewayNumber, order);
-    return order;
-  }
-}
-
-const TOLD = ['122', '422', '124', '150'];
-const ACKNOWLEDGED = '123';
-const TRADED = '124';
-const CANCELLED = ['6', '19'];
 
 /** No first screen waits for it. */
 const FIRST_LOOK_MS = 5000;
 
-const books = new Map<string, KnownBook>();
-let firstLook: ReturnType<typeof setTimeout> | undefined;
+let look: ReturnType<typeof setTimeout> | undefined;
 
-function bookOfClient(): KnownBook {
-  const client = clientId();
-  const known = books.get(client) ?? new KnownBook();
-  books.set(client, known);
-  return known;
+function lookIn(ms: number): void {
+  clearTimeout(look);
+  look = setTimeout(() => void askBook(), ms);
 }
 
 export function followOrders(): void {
-  Global.pubsub.subscribe('OEREQ', (_topic, request: fn_OrderEntryRequest) => note(request));
-  Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => hear(record));
-  Global.pubsub.subscribe('StopAutoRefresh', forgetAnswered);
+  listen(() => lookIn(LAG_MS));
+  Global.pubsub.subscribe('StopAutoRefresh', () => {
+    clearTimeout(look);
+    forgetAnswered();
+  });
   afterGap(askBook);
 }
 
 /** What had traded before this login is no news. */
 export function lookAtBook(): void {
-  clearTimeout(firstLook);
-  if (!bookOfClient().isRead) firstLook = setTimeout(() => void askBook(), FIRST_LOOK_MS);
+  clearTimeout(look);
+  doubtNumbers();
+  if (!bookOfClient().isRead) lookIn(FIRST_LOOK_MS);
 }
 
-/** Who logs in again still hears of an order that had no answer. */
-function forgetAnswered(): void {
-  clearTimeout(firstLook);
-  for (const book of books.values()) {
-    for (const [number, { isAnswered }] of book.orders) if (isAnswered) book.orders.delete(number);
-    book.isRead = false;
-  }
-}
-
-function note(request: Readonly<fn_OrderEntryRequest>): void {
-  const book = bookOfClient();
-  const gatewayNumber = String(request.GatewayOrderNo);
-  const asked = request.ModifyFlag ? '2' : request.CancelFlag ? '3' : '1';
-  const order = gatewayNumber === '' ? newOrder(true) : book.find(gatewayNumber, () => false);
-  Object.assign(order, { sent: request, asked, isAnswered: false });
-  if (gatewayNumber !== '') return;
-  for (const other of book.unnamed)
-    if (other.sent?.ClientOrderNumber === request.ClientOrderNumber) book.unnamed.delete(other);
-  book.unnamed.add(order);
-}
-
-const newOrder = (isCounted: boolean): Order => ({
-  asked: '1',
-  isAnswered: true,
-  traded: 0,
-  isCounted,
-  isOver: false,
-});
-
-function hear(news: fn_OnlineResponse): void {
-  const { MsgCode, GatewayOrderNo, isRefusal } = news;
-  const isAcknowledged = MsgCode === ACKNOWLEDGED;
-  if (GatewayOrderNo === '' || !(isAcknowledged || TOLD.includes(MsgCode))) return;
-  const order = bookOfClient().find(GatewayOrderNo, (sent) =>
-    sameId(sent.ClientOrderNumber, news.ClientOrderNumber),
-  );
-  order.traded += news.Quantity;
-  order.isAnswered ||= !isAcknowledged || isRefusal;
-  // a change or a cancellation that is refused leaves the order as it is
-  order.isOver ||= isRefusal ? news.RequestType === '1' : CANCELLED.includes(news.SubMsgCategory);
-}
-
-/** False without an answer, true when it told anything. */
+/** False without an answer, or while one is still to come; true when it told anything. */
 async function askBook(): Promise<boolean | undefined> {
   const known = bookOfClient();
   const [{ loadOrders }, { readOrderRow }] = await Promise.all([
@@ -129,64 +68,164 @@ async function askBook(): Promise<boolean | undefined> {
   ]);
   const book = await loadOrders();
   if (!book) return false;
-  const told = book.records.filter((record) =>
-    guarded('tellMissed', 'missedNews', false, () => tellMissed(readOrderRow(record), known)),
+  const orders = book.records.flatMap((record) =>
+    guarded<[OrderRow, KnownOrder][]>('readOrderRow', 'missedNews', [], () => {
+      const row = readOrderRow(record);
+      return [[row, meet(row, known)]];
+    }),
+  );
+  // what had no answer may not have reached the book yet
+  forgetOldNumbers((numbers) => known.orders.get(numbers)?.isAnswered === false);
+  const trades = orders.some(([row, { isOver }]) => !isOver && hidesTrades(row))
+    ? await tradedByOrder()
+    : NONE;
+  if (!trades) return false;
+  const told = orders.map(([row, order]) =>
+    guarded('tellMissed', 'missedNews', 'nothing', () => tellMissed(row, order, tradedOf(row, trades))),
   );
   known.isRead = true;
-  return told.length > 0 || undefined;
+  return told.includes('later') ? false : told.includes('told') || undefined;
 }
 
-function tellMissed(row: OrderRow, book: KnownBook): boolean {
-  const { gatewayNumber, exchangeNumber } = row.ScriptData;
-  const order = book.find(gatewayNumber, (sent) => isSame(sent, row));
+/** The order that this client knows under the numbers of a row. */
+function meet(row: OrderRow, book: KnownBook): KnownOrder {
+  const { gatewayNumber, exchangeNumber, token } = row.ScriptData;
+  const learn = (own = '') => learnNumbers(gatewayNumber, exchangeNumber, own, { token, side: row.Buy_Sell });
+  const order = book.find(learn(), (sent) => isSame(sent, row));
   const { GatewayOrderNo, ClientOrderNumber } = order.sent ?? {};
-  learnNumbers(gatewayNumber, exchangeNumber, GatewayOrderNo === '' ? String(ClientOrderNumber) : '');
-  if (order.isOver) return false;
-  const isRefusal = row.Status.includes('REJECT');
-  const quantity = numberOr(row.Qty, 0);
-  const traded = isRefusal ? 0 : quantity - numberOr(row.Pending_Qty, quantity);
-  const isOver = isRefusal || row.Status.includes('CANCEL');
-  if (!order.isCounted) {
-    order.traded = Math.max(traded, order.traded);
-    order.isCounted = true;
-    order.isOver = isOver && order.isAnswered;
-    if (order.isAnswered) return false;
-  }
-  const missed = Math.max(0, traded - order.traded);
-  if (missed === 0 && !isOver && order.isAnswered) return false;
-  ResponseStore.SendOnlineResponse(newsOf(row, order.asked, missed, traded < quantity ? traded : 0));
-  order.isOver = isOver;
-  return true;
+  if (GatewayOrderNo === '') book.orders.set(learn(String(ClientOrderNumber)), order);
+  return order;
 }
 
 /** Numbers of the client's own begin anew with a session. */
-const isSame = (sent: Readonly<fn_OrderEntryRequest>, { ScriptData, Buy_Sell, Qty }: OrderRow): boolean =>
+const isSame = (sent: SentOrder, { ScriptData, Buy_Sell, Qty }: OrderRow): boolean =>
   sameId(sent.ClientOrderNumber, ScriptData.clientNumber) &&
   sameId(sent.TokenNo, ScriptData.token) &&
   sent.OrderSide === Buy_Sell &&
   numberOr(sent.Qty, 0) === numberOr(Qty, 0);
 
-function newsOf(row: OrderRow, asked: string, missed: number, partly: number): fn_OnlineResponse {
-  const { clientNumber, gatewayNumber, exchangeNumber } = row.ScriptData;
-  const news = new fn_OnlineResponse();
-  news.MsgCode = missed > 0 ? TRADED : '122';
-  news.MsgTime = GetCurrentTime();
-  news.MsgCategory = (missed > 0 ? 'TRADE' : 'ORDER') + row.Buy_Sell;
-  news.OrderSide = row.Buy_Sell;
-  news.MsgData = textOf(row, partly);
-  news.ClientOrderNumber = clientNumber;
-  news.GatewayOrderNo = gatewayNumber;
-  news.ExchangeOrderNo = exchangeNumber;
-  news.Quantity = missed;
-  news.RequestType = asked;
-  news.isRefusal = row.Status.includes('REJECT');
-  news.Reason = row.Reason;
-  completeNumbers(news);
-  return news;
+type Trades = ReadonlyMap<string, number>;
+const NONE: Trades = new Map();
+
+/** Of an order that has ended, nothing waits any more: where a book writes so, only the trades say what was done. */
+const hidesTrades = (row: OrderRow): boolean =>
+  isEnded(row) && numberOr(row.Pending_Qty, 0) === 0 && row.ScriptData.exchangeNumber !== '';
+
+const isEnded = ({ Status }: OrderRow): boolean =>
+  ['Rejected', 'Cancelled'].includes(wordOfStatus(Status) ?? '');
+
+/** By the number of the exchange; nothing without an answer. */
+async function tradedByOrder(): Promise<Trades | undefined> {
+  const [{ loadTrades }, { readTrade }] = await Promise.all([
+    import('./bookRequest'),
+    import('./tradeRecord'),
+  ]);
+  const book = await loadTrades();
+  if (!book) return undefined;
+  const traded = new Map<string, number>();
+  for (const record of book.records)
+    guarded('readTrade', 'missedNews', undefined, () => {
+      const { Exc_Ord_No, Qty } = readTrade(record);
+      traded.set(Exc_Ord_No, (traded.get(Exc_Ord_No) ?? 0) + numberOr(Qty, 0));
+    });
+  return traded;
 }
 
-function textOf(row: OrderRow, partly: number): string {
-  const { Buy_Sell, Qty, ScriptName, Status, Reason } = row;
-  const state = partly > 0 ? `${partly} EXECUTED, ${Status}` : Status;
-  return `${Buy_Sell} ${Qty} ${ScriptName.MWSecurityDesc} ${atPrice(row)}: ${[state, Reason].filter(Boolean).join('. ')}`;
+function tradedOf(row: OrderRow, trades: Trades): number {
+  if (isEnded(row) && numberOr(row.Pending_Qty, 0) === 0)
+    return trades.get(row.ScriptData.exchangeNumber) ?? 0;
+  return tradedQuantity(row) || 0;
 }
+
+function tellMissed(row: OrderRow, order: KnownOrder, traded: number): 'told' | 'later' | 'nothing' {
+  if (order.isOver) return 'nothing';
+  const hasEnded = isEnded(row);
+  if (!order.isCounted) {
+    order.traded = Math.max(traded, order.traded);
+    order.isCounted = true;
+    order.isOver = hasEnded && order.isAnswered;
+    if (order.isAnswered) return 'nothing';
+  }
+  const missed = Math.max(0, traded - order.traded);
+  const answer = answerOf(row, order);
+  const isNews = missed > 0 || hasEnded || answer === 'done';
+  if (isNews) send(row, newsOf(row, answer === 'done' ? order.asked : NEW, missed, traded));
+  if (answer === 'refused') {
+    send(row, refusalOf(row, order.asked));
+    order.doubted = order.asked;
+  }
+  order.isOver = hasEnded;
+  if (missed > 0) {
+    order.traded = traded;
+    order.early = { quantity: missed, until: performance.now() + LAG_MS };
+  }
+  if (answer === 'later') return 'later';
+  Object.assign(order, { asked: NEW, isAnswered: true });
+  return isNews || answer === 'refused' ? 'told' : 'nothing';
+}
+
+/** What was asked for and left the order as it was, was refused, once nothing more can come of it. */
+function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'refused' | 'later' {
+  const { sent, asked, isAnswered } = order;
+  if (isAnswered) return 'none';
+  const word = wordOfStatus(row.Status);
+  if (!sent || asked === NEW || (asked === CANCELLATION && word === 'Cancelled')) return 'done';
+  // it never left, as he has read, or its order was quicker
+  if (sent.ending?.end === 'refused' || word === 'Executed' || isEnded(row)) return 'none';
+  if (asked === CHANGE && isAsAsked(sent, row)) return 'done';
+  const isSettled = sent.endedAt !== undefined && performance.now() - sent.endedAt >= LAG_MS;
+  return isSettled && !isOnItsWay(row.Status) ? 'refused' : 'later';
+}
+
+const MARKET = ['2', '4'];
+
+/** Books write terms in their own way, but these. */
+function isAsAsked({ Qty, Price, TriggerPrice, OrderType }: SentOrder, row: OrderRow): boolean {
+  const isMarket = MARKET.includes(String(OrderType));
+  const isEqual = (asked: unknown, booked: string) => numberOr(asked, 0) === numberOr(booked, 0);
+  return (
+    isEqual(Qty, row.Qty) &&
+    isEqual(TriggerPrice, row.Trigger_Price) &&
+    isMarket === isAtMarket(row) &&
+    (isMarket || isEqual(Price, row.Price))
+  );
+}
+
+function send(row: OrderRow, news: Partial<fn_OnlineResponse>): void {
+  const { clientNumber, gatewayNumber, exchangeNumber, token } = row.ScriptData;
+  const record = Object.assign(new fn_OnlineResponse(), {
+    MsgCode: '122',
+    MsgTime: GetCurrentTime(),
+    MsgCategory: `ORDER${row.Buy_Sell}`,
+    OrderSide: row.Buy_Sell,
+    ClientOrderNumber: clientNumber,
+    GatewayOrderNo: gatewayNumber,
+    ExchangeOrderNo: exchangeNumber,
+    Token: token,
+    Reason: row.Reason,
+    isBooked: true,
+    ...news,
+  });
+  completeNumbers(record);
+  ResponseStore.SendOnlineResponse(record);
+}
+
+function newsOf(row: OrderRow, answered: string, missed: number, traded: number): Partial<fn_OnlineResponse> {
+  const word = wordOfStatus(row.Status);
+  const isUnexpected = word === 'Cancelled' && answered !== CANCELLATION && !row.isBracketOrder;
+  return {
+    ...(missed > 0 && { MsgCode: TRADED, MsgCategory: `TRADE${row.Buy_Sell}` }),
+    ...(isUnexpected && { isUnexpected }),
+    MsgData: outcomeInWords(row, traded),
+    SubMsgCategory: GetOrderStatusValue(row.Status),
+    Quantity: missed,
+    RequestType: answered,
+    isRefusal: word === 'Rejected',
+  };
+}
+
+const refusalOf = (row: OrderRow, asked: string): Partial<fn_OnlineResponse> => ({
+  MsgData: `${asked === CHANGE ? 'Not changed' : 'Not cancelled'}: ${orderInWords(row)}`,
+  RequestType: asked,
+  isRefusal: true,
+});

@@ -3,7 +3,7 @@ import { escapeMarkup } from '../../Common/text';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { groupDigits } from '../scrips/prices';
 import type { OrderRow } from './orderRecord';
-import { type StatusWord, wordOfStatus } from './orderStatus';
+import { type StatusWord, statusName, wordOfStatus } from './orderStatus';
 
 /** Books give a price also to an order at market: the one at which it left, not the client's and not that of a trade. */
 export const isAtMarket = ({ ScriptData }: Pick<OrderRow, 'ScriptData'>): boolean =>
@@ -51,6 +51,17 @@ export function orderInWords(row: OrderRow): string {
   const contract = [DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType].filter(Boolean);
   const side = row.Buy_Sell === 'BUY' ? 'Buy' : 'Sell';
   return `${side} ${shownQuantity(row.Qty, isInLots(row))} ${contract.join(' ')} ${atPrice(row)}`;
+}
+
+/** "Buy 10 ABCIND at 2,950.00: 4 of 10 bought. The rest was rejected. Outside the band" */
+export function outcomeInWords(row: OrderRow, traded: number): string {
+  const { Status, Buy_Sell, Qty, Reason } = row;
+  const word = wordOfStatus(Status);
+  const done = `${groupDigits(String(traded))} of ${shownQuantity(Qty, isInLots(row))} ${Buy_Sell === 'BUY' ? 'bought' : 'sold'}`;
+  const isOver = word === 'Rejected' || word === 'Cancelled';
+  const isPart = traded > 0 && word !== 'Executed';
+  const rest = isPart && isOver && `The rest was ${word.toLowerCase()}`;
+  return `${orderInWords(row)}: ${[isPart ? done : statusName(Status), rest, Reason].filter(Boolean).join('. ')}`;
 }
 
 /** A question of the application, with the order that it is about. */

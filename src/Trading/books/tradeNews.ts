@@ -8,7 +8,7 @@ type Timer = ReturnType<typeof setTimeout>;
 
 /** Mostly the books know soon what has become of an order; they may lag behind the news by the longer time. */
 const SOON_MS = 500;
-const LAG_MS = 3500;
+export const LAG_MS = 3500;
 /** News come in bursts, which one question answers. */
 const BURST_MS = 400;
 

@@ -1,6 +1,6 @@
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
-import { clientId } from '../../communicator/orderNumbers';
+import { clientId, numbersOf } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 
@@ -26,6 +26,8 @@ export class OrderNews {
   private arrived!: () => void;
   private readonly client = clientId();
   private gatewayNumber: unknown;
+  /** Another day gives its number to another order. */
+  private numbers: unknown;
   private token: string | undefined;
 
   /** `order` as it leaves. */
@@ -79,12 +81,16 @@ export class OrderNews {
     const { MsgCode, RequestType, ClientOrderNumber, GatewayOrderNo } = record;
     const hasOurNumber = sameId(ClientOrderNumber, this.order.ClientOrderNumber);
     if (this.gatewayNumber !== '') {
-      if (sameId(GatewayOrderNo, this.gatewayNumber)) return true;
+      this.numbers ??= numbersOf(String(this.gatewayNumber));
+      if (sameId(GatewayOrderNo, this.gatewayNumber)) return this.numbers === numbersOf(GatewayOrderNo);
       // a browser repeats what broke, and the gateway refuses the copy: that is no news of any order
       if (MsgCode === ACKNOWLEDGED && RequestType === '1' && hasOurNumber) record.isShown = true;
       return false;
     }
-    if (hasOurNumber) this.gatewayNumber = GatewayOrderNo;
+    if (hasOurNumber) {
+      this.gatewayNumber = GatewayOrderNo;
+      this.numbers = numbersOf(GatewayOrderNo);
+    }
     return hasOurNumber;
   }
 

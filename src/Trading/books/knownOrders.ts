@@ -1,0 +1,151 @@
+import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
+import { clientId, learnNumbers, numbersOf, type OrderNumbers } from '../../communicator/orderNumbers';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import type { fn_OnlineResponse } from '../../communicator/records';
+import type { Awaited } from '../../communicator/requestEndings';
+import { ResponseStore } from '../../communicator/responseStore';
+import { wordOfCode } from './orderStatus';
+
+export type SentOrder = Readonly<fn_OrderEntryRequest & Awaited>;
+
+export const [NEW, CHANGE, CANCELLATION] = ['1', '2', '3'] as const;
+
+/** What a client has read of an order of today. */
+export interface KnownOrder {
+  /** By this application. */
+  sent?: SentOrder;
+  /** What has no answer yet, or else the order itself. */
+  asked: typeof NEW | typeof CHANGE | typeof CANCELLATION;
+  isAnswered: boolean;
+  /** As far as it was told. */
+  traded: number;
+  /** From its first trade on: else the book says first what was before. */
+  isCounted: boolean;
+  isOver: boolean;
+  /** Told by the book: the message of these trades may still come, until then. */
+  early?: { quantity: number; until: number };
+  /** A change or a cancellation that he has read was refused, since the book shows nothing of it. */
+  doubted?: string;
+}
+
+export class KnownBook {
+  readonly orders = new Map<OrderNumbers, KnownOrder>();
+  /** What the gateway has not named yet. */
+  readonly unnamed = new Set<KnownOrder>();
+  /** An order that is not known by then is new. */
+  isRead = false;
+
+  /** The first unnamed one that `isIt` has these numbers from now on. */
+  find(numbers: OrderNumbers, isIt: (sent: SentOrder) => boolean): KnownOrder {
+    let order = this.orders.get(numbers);
+    if (order) return order;
+    for (const one of this.unnamed) if (!order && isIt(one.sent!)) order = one;
+    order ??= newOrder(this.isRead);
+    this.unnamed.delete(order);
+    this.orders.set(numbers, order);
+    return order;
+  }
+}
+
+const newOrder = (isCounted: boolean): KnownOrder => ({
+  asked: NEW,
+  isAnswered: true,
+  traded: 0,
+  isCounted,
+  isOver: false,
+});
+
+const books = new Map<string, KnownBook>();
+
+export function bookOfClient(): KnownBook {
+  const client = clientId();
+  const known = books.get(client) ?? new KnownBook();
+  books.set(client, known);
+  return known;
+}
+
+/** `lookAgain` asks the book whether a trade that was taken for a known one is another. */
+export function listen(lookAgain: () => void): void {
+  Global.pubsub.subscribe('OEREQ', (_topic, request: fn_OrderEntryRequest) => note(request));
+  ResponseStore.readFirst((record) => hear(record, lookAgain));
+}
+
+/** Who logs in again still hears of an order that had no answer. */
+export function forgetAnswered(): void {
+  for (const book of books.values()) {
+    for (const [numbers, { isAnswered }] of book.orders) if (isAnswered) book.orders.delete(numbers);
+    book.isRead = false;
+  }
+}
+
+function note(request: SentOrder): void {
+  const book = bookOfClient();
+  const { GatewayOrderNo, ExchangeOrderNo, TokenNo, ModifyFlag, CancelFlag } = request;
+  const asked = ModifyFlag ? CHANGE : CancelFlag ? CANCELLATION : NEW;
+  if (GatewayOrderNo !== '') {
+    const gateway = String(GatewayOrderNo);
+    const what = { token: String(TokenNo), side: '' };
+    const numbers = numbersOf(gateway) ?? learnNumbers(gateway, String(ExchangeOrderNo), '', what);
+    Object.assign(
+      book.find(numbers, () => false),
+      { sent: request, asked, isAnswered: false },
+    );
+    return;
+  }
+  for (const other of book.unnamed)
+    if (other.sent?.ClientOrderNumber === request.ClientOrderNumber) book.unnamed.delete(other);
+  book.unnamed.add({ ...newOrder(true), sent: request, isAnswered: false });
+}
+
+const TOLD = ['122', '422', '124', '150'];
+const ACKNOWLEDGED = '123';
+export const TRADED = '124';
+const OF_BRACKET = '422';
+const BY_BROKER = '17';
+
+/** Marks what he has read before, and what he does not expect. */
+function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
+  const { MsgCode, GatewayOrderNo, isRefusal, isBooked } = record;
+  const isAcknowledged = MsgCode === ACKNOWLEDGED;
+  const numbers = numbersOf(GatewayOrderNo);
+  if (isBooked || !numbers || !(isAcknowledged || TOLD.includes(MsgCode))) return;
+  const order = bookOfClient().find(numbers, (sent) =>
+    sameId(sent.ClientOrderNumber, record.ClientOrderNumber),
+  );
+  if (MsgCode === TRADED) hearTrade(order, record, lookAgain);
+  else if (!isAcknowledged || isRefusal) hearAnswer(order, record);
+}
+
+function hearAnswer(order: KnownOrder, record: fn_OnlineResponse): void {
+  const { MsgCode, isRefusal, RequestType, SubMsgCategory } = record;
+
+  const isCancelled = !isRefusal && wordOfCode(SubMsgCategory) === 'Cancelled';
+  // a change or a cancellation that is refused leaves the order as it is
+  const isOver = isRefusal ? RequestType === NEW : isCancelled;
+  const isDoubted = order.doubted !== undefined && order.doubted === RequestType;
+  if (isOver ? order.isOver : isDoubted && isRefusal) record.isShown = true;
+  else if (isDoubted || (isCancelled && order.asked !== CANCELLATION && isNews(MsgCode, SubMsgCategory)))
+    record.isUnexpected = true;
+  if (isDoubted) delete order.doubted;
+  order.isOver ||= isOver;
+  if (order.asked === NEW || order.asked === RequestType || isOver)
+    Object.assign(order, { asked: NEW, isAnswered: true });
+}
+
+/** The legs of a bracket order end each other. */
+const isNews = (code: string, status: string) => code !== OF_BRACKET || status === BY_BROKER;
+
+/** A trade says nothing of a change that is under way. */
+function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {
+  const { early } = order;
+  order.isAnswered ||= order.asked === NEW;
+  if (early && record.Quantity <= early.quantity && performance.now() < early.until) {
+    early.quantity -= record.Quantity;
+    record.Quantity = 0;
+    record.isShown = true;
+    lookAgain();
+    return;
+  }
+  order.traded += record.Quantity;
+}
