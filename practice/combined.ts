@@ -27,8 +27,8 @@ export function scripOf(
 /** The same share or contract on every exchange that lists it, the one that a client prefers first. */
 export function counterparts(world: World, scrip: Scrip, preferred?: number): Scrip[] {
   const members = combinedSegmentOf(scrip)?.members ?? [];
-  const terms = ({ symbol, instrument, expiry, strike, optionType, locator }: Scrip) =>
-    [symbol, instrument, expiry, strike / locator, optionType].join('|');
+  const terms = ({ isin, symbol, instrument, expiry, strike, optionType, locator }: Scrip) =>
+    isin || [symbol, instrument, expiry, strike / locator, optionType].join('|');
   const same = terms(scrip);
   return members
     .flatMap((segment) =>

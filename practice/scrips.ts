@@ -99,6 +99,15 @@ const COMPANIES: [symbol: string, name: string, price: number, lot: number][] = 
   ['RANGDYES', 'Rang Dyes Ltd', 757.2, 0],
 ];
 
+/** Where BSE has another symbol for the same share. */
+const ON_BSE: Readonly<Record<string, string | undefined>> = { KAVERISTL: 'KAVERI' };
+
+/** Of a company's bond, which trades beside the share under its symbol. */
+const BOND = 'N5';
+
+export const isShareOfCompany = ({ instrument, series }: Scrip) =>
+  instrument === 'EQUITIES' && series !== BOND;
+
 /** Index, symbol of its derivatives, price, lot, distance of strikes. */
 const INDEX_DERIVATIVES: [segment: SegmentName, symbol: string, price: number, lot: number, step: number][] =
   [
@@ -234,7 +243,8 @@ export function makeListings(now: number): Listing[] {
   COMPANIES.forEach(([symbol, company, price, lot], place) => {
     const isin = `INE${String(700 + place)}P0101${place % 10}`;
     const nse = add('nseCash', price, { symbol, company, isin, series: place % 17 === 16 ? 'BE' : 'EQ' });
-    add('bseCash', price * 1.0004, { symbol, company, isin, series: place < 30 ? 'A' : 'B' });
+    const other = { symbol: ON_BSE[symbol] ?? symbol, company, isin, series: place < 30 ? 'A' : 'B' };
+    add('bseCash', price * 1.0004, other);
     if (place < 6) add('mseCash', price * 0.9992, { symbol, company, isin, series: 'EQ' });
     if (place < 3) add('dseCash', price, { symbol, company, isin, series: 'EQ' });
     if (lot === 0) return;
@@ -286,6 +296,8 @@ export function makeListings(now: number): Listing[] {
       addOptions(name, 'OPTIDX', price, step, 100, derivative, weeks, NEAR_STRIKES);
     }
 
+  const bond = { symbol: 'LOTUSPHRM', company: 'Lotus Pharma Ltd 9.1% 2031', series: BOND };
+  add('nseCash', 1012.4, { ...bond, isin: 'INE706P07011' });
   add('offers', 480, { symbol: 'MERAFOODS', company: 'Mera Foods Ltd', series: 'IS', isin: 'INE712P01012' });
   add('offers', 128, { symbol: 'GOPALFERT', company: 'Gopal Fertilisers Ltd', series: 'RS' });
   return listings;

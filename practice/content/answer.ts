@@ -1,3 +1,4 @@
+import { isShareOfCompany } from '../scrips';
 import { fromWallClock, wallClock } from '../time';
 import type { Scrip, World } from '../types';
 
@@ -22,11 +23,12 @@ export const page = <T>(rows: readonly T[], number = '1', size = '10'): T[] =>
 const FIRST_CODE = 4001;
 
 export const companies = (world: World): Scrip[] =>
-  world.scrips.filter(({ segment, instrument }) => segment === 1 && instrument === 'EQUITIES');
+  world.scrips.filter((scrip) => scrip.segment === 1 && isShareOfCompany(scrip));
 
 /** The vendors know companies by numbers of their own; an index or a commodity has none. */
 export function codeOf(world: World, symbol: string | undefined): string {
-  const place = companies(world).findIndex((scrip) => scrip.symbol === symbol);
+  const named = world.scrips.find((scrip) => scrip.symbol === symbol && scrip.isin);
+  const place = companies(world).findIndex(({ isin }) => isin === named?.isin);
   return place < 0 ? '' : String(FIRST_CODE + place);
 }
 

@@ -75,12 +75,11 @@ export const newsAnswers: Record<string, (world: World, query: URLSearchParams) 
     const text = (query.get('SearchTxt') ?? '').toUpperCase();
     return {
       Table: companies(world)
-        .map(({ symbol, company }) => ({
+        .map(({ symbol, company, isin }) => ({
           SYMBOL: symbol,
           S_NAME: company,
           FINCODE: codeOf(world, symbol),
-          SCRIPCODE:
-            world.scrips.find((scrip) => scrip.segment === 3 && scrip.symbol === symbol)?.token ?? '',
+          SCRIPCODE: world.scrips.find((scrip) => scrip.segment === 3 && scrip.isin === isin)?.token ?? '',
         }))
         .filter(({ SYMBOL, SCRIPCODE }) => SYMBOL.startsWith(text) || SCRIPCODE === text),
     };

@@ -1,5 +1,6 @@
 import { tradeValue } from '../orders/order';
 import { percentChange } from '../records';
+import { isShareOfCompany } from '../scrips';
 import type { Index, Quote, Scrip, World } from '../types';
 import { type Answers, codeOf, companyOf, list, moment, page, type Row } from './answer';
 
@@ -132,7 +133,7 @@ const nameOf = (world: World, { symbol, company }: Scrip): Row => ({
 
 const sharesOf = (world: World, exchange = 'nse') =>
   world.scrips.filter(
-    ({ segment, instrument }) => segment === SEGMENTS[exchange.toLowerCase()] && instrument === 'EQUITIES',
+    (scrip) => scrip.segment === SEGMENTS[exchange.toLowerCase()] && isShareOfCompany(scrip),
   );
 const futuresOf = (world: World, segment: number, instrument: string) =>
   world.scrips.filter((scrip) => scrip.segment === segment && scrip.instrument === instrument);
@@ -245,9 +246,10 @@ const indicesOf = (world: World, exchange = '') =>
 /** Prices, what moves most, and indices, of the vendor of companies and markets. */
 export const priceAnswers: Answers = {
   'Get-Quote-Details': (world, exchange, code) => {
-    const symbol = companyOf(world, code!)?.symbol;
-    const scrip = sharesOf(world, exchange).find((share) => share.symbol === symbol);
-    return found(world, 'getquotedetailslist.getquotedetails', scrip, 'share', { Symbol: symbol ?? '' });
+    const company = companyOf(world, code!);
+    const scrip = company && sharesOf(world, exchange).find(({ isin }) => isin === company.isin);
+    const name = { Symbol: company?.symbol ?? '' };
+    return found(world, 'getquotedetailslist.getquotedetails', scrip, 'share', name);
   },
   'FNO-Get-Quotes': (world, instrument, symbol = '', expiry = '', type, strike) => {
     const scrip = contract(world, { segment: 2, instrument, symbol, expiry, strike, type });
@@ -357,9 +359,9 @@ function expiryOf(text = ''): string {
 /** Prices and indices of the vendor of quotes and news. */
 export const quoteAnswers: Record<string, (world: World, query: URLSearchParams) => { Table: Row[] }> = {
   GetQuoteFinder(world, query) {
-    const symbol = companyOf(world, query.get('FinCode') ?? '')?.symbol;
+    const company = companyOf(world, query.get('FinCode') ?? '');
     const listed = world.scrips.filter(
-      ({ segment, symbol: own }) => own === symbol && (segment === 1 || segment === 3),
+      ({ segment, isin }) => isin && isin === company?.isin && (segment === 1 || segment === 3),
     );
     return {
       Table: listed.map((scrip) => ({

@@ -8,13 +8,14 @@ import { type Side, tradeValue } from './order';
 import { Turnover } from './positions';
 import { bookOf, chargesOf, toPaise } from './settlement';
 
-/** Segment, symbol and quantity; where they lie, and whether they were bought here. */
+/** Segment, symbol, with the series of a bond, and quantity; where they lie, and whether they were bought here. */
 type Share = [segment: number, symbol: string, quantity: number, more?: Partial<Stock>, isGift?: boolean];
 
 const FIRST_CLIENT: Share[] = [
   [1, 'ABCIND', 40],
   [1, 'OMEGABNK', 65],
   [1, 'LOTUSPHRM', 100, { place: 'NSDL' }, true],
+  [1, 'LOTUSPHRM N5', 30],
   [1, 'KAVERISTL', 500, { blocked: 120 }],
   [3, 'DELTACO', 25],
 ];
@@ -53,7 +54,10 @@ export function fillBooks(books: Books, world: World): void {
 
   const find = (segment: number, instrument: string, symbol: string) =>
     world.scrips.find(
-      (scrip) => scrip.segment === segment && scrip.instrument === instrument && scrip.symbol === symbol,
+      (scrip) =>
+        scrip.segment === segment &&
+        scrip.instrument === instrument &&
+        [scrip.symbol, `${scrip.symbol} ${scrip.series}`].includes(symbol),
     )!;
   const priceOf = (scrip: Scrip, range: number) =>
     toTick(world.quote(scrip).close * (1 + (random() - 0.6) * range), scrip.tick);

@@ -39,11 +39,12 @@ export const pages: Pages = { 'GET /cmots/*': cmots, 'GET /accord/*': accord };
 function tokenOf({ text, world }: Call) {
   const echo = text.split('$')[1] ?? '';
   const [code = '', segment, , , , symbol, expiry, strike, type] = echo.split(',');
-  const wanted = companyOf(world, code)?.symbol ?? symbol;
+  const company = companyOf(world, code);
+  const wanted = company?.symbol ?? symbol;
   const scrip = world.scrips.find(
     (each) =>
       String(each.segment) === segment &&
-      each.symbol === wanted &&
+      (company && each.isin ? each.isin === company.isin : each.symbol === wanted) &&
       each.expiry === expiry &&
       (each.strike / each.locator || 0) === (Number(strike) || 0) &&
       (!each.strike || each.optionType === type),

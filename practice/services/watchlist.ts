@@ -59,10 +59,14 @@ export const watchLists = worldPart((world) => {
   return new Map([['ASHA01', asha]]);
 });
 
+/** A bond that trades beside its share, and the share that has another symbol on the other exchange. */
+const namesakes = (world: World): Scrip[] =>
+  world.scrips.filter(({ symbol, series }) => series === 'N5' || symbol === 'KAVERI');
+
 const systemList = (world: World): WatchList => ({
   id: SYSTEM_LIST,
   name: world.configuration['DEFAULT_PROFILE_VALUE'] ?? '',
-  scrips: world.indices[0]!.members.slice(0, 12),
+  scrips: [...world.indices[0]!.members.slice(0, 12), ...namesakes(world)],
 });
 
 function listsOf({ world, session }: Call): WatchList[] {

@@ -88,6 +88,10 @@ const COMBINED: ReadonlySet<number> = new Set([
   Constants.C_V_COMBINED_CDS,
 ]);
 
+/** Also over several exchanges together. What is delivered there lies in a depository account. */
+export const isOfShares = (segmentId: unknown): boolean =>
+  SHARE_SEGMENTS.has(Number(segmentId)) || Number(segmentId) === Constants.C_V_COMBINED_CASH;
+
 const DERIVATIVES_AND_CASH = [
   [Constants.C_V_NSE_DERIVATIVES, Constants.C_V_NSE_CASH],
   [Constants.C_V_BSE_DERIVATIVES, Constants.C_V_BSE_CASH],

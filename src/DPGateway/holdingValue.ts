@@ -122,7 +122,12 @@ export const isFollowable = ({ MktSegId, Token }: { MktSegId: Figure; Token: Fig
   Number(MktSegId) > 0 && Number(Token) > 0;
 
 /** So much of the scrip as a list shows; an order asks for the rest. */
-function scripOf({ ScripName, segment, Token, ISIN }: HoldingDetails): fn_Scrip {
+export function scripOf({
+  ScripName,
+  segment,
+  Token,
+  ISIN,
+}: Pick<HoldingDetails, 'ScripName' | 'segment' | 'Token' | 'ISIN'>): fn_Scrip {
   const scrip = new fn_Scrip();
   const market = GetMarketSegmentID(numberOr(segment, -1));
   scrip.ScripDet = scripKey(market, String(Token ?? '').trim());

@@ -4,11 +4,13 @@ import { numberOr, sameId } from '../Common/numbers';
 import { callService } from '../Common/service';
 import { plainField, recordOf, tagValues } from '../Common/text';
 import { GetInteropSettings } from '../Trading/exchange/interoperability';
-import { readable } from '../Trading/positions/held';
+import { readable, soon } from '../Trading/positions/held';
 import type { fn_NetPosition } from '../Trading/positions/position';
 import { DAILY, readPositions } from '../Trading/positions/readPositions';
-import { GetMappedMarketSegmentId } from '../Trading/scrips/segments';
-import { type Balance, fn_Holding, type HoldingDetails, type Purchase } from './holdingValue';
+import { type fn_Scrip, sameScrip } from '../Trading/scrips/scrip';
+import { isListedAs, learnIsins } from '../Trading/scrips/security';
+import { GetMappedMarketSegmentId, isOfShares } from '../Trading/scrips/segments';
+import { type Balance, fn_Holding, type HoldingDetails, type Purchase, scripOf } from './holdingValue';
 
 /** A record of the stock view: its members are called by tags. */
 export type StockRecord = Readonly<Record<string, unknown>>;
@@ -117,16 +119,24 @@ function merged(
   return [...withBoth, ...withOne, ...Array.from(left, (stock) => ({ stock }))];
 }
 
-export type Purchases = ReadonlyMap<string, Purchase>;
+/** Of one share, on every exchange where it has been traded today. */
+interface Traded extends Purchase {
+  readonly listings: readonly fn_Scrip[];
+}
 
-/** By which a share is known that lies on one exchange in the holdings, and was bought on another. */
-const nameOf = (symbol: unknown) => `named ${String(symbol ?? '').trim()}`;
+interface Whole {
+  quantity: number;
+  value: number;
+  readonly listings: fn_Scrip[];
+  /** Products of which the position on all exchanges together has been counted. */
+  readonly combined: Set<string>;
+}
 
-const placeOf = (segment: unknown, token: unknown) => `${Number(segment)} ${String(token).trim()}`;
+export type Purchases = readonly Traded[];
 
 /**
- * What today's positions know of shares that are delivered, by each place where one is listed and by its name. Who has sold as many
- * has none in his holdings, and yet they count: what is sold is the oldest. Nothing without an answer.
+ * What today's positions know of shares that are delivered. Who has sold as many has none in his holdings, and yet they
+ * count: what is sold is the oldest. Nothing without an answer.
  */
 export async function purchasesOfToday(): Promise<Purchases | undefined> {
   const wereCombined = Boolean(Global.boolInteropOnOffFlag);
@@ -135,15 +145,15 @@ export async function purchasesOfToday(): Promise<Purchases | undefined> {
   if (positions?.length) await GetInteropSettings();
   if (Boolean(Global.boolInteropOnOffFlag) !== wereCombined) positions = await readDelivered();
   if (!positions) return undefined;
-  const purchases = new Map<string, { quantity: number; value: number; combined: Set<string> }>();
+  await soon(learnIsins(positions.map(({ ScripDetail }) => ScripDetail)));
+  const purchases: Whole[] = [];
   for (const position of positions) {
-    const { Product_Type, PricedScrip, SegmentId, Token, Buy_Qty, Buy_Value } = position;
-    const preferred = placeOf(PricedScrip.MapMktSegId, PricedScrip.Token);
-    const name = nameOf(position.ScripDetail.Symbol);
-    const known = purchases.get(preferred) ?? purchases.get(name);
-    const whole = known ?? { quantity: 0, value: 0, combined: new Set() };
-    const place = placeOf(GetMappedMarketSegmentId(SegmentId), Token);
-    for (const key of [preferred, place, name]) purchases.set(key, whole);
+    const { Product_Type, Buy_Qty, Buy_Value } = position;
+    const listings = listingsOf(position);
+    const known = purchases.find((each) => listings.some((scrip) => isListedAs(each.listings, scrip)));
+    const whole: Whole = known ?? { quantity: 0, value: 0, listings: [], combined: new Set() };
+    if (!known) purchases.push(whole);
+    whole.listings.push(...listings);
     // the position on all exchanges together comes before that on each
     if (whole.combined.has(Product_Type)) continue;
     if (position.IsCombined) whole.combined.add(Product_Type);
@@ -153,12 +163,21 @@ export async function purchasesOfToday(): Promise<Purchases | undefined> {
   return purchases;
 }
 
+/** Where it lies, and where it is priced. */
+const listingsOf = ({ ScripDetail, PricedScrip }: fn_NetPosition): fn_Scrip[] =>
+  sameScrip(ScripDetail.ScripDet, PricedScrip)
+    ? [ScripDetail]
+    : [ScripDetail, { ...ScripDetail, ScripDet: PricedScrip }];
+
+/** A broker may call a future that is kept overnight by the name of a delivery. */
 async function readDelivered(): Promise<fn_NetPosition[] | undefined> {
   const records = await readPositions(DAILY);
   const positions = records?.flatMap(readable);
   if (positions?.length === 0 && records!.length > 0) return undefined;
   const products = [Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT, Constants.C_S_PRODUCTTYPE_MTF_TEXT];
-  return positions?.filter(({ Product_Type }) => products.includes(Product_Type));
+  return positions?.filter(
+    ({ Product_Type, SegmentId }) => isOfShares(SegmentId) && products.includes(Product_Type),
+  );
 }
 
 export const missingCosts = (purchases: Purchases | undefined) => (purchases ? undefined : 'costs');
@@ -170,7 +189,9 @@ export function bought(
   if (!stock) return {};
   const today = numberOr(stock['5011'], 0);
   if (!purchases) return today > 0 ? { bought: { quantity: today, value: undefined } } : {};
-  const purchase = purchases.get(placeOf(stock['1'], stock['7'])) ?? purchases.get(nameOf(stock['5001']));
+  if (purchases.length === 0) return {};
+  const share = scripOf(stockDetails(stock));
+  const purchase = purchases.find(({ listings }) => isListedAs(listings, share));
   return purchase ? { bought: purchase } : {};
 }
 

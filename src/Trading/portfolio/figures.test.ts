@@ -27,7 +27,14 @@ beforeAll(() => {
 });
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-const SHARES = ['ABCIND', 'OMEGABNK', 'KAVERISTL', 'DELTACO', 'NOVASOFT'];
+/** A share and its bond have one symbol, and another share has two. */
+const SHARES: Partial<Scrip>[] = [
+  { symbol: 'ABCIND' },
+  { symbol: 'LOTUSPHRM', series: 'EQ' },
+  { symbol: 'LOTUSPHRM', series: 'N5' },
+  { symbol: 'KAVERISTL' },
+  { symbol: 'NOVASOFT' },
+];
 const CONTRACTS: [segment: number, instrument: string, symbol: string][] = [
   [2, 'FUTSTK', 'ABCIND'],
   [2, 'OPTIDX', 'NIFTY'],
@@ -45,14 +52,23 @@ function move(scrip: Scrip, random: () => number): number {
   return price;
 }
 
+/** On that exchange, if it is traded there. */
+function listingOf(wanted: Partial<Scrip>, segment: number): Scrip {
+  const share = desk.scrip({ segment: 1, instrument: 'EQUITIES', ...wanted });
+  const { scrips } = desk.broker.world;
+  return scrips.find((each) => each.isin === share.isin && each.segment === segment) ?? share;
+}
+
+const contractOf = ([segment, instrument, symbol]: (typeof CONTRACTS)[number]) =>
+  desk.scrip({ segment, instrument, symbol });
+
 /** Buys, sells, converts and pays as it comes, on every exchange, while prices move. */
 function tradeAtRandom(books: Books, random: () => number): void {
   const upTo = (most: number) => 1 + Math.floor(random() * most);
   const oneOf = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
   for (let step = 0; step < 30; step++) {
-    const [segment, instrument, symbol] =
-      random() < 0.6 ? ([oneOf([1, 3]), 'EQUITIES', oneOf(SHARES)] as const) : oneOf(CONTRACTS);
-    const scrip = desk.scrip({ segment, instrument, symbol });
+    const scrip = random() < 0.6 ? listingOf(oneOf(SHARES), oneOf([1, 3])) : contractOf(oneOf(CONTRACTS));
+    const { segment } = scrip;
     const product = oneOf(segment === 1 || segment === 3 ? ['D', 'D', 'M', 'MF'] : ['D', 'M']);
     const side = random() < 0.5 ? 'B' : 'S';
     const position = books.positions.of(scrip, product);
@@ -109,7 +125,7 @@ function bookedGains(books: Books, type: PositionType): Map<string, number> {
     const { last } = desk.broker.world.quote(scrip);
     add(
       gains,
-      `${scrip.symbol} ${scrip.expiry} ${product}`,
+      `${scrip.company} ${scrip.expiry} ${product}`,
       paise((type === DAILY ? day : whole).profitAt(last)),
     );
   }
@@ -126,7 +142,9 @@ async function expectPositions(books: Books): Promise<void> {
       const gains = new Map<string, number>();
       for (const { ScripDetail, Product_Type, MTM } of model.NpsList) {
         const expiry = ScripDetail.ExpiryDate.replace('NA', '');
-        add(gains, `${ScripDetail.Symbol} ${expiry} ${GetProductTypeValue(Product_Type)}`, paise(MTM));
+        const { MktSegId, Token } = ScripDetail.ScripDet;
+        const { company } = desk.broker.world.scrip(MktSegId, Token)!;
+        add(gains, `${company} ${expiry} ${GetProductTypeValue(Product_Type)}`, paise(MTM));
       }
       return gains;
     };
@@ -190,6 +208,9 @@ test.each([
       const answer = await fetch(address, { method: 'POST', body: body! });
       return { status: answer.status, content: await answer.json() };
     });
+    // the back office knows no shares that were given to him
+    for (const gift of books.stock.filter(({ price }) => price === undefined))
+      books.stock.splice(books.stock.indexOf(gift), 1);
     const random = seededRandom(seed);
     tradeAtRandom(books, random);
     await expectHoldings(books);

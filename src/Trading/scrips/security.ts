@@ -1,9 +1,8 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
-import { Constants } from '../../Common/constants';
 import { fetchDeviceScrips } from '../watchlist/deviceList';
 import { readDeviceScrips } from '../watchlist/scripTexts';
 import { type fn_Scrip, type ScripId, sameScrip } from './scrip';
-import { SHARE_SEGMENTS } from './segments';
+import { isOfShares } from './segments';
 
 /** What the broker has said, by segment and token; empty where it knows none. */
 const isins = new Map<string, string>();
@@ -13,10 +12,7 @@ const keyOf = ({ MktSegId, Token }: ScripId) => `${Number(MktSegId)} ${String(To
 
 const isinOf = ({ ISIN, ScripDet }: fn_Scrip): string => ISIN.trim() || (isins.get(keyOf(ScripDet)) ?? '');
 
-const isShare = ({ ScripDet }: fn_Scrip): boolean => {
-  const segment = Number(ScripDet.MktSegId);
-  return SHARE_SEGMENTS.has(segment) || segment === Constants.C_V_COMBINED_CASH;
-};
+const isShare = ({ ScripDet }: fn_Scrip): boolean => isOfShares(ScripDet.MktSegId);
 
 /**
  * Whether both are one security, wherever it is listed. A symbol may name a share and its bond, or two companies on two
@@ -29,6 +25,13 @@ export function sameSecurity(one: fn_Scrip, other: fn_Scrip): boolean {
   if (!isShare(one)) return contractOf(one) === contractOf(other);
   const [isin, otherIsin] = [isinOf(one), isinOf(other)];
   return isin && otherIsin ? isin === otherIsin : one.Symbol.trim() === other.Symbol.trim();
+}
+
+/** The same where some listings of the one are known: that on the exchange of the other knows best. */
+export function isListedAs(listings: readonly fn_Scrip[], scrip: fn_Scrip): boolean {
+  const isHere = ({ ScripDet }: fn_Scrip) => Number(ScripDet.MktSegId) === Number(scrip.ScripDet.MktSegId);
+  const here = listings.filter(isHere);
+  return (here.length > 0 ? here : listings).some((each) => sameSecurity(each, scrip));
 }
 
 const contractOf = ({ InstrumentName, Symbol: name, ExpiryDate, StrikePrice, OptionType }: fn_Scrip) =>
