@@ -5,7 +5,7 @@ import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
-import type { MappedSegmentId, SegmentId } from '../Common/segments';
+import { isOfShares, type MappedSegmentId, type SegmentId } from '../Common/segments';
 import { recordOf, tagValues } from '../Common/text';
 import { ask, type FailureHandler, SOURCE } from '../Trading/asking';
 import type { Id } from '../Trading/scrips/scrip';
@@ -50,11 +50,11 @@ export function CheckForEDISFlag(
 ): [needed: boolean, quantity: number] {
   const bank = Global.User.DPDetails?.[0]?.['DPBankId'];
   if (bank === undefined || bank === null || bank === 'SIB') return [false, 0];
+  // a broker may call what is kept overnight by one name on shares and on futures
   const isDelivery =
-    product === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT ||
-    product === Constants.C_S_PRODUCTTYPE_AMO_DELIVERY_TEXT;
-  if (!Number(segmentId) || !product || operation !== 'SELL' || !isDelivery || Global.User.UserPOA)
-    return [false, 0];
+    isOfShares(segmentId) &&
+    [Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT, Constants.C_S_PRODUCTTYPE_AMO_DELIVERY_TEXT].includes(product);
+  if (!product || operation !== 'SELL' || !isDelivery || Global.User.UserPOA) return [false, 0];
   const wanted = numberOr(quantity, 0);
   if (!modify) return [true, wanted];
   const more = wanted - numberOr(oldQuantity, 0);

@@ -247,6 +247,7 @@ test.each([
   ['more shares than before', { modify: true, old: '100', quantity: '150' }, [true, 50]],
   ['fewer shares than before', { modify: true, old: '150', quantity: '100' }, [false, 0]],
   ['the same shares at another price', { modify: true, old: '100', quantity: '100' }, [true, 0]],
+  ['a future that is sold under the same name', { segment: 2 }, [false, 0]],
   ['an intraday sell', { product: 'MARGIN' }, [false, 0]],
   ['a buy', { operation: 'BUY' }, [false, 0]],
   ['a power of attorney', { attorney: true }, [false, 0]],
@@ -254,11 +255,18 @@ test.each([
   ['no depository account', { bank: undefined }, [false, 0]],
 ] as const)('authorisation for %s', (_, given, needed) => {
   const order = {
-    ...{ product: 'DELIVERY', operation: 'SELL', modify: false, old: '', quantity: '25' },
+    ...{ segment: 1, product: 'DELIVERY', operation: 'SELL', modify: false, old: '', quantity: '25' },
     ...{ attorney: false, bank: 'HDF' as string | undefined, ...given },
   };
   Object.assign(Global.User, { DPDetails: [{ DPBankId: order.bank }], UserPOA: order.attorney });
   expect(
-    t.CheckForEDISFlag(1, order.product, order.operation, order.modify, order.old, order.quantity),
+    t.CheckForEDISFlag(
+      order.segment,
+      order.product,
+      order.operation,
+      order.modify,
+      order.old,
+      order.quantity,
+    ),
   ).toEqual(needed);
 });

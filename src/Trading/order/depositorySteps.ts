@@ -4,6 +4,7 @@ import { Constants } from '../../Common/constants';
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
+import { isOfShares } from '../../Common/segments';
 import { clientId } from '../../communicator/orderNumbers';
 import { orderWords } from '../../communicator/requestEndings';
 import { holdShares, holdsDeliveries } from '../../DPGateway/autoHold';
@@ -18,6 +19,10 @@ import {
   sharesToAuthorise,
   UNKNOWN_ACCOUNT,
 } from '../../DPGateway/delivery';
+import { soon } from '../positions/held';
+import type { fn_Scrip } from '../scrips/scrip';
+import { learnIsins, sameSecurity } from '../scrips/security';
+import { contractOf } from './contract';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
 /** What a delivery sell needs of the client's depository before it can be confirmed. */
@@ -92,9 +97,10 @@ const before = ({ ModifyFlag, sOriginalQty }: Order): number =>
   ModifyFlag ? (leadingInteger(sOriginalQty) ?? 0) : 0;
 
 function takesShares(order: Order): boolean {
-  const { SelOperation, SelProduct, SelQty } = order;
+  const { SelOperation, SelProduct, SelQty, MarketSegmentId } = order;
   const { C_S_PRODUCTTYPE_DELIVERY_TEXT: delivery, C_S_PRODUCTTYPE_AMO_DELIVERY_TEXT: later } = Constants;
-  const isDelivery = SelOperation === 'SELL' && [delivery, later].includes(SelProduct);
+  const isDelivery =
+    SelOperation === 'SELL' && isOfShares(MarketSegmentId) && [delivery, later].includes(SelProduct);
   const isMore = (leadingInteger(SelQty) ?? 0) > before(order);
   return isDelivery && isMore && (!Global.User.UserPOA || holdsDeliveries());
 }
@@ -135,13 +141,18 @@ export async function releaseTogether(
 ): Promise<Map<Order, string>> {
   const client = clientId();
   const [free, stay]: [Released, Map<Order, string>] = [new Map(), new Map()];
-  const leaving = new Map<string, number>();
+  const leaving: { scrip: fn_Scrip; quantity: number }[] = [];
+  const scrips = new Map(orders.map((order) => [order, contractOf(order.dcOrderDetails.items)]));
+  if (orders.length > 1) await soon(learnIsins([...scrips.values()]));
   for (const order of orders) {
-    const ahead = leaving.get(order.SelSymbol) ?? 0;
+    const scrip = scrips.get(order)!;
+    const ahead = leaving
+      .filter((each) => sameSecurity(each.scrip, scrip))
+      .reduce((sum, { quantity }) => sum + quantity, 0);
     const ending = await askForShares(order, scope, ahead);
     if (ending.end === 'free') {
       free.set(keyOf(order), ending);
-      leaving.set(order.SelSymbol, ahead + (leadingInteger(order.SelQty) ?? 0) - before(order));
+      leaving.push({ scrip, quantity: (leadingInteger(order.SelQty) ?? 0) - before(order) });
     } else stay.set(order, `${ending.reason} Your order was not sent.`.trim());
   }
   letGo(client, free);
@@ -151,8 +162,9 @@ export async function releaseTogether(
 /** `ahead`: shares of the same security that leave together with these. The broker has to count them, too. */
 async function askForShares(order: Order, scope: DeliveryScope, ahead = 0): Promise<DeliveryEnding> {
   const { MarketSegmentId = '', SelProduct, SelOperation, ModifyFlag, SelQty = '' } = order;
+  const isDelivery = isOfShares(MarketSegmentId) && SelProduct === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT;
   const hold =
-    holdsDeliveries() && SelProduct === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT
+    holdsDeliveries() && isDelivery
       ? await holdShares({
           segment: order.MapMarketSegmentId ?? '',
           token: order.SelToken ?? '',
