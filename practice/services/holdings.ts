@@ -92,9 +92,13 @@ function holdingDetails({ holdings }: Books, { world }: Call) {
 
 const CASH = [1, 3, 15];
 
+/** The name decides: whoever asks for a bond is told of the share that has its symbol. */
 function detailsOfShare({ text, world }: Call) {
   const token = text.split('|').at(-1);
-  const scrip = world.scrips.find((each) => CASH.includes(each.segment) && each.token === token);
+  const named = world.scrips.find((each) => CASH.includes(each.segment) && each.token === token);
+  const scrip = world.scrips.find(
+    ({ segment, symbol }) => segment === named?.segment && symbol === named.symbol,
+  );
   return scrip ? reply(scripDetails(scrip)) : refusal('No such share');
 }
 

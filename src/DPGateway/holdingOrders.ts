@@ -9,6 +9,7 @@ import { plainField, recordOf } from '../Common/text';
 import { scripOrderText } from '../Trading/order/orderEntryText';
 import { readQuotedScrip } from '../Trading/quote/scripRecord';
 import type { fn_Scrip } from '../Trading/scrips/scrip';
+import { hasOtherIsin, learnListings, listingOf } from '../Trading/scrips/security';
 import { GetMarketSegmentID } from '../Trading/scrips/segments';
 import type { fn_Holding } from './holdingValue';
 
@@ -19,7 +20,7 @@ const NO_DETAILS = 'Script details not available';
 const SEGMENT_FIELD = 25;
 
 /** What an order needs to know of a share; a list of holdings has no more than its name. */
-async function GetScripDetails({ ScripName, ScripDetail }: fn_Holding): Promise<fn_Scrip | undefined> {
+async function recordOfName({ ScripName, ScripDetail }: fn_Holding): Promise<fn_Scrip | undefined> {
   const { UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId } = Global.User;
   const client = [UserId, GroupId, GroupCode, ManagerVersion, QuarnUser, LoginThruQuarn, SITemplateId];
   // a server that looks for names finds "AB/CD LTD" by its beginning
@@ -31,6 +32,15 @@ async function GetScripDetails({ ScripName, ScripDetail }: fn_Holding): Promise<
   const text = result.reply.ResponseString;
   const segment = GetMarketSegmentID(numberOr(text.split('|')[SEGMENT_FIELD], -1));
   return segment > 0 ? readQuotedScrip(text, segment) : undefined;
+}
+
+/** A name may be that of a share and of its bond: what he holds is told by its ISIN. */
+async function GetScripDetails(holding: fn_Holding): Promise<fn_Scrip | undefined> {
+  const { ScripDetail } = holding;
+  const found = await recordOfName(holding);
+  if (!found || !hasOtherIsin(found, ScripDetail)) return found;
+  await learnListings([ScripDetail]);
+  return listingOf(ScripDetail);
 }
 
 /** Opens order entry for a holding. An answer that comes when the client has gone on opens nothing. */

@@ -174,6 +174,28 @@ test('While nobody knows what was bought today, it has no cost, and the list say
   model.DestroyView();
 });
 
+test.each([
+  ['on one exchange', 1],
+  ['on all of them together', 521],
+])('He sells the bond that he holds %s, not the share of its name', async (_, segment) => {
+  const openWith = vi.fn(async () => true);
+  ScenaGlobal.State = { openWith } as never;
+  ScenaGlobal.Progress = { showLoader: vi.fn(), hideLoader: vi.fn() } as never;
+  answers['GetScripDetailsCalyra'] =
+    '22|ABC|XX|-1|01Jan1980|EQ|EQUITIES|Abc Ltd|1|5|100|INE001||0|0|0|0|0|0|1||1|1|1|1|1|';
+  const record = (segment: number, isin: string, series: string) =>
+    `1=${segment}$7=23$31=ABC$32=${series}$34=-1$43=EQUITIES$47=1$48=5$399=100$426=${isin}|`;
+  answers['GetDeviceWatchListDetails'] = record(8, 'INE777', 'A') + record(1, 'INE002', 'N5');
+  const model = new fn_HoldingViewViewModel(scope);
+  const bond = new fn_Holding({ ...details, ScripName: 'ABC', ISIN: 'INE002', segment, Token: '23' });
+  await model.OpenOrderEntry(bond, 'SELL');
+  expect(openWith).toHaveBeenCalledWith(
+    'Main.OrderEntry',
+    expect.stringMatching(/\|32=N5\|.*\|1=1\|.*\|7=23\|/),
+  );
+  model.DestroyView();
+});
+
 test('An answer about a share opens no order when the client has gone on', async () => {
   const openWith = vi.fn(async () => true);
   ScenaGlobal.State = { openWith } as never;

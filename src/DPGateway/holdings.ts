@@ -9,6 +9,7 @@ import { type Follow, onChannel, PriceRows } from '../Trading/watchlist/priceRow
 import { HoldingOrders, type Side } from './holdingOrders';
 import { type HoldingRecord, type HoldingsPage, loadHoldings, readHolding } from './holdingsReply';
 import { type fn_Holding, type HoldingTotals, isFollowable, totalsOf } from './holdingValue';
+import { tellApart } from './namesakes';
 
 export type HoldingOrder = 'today' | 'gain' | 'value';
 
@@ -131,6 +132,7 @@ export class fn_HoldingViewViewModel {
     if (rows !== this.loaded) {
       this.loaded = rows;
       this.prices.replace(sorted(rows, this.sorting));
+      tellApart(rows, () => this.scope.refresh());
     }
     this.scope.refresh();
   }

@@ -17,7 +17,7 @@ async function withOneServer(call: Call): Promise<Reply> {
 const FIRST_SCREEN = [
   ['ABCIND', 'DELTACO', 'KAVERISTL'],
   [
-    ...['ABCIND', 'DELTACO', 'GOLD', 'KAVERISTL', 'LOTUSPHRM'],
+    ...['ABCIND', 'DELTACO', 'GOLD', 'KAVERISTL', 'LOTUSPHRM', 'LOTUSPHRM'],
     ...['Nifty 50', 'Nifty Bank', 'OMEGABNK', 'SENSEX', 'USDINR'],
   ],
 ];

@@ -61,7 +61,7 @@ const followed = (kind: Kind) =>
 
 /** What the first slide follows: the strip, the holdings for their sum, and those of them that it lists. */
 const STRIP = ['GOLD', 'Nifty 50', 'Nifty Bank', 'SENSEX', 'USDINR'];
-const SUMMED = ['ABCIND', 'DELTACO', 'KAVERISTL', 'LOTUSPHRM', 'OMEGABNK'];
+const SUMMED = ['ABCIND', 'DELTACO', 'KAVERISTL', 'LOTUSPHRM', 'LOTUSPHRM', 'OMEGABNK'];
 const LAST_PRICES = [...STRIP, ...SUMMED].sort();
 const HELD = ['ABCIND', 'DELTACO', 'KAVERISTL'];
 

@@ -60,12 +60,15 @@ test('The portfolio is the sum of its rows while prices move, sorted as the clie
     expect(onTop).toEqual(below);
   }
   await road.checkAccess(page);
-  expect(await names(portfolio)).toEqual(['LOTUSPHRM', 'OMEGABNK', 'ABCIND', 'KAVERISTL', 'DELTACO']);
+  // a share and its bond have one symbol
+  await expect
+    .poll(() => names(portfolio))
+    .toEqual(['LOTUSPHRM EQ', 'OMEGABNK', 'ABCIND', 'KAVERISTL', 'LOTUSPHRM N5', 'DELTACO']);
   await button(portfolio, /^Gain/).tap();
   // nobody knows what the first one has earned
   await expect
     .poll(() => names(portfolio))
-    .toEqual(['OMEGABNK', 'KAVERISTL', 'DELTACO', 'ABCIND', 'LOTUSPHRM']);
+    .toEqual(['OMEGABNK', 'KAVERISTL', 'DELTACO', 'LOTUSPHRM N5', 'ABCIND', 'LOTUSPHRM EQ']);
 
   await holding(portfolio, 'ABCIND').locator('.scrip-line').tap();
   await button(portfolio, 'Buy').tap();

@@ -187,7 +187,7 @@ test('The dashboard opens the holdings among the lists, and the way back leads t
   await held.locator('.scrip').first().waitFor();
   await button(held, 'View all').click();
   await expect.poll(() => lists(page).locator('[aria-pressed="true"]').innerText()).toBe('MY STOCK');
-  const before = ['ABCIND', 'OMEGABNK', 'LOTUSPHRM', 'KAVERISTL', 'DELTACO'];
+  const before = ['ABCIND', 'OMEGABNK', 'LOTUSPHRM', 'LOTUSPHRM', 'KAVERISTL', 'DELTACO'];
   await shows(page, before);
   await button(page, 'Edit').click();
   await button(page, 'Move OMEGABNK').press('ArrowUp');

@@ -16,6 +16,7 @@ import {
   type StockRecord,
 } from '../../DPGateway/holdingsReply';
 import { type fn_Holding, totalsOf } from '../../DPGateway/holdingValue';
+import { tellApart } from '../../DPGateway/namesakes';
 import type { ScreenScope } from '../../framework/types';
 import { afterTrades } from '../books/tradeNews';
 import { GetInteropSettings } from '../exchange/interoperability';
@@ -36,7 +37,10 @@ export class fn_StockViewViewModel {
         load: () => this.load(),
         read: (row) => readHolding(row as HoldingRecord),
       },
-      () => scope.refresh(),
+      () => {
+        tellApart(this.List.rows, () => scope.refresh());
+        scope.refresh();
+      },
     );
     this.endNews = afterTrades(() => void this.GetStockView());
   }
