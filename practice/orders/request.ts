@@ -64,14 +64,16 @@ export function readTerms(fields: Fields): Terms {
   };
 }
 
-/** The bits of a change name what it means; the rest stays. */
+/** The bits of a change name what it means. What has none of its own is taken as it comes. */
 export function mainLegTerms(
-  { price, quantity, type }: Order,
+  { price, quantity, type, protection }: Order,
   fields: Fields,
   changes: number,
 ): Partial<Terms> {
   const asked = readTerms(fields);
   return {
+    ...asked,
+    protection: changes & Change.price ? asked.protection : protection,
     price: changes & Change.price ? asked.price : price,
     type: changes & Change.price ? asked.type : type,
     quantity: changes & Change.quantity ? asked.quantity : quantity,

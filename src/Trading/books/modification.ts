@@ -4,14 +4,14 @@ import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tagValues } from '../../Common/text';
 import { readSegmentList } from '../exchange/tradedSegments';
-import { type OrderEntryValues, orderEntryText } from '../order/orderEntryText';
+import { AWAITED, type OrderEntryValues, orderEntryText } from '../order/orderEntryText';
 import { ORDER_ERROR } from '../rules/refusals';
 import { isBuy } from './bookedOrder';
 import type { OrderRow } from './orderRecord';
-import { isAtMarket } from './orderWords';
+import { hasTradedAtMarket, isAtMarket } from './orderWords';
 
 /** Opens order entry with an order as it stands. The legs of one at market are measured by what was `paid`. */
-export function PopulateOEFromOB(row: OrderRow, paid = ''): void {
+export function PopulateOEFromOB(row: OrderRow, paid = hasTradedAtMarket(row) ? AWAITED : ''): void {
   const { MktSegId } = row.ScriptName.ScripDet;
   if (readSegmentList(Global.User.LoginAllowedVal).has(String(MktSegId)))
     return void ScenaGlobal.State.openWith(

@@ -24,6 +24,17 @@ export class EnteredTerms {
   proposed: { trigger?: Entered; profit?: Entered } = {};
 }
 
+/** What of an order that stands the client can change. */
+export interface ChangeableTerms extends Readonly<EnteredTerms> {
+  readonly SelQty: Entered;
+  readonly limitPrice: Entered;
+  readonly SelOrderTypeMod: string;
+  readonly SelValidity: string;
+  readonly SelMargin: string;
+  readonly SelMPOrderTypeMod: string;
+  readonly SelTrailingSL: boolean;
+}
+
 /** What belongs to one contract: none of it may go into an order for the next, its prices least of all. */
 export class ContractTerms extends EnteredTerms {
   SelToken: Entered = '';
@@ -49,6 +60,8 @@ export class ContractTerms extends EnteredTerms {
   limitPrice: Entered = '';
 
   ModifyFlag = false;
+  /** The order that is changed, as the form was opened with it. */
+  asItStood: ChangeableTerms | undefined;
   ExchangeOrderNo: Entered = '';
   GatewayOrderNo: Entered = '';
   ClientOrderNumber: Entered = '';
@@ -59,6 +72,11 @@ export class ContractTerms extends EnteredTerms {
   sOriginalQty: Entered = '';
   TempQty: Entered = '';
   TempPrice: Entered = '';
+
+  /** For what the first leg of a bracket order has traded at market, by which its other legs are measured. */
+  paid = 0;
+  /** The trade book has not said it yet. */
+  awaitsPaid = false;
 
   /** The stop loss of a margin-plus or bracket order. */
   SelMPOrderTypeMod = '';
@@ -97,6 +115,8 @@ export class ContractTerms extends EnteredTerms {
   MPActualLowPr = 0;
   MPTriggerPriceLowRange: Entered = 0;
   MPTriggerPriceHighRange: Entered = 0;
+  /** Between what the trigger may lie while no stop price narrows that. */
+  anyTrigger: readonly [low: Entered, high: Entered] = [0, 0];
   MPLimitPriceLowRange: Entered = 0;
   MPLimitPriceHighRange: Entered = 0;
   ProfitPriceLowRange: Entered = 0;

@@ -49,6 +49,16 @@ function priceJumpOf(order: Order): Entered {
   return isHidden ? order.OEJSONData.LTPJumpPrice : order.SelLTPJumpPrice;
 }
 
+/** Until the first leg is done, its limit says when the position is there; 0 where no price is known. */
+function legFiresAt(order: Order): number | undefined {
+  if (!order.ModifyFlag || !order.hasSecondLeg || order.isLegOffered) return undefined;
+  const prices = [order.MPLTP, order.hasPrice ? enteredNumber(order.SelPrice) : 0].filter(
+    (price) => price > 0,
+  );
+  if (prices.length === 0) return 0;
+  return order.SelBuySell === 'BUY' ? Math.min(...prices) : Math.max(...prices);
+}
+
 /** The order as it stands on the form now: what is checked, confirmed and sent. */
 export function detailsOf(order: Order): OrderDetails {
   return orderDetails({
@@ -105,6 +115,8 @@ export function detailsOf(order: Order): OrderDetails {
     MPLimitPriceHighRange: order.MPLimitPriceHighRange,
     MPTriggerPriceLowRange: order.MPTriggerPriceLowRange,
     MPTriggerPriceHighRange: order.MPTriggerPriceHighRange,
+    MPTriggerPriceAnyRange: order.anyTrigger,
+    LegFiresAt: legFiresAt(order),
     MPTradingAllowed: order.MPTradingAllowed,
     MPOrderType: order.SelMPOrderType,
     MPPrice: entered(order.SelMPPrice),
@@ -147,7 +159,7 @@ function differs(before: Entered, now: Entered): boolean {
 
 const STOP_LOSS_AT_MARKET = 4;
 
-/** What a modification changes of a bracket order, as a sum of bits. */
+/** What a modification changes of a bracket order, as a sum of bits. At market its protection makes the price. */
 export function GetBOModifyTerms(order: Order): number {
   if (!order.isBracket || !order.ModifyFlag) return 0;
   const before = order.OEJSONData;
@@ -156,7 +168,9 @@ export function GetBOModifyTerms(order: Order): number {
   const wasTrailing = enteredNumber(before.SLJumpPrice) > 0;
   const isTrailing = order.SelTrailingSL;
   const changes = [
-    !isAtMarket(order.SelOrderTypeMod) && differs(before.price, order.SelPrice),
+    isAtMarket(order.SelOrderTypeMod)
+      ? order.hasProdPer && differs(order.asItStood?.enteredProtection, order.enteredProtection)
+      : differs(before.price, order.SelPrice),
     differs(before.quantity, order.SelQty),
     stopPrice !== enteredNumber(order.SelMPPrice) || differs(before.SLTriggerPrice, order.SelMPTriggerPrice),
     differs(before.SLJumpPrice, isTrailing ? order.SelSLJumpPrice : undefined) ||

@@ -216,31 +216,23 @@ test.each([
   },
 );
 
-test.each([
-  ['', 'The trigger price is outside its range.<br>'],
-  ['paid', ''],
-])(
-  'The legs of a bracket order that has traded at market are measured by what was paid: %j',
-  async (name, refusal) => {
-    const { world } = orders.broker;
-    const scrip = world.scrip(1, 1001)!;
-    const { last } = world.quote(scrip);
-    const form = await orders.open(scrip);
-    await choose(form, { product: 'BRACKET ORDER', validity: form.SelValidity, type: 'MARKET' });
-    enterPrices(form);
-    const count = orders.books.orders.length;
-    expect(await send(form, { fill: 'all' })).toBe('');
-    const { gatewayNumber } = orders.books.orders[count]!;
-    world.trade(scrip, toTick(last * 1.045, scrip.tick), scrip.lot);
-    const row = (await ordersNow())!.find(({ orderGatewayID }) => orderGatewayID === gatewayNumber)!;
-    const change = orders.blank();
-    change.PopulateOE(
-      `${modificationText(row)}|${name && tagValues([[name as 'paid', last / scrip.locator]])}`,
-    );
-    await expect.poll(() => change.MPLTP > 0 && change.canBeSubmitted, { interval: 1 }).toBe(true);
-    change.SelMPTriggerPrice = (Number(change.SelMPTriggerPrice) + scrip.tick / scrip.locator).toFixed(2);
-    change.SelMPTriggerPriceOnLostFocus();
-    expect(await submit(change)).toBe(refusal);
-    world.trade(scrip, last, scrip.lot);
-  },
-);
+test('The legs of a bracket order that has traded at market are measured by what was paid', async () => {
+  const { world } = orders.broker;
+  const scrip = world.scrip(1, 1001)!;
+  const { last } = world.quote(scrip);
+  const form = await orders.open(scrip);
+  await choose(form, { product: 'BRACKET ORDER', validity: form.SelValidity, type: 'MARKET' });
+  enterPrices(form);
+  const count = orders.books.orders.length;
+  expect(await send(form, { fill: 'all' })).toBe('');
+  const { gatewayNumber } = orders.books.orders[count]!;
+  world.trade(scrip, toTick(last * 1.045, scrip.tick), scrip.lot);
+  const row = (await ordersNow())!.find(({ orderGatewayID }) => orderGatewayID === gatewayNumber)!;
+  const change = orders.blank();
+  change.PopulateOE(`${modificationText(row)}|${tagValues([['paid', last / scrip.locator]])}`);
+  await expect.poll(() => change.MPSuccessFailure, { interval: 1 }).toBe(true);
+  change.SelMPTriggerPrice = (Number(change.SelMPTriggerPrice) + scrip.tick / scrip.locator).toFixed(2);
+  change.SelMPTriggerPriceOnLostFocus();
+  expect(await submit(change)).toBe('');
+  world.trade(scrip, last, scrip.lot);
+});

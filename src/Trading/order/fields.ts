@@ -197,9 +197,9 @@ export class OrderFields extends ContractFields {
     return !this.ModifyFlag && ['AMO', 'CLOSE'].includes(status.toUpperCase());
   }
 
-  /** Before the broker has said what he asks of a second leg, no check can pass. */
+  /** Before the broker has said what he asks of a second leg, no new order can pass. One that stands has passed. */
   get lacksLegTerms(): boolean {
-    return this.hasSecondLeg && !this.isLegOffered;
+    return this.hasSecondLeg && !this.isLegOffered && !this.ModifyFlag;
   }
 
   get canBeSubmitted(): boolean {

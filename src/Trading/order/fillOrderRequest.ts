@@ -146,7 +146,10 @@ function fillMarginPlus(request: fn_OrderEntryRequest, details: Details): void {
   if (atMarket) {
     // also of a change the side is that of the first leg: the worst price for the one that closes it
     const isBuy = request.OrderSide === 'BUY';
-    request.Price = (isBuy ? details.MPActualLowPr : details.MPActualHighPr) ?? '';
+    const ends = isBuy
+      ? [details.MPActualLowPr, details.MPLowPr]
+      : [details.MPActualHighPr, details.MPHighPr];
+    request.Price = ends.find((price) => enteredNumber(price) > 0) ?? ends[0] ?? '';
   }
   request.MPFirstLegPrice = firstLegPrice(request, details);
 }
@@ -180,7 +183,10 @@ function fillBracketLegs(request: fn_OrderEntryRequest, details: Details): void 
   request.BOGatewayOrderNo = details.BOGatewayOrderNo ?? '';
   request.BOModifyTerms = details.BOModifyTerms ?? '';
   if (enteredNumber(request.SLOrderPrice) === 0) {
-    const range = { low: details.MPLimitPriceLowRange, high: details.MPLimitPriceHighRange };
+    const range =
+      details.LegFiresAt === undefined
+        ? { low: details.MPLimitPriceLowRange, high: details.MPLimitPriceHighRange }
+        : dayOf(details);
     request.SLOrderPrice = DeriveSLOrdPriceforBracketMarketOrder(
       request.OrderSide,
       request.SLTriggerPrice,

@@ -485,6 +485,31 @@ describe('A second leg', () => {
     await expect.poll(unsubscribed).toBe(2);
   });
 
+  test('A price of the underlying that comes late opens the form all the same', async () => {
+    const form = await orders.open(orders.scrip({ segment: 2, instrument: 'OPTSTK', symbol: 'ABCIND' }));
+    orders.broker.behave('ProcessCommRequest', { delay: 800, times: 1 });
+    form.SelProduct = 'MARGINPLUS';
+    form.OnProductTypeChange();
+    await expect.poll(() => orders.desk.alerts).toEqual([Global.dMsgMaster['TSVK219'] + '<br>']);
+    expect([form.canBeSubmitted, orders.broker.received('FetchMarginPlusParams')]).toEqual([false, []]);
+    await expect.poll(() => form.MPSuccessFailure).toBe(true);
+    expect(form.canBeSubmitted).toBe(true);
+  });
+
+  test('A stop price too near its trigger is told at its own field alone', async () => {
+    const form = await orders.open(orders.scrip(SHARE));
+    form.SelProduct = 'BRACKET ORDER';
+    form.OnProductTypeChange();
+    await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
+    const trigger = Math.round(form.SellPrice * 0.97);
+    for (const price of [trigger + 1, trigger - 1]) {
+      Object.assign(form, { SelMPTriggerPrice: trigger.toFixed(2), SelMPPrice: price.toFixed(2) });
+      form.SelMPTriggerPriceOnLostFocus();
+      form.SubmitOrder();
+      expect([form.isChecked, Object.keys(form.faults)]).toEqual([false, ['SelMPPrice']]);
+    }
+  });
+
   test('Without the broker’s answer the client can ask again', async () => {
     const form = await orders.open(orders.scrip(SHARE));
     orders.broker.behave('FetchMarginPlusParams', { answer: 'error', times: 1 });

@@ -15,8 +15,8 @@ const later = (a: Date, b: Date): Date => (a > b ? a : b);
 
 export function FillGTDDays(this: Order): void {
   // also after a look at another validity
-  const standing = this.IsGTD ? this.OEJSONData.GTD : this.SelDay;
-  const left = this.ModifyFlag ? readNumber(standing) : undefined;
+  const { Validity, GTD } = this.OEJSONData;
+  const left = this.ModifyFlag && Validity === this.gtdValidity ? readNumber(GTD) : undefined;
   const today = inDays(0);
   const latest = inDays(numberOr(Constants.C_S_GTD_MAX_DAYS, 0));
   if (this.isOnCash) {

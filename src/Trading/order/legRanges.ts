@@ -14,6 +14,8 @@ interface Range {
 
 interface LegRanges {
   trigger: Range;
+  /** Whatever stands for the stop price. */
+  anyTrigger: Range;
   limit: Range;
   profit: Range;
   isPossible: boolean;
@@ -68,6 +70,7 @@ function rangesOfBuy({ price, band, stopPrice, trigger }: FirstLeg, terms: Terms
     band.low <= price - fromTrigger;
   return {
     trigger: { low: triggerLow, high: triggerHigh },
+    anyTrigger: { low: lowestTrigger, high: triggerHigh },
     limit: { low: limitLow, high: limitHigh },
     profit: { low: profitLow, high: profitHigh },
     isPossible: hasLimit && (isBracket ? fitsBand : triggerLow <= triggerHigh),
@@ -81,6 +84,7 @@ function rangesOfSell({ price, band, stopPrice, trigger }: FirstLeg, terms: Term
   const ranges = rangesOfBuy(buy, terms);
   return {
     trigger: turned(ranges.trigger),
+    anyTrigger: turned(ranges.anyTrigger),
     limit: turned(ranges.limit),
     profit: turned(ranges.profit),
     isPossible: ranges.isPossible,
@@ -126,9 +130,16 @@ function hasRoom(order: Order, { low, high }: Range): boolean {
     : last >= low && high >= last + distance;
 }
 
-/** Runs on the first quote after the broker has given its terms. */
+/**
+ * Runs on the first quote after the broker has given its terms. What stands in the way of a new order locks none that
+ * stands: the market has gone on since.
+ */
 export function fn_ComputeMPRange(this: Order): void {
   Global.Validations.RemoveAllErrors();
+  if (this.awaitsPaid) {
+    this.IsComputeMPRange = true;
+    return;
+  }
   const band = bandOf(this);
   this.MPActualLowPr = band.low;
   this.MPActualHighPr = band.high;
@@ -137,7 +148,7 @@ export function fn_ComputeMPRange(this: Order): void {
   if (this.isLegOffered) {
     this.fn_ComputeMPPriceRange();
     this.takeRecommendedPrices();
-  } else {
+  } else if (!this.ModifyFlag) {
     refuse(this);
   }
   this.fn_ShowMPError();
@@ -163,7 +174,7 @@ const proposes = (order: Order) => order.isBracket && !order.ModifyFlag;
 
 function rangesOf(order: Order): LegRanges {
   const entered = (value: Entered) => enteredNumber(value) || 0;
-  const price = entered(order.SelPrice) || order.OEJSONData.paid || order.MPLTP;
+  const price = entered(order.SelPrice) || order.paid || order.MPLTP;
   const compute = order.SelBuySell === 'BUY' ? rangesOfBuy : rangesOfSell;
   const isProposed = proposes(order) && isOpen(order.SelMPTriggerPrice, order.proposed.trigger);
   const leg = {
@@ -179,7 +190,9 @@ function rangesOf(order: Order): LegRanges {
 export function fn_ComputeMPPriceRange(this: Order): void {
   const ranges = rangesOf(this);
   this.takeRanges(ranges.isPossible ? ranges : undefined);
-  if (!ranges.isPossible) refuse(this);
+  const isHeld = this.isBracket && !this.hasQty;
+  if (!ranges.isPossible && isHeld) this.isLegOffered = false;
+  else if (!ranges.isPossible) refuse(this);
   else if (proposes(this)) proposePrices(this);
 }
 
@@ -187,6 +200,7 @@ export function takeRanges(this: Order, ranges: LegRanges | undefined): void {
   const end = (value: number | undefined) => (value === undefined ? 0 : fixed(value, this.MPDecPrecision));
   this.MPTriggerPriceLowRange = end(ranges?.trigger.low);
   this.MPTriggerPriceHighRange = end(ranges?.trigger.high);
+  this.anyTrigger = [end(ranges?.anyTrigger.low), end(ranges?.anyTrigger.high)];
   this.MPLimitPriceLowRange = end(ranges?.limit.low);
   this.MPLimitPriceHighRange = end(ranges?.limit.high);
   this.ProfitPriceLowRange = end(ranges?.profit.low);

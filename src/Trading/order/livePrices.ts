@@ -62,12 +62,11 @@ export function HandleMultiTouchResp(this: Order, quote: fn_MultiTouchLineRespon
     takeQuote(this, quote);
     this.ContextCtrl?.refresh();
   }
-  if (this.IsComputeMPOptionParams && this.underlying && sameScrip(scrip, this.underlying)) {
-    this.IsComputeMPOptionParams = false;
-    this.UnderlyingLTP = numberOr(quote.LTP, 0);
-    this.fn_ComputeMPOptionParams();
-    this.ContextCtrl?.refresh();
-  }
+  if (!this.IsComputeMPOptionParams || !this.underlying || !sameScrip(scrip, this.underlying)) return;
+  this.UnderlyingLTP = numberOr(quote.LTP, 0);
+  // one that has not traded yet may do so while the client waits
+  if (this.UnderlyingLTP > 0) this.fn_ComputeMPOptionParams();
+  this.ContextCtrl?.refresh();
 }
 
 const TRADED = '124';

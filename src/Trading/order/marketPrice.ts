@@ -33,9 +33,9 @@ function followsMarket(order: Priced): boolean {
 export const lacksMarketPrice = (order: Priced): boolean =>
   followsMarket(order) && QUOTED.every((price) => enteredNumber(order[price]) === 0);
 
-/** Positions that are closed all at once go out at market, whatever their form says. */
+/** Positions that are closed all at once go out at market, whatever their form says. What has traded needs no price. */
 export const needsQuote = (order: Order, squareOffAll: boolean): boolean =>
-  (squareOffAll || !needsPrice(order.SelOrderTypeMod)) && lacksMarketPrice(order);
+  order.hasQty && (squareOffAll || !needsPrice(order.SelOrderTypeMod)) && lacksMarketPrice(order);
 
 const LONGEST_WAIT_MS = 5000;
 

@@ -161,7 +161,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
 
   /** Nobody knows at what price the checked order may trade. */
   get isUnpriced(): boolean {
-    return lacksMarketPrice(this.dcOrderDetails.items);
+    return this.hasQty && lacksMarketPrice(this.dcOrderDetails.items);
   }
 
   get leftNote(): string {

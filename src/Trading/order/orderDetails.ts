@@ -83,6 +83,9 @@ export interface OrderDetailValues {
   MPLimitPriceHighRange: Entered;
   MPTriggerPriceLowRange: Entered;
   MPTriggerPriceHighRange: Entered;
+  MPTriggerPriceAnyRange: readonly [low: Entered, high: Entered];
+  /** Of an order that stands, while its ranges are not known: where its stop loss would close the position at once. */
+  LegFiresAt: number | undefined;
   MPOrderType: string;
   MPPrice: Entered;
   MPTriggerPrice: Entered;

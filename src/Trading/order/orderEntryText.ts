@@ -180,6 +180,9 @@ const PAGE_SOURCE = [9999, 'PageSource'] as const;
 /** All fields of the text, for its writer and for its reader. */
 export const ORDER_TEXT_FIELDS = [...ORDER_FIELDS, PAGE_SOURCE, ...TOUCHLINE_AND_LEG_FIELDS];
 
+/** Stands for a value that the book which has it did not tell yet. */
+export const AWAITED = 'awaited';
+
 /** The text stays in the application: times may hold "/". An order with a broken value is never sent. */
 const ENDS = /[|=]/g;
 

@@ -3,11 +3,14 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
 import { closedBy } from '../positions/closing';
 import { contractOf } from './contract';
+import { type ChangeableTerms, EnteredTerms } from './contractTerms';
 import { OrderFields, oneSideOf } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import type { Entered } from './orderDetails';
+import { AWAITED } from './orderEntryText';
 import { isInstitution } from './orderForm';
 import { atMarket, GetOrderTypeModified, isAtMarket } from './orderTypes';
+import { awaitPaid } from './paid';
 import { type OrderText, readOrderText } from './readOrderText';
 import { exchanges } from './session';
 
@@ -30,7 +33,10 @@ export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): v
     takeContract(this, order);
     if (this.isSegmentAllowed) {
       takeTerms(this, order);
-      if (this.changesOrder) takePendingOrder(this, order);
+      if (this.changesOrder) {
+        takePendingOrder(this, order);
+        this.asItStood = termsOf(this);
+      }
       if (this.closesPosition) takePosition(this, order);
       if (this.isFrom(Constants.C_V_RECOMMENDATION_PAGE)) takeRecommendation(this, order);
       if (this.SelInstrument.startsWith('AUC')) this.SetAuctionFields();
@@ -118,6 +124,22 @@ function takePosition(order: Order, { positionType, position }: OrderText): void
     order.closes = closedBy(order.SelOperation, positionType, position);
 }
 
+function termsOf(order: Order): ChangeableTerms {
+  const { SelQty, limitPrice, SelOrderTypeMod, SelValidity, SelMargin, SelMPOrderTypeMod, SelTrailingSL } =
+    order;
+  const entered = Object.keys(new EnteredTerms()).map((name) => [name, order[name as keyof EnteredTerms]]);
+  return {
+    ...(Object.fromEntries(entered) as EnteredTerms),
+    SelQty,
+    limitPrice,
+    SelOrderTypeMod,
+    SelValidity,
+    SelMargin,
+    SelMPOrderTypeMod,
+    SelTrailingSL,
+  };
+}
+
 /** An order that is shown whole hides nothing, also when its quantity changes. */
 function disclosedPart({ DiscQty, quantity }: OrderText): number {
   const disclosed = leadingInteger(DiscQty) ?? 0;
@@ -183,6 +205,8 @@ function takeBracketLegs(order: Order, text: OrderText): void {
   order.OnSelTrailingSLChange();
   if (order.SelTrailingSL) order.SelSLJumpPrice = price(text.SLJumpPrice);
   if (order.hasLTPJumpPrice) order.SelLTPJumpPrice = price(text.LTPJumpPrice);
+  order.paid = numberOr(text.paid, 0);
+  if (text.paid === AWAITED) void awaitPaid(order);
   order.BracketOrderId = text.BracketOrderId;
   order.BOGatewayOrderNo = text.BOGatewayOrderNo;
 }

@@ -19,8 +19,8 @@ export interface OrderText extends Partial<Record<keyof OrderEntryValues, string
   positionType?: PositionType;
   /** Its name over all exchanges. */
   position?: string | undefined;
-  /** For what the first leg has traded at market. */
-  paid?: number;
+  /** For what the first leg has traded at market, or that nobody knows it yet. */
+  paid?: string | undefined;
   recommended?: { id: string; stopLoss: number; squareOff: number };
 }
 
@@ -38,7 +38,7 @@ export function readOrderText(text: string): OrderText {
   const type = leadingInteger(tags.get(FIELDS.positionType));
   if (type === DAILY || type === EXPIRY) order.positionType = type;
   order.position = tags.get(FIELDS.position);
-  order.paid = numberOr(tags.get(FIELDS.paid), 0);
+  order.paid = tags.get(FIELDS.paid);
   order.recommended = {
     id: tags.get(FIELDS.recommendation) ?? '',
     stopLoss: numberOr(tags.get(FIELDS.recommendedStop), 0),

@@ -40,9 +40,10 @@ function takeMarginPlus(order: Order): void {
 }
 
 function takeBracket(order: Order): void {
-  order.SelValidity = order.isOn(Constants.C_V_BSE_CASH)
-    ? Constants.C_S_VALUE_EOTODY
-    : Constants.C_S_VALUE_DAY;
+  if (!order.changesOrder)
+    order.SelValidity = order.isOn(Constants.C_V_BSE_CASH)
+      ? Constants.C_S_VALUE_EOTODY
+      : Constants.C_S_VALUE_DAY;
   takeStopLoss(order);
   order.LegIndicator = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
   order.SelMPPrice = 0;
@@ -124,20 +125,21 @@ export function fn_SetMarginPlusParamForOptions(this: Order, reply: ServiceRespo
   const underlying = scripKey(segment, token);
   this.followUnderlying(underlying);
   ScenaGlobal.Timeout(() => {
-    if (this.underlying !== underlying || !this.IsComputeMPOptionParams) return;
-    this.IsComputeMPOptionParams = false;
-    this.fn_ComputeMPOptionParams();
+    if (this.underlying === underlying && this.IsComputeMPOptionParams) this.fn_ComputeMPOptionParams();
   }, UNDERLYING_WAIT_MS);
   this.isLegUnanswered = false;
 }
 
+/** A price that comes late opens the form all the same. */
 export function fn_ComputeMPOptionParams(this: Order): void {
-  if (this.UnderlyingLTP > 0) {
+  Global.Validations.RemoveAllErrors();
+  this.IsComputeMPOptionParams = !(this.UnderlyingLTP > 0);
+  if (!this.IsComputeMPOptionParams) {
     const { UnderlyingLTP, SelStrikePrice, SelOptionType, MPArrStrikePrice } = this;
     this.FetchMarginPlusparams(
       CalculateMoneyMode(UnderlyingLTP, SelStrikePrice, SelOptionType, MPArrStrikePrice),
     );
-  } else {
+  } else if (!this.ModifyFlag) {
     Global.Validations.AddError('OrderEntry', MPNotAllowedForUnderlyingLTPMsg(this.SelProduct));
     this.MPSuccessFailure = false;
   }
@@ -195,6 +197,7 @@ export function fn_SetMarginPlusparams(this: Order, reply: ServiceResponse): voi
     const indicator = this.isMarginPlus
       ? Constants.C_V_CRP_PRODTYPE_MASKMARGINPLUS
       : Constants.C_V_CRP_PRODTYPE_MASKBRACKETORDER;
+    const lacksPrice = !isAllowed && fields.includes(NO_UNDERLYING);
     if (isAllowed && this.MPProdTypeIndicator === String(indicator)) {
       this.isLegUnanswered = false;
       // a stop loss that stands can be moved also while no price comes
@@ -204,8 +207,7 @@ export function fn_SetMarginPlusparams(this: Order, reply: ServiceResponse): voi
       }
       this.IsComputeMPRange = true;
       this.CreateAndSendMultiTouchLineRequest();
-    } else {
-      const lacksPrice = !isAllowed && fields.includes(NO_UNDERLYING);
+    } else if (!lacksPrice || !this.ModifyFlag) {
       const message = lacksPrice ? MPNotAllowedForUnderlyingLTPMsg : MPNotAllowedMsg;
       Global.Validations.AddError('OrderEntry', message(this.SelProduct));
       this.MPSuccessFailure = false;
@@ -251,6 +253,6 @@ export function fn_ShowMPError(this: Order): void {
   if (!isRefused) return;
   const isWanted = this.whileLegIsWanted();
   ScenaGlobal.Timeout(() => {
-    if (isWanted()) Global.Popup.showAlert(ORDER_ERROR, message);
+    if (isWanted() && !this.EnbDisSubmit) Global.Popup.showAlert(ORDER_ERROR, message);
   }, ERROR_DELAY_MS);
 }

@@ -1,15 +1,18 @@
-import { fixed, numberOr, sameId } from '../../Common/numbers';
+import { enteredNumber, fixed, numberOr, sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { GetProductTypeValue } from './orderCodes';
 
-/** What follows when the client chooses another order type, validity or product. */
+/**
+ * What follows when the client chooses another order type, validity or product. A look at another choice costs an
+ * order that stands nothing: what it had comes back with its own choice.
+ */
 
 export function OnOrderTypesChange(this: Order): void {
-  const { SelOrderTypes: orderType } = this;
+  const { SelOrderTypes: orderType, asItStood } = this;
   if (orderType === '') return;
-  this.SelTriggerPrice = orderType === 'SL' ? fixed(0, this.Precision) : '';
-  this.SelDiscQty = 0;
+  this.SelTriggerPrice = orderType === 'SL' ? asItStood?.SelTriggerPrice || fixed(0, this.Precision) : '';
+  this.SelDiscQty = asItStood?.SelDiscQty ?? 0;
   this.fillProtection();
   if (this.isBracket) this.fn_ValidateProfitOrderPrice();
 }
@@ -17,6 +20,7 @@ export function OnOrderTypesChange(this: Order): void {
 export function OnValidityChange(this: Order): void {
   if (this.SelValidity === '') return;
   if (!this.hasDiscQty) this.SelDiscQty = undefined;
+  else this.SelDiscQty ??= this.asItStood?.SelDiscQty;
   const isGtd = this.SelValidity === this.gtdValidity;
   if (!this.ModifyFlag) this.IsGTD = isGtd;
   this.SelDay = '';
@@ -49,10 +53,15 @@ export function AllowedGTDProducts(this: Order): void {
 }
 
 export function OnMPOrderType(this: Order): void {
+  const { asItStood } = this;
   if (!this.hasMPTriggerPrice) this.SelMPTriggerPrice = 0;
+  else this.SelMPTriggerPrice ||= asItStood?.SelMPTriggerPrice;
   if (!this.hasMPPrice) this.SelMPPrice = fixed(0, this.Precision);
+  else if (asItStood && enteredNumber(this.SelMPPrice) === 0) this.SelMPPrice = asItStood.SelMPPrice;
 }
 
 export function OnSelTrailingSLChange(this: Order): void {
-  if (!this.SelTrailingSL) this.SelSLJumpPrice = this.SelLTPJumpPrice = undefined;
+  const { SelTrailingSL, asItStood } = this;
+  this.SelSLJumpPrice = SelTrailingSL ? (this.SelSLJumpPrice ?? asItStood?.SelSLJumpPrice) : undefined;
+  this.SelLTPJumpPrice = SelTrailingSL ? (this.SelLTPJumpPrice ?? asItStood?.SelLTPJumpPrice) : undefined;
 }

@@ -49,9 +49,19 @@ export function checkLegPrice(order: CheckedOrder, report: Report, { profile }: 
   if (price !== 0) checkDecimalsAndTick(['Price', caption], price, order, report);
   if (tradingMode === 1 && price === 0) report('Price', told('TSVK347'));
   else if (tradingMode === 3 && price !== 0) report('Price', told('TSVK348'));
-  if (price !== 0 && isOutside(price, priceRange, profile.needsLegRange ? 0 : Number.NaN))
-    report('Price', PriceOutOfRangeMsg(caption));
+  else if (order.leg.firesAt !== undefined && price === 0 && !order.leg.limitAtMarket)
+    report('Price', PriceCanNotBeZeroMsg(caption));
+  if (price === 0) return;
+  const isUnfit =
+    order.leg.firesAt === undefined
+      ? isOutside(price, priceRange, profile.needsLegRange ? 0 : Number.NaN)
+      : isBeyondTrigger(order);
+  if (isUnfit) report('Price', PriceOutOfRangeMsg(caption));
 }
+
+/** The stop loss would stand still: its limit lies before the price that sets it off. */
+const isBeyondTrigger = ({ side, leg: { price, triggerPrice } }: CheckedOrder): boolean =>
+  price !== 0 && (side === 'BUY' ? triggerPrice < price : triggerPrice > price);
 
 function checkDecimalsAndTick(
   [field, caption]: PriceField,
@@ -72,12 +82,18 @@ function isOutside(price: number, range: readonly [unknown, unknown], emptyBound
 export function checkLegTrigger(order: CheckedOrder, report: Report): void {
   if (stands(order, STOP_LOSS)) return;
   const { leg } = order;
-  const trigger = leg.triggerPrice;
-  if (isOutside(trigger, leg.triggerRange, 0)) report('TriggerPrice', told('TSVK217'));
-  if (Number.isNaN(leg.price)) return;
+  const { triggerPrice: trigger, firesAt } = leg;
   const isBuy = order.side === 'BUY';
-  if (leg.price !== 0 && isBuy && trigger < leg.price) report('TriggerPrice', told('TSVK70'));
-  if (leg.price !== 0 && !isBuy && trigger > leg.price) report('TriggerPrice', told('TSVK72'));
+  if (firesAt !== undefined) {
+    const fires = firesAt > 0 && (isBuy ? trigger >= firesAt : trigger <= firesAt);
+    if (fires) report('TriggerPrice', told(isBuy ? 'TSVK364' : 'TSVK366').replace('{0}', () => TRIGGER[1]));
+    return;
+  }
+  // a stop price that does not fit narrows the range of the trigger: it is told at its own field alone
+  const isRight = isOutside(leg.price, leg.priceRange, Number.NaN) && !isOutside(trigger, leg.anyTriggerRange, 0);
+  if (!isRight && isOutside(trigger, leg.triggerRange, 0)) report('TriggerPrice', told('TSVK217'));
+  if (Number.isNaN(leg.price)) return;
+  if (!isRight && isBeyondTrigger(order)) report('TriggerPrice', told(isBuy ? 'TSVK70' : 'TSVK72'));
   if (order.isBracket) checkAgainstFirstLeg(TRIGGER, trigger, isBuy, order, report);
 }
 
@@ -107,7 +123,7 @@ export function checkLegValidity(order: CheckedOrder, report: Report, { profile 
 export function checkLegTerms(order: CheckedOrder, report: Report, { profile }: Setting): void {
   if (!order.hasSecondLeg) return;
   const { leg, product } = order;
-  if (!leg.isAllowed) {
+  if (!leg.isAllowed && leg.firesAt === undefined) {
     const lacksUnderlying =
       !profile.plainLegs && order.instrument.startsWith('OPT') && leg.underlyingPrice <= 0;
     report(
@@ -117,7 +133,7 @@ export function checkLegTerms(order: CheckedOrder, report: Report, { profile }: 
         : MPNotAllowedForLTPMsg(product, order.limitPrice),
     );
   }
-  if (!profile.legValidities.any.includes(order.validity))
+  if (!order.isModification && !profile.legValidities.any.includes(order.validity))
     report('Validity', MPNotAllowedForValidityMsg(product));
   if (profile.sessionProducts && order.instrument === 'EQUITIES' && order.marketStatus === 'Pre Open')
     report('ProductType', 'Order not allowed in this session');
@@ -132,6 +148,7 @@ export function checkBracketLegs(order: CheckedOrder, report: Report, { profile 
   if (isTrailing) checkJumps(order, report);
   if (stands(order, TARGET)) return;
   if (!checkLegAmount(PROFIT, profitPrice, order, report)) return;
+  if (order.leg.firesAt !== undefined) return;
   if (isOutside(profitPrice, profitRange, 0)) report(PROFIT[0], PriceOutOfRangeMsg(PROFIT[1]));
   checkAgainstFirstLeg(PROFIT, profitPrice, order.side !== 'BUY', order, report);
 }

@@ -86,6 +86,12 @@ export function readOrder(details: OrderDetails, profile: OrderProfile) {
       triggerPrice: number('MPTriggerPrice'),
       priceRange: [items.MPLimitPriceLowRange, items.MPLimitPriceHighRange] as const,
       triggerRange: [items.MPTriggerPriceLowRange, items.MPTriggerPriceHighRange] as const,
+      anyTriggerRange: items.MPTriggerPriceAnyRange ?? ([undefined, undefined] as const),
+      /** A number where the order stands and its ranges are not known; 0 where no price is known either. */
+      firesAt: items.LegFiresAt,
+      /** What a stop loss at market gets as its limit. */
+      limitAtMarket:
+        number('SLOrderPrice') || number(text('SelOperation') === 'BUY' ? 'MPLowPr' : 'MPHighPr'),
       /** 1 asks for a limit price, 3 for a market price. */
       tradingMode: items.MPTradingAllowed,
       isAllowed: flag('MPSuccessFailure'),

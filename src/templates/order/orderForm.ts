@@ -197,8 +197,9 @@ const tick = (
   });
 
 function range(order: Order, low: unknown, high: unknown): unknown {
-  if (order.lacksLegTerms && order.EnbDisSubmit && !order.isLegUnanswered)
-    return order.IsComputeMPRange ? 'Waiting for a price …' : 'Asking the broker …';
+  if (order.IsComputeMPRange || order.IsComputeMPOptionParams) return 'Waiting for a price …';
+  const isAsked = order.ModifyFlag ? order.MPCount === 0 : order.lacksLegTerms;
+  if (isAsked && order.EnbDisSubmit && !order.isLegUnanswered) return 'Asking the broker …';
   return Number(high) > 0 && `${shownPrice(low)} to ${shownPrice(high)}`;
 }
 
