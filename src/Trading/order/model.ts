@@ -49,7 +49,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
   private readonly marketStatus: string;
   private readonly orderNews: string;
 
-  constructor(readonly ContextCtrl?: ScreenScope) {
+  constructor(public ContextCtrl?: ScreenScope) {
     super();
     this.marketStatus = Global.pubsub.subscribe('GETMKTSTATUS', () => {
       if (this.SendMktReqFlag) this.PlaceOrder();
@@ -181,6 +181,8 @@ export class fn_OrderEntryViewModel extends OrderFields {
       Global.ToastMessage.showToastMessage(ON_ITS_WAY);
     }
     this.isGone = true;
+    // the way back keeps the order; its screen would stay in memory with it
+    this.ContextCtrl = undefined;
     this.releasePrices();
     this.releaseUnderlying();
     this.UnRegisterMWResponse();
