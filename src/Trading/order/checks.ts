@@ -1,5 +1,4 @@
 import { Constants } from '../../Common/constants';
-import { daysBetween, inIndia } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { enteredNumber, leadingInteger } from '../../Common/numbers';
@@ -9,6 +8,7 @@ import { holdsDeliveries } from '../../DPGateway/autoHold';
 import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, ORDER_ERROR } from '../rules/refusals';
 import { detailsOf } from './detailsOfForm';
 import { readFaults } from './faults';
+import { daysUntil } from './gtdDates';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { isInstitution } from './orderForm';
 import { needsPrice } from './orderTypes';
@@ -51,7 +51,7 @@ export function ValidateOrder(this: Order, exchange: string, squareOffAll = fals
 function completeTerms(order: Order): void {
   const isGtd = order.SelValidity === order.gtdValidity;
   if (!order.ModifyFlag) order.IsGTD = isGtd;
-  order.SelDay = isGtd && order.SelDate ? daysBetween(inIndia(), order.SelDate) : '';
+  order.SelDay = isGtd && order.SelDate ? daysUntil(order.SelDate) : '';
 }
 
 function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Refusal | undefined {

@@ -1,4 +1,4 @@
-import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
+import { enteredNumber, fixed, numberOr, readNumber, sameId } from '../../Common/numbers';
 import { authorisationNumber } from './depositorySteps';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { type Entered, type OrderDetails, orderDetails } from './orderDetails';
@@ -79,7 +79,8 @@ export function detailsOf(order: Order): OrderDetails {
     SelDiscQty: disclosedOf(order),
     SelTriggerPrice: readNumber(order.SelTriggerPrice) ?? Number.NaN,
     SelDay: order.SelDay,
-    KeepsLastDay: order.ModifyFlag && order.SelDay === leadingInteger(order.OEJSONData.GTD),
+    LastDay: order.SelDay === '' ? undefined : order.SelDate,
+    KeepsLastDay: order.hasDay && order.SelDate?.getTime() === order.asItStood?.SelDate?.getTime(),
     SelValidity: order.SelValidity,
     SelProduct: order.SelProduct,
     SelMarketLot: order.SelMarketLot,

@@ -5,6 +5,7 @@ import { setMarketState } from '../../../practice/services/market';
 import { bannedSymbols, stopLosses } from '../../../practice/services/orderEntry';
 import { reply } from '../../../practice/types';
 import { Constants } from '../../Common/constants';
+import { learnTime } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_MultiTouchLineResponse } from '../../communicator/records';
@@ -556,6 +557,27 @@ describe('Until a date', () => {
       expect(await send(form)).toMatchObject({ 64: '521', 16: '11', 21: '20' });
     },
   );
+
+  test('A share is ordered until the day that was confirmed, also when midnight has passed; a day that is over is asked about', async () => {
+    const at = (day: number, time: string) => vi.setSystemTime(new Date(`2026-12-${day}T${time}+05:30`));
+    vi.useFakeTimers({ toFake: ['Date'] });
+    at(24, '23:50:00');
+    learnTime('24-Dec-2026 23:50:00');
+    const form = await orders.open(orders.scrip(SHARE));
+    form.SelValidity = 'GTD1';
+    form.OnValidityChange();
+    form.SelDate = new Date(2026, 11, 26);
+    form.SubmitOrder();
+    at(27, '00:10:00');
+    expect([form.ConfirmOrder(), orders.sent, orders.confirmations]).toEqual([false, [], 2]);
+    expect(form.marketTurn).toContain('until 26 Dec 2026, which is over');
+    form.SelDate = new Date(2026, 11, 30);
+    form.SubmitOrder();
+    at(28, '00:10:00');
+    form.ConfirmOrder();
+    await expect.poll(() => orders.sent, { interval: 2 }).toHaveLength(1);
+    expect(orders.sent[0]).toMatchObject({ 64: '521', 21: '2' });
+  });
 
   test('A share of an exchange without terms of its own has the days that the login allows', async () => {
     const form = await orders.open(orders.scrip({ segment: 17 }));

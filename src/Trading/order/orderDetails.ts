@@ -31,6 +31,8 @@ export interface OrderDetailValues {
   SelOrderTypes: string;
   SelValidity: string;
   SelDay: Entered;
+  /** What the client confirms. */
+  LastDay: Date | undefined;
   /** The order stands, and ends on the day on which it was to end anyway. */
   KeepsLastDay: boolean;
   /** The product as clients read it: the login may have renamed it. */

@@ -9,6 +9,7 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { orderWords } from '../../communicator/requestEndings';
 import { UNDER_WAY } from '../positions/closing';
 import { lacksShares, recordAuthorisation } from './depositorySteps';
+import { dayIsOver, withDaysLeft } from './gtdDates';
 import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { OrderNews } from './news';
@@ -115,7 +116,7 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   const { attempt } = this;
   if (!this.isChecked || !attempt) return false;
   this.isChecked = false;
-  this.marketTurn = marketTurn(this);
+  this.marketTurn = marketTurn(this) || dayIsOver(this);
   if (this.marketTurn || lacksShares(this)) {
     void this.PlaceOrder(squareOffAll);
     return false;
@@ -159,7 +160,7 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
       const admitted = closes ? await closes.admit(confirmed) : confirmed;
       if (typeof admitted === 'string') return { end: 'refused', text: admitted };
       // last: the market moves on while he waits for the books
-      request = await atPricesOfNow(order, admitted);
+      request = withDaysLeft(await atPricesOfNow(order, admitted), order.dcOrderDetails.items);
       news.order = request;
       return undefined;
     },

@@ -86,11 +86,16 @@ export function checkLegTrigger(order: CheckedOrder, report: Report): void {
   const isBuy = order.side === 'BUY';
   if (firesAt !== undefined) {
     const fires = firesAt > 0 && (isBuy ? trigger >= firesAt : trigger <= firesAt);
-    if (fires) report('TriggerPrice', told(isBuy ? 'TSVK364' : 'TSVK366').replace('{0}', () => TRIGGER[1]));
+    if (fires)
+      report(
+        'TriggerPrice',
+        told(isBuy ? 'TSVK364' : 'TSVK366').replace('{0}', () => TRIGGER[1]),
+      );
     return;
   }
   // a stop price that does not fit narrows the range of the trigger: it is told at its own field alone
-  const isRight = isOutside(leg.price, leg.priceRange, Number.NaN) && !isOutside(trigger, leg.anyTriggerRange, 0);
+  const isRight =
+    isOutside(leg.price, leg.priceRange, Number.NaN) && !isOutside(trigger, leg.anyTriggerRange, 0);
   if (!isRight && isOutside(trigger, leg.triggerRange, 0)) report('TriggerPrice', told('TSVK217'));
   if (Number.isNaN(leg.price)) return;
   if (!isRight && isBeyondTrigger(order)) report('TriggerPrice', told(isBuy ? 'TSVK70' : 'TSVK72'));

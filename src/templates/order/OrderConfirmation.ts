@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Constants } from '../../Common/constants';
-import { formatDate, inIndia } from '../../Common/dates';
+import { formatDate } from '../../Common/dates';
 import { enteredNumber, fixed } from '../../Common/numbers';
 import type { OrderEntryScope } from '../../Controllers/order/ctrl_OrderEntry';
 import {
@@ -92,7 +92,7 @@ function terms(order: Order): [label: string, value: unknown][] {
     ['Product', inWords(order.SelProduct ?? '')],
     ['Validity', inWords(order.SelValidity ?? '')],
     ['Market', order.MarketStatus === 'AMO' && 'Closed: an after-market order'],
-    ['Valid until', typeof order.SelDay === 'number' && dayFromNow(order.SelDay)],
+    ['Valid until', order.LastDay && formatDate(order.LastDay, 'dd mmm yyyy')],
     ['Margin', DisplayMarginDD(order.SelExchange ?? '') && inWords(order.SelMargin ?? '')],
     ['Disclosed', !isNone(order.SelDiscQty) && shownQuantity(order.SelDiscQty, lots)],
     ['Cancelled on logout', order.SelCOL === true && 'Yes'],
@@ -115,10 +115,4 @@ function legs(order: Order, price: (amount: unknown) => unknown): [label: string
     ['SL jump price', isBracket && price(order.SLJumpPrice)],
     ['LTP jump price', isBracket && price(order.LTPJumpPrice)],
   ];
-}
-
-function dayFromNow(days: number): string {
-  const day = inIndia();
-  day.setDate(day.getDate() + days);
-  return formatDate(day, 'dd mmm yyyy');
 }
