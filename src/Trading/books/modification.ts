@@ -11,15 +11,19 @@ import type { OrderRow } from './orderRecord';
 import { hasTradedAtMarket, isAtMarket } from './orderWords';
 
 /** Opens order entry with an order as it stands. The legs of one at market are measured by what was `paid`. */
-export function PopulateOEFromOB(row: OrderRow, paid = hasTradedAtMarket(row) ? AWAITED : ''): void {
+export function PopulateOEFromOB(row: OrderRow, paid?: string): void {
   const { MktSegId } = row.ScriptName.ScripDet;
   if (readSegmentList(Global.User.LoginAllowedVal).has(String(MktSegId)))
-    return void ScenaGlobal.State.openWith(
-      'Main.OrderEntry',
-      `${modificationText(row)}|${tagValues([['paid', paid]])}`,
-    );
+    return void ScenaGlobal.State.openWith('Main.OrderEntry', openingText(row, paid));
   Global.Popup.showAlert(ORDER_ERROR, 'You are currently not allowed to modify order in this segment');
 }
+
+/** The same as a text, with `changes`. */
+export const openingText = (
+  row: OrderRow,
+  paid = hasTradedAtMarket(row) ? AWAITED : '',
+  changes?: Partial<OrderEntryValues>,
+): string => `${modificationText(row, changes)}|${tagValues([['paid', paid]])}`;
 
 /** Order entry tells "RL MKT" and "SL MKT" by the price alone. */
 const typeOf = (orderType: string): string => orderType.trim().replace(/^(RL|SL) MKT$/, '$1');

@@ -1,11 +1,12 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { Order, Terms, Treatment } from '../../../practice/orders/order';
 import { toTick } from '../../../practice/prices';
 import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
+import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { fn_MultiTouchLineResponse } from '../../communicator/records';
+import { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { PopulateOEFromOB } from '../books/modification';
 import { ordersNow } from '../books/ordersNow';
 import { openOrderDesk } from './fixture';
@@ -306,4 +307,42 @@ test('Before its ranges are known, a stop loss is refused where it would close t
   ]);
   expect(order.cover).toMatchObject({ type: 4, price: 100 });
   stopLosses(world).takeMarket = false;
+});
+
+describe('What a dealer has changed meanwhile', () => {
+  test.each<[string, Placed, Partial<Order>, string]>([
+    ['a part of the order', { price: 0.97 }, { quantity: 10 }, 'quantity 10, was 100'],
+    ['an order at market', { price: 0.97 }, { type: 2, price: 0 }, 'order type'],
+  ])(
+    'is not undone: the client is asked with it, and confirms both: %s',
+    async (_case, placed, dealt, told) => {
+      const order = await place(orders.scrip(SHARE), { ...placed, fields: { 13: '0' } });
+      const form = await openFromBook(order, 'at once');
+      form.SelValidity = 'IOC';
+      form.OnValidityChange();
+      Object.assign(order, dealt);
+      const before = orders.sent.length;
+      expect([await confirm(form), orders.sent.length, orders.confirmations]).toEqual(['', before, 2]);
+      expect(form.marketTurn).toContain(told);
+      form.ConfirmOrder();
+      await expect.poll(() => order.validity).toBe(4);
+      expect(order).toMatchObject(dealt.type ? { type: 2 } : dealt);
+    },
+  );
+
+  test.each([
+    [{ MsgCode: '122', RequestType: '2' }, 'was changed elsewhere'],
+    [{ MsgCode: '122', RequestType: '3', SubMsgCategory: '6' }, 'was cancelled'],
+    [{ MsgCode: '122', RequestType: '2', isRefusal: true }, ''],
+  ])('stands on the form as soon as it is told: %o', async (news, told) => {
+    const order = await place(orders.scrip(SHARE), { price: 0.97 });
+    const form = await openFromBook(order, 'at once');
+    Global.pubsub.publish('OLRES', {
+      ...new fn_OnlineResponse(),
+      ...news,
+      GatewayOrderNo: order.gatewayNumber,
+    });
+    await new Promise((passed) => setTimeout(passed, 5));
+    expect(form.leftNote).toContain(told);
+  });
 });

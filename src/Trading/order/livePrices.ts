@@ -70,10 +70,17 @@ export function HandleMultiTouchResp(this: Order, quote: fn_MultiTouchLineRespon
 }
 
 const TRADED = '124';
+const ANSWERED = ['122', '422'];
+const CHANGE = '2';
+const CANCELLED = ['6', '19'];
 
-/** An order can trade while the client changes it: he must not take it for open, and send it once more. */
-export function HearTrade(this: Order, record: fn_OnlineResponse): void {
-  if (!this.ModifyFlag || record.MsgCode !== TRADED || this.isOrderSend) return;
+/** An order can trade, be changed or be cancelled while the client changes it: he must not take it for what it was. */
+export function HearNews(this: Order, record: fn_OnlineResponse): void {
+  if (!this.ModifyFlag || this.isOrderSend) return;
+  const { MsgCode, RequestType, SubMsgCategory, isRefusal } = record;
+  const isChange = ANSWERED.includes(MsgCode) && RequestType === CHANGE && !isRefusal;
+  const isCancelled = ANSWERED.includes(MsgCode) && CANCELLED.includes(SubMsgCategory);
+  if (MsgCode !== TRADED && !isChange && !isCancelled) return;
   const { GatewayOrderNo, ExchangeOrderNo } = this;
   const isOurs = record.GatewayOrderNo
     ? sameId(record.GatewayOrderNo, GatewayOrderNo)
@@ -81,7 +88,9 @@ export function HearTrade(this: Order, record: fn_OnlineResponse): void {
   if (!isOurs) return;
   this.tradedSince += record.Quantity;
   const traded = `${this.tradedSince} of this order ${this.tradedSince === 1 ? 'has' : 'have'} traded`;
-  this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
+  if (isCancelled) this.renewalNote = 'This order was cancelled since you opened it.';
+  else if (isChange) this.renewalNote = 'This order was changed elsewhere since you opened it.';
+  else this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
   this.ContextCtrl?.refresh();
 }
 

@@ -54,7 +54,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
     this.marketStatus = Global.pubsub.subscribe('GETMKTSTATUS', () => {
       if (this.SendMktReqFlag) this.PlaceOrder();
     });
-    this.orderNews = Global.pubsub.subscribe('OLRES', (_topic, record) => this.HearTrade(record));
+    this.orderNews = Global.pubsub.subscribe('OLRES', (_topic, record) => this.HearNews(record));
   }
 
   // Filling
@@ -140,7 +140,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
   releaseUnderlying = prices.releaseUnderlying;
   RegisterMWResponse = prices.RegisterMWResponse;
   UnRegisterMWResponse = prices.UnRegisterMWResponse;
-  HearTrade = edge('HearTrade()', prices.HearTrade);
+  HearNews = edge('HearNews()', prices.HearNews);
   HandleMultiTouchResp = edge('HandleMultiTouchResp()', prices.HandleMultiTouchResp);
 
   // To the exchange

@@ -8,6 +8,7 @@ import { mayRead } from '../../Common/service';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { orderWords } from '../../communicator/requestEndings';
 import { UNDER_WAY } from '../positions/closing';
+import { takeChanges } from './changedElsewhere';
 import { lacksShares, recordAuthorisation } from './depositorySteps';
 import { dayIsOver, withDaysLeft } from './gtdDates';
 import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
@@ -125,7 +126,7 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   this.isOrderSend = true;
   this.sent = {};
   this.isUnderWay = true;
-  this.ending = send(this, attempt);
+  this.ending = this.ModifyFlag && !this.isBOE ? sendChange(this, attempt) : send(this, attempt);
   void recordAuthorisation(this, this.ending);
   if (!squareOffAll) ScenaGlobal.Progress.showLoader();
   return true;
@@ -147,6 +148,22 @@ export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
 
 function sessionOf(status: string): string {
   return ['AMO', 'CLOSE'].includes(status.toUpperCase()) ? status.toUpperCase() : 'OPEN';
+}
+
+/** What was changed elsewhere meanwhile is not undone: the client is asked with it. */
+async function sendChange(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
+  const change = await takeChanges(order);
+  if (!change) return send(order, attempt);
+  Object.assign(order, { isOrderSend: false, isUnderWay: false, sent: { end: 'refused' } });
+  if (order.isGone) {
+    alert(`${change} Your change was not sent.`);
+  } else {
+    ScenaGlobal.Progress.hideLoader();
+    order.renewalNote = order.marketTurn = change;
+    void order.PlaceOrder();
+    order.ContextCtrl?.refresh();
+  }
+  return { end: 'refused' };
 }
 
 async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {

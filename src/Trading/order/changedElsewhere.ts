@@ -1,0 +1,96 @@
+import { formatDate } from '../../Common/dates';
+import { readNumber } from '../../Common/numbers';
+import { openingText } from '../books/modification';
+import { withLegs } from '../books/orderRecord';
+import { ordersNow } from '../books/ordersNow';
+import type { ChangeableTerms } from './contractTerms';
+import { fn_OrderEntryViewModel as Order } from './model';
+
+/**
+ * A dealer, or the client on another device, can change an order while its form is open. A change names all terms of
+ * its order: without a look into the book it would undo theirs.
+ */
+
+type Term = keyof ChangeableTerms;
+
+const NAMES: readonly (readonly [term: Term, name: string])[] = [
+  ['SelQty', 'quantity'],
+  ['SelOrderTypeMod', 'order type'],
+  ['limitPrice', 'price'],
+  ['SelTriggerPrice', 'trigger price'],
+  ['enteredProtection', 'protection'],
+  ['SelDiscQty', 'disclosed quantity'],
+  ['SelValidity', 'validity'],
+  ['SelDate', 'last day'],
+  ['SelMPTriggerPrice', 'SL trigger price'],
+  ['SelMPPrice', 'SL price'],
+  ['SelProfitOrderPrice', 'profit order price'],
+  ['SelSLJumpPrice', 'SL jump price'],
+  ['SelLTPJumpPrice', 'LTP jump price'],
+];
+const WORDS: readonly Term[] = ['SelOrderTypeMod', 'SelValidity'];
+
+const LONGEST_WAIT_MS = 5000;
+
+/** What was changed, which the form takes over beside what its client has changed himself; empty without an answer. */
+export async function takeChanges(order: Order): Promise<string> {
+  const { asItStood: before } = order;
+  const late = new Promise<undefined>((end) => setTimeout(end, LONGEST_WAIT_MS));
+  const book = await Promise.race([ordersNow(), late]);
+  const row = withLegs(book ?? []).find(
+    ({ orderGatewayID }) => orderGatewayID === String(order.GatewayOrderNo),
+  );
+  // one that is over the broker refuses, and the result says how it stands
+  if (!row?.isPending || !before) return '';
+  const text = openingText(row, order.paid > 0 ? String(order.paid) : undefined, {
+    PageSource: order.PageSource,
+  });
+  const now = read(text);
+  const changed = NAMES.filter(
+    ([term]) => !isSame(before[term], now.asItStood![term]) && !isNoChange(order, term),
+  );
+  const hasTraded = order.hasQty && !now.hasQty;
+  if (changed.length === 0 && !hasTraded) return '';
+  if (!order.isGone) takeOver(order, before, text);
+  const told = changed.map(([term, name]) => inWords(name, term, before, now.asItStood!));
+  if (hasTraded) told.unshift('it has traded');
+  return `The order was changed elsewhere: ${told.join(', ')}.`;
+}
+
+function read(text: string): Order {
+  const order = new Order();
+  // nobody asks what the legs of a new order would have to keep to
+  order.fn_CheckForMarginPlus = () => {};
+  order.PopulateOE(text, false);
+  order.DestroyView();
+  return order;
+}
+
+/** A trailing stop loss moves by itself, and a change of something else leaves it alone. */
+function isNoChange(order: Order, term: Term): boolean {
+  // the price of a margin-plus order is that of its stop loss
+  if (order.isMarginPlus && term === 'limitPrice') return true;
+  const isStop = term === 'SelMPTriggerPrice' || term === 'SelMPPrice';
+  return isStop && order.SelTrailingSL && isSame(order[term], order.asItStood![term]);
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  const [one, other] = [a, b].map((value) => (value instanceof Date ? value.getTime() : (value ?? '')));
+  return one === other || readNumber(String(one)) === (readNumber(String(other)) ?? Number.NaN);
+}
+
+function takeOver(order: Order, before: ChangeableTerms, text: string): void {
+  const terms = Object.keys(before) as Term[];
+  const entered = terms
+    .filter((term) => !isSame(order[term], before[term]))
+    .map((term) => [term, order[term]]);
+  const { OrdEntDetailsVisible } = order;
+  order.PopulateOE(text);
+  Object.assign(order, Object.fromEntries(entered), { OrdEntDetailsVisible });
+}
+
+function inWords(name: string, term: Term, before: ChangeableTerms, now: ChangeableTerms): string {
+  const shown = (value: unknown) =>
+    value instanceof Date ? formatDate(value, 'dd mmm yyyy') : String(value || 'none');
+  return WORDS.includes(term) ? name : `${name} ${shown(now[term])}, was ${shown(before[term])}`;
+}
