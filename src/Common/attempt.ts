@@ -17,6 +17,8 @@ export interface EndingWords {
 }
 
 const underWay = new Set<Attempt<object>>();
+/** What none may begin for: whoever leaves the application now misses nothing of it. */
+const heldBack = new Set<Attempt<object>>();
 
 /**
  * One order, cancellation, payment, ...: whatever moves money or shares. It is made when the client is asked,
@@ -54,7 +56,8 @@ export class Attempt<Terms extends object> {
 
   /** For this client, whichever screen sent it. */
   static isUnderWay(thing: unknown): boolean {
-    for (const attempt of underWay) if (attempt.thing === thing && isHere(attempt.client)) return true;
+    for (const attempts of [underWay, heldBack])
+      for (const attempt of attempts) if (attempt.thing === thing && isHere(attempt.client)) return true;
     return false;
   }
 
@@ -149,4 +152,11 @@ export async function alone<Result>(
   } finally {
     for (const mark of marks) underWay.delete(mark);
   }
+}
+
+/** What was done to this thing has ended, but nobody begins anew before the books know of it. Gives what ends that. */
+export function holdBack(thing: unknown): () => void {
+  const mark = new Attempt(thing, {});
+  heldBack.add(mark);
+  return () => void heldBack.delete(mark);
 }

@@ -7,7 +7,7 @@ import { lotSegments } from '../Common/segmentTerms';
 import { FindValue, TagTable } from './fields';
 import { notice, noticeText } from './notices';
 import { GetErrorMsg, productWords } from './notificationWords';
-import { nameOrder } from './orderNotification';
+import { changedPosition, nameOrder } from './orderNotification';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import { scaledText } from './prices';
 import { fn_NewsResponse, fn_OnlineResponse } from './records';
@@ -90,6 +90,7 @@ export function ProcessPosConvResp(text: string): fn_OnlineResponse {
     record.MsgTime = time;
     record.MsgCategory = 'ACK';
     record.Token = fields.keptValue(7).trim();
+    record.Position = changedPosition(fields);
     record.isRefusal = CONVERSION_REFUSED.includes(fields.value(20));
     if (record.isRefusal) record.MsgData ||= ' Position Conversion Rejected';
   });

@@ -47,6 +47,14 @@ export function nameOrder(record: fn_OnlineResponse, message: TagTable): void {
   completeNumbers(record);
 }
 
+/** Nothing where the message names none. */
+export function changedPosition(message: TagTable): fn_OnlineResponse['Position'] {
+  const MktSegId = message.whole(1);
+  if (!(MktSegId > 0)) return undefined;
+  const text = (tag: number) => message.keptValue(tag).trim();
+  return { MktSegId, Token: text(7), Symbol: text(31), Product: text(368) };
+}
+
 /** An order response, a trade or a stop-loss trigger as one line for the client. */
 export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineResponse | undefined {
   return guarded('ProcessOrdResp', 'QCParser', undefined, () => {
@@ -62,8 +70,10 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     record.MsgTime = order.time;
     record.MsgCategory = (code === '124' ? 'TRADE' : 'ORDER') + side;
     record.OrderSide = side;
-    if (event === 'trade') record.Quantity = fields.whole(12) || 0;
-    else record.SubMsgCategory = fields.value(20);
+    if (event === 'trade') {
+      record.Quantity = fields.whole(12) || 0;
+      record.Position = changedPosition(fields);
+    } else record.SubMsgCategory = fields.value(20);
     record.isRefusal = REFUSED.has(record.SubMsgCategory);
     record.Reason = GetErrorMessage(fields.wholeField(19)).trim();
     nameOrder(record, fields);

@@ -224,6 +224,8 @@ export class fn_OnlineResponse {
   Quantity = 0;
   /** Of its scrip, where the message names one. */
   Token = '';
+  /** The position that a trade or a conversion has changed. */
+  Position?: { MktSegId: SegmentId; Token: string; Symbol: string; Product: string } | undefined;
   /** What was asked: "1" a new order, "2" a change, "3" a cancellation. */
   RequestType = '';
   /** The request was refused. */

@@ -301,6 +301,11 @@ test('When the answer to a closing order is lost, a second one closes nothing mo
   position.book('S', 150, road.broker.world.quote(future).last);
   const before = sent().length;
   await confirmClosing(page);
+  // as long as the books may lag behind what has arrived
+  await page.getByText('It is being closed or converted already.').waitFor();
+  await button(page, 'OK').tap();
+  await page.waitForTimeout(3500);
+  await confirmClosing(page);
   await page.getByText('This position is closed already. The order was not sent.').waitFor();
   expect(sent()).toHaveLength(before);
 });

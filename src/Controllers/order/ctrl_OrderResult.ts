@@ -64,9 +64,14 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     show();
   };
   scope.on('ScreenEnter', (move) => {
-    const { answer, news, note } = move.params;
+    const { answer, news, note, later } = move.params;
     scope.answer = String(answer ?? '');
     scope.note = String(note ?? '');
+    if (later instanceof Promise)
+      void later.then((text) => {
+        scope.note = String(text);
+        scope.refresh();
+      });
     scope.news = news instanceof OrderNews ? news : new OrderNews();
     showNews();
     scope.news.follow(showNews);

@@ -49,22 +49,23 @@ export const squareOffAll = (
     else if (closing.sendable.length === 0) alert(told(whatStays(closing)));
     else
       ask(screen, closing, async () => {
-        await whileBusy(closing.send(screen));
+        const hasLeft = await whileBusy(closing.send(screen));
         screen.after(TRADED_AFTER_MS, () => {
           void model.ResfreshNetPosition();
           sent?.();
         });
+        return hasLeft;
       });
   });
 
-function ask(screen: ScreenScope, closing: SquareOffAll, send: () => Promise<void>): void {
+function ask(screen: ScreenScope, closing: SquareOffAll, send: () => Promise<boolean>): void {
   const { closings, stops } = closing;
   let isWanted = false;
   const scope = screen.child<SquareOffAllScope>({ closing, viewSqareoffDetails: true });
   const run = async () => {
-    await send();
+    const hasLeft = await send();
     closing.drop();
-    if (stops.length > 0) tellStops(closing);
+    if (hasLeft && stops.length > 0) tellStops(closing);
   };
   Global.Popup.show({
     title: `Are you sure you want to close all ${closings.length} trades (stop order)?`,

@@ -6,8 +6,9 @@ import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/r
 type Ask = () => unknown;
 type Timer = ReturnType<typeof setTimeout>;
 
-/** Mostly the books know soon what has become of an order; they may lag behind the news by the longer time. */
+/** Mostly the books know soon what has become of an order. */
 const SOON_MS = 500;
+/** They may lag behind the news by so much. */
 export const LAG_MS = 3500;
 /** News come in bursts, which one question answers. */
 const BURST_MS = 400;
@@ -92,10 +93,18 @@ const ALERTS = ['907'];
 
 let newest = Number.NEGATIVE_INFINITY;
 let newestTrade = Number.NEGATIVE_INFINITY;
-Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-  if (!NEWS.includes(MsgCode)) return;
+/** Behind which the books may lag, for whoever is loaded after they were told. */
+let recent: { record: fn_OnlineResponse; at: number }[] = [];
+export const recentTrades = () => recent.filter(({ at }) => performance.now() - at < LAG_MS);
+Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
+  if (!NEWS.includes(record.MsgCode)) return;
   newest = performance.now();
-  if (TRADES.includes(MsgCode)) newestTrade = newest;
+  if (!TRADES.includes(record.MsgCode)) return;
+  newestTrade = newest;
+  recent = [...recentTrades(), { record, at: newest }];
+});
+atSessionEnd((isRenewed) => {
+  if (!isRenewed) recent = [];
 });
 
 /** For whatever any news of an order changes. */

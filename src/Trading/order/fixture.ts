@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished } from 'vitest';
 import { orders as booksOf } from '../../../practice/services/orders';
 import type { Account, Fields, Scrip } from '../../../practice/types';
 import { findScrip, orderText } from '../../../tests/orders';
@@ -7,11 +7,13 @@ import { type Desk, openDesk } from '../../Common/login/fixture';
 import { fn_LoginModel } from '../../Common/login/LoginModel';
 import { handInSessionParts } from '../../Common/login/sessionParts';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { ProcessPacketString } from '../../communicator/socketMessages';
 import { fn_InitializeTrading } from '../tradingStart';
 import { fn_OrderEntryViewModel } from './model';
 import type { OrderEntryValues } from './orderEntryText';
 
 const ORDERS = ['121', '421', '521'];
+const SOURCE = { SocketChannelId: 'Interactive', takesFirstStatus: () => false, logOff: () => {} };
 
 /** Order forms without a page: a client is logged in at a practice broker and asks for his prices. */
 export class OrderDesk {
@@ -58,6 +60,19 @@ export class OrderDesk {
   get sent(): Fields[] {
     const messages = this.broker.received('ProcessCommRequest').map((call) => call.fields);
     return messages.filter((fields) => ORDERS.includes(fields['64'] ?? ''));
+  }
+
+  /** What the broker tells of orders reaches the client, who has no socket here. */
+  hearNews(): void {
+    const { world } = this.broker;
+    const { push } = world;
+    onTestFinished(() => {
+      world.push = push;
+    });
+    world.push = (text, channel, userId) => {
+      push(text, channel, userId);
+      if (userId === Global.User.UserId) ProcessPacketString(`|${text}`, SOURCE);
+    };
   }
 
   async logIn({ userId, password }: Account): Promise<void> {

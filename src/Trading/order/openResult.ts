@@ -6,11 +6,12 @@ export const RESULT = 'Main.OrderResult';
 export const SENT = 'Your order was sent. See the order book before you send another.';
 const SEVERAL_SENT = 'Your orders are on their way. See the order book before you send others.';
 
-/** "lost": it cannot be opened, and the client reads that his order has left. Nothing when he has gone on. */
+/** `later`: the note as it is known when the order book has answered. "lost": it cannot be opened, and the client reads that his order has left. Nothing when he has gone on. */
 export async function openResult(
   news: OrderNews,
   answer = '',
   note = '',
+  later?: Promise<string>,
 ): Promise<'shown' | 'lost' | undefined> {
   const { State, scenaHistory } = ScenaGlobal;
   if (State.current.name === RESULT) return undefined;
@@ -21,7 +22,7 @@ export async function openResult(
     tellLasting(text, { text: 'Order book', action: () => void State.go('Main.MOrderBook') });
   };
   scenaHistory.nextViewOptions({ disableBack: true });
-  const isShown = await State.go(RESULT, { answer, news, note }, { lost });
+  const isShown = await State.go(RESULT, { answer, news, note, later }, { lost });
   return isShown ? 'shown' : isLost ? 'lost' : undefined;
 }
 

@@ -172,7 +172,10 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   const { closes, sent } = order;
   let request = attempt.terms;
   const ending = await attempt.send(
-    async () => noted(await deliver(request, news), request, closes?.notes),
+    async () => {
+      const send = () => deliver(request, news);
+      return noted(await (closes ? closes.send(request, send) : send()), request, closes?.notes);
+    },
     async (confirmed) => {
       const admitted = closes ? await closes.admit(confirmed) : confirmed;
       if (typeof admitted === 'string') return { end: 'refused', text: admitted };
@@ -196,10 +199,12 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
   if (order.squareOffAll) order.DestroyView();
   const { isGone } = order;
   const isDone = ending?.end === 'done';
-  const result = !isGone && isDone ? await openResult(news, ending.text, note) : undefined;
+  const result = !isGone && isDone ? await openResult(news, ending.text, note, closes?.later) : undefined;
   order.isOrderSend = false;
-  if (!result && isDone && note && !order.squareOffAll && mayRead(order.client))
-    tellLasting(`Your order for ${request.Symbol} was sent. ${note}`);
+  if (!result && isDone && closes && !order.squareOffAll)
+    void closes.later.then((now) => {
+      if (now && mayRead(order.client)) tellLasting(`Your order for ${request.Symbol} was sent. ${now}`);
+    });
   if (result !== 'shown' && !isUnknown) news.end();
   if (isGone || (order.isGone && !result)) return ending;
   if (result === 'lost') await leaveSent();

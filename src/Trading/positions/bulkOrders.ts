@@ -1,9 +1,10 @@
 import { alert } from '../../Common/alerts';
-import type { Ending } from '../../Common/attempt';
+import { type Ending, tellLasting } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { mayRead } from '../../Common/service';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { fn_OrderEntryViewModel, leaveSent, OrderNews, openResult, RESULT } from '../order';
@@ -13,15 +14,17 @@ import {
   ClosedPosition,
   closable,
   NOT_SENT,
-  staysBeside,
+  ORDERS_UNKNOWN,
+  readStays,
   together,
   UNDER_WAY,
   whileClosing,
   whyNot,
 } from './closing';
 import { Held, readable, soon } from './held';
+import { LONGEST_WAIT_MS } from './holds';
 import type { fn_NetPosition } from './position';
-import { type PositionType, readParts } from './readPositions';
+import type { PositionType } from './readPositions';
 import { inShort, marketNotes, type NamedOrder, refusalOf, sendSeveral, told } from './severalOrders';
 import { type BulkOrders, closingText } from './squareOff';
 
@@ -127,9 +130,10 @@ export class fn_BulkOrderEntryModel {
   private isSending = false;
   private isGone = false;
   private readonly rows: PriceRows<fn_BulkOrder>;
-  private readonly position: string;
+  /** By its name on all exchanges. */
+  private readonly position: Pick<fn_NetPosition, 'Whole'>;
   private readonly type: PositionType;
-  private readonly parts: () => Promise<fn_NetPosition[] | undefined>;
+  private readonly held: () => Promise<Held | undefined>;
   private readonly news: string;
   private readonly client = Global.User;
 
@@ -139,7 +143,7 @@ export class fn_BulkOrderEntryModel {
     private readonly visit: BulkVisit = { wasHere: false, rows: new Map() },
   ) {
     const { CombinedData = [], PositionType = 0, SelectedRowLTP = '', Position } = bulk ?? {};
-    this.position = Position?.Whole ?? '';
+    this.position = { Whole: Position?.Whole ?? '' };
     this.type = PositionType;
     this.rows = new PriceRows<fn_BulkOrder>(scope, undefined, undefined, () => []);
     const positions = CombinedData.flatMap(readable).filter(({ AllowedNetQty }) => AllowedNetQty !== 0);
@@ -153,10 +157,7 @@ export class fn_BulkOrderEntryModel {
     );
     visit.wasHere = true;
     this.rows.start();
-    this.parts = together(async () => {
-      const records = Position && (await readParts(Position, PositionType));
-      return Array.isArray(records) ? records.flatMap(readable) : undefined;
-    });
+    this.held = together(() => Held.settled(this.type, [this.position], false));
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
       if (record.MsgCode !== CONVERTED || !record.MsgData || record.isShown) return;
       record.isShown = true;
@@ -215,9 +216,10 @@ export class fn_BulkOrderEntryModel {
       for (const { order } of orders) order.DestroyView();
       this.lock(false);
     };
-    const [refusals, held] = await Promise.all([
+    const sum = orders.reduce((all, { order }) => all + enteredNumber(order.SelQty), 0);
+    const [refusals, stays = ORDERS_UNKNOWN] = await Promise.all([
       Promise.all(orders.map(({ order }) => this.refusalNow(order))),
-      soon(Held.now(this.type)),
+      soon(readStays(Held.now(this.type, false), this.position, sum)),
     ]);
     if (this.isGone) return drop();
     if (refusals.some((refusal) => refusal !== undefined)) {
@@ -227,8 +229,6 @@ export class fn_BulkOrderEntryModel {
       if (shown.length > 0) tell(told(shown));
       return drop();
     }
-    const sum = orders.reduce((all, { order }) => all + enteredNumber(order.SelQty), 0);
-    const stays = held ? staysBeside(held, { Whole: this.position }, sum) : '';
     Global.Popup.showConfirm(
       'Order Entry',
       question(orders, stays),
@@ -246,13 +246,13 @@ export class fn_BulkOrderEntryModel {
 
   private order(row: fn_BulkOrder): NamedOrder & { number: number } {
     const order = row.form();
-    const { Key } = row.position;
-    order.closes = new ClosedPosition({
-      left: async () => {
-        const parts = await this.parts();
-        return parts && closable(parts.find((each) => each.Key === Key)?.AllowedNetQty ?? 0, row.BuySell);
-      },
-    });
+    const positions = this.chosen.map(({ position }) => position);
+    const left = async () => {
+      const held = await this.held();
+      const open = held?.shared(positions).get(row.position.Key) ?? 0;
+      return held && (closable(open, row.BuySell) || held.instead(this.position));
+    };
+    order.closes = new ClosedPosition({ left }, this.position.Whole, false);
     return { name: row.ScripDetail.ExchangeName, number: this.arrBOEData.indexOf(row) + 1, order };
   }
 
@@ -266,26 +266,36 @@ export class fn_BulkOrderEntryModel {
   }
 
   /** The first one that has arrived leads to the result, which tells of them all. */
-  private async send(orders: readonly NamedOrder[], note: string): Promise<void> {
+  private async send(orders: readonly NamedOrder[], stays: string): Promise<void> {
     // the next client keeps his own positions free
     if (this.client !== Global.User) return;
     const news = new OrderNews();
     news.follow();
+    const later = this.staysNow(orders).then((now) => now ?? stays);
     let result: ReturnType<typeof openResult> | undefined;
     const arrived = ({ text }: Ending) => {
-      if (!this.isGone) result ??= openResult(news, text, note);
+      if (!this.isGone) result ??= openResult(news, text, stays, later);
     };
     ScenaGlobal.Progress.showLoader();
     this.isSending = true;
-    await whileClosing([this.position], this.scope, async (free) => {
+    await whileClosing([this.position.Whole], this.scope, async (free) => {
       if (free.size === 0) tell(`${UNDER_WAY}. ${NOT_SENT}`);
-      else await sendSeveral(orders, { scope: this.scope, arrived });
+      else if ((await sendSeveral(orders, { scope: this.scope, arrived })) && !result)
+        void later.then((note) => note && mayRead(this.client) && tellLasting(note));
     });
     const opened = await result;
     this.isSending = false;
     ScenaGlobal.Progress.hideLoader();
     if (opened !== 'shown') news.end();
     if (opened === 'lost') await leaveSent();
+  }
+
+  /** What others have ordered while the question stood; nothing where nobody knows. */
+  private async staysNow(orders: readonly NamedOrder[]): Promise<string | undefined> {
+    const leaving = orders.flatMap(({ order }) => order.attempt?.terms ?? []);
+    const sum = leaving.reduce((all, { Qty }) => all + enteredNumber(Qty), 0);
+    const stays = await soon(readStays(this.held(), this.position, sum, leaving), LONGEST_WAIT_MS);
+    return stays === ORDERS_UNKNOWN ? undefined : stays;
   }
 
   DestroyView(next?: string): void {

@@ -75,32 +75,35 @@ export class SquareOffAll {
     return [...wholes.values()].map((each) => this.held.stops(each)).filter(({ length }) => length > 0);
   }
 
-  /** False when there was nothing to send, or another client has been asked. */
+  /** False when no order has left, nor may have: another client may have been asked. */
   async send(scope: DeliveryScope): Promise<boolean> {
     const orders = this.sendable;
     if (orders.length === 0 || this.client !== Global.User) return false;
     const now = together(async () => {
-      const held = await Held.now(this.type);
-      return held && { held, shares: held.shared(orders.map(({ position }) => position)) };
+      const positions = orders.map(({ position }) => position);
+      const held = await Held.settled(this.type, positions);
+      return held && { held, shares: held.shared(positions) };
     });
-    for (const { order, position } of orders)
-      order.closes = new ClosedPosition({
-        left: async () => {
-          const reading = await now();
-          if (!reading) return undefined;
-          const left = closable(reading.shares.get(position.Key) ?? 0, order.SelOperation);
-          return left === 0 && reading.held.closable(position) !== 0 ? PENDING : left;
-        },
-      });
+    for (const { order, position } of orders) {
+      const left = async () => {
+        const reading = await now();
+        if (!reading) return undefined;
+        const { held, shares } = reading;
+        const quantity = closable(shares.get(position.Key) ?? 0, order.SelOperation);
+        return quantity || (held.closable(position) === 0 ? held.instead(position) : PENDING);
+      };
+      order.closes = new ClosedPosition({ left }, position.Whole, false);
+    }
     const wholes = orders.map(({ position }) => position.Whole);
-    await whileClosing(wholes, scope, (free) => {
+    let hasLeft = false;
+    await whileClosing(wholes, scope, async (free) => {
       const isFree = ({ position }: Closing) => free.has(position.Whole);
       const stay = orders
         .filter((each) => !isFree(each))
         .map(({ name }) => `${name}: ${UNDER_WAY}. ${NOT_SENT}`);
-      return sendSeveral(orders.filter(isFree), { scope, isAtMarket: true, stay });
+      hasLeft = await sendSeveral(orders.filter(isFree), { scope, isAtMarket: true, stay });
     });
-    return true;
+    return hasLeft;
   }
 
   /** The client has thought better of it. */

@@ -102,9 +102,9 @@ const ROADS: Record<string, () => Promise<string>> = {
     return read;
   },
   async bulk() {
-    const bulk = await squareOff({ symbol: 'ABCIND' });
-    if (!bulk) return desk.desk.alerts.join();
-    const model = new fn_BulkOrderEntryModel(scope(), bulk as BulkOrders);
+    const bulk = (await squareOff({ symbol: 'ABCIND' })) as BulkOrders | undefined;
+    if (!bulk?.CombinedData.length) return desk.desk.alerts.join();
+    const model = new fn_BulkOrderEntryModel(scope(), bulk);
     onTestFinished(() => model.DestroyView());
     const { showConfirm } = Global.Popup;
     let answer: Promise<void> | undefined;
@@ -231,6 +231,23 @@ const SITUATIONS: Record<string, Situation> = {
     for (const { token: Token } of scrips())
       Global.pubsub.publish('OLRES', { MsgCode: '252', MsgData: '', Token } as never);
     await pause(20);
+  },
+  async 'positions that lag behind its trades'(road) {
+    desk.hearNews();
+    desk.books.treat({ fill: 'all', bookedLateMs: 700 }, HELD.length);
+    for (let tries = 0; tries < 3; tries++) {
+      await road();
+      await pause(200);
+    }
+  },
+  async 'a broker who closes it in the same seconds'(road) {
+    desk.hearNews();
+    meanwhile = async () => {
+      desk.books.treat({ fill: 'all', bookedLateMs: 700 }, HELD.length);
+      for (const [at, [, quantity]] of HELD.entries())
+        await placeOrder(desk.broker.world, scrips()[at]!, { 11: '2', 12: String(quantity), 368: 'M' });
+    };
+    await road();
   },
   'another client while the positions are read': (road) =>
     passOn(road, async () => {

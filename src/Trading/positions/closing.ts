@@ -1,29 +1,31 @@
-import { alone } from '../../Common/attempt';
-import { numberOr } from '../../Common/numbers';
+import { alone, type Ending } from '../../Common/attempt';
+import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../books/orderRecord';
+import { ordersNow } from '../books/ordersNow';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { Held, soon, sumOf } from './held';
+import { holdWhileClosing, LONGEST_WAIT_MS } from './holds';
 import type { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 
 /** How many an order may still close, or why it closes nothing; nothing at all when nobody can say. */
 export type Left = number | string | undefined;
 
+type Order = Readonly<fn_OrderEntryRequest>;
+
 interface Reading {
   left(): Promise<Left>;
-  /** What stays beside an order for so many. */
-  stays?(quantity: number): Promise<string | undefined>;
+  /** What stays beside an order for so many, before the client is asked. */
+  asked?(quantity: number): Promise<string>;
+  /** The same at the moment in which the order leaves. */
+  leaving?(order: Order): Promise<string>;
 }
-
-type Order = Readonly<fn_OrderEntryRequest>;
 
 export const NOT_SENT = 'The order was not sent.';
 export const UNDER_WAY = 'It is being closed or converted already';
-
-/** Who wants to get out has to hear in time that he must find another way. */
-const LONGEST_WAIT_MS = 10_000;
+export const ORDERS_UNKNOWN = 'Your pending orders could not be read; what they close may be closed twice.';
 
 /** What an order closes. Whichever road it has taken, it passes here when it leaves. */
 export class ClosedPosition {
@@ -31,12 +33,20 @@ export class ClosedPosition {
   stays = '';
   /** What of it was closed meanwhile, and no longer by this order. */
   note = '';
+  /** The notes for the result, when the order book has answered. */
+  later: Promise<string> = Promise.resolve('');
 
-  /** Of the positions of one `key` one is on its way at a time; none where whoever sends it sees to that. */
+  /** `isAlone`: of several that leave together, whoever sends them sees to it that nobody else closes the same. */
   constructor(
     private readonly reading: Reading,
-    readonly key?: string,
+    private readonly whole: string,
+    private readonly isAlone = true,
   ) {}
+
+  /** Of the positions of one key one is on its way at a time. */
+  get key(): string | undefined {
+    return this.isAlone ? this.whole : undefined;
+  }
 
   /** For the result. */
   get notes(): string {
@@ -49,20 +59,32 @@ export class ClosedPosition {
 
   /** Before the question. An order book without an answer keeps nobody from getting out. */
   async look(quantity: number): Promise<void> {
-    const stays = this.reading.stays && (await soon(this.reading.stays(quantity)));
-    this.stays = stays ?? '';
+    this.stays = this.reading.asked ? ((await soon(this.reading.asked(quantity))) ?? ORDERS_UNKNOWN) : '';
   }
 
   /** What leaves, or why nothing does: never more than is left, and never more than the client has confirmed. */
   async admit(order: Order): Promise<Order | string> {
+    const stays = this.reading.leaving?.(order);
     const left = await this.left();
     const why = whyNot(left);
     const asked = numberOr(order.Qty, 0);
     if (why || typeof left !== 'number') return `${why}. ${NOT_SENT}`;
+    if (stays) this.later = this.readLater(stays);
     if (asked <= left) return order;
     const isInLots = countsLots(order.MarketSegID);
     this.note = `Only ${shownQuantity(left, isInLots)} of ${shownQuantity(asked, isInLots)} were left to close.`;
     return { ...order, Qty: left, DiscQty: Math.min(numberOr(order.DiscQty, 0), left) };
+  }
+
+  /** What somebody has ordered while the question stood; without an answer, what was known then. */
+  private async readLater(reading: Promise<string>): Promise<string> {
+    const stays = await soon(reading, LONGEST_WAIT_MS);
+    if (stays !== undefined && stays !== ORDERS_UNKNOWN) this.stays = stays;
+    return this.notes;
+  }
+
+  send(order: Order, send: () => Promise<Ending>): Promise<Ending> {
+    return holdWhileClosing(this.whole, order, send);
   }
 }
 
@@ -79,19 +101,37 @@ export const closable = (held: number, side: string): number => Math.max(0, side
 /** An order of the form closes one position, all of it or a part. Orders that wait keep nobody from getting out. */
 export function closedBy(side: string, type: PositionType, whole: string): ClosedPosition {
   const position = { Whole: whole };
+  const settled = together(() => Held.settled(type, [position], false));
   return new ClosedPosition(
     {
       left: async () => {
-        const held = await Held.now(type, false);
-        return held && closable(held.open(position), side);
+        const held = await settled();
+        return held && (closable(held.open(position), side) || held.instead(position));
       },
-      stays: async (quantity) => {
-        const held = await Held.now(type);
-        return held && staysBeside(held, position, quantity);
-      },
+      asked: (quantity) => readStays(Held.now(type, false), position, quantity),
+      leaving: (order) => readStays(settled(), position, numberOr(order.Qty, 0), [order]),
     },
     whole,
   );
+}
+
+/** Both are asked at once. `leaving` are no longer among what waits. */
+export async function readStays(
+  reading: Promise<Held | undefined>,
+  position: Pick<fn_NetPosition, 'Whole'>,
+  quantity: number,
+  leaving: readonly Order[] = [],
+): Promise<string> {
+  const [orders, held] = await Promise.all([ordersNow(), reading]);
+  if (!orders || !held) return ORDERS_UNKNOWN;
+  const isLeaving = ({ Buy_Sell, ScriptData: { clientNumber, token } }: OrderRow) =>
+    leaving.some(
+      ({ ClientOrderNumber, OrderSide, TokenNo }) =>
+        sameId(ClientOrderNumber, clientNumber) && sameId(TokenNo, token) && OrderSide === Buy_Sell,
+    );
+  const others = orders.filter((row) => !isLeaving(row));
+  const sent = Math.min(quantity, Math.abs(held.open(position)));
+  return staysBeside(new Held(held.positions, others), position, sent);
 }
 
 /** Orders that leave together share one reading. */
@@ -108,9 +148,6 @@ export function together<Result>(read: () => Promise<Result>): () => Promise<Res
   };
 }
 
-/** So long the books may say that it is still held. */
-const BOOKED_AFTER_MS = 2000;
-
 /** Orders that close positions, named over all exchanges. Nobody else begins to close or convert them. */
 export function whileClosing(
   wholes: readonly string[],
@@ -118,13 +155,8 @@ export function whileClosing(
   run: (free: ReadonlySet<unknown>) => Promise<void>,
 ): Promise<void> {
   return new Promise((sent) => {
-    const closing = alone(wholes, async (free) => {
-      await run(free);
-      sent();
-      await new Promise((booked) => setTimeout(booked, BOOKED_AFTER_MS));
-    });
     // their buttons are there again
-    void closing.then(() => scope.refresh());
+    void alone(wholes, (free) => run(free).then(sent)).then(() => scope.refresh());
   });
 }
 

@@ -4,7 +4,6 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, readNumber, sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
-import type { fn_OnlineResponse } from '../../communicator/records';
 import { CONVERSION_WORDS } from '../../communicator/requestEndings';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
@@ -15,6 +14,7 @@ import { staysBehind, UNDER_WAY } from './closing';
 import { deliverConversion } from './depositorySteps';
 import { Held } from './held';
 import { heldWords } from './heldWords';
+import { holdWhileConverting } from './holds';
 import type { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 import { hasOwnExit, NO_ACTION } from './squareOff';
@@ -187,7 +187,10 @@ export class fn_PosConvModel {
     });
   }
 
-  /** Nothing while something is wrong; else it settles with the ending. What goes out is what stood there at the tap. */
+  /**
+   * Nothing while something is wrong; else it settles when the positions show what came of it. What goes out is what
+   * stood there at the tap.
+   */
   OnSubmit(scope: DeliveryScope): Promise<unknown> | undefined {
     this.fault = this.check();
     if (this.fault) return undefined;
@@ -205,15 +208,18 @@ export class fn_PosConvModel {
       attempt,
       conversion,
       scope,
-      ({ requests }) => sendAll(requests),
+      ({ requests }) => sendAll(position.Whole, requests),
       () => this.whyNot({ ...conversion, kind }),
     );
-    return ending.then((end) => end ?? alert(`${UNDER_WAY}.`));
+    return ending.then(async (end) => {
+      if (!end) alert(`${UNDER_WAY}.`);
+      else if (end.end !== 'refused') await Held.settled(this.type, [position], false);
+    });
   }
 
   /** The form may have stood open while the position was closed elsewhere, and so may the question. */
   private async whyNot(wanted: Wanted, asked = ''): Promise<string | undefined> {
-    const held = await Held.now(this.type);
+    const held = await Held.settled(this.type, [this.position]);
     if (!held) return 'Your position could not be read.';
     const { quantity, kind } = wanted;
     const now = held.find(this.position);
@@ -221,7 +227,8 @@ export class fn_PosConvModel {
     const left = now && !isTurned ? this.quantityOf(kind, now) : 0;
     if (quantity > left) {
       const words = shownQuantity(left, countsLots(this.position.SegmentId));
-      return left === 0 ? 'This position is closed already.' : `Only ${words} of this position are left.`;
+      if (left > 0) return `Only ${words} of this position are left.`;
+      return `${held.instead(this.position) || 'This position is closed already'}.`;
     }
     const question = this.whatComes(held, wanted);
     if (question === '' || question === asked) return undefined;
@@ -255,24 +262,11 @@ const isWanted = (note: string): Promise<boolean> =>
     );
   });
 
-const CONVERTED = '252';
-/** Until then the books have it, also where nobody tells of it. */
-const CONVERTED_AFTER_MS = 2000;
-
-/** Settles when the positions are those after the conversion. */
-async function sendAll(requests: readonly Readonly<fn_PosConvRequest>[]): Promise<Ending> {
-  const open = new Set(requests.map(({ Token }) => String(Token)));
-  let news: string | undefined;
-  const converted = new Promise<void>((told) => {
-    news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, Token }: fn_OnlineResponse) => {
-      if (MsgCode === CONVERTED && open.delete(Token) && open.size === 0) told();
-    });
-  });
-  const ending = together(await Promise.all(requests.map(sendConversion)), requests);
-  const late = new Promise((resolve) => setTimeout(resolve, CONVERTED_AFTER_MS));
-  if (ending.end !== 'refused') await Promise.race([converted, late]);
-  Global.pubsub.unsubscribe(news);
-  return ending;
+/** One for each exchange. */
+async function sendAll(whole: string, requests: readonly Readonly<fn_PosConvRequest>[]): Promise<Ending> {
+  const send = (request: Readonly<fn_PosConvRequest>) =>
+    holdWhileConverting(whole, request, () => sendConversion(request));
+  return together(await Promise.all(requests.map(send)), requests);
 }
 
 /** With several exchanges the client reads on which of them it went wrong. */

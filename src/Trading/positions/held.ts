@@ -6,8 +6,10 @@ import { countsAsPending } from '../books/orderStatus';
 import { ordersNow } from '../books/ordersNow';
 import { GetProductTypeValue } from '../order/orderCodes';
 import { type fn_Scrip, sameScrip } from '../scrips/scrip';
-import { fn_NetPosition } from './position';
+import { heldWords } from './heldWords';
+import { fn_NetPosition, readKey } from './position';
 import { type PositionType, readPositions } from './readPositions';
+import { type Change, isUnshown, unshownMs } from './unshown';
 
 type Whole = Pick<fn_NetPosition, 'Whole'>;
 
@@ -29,6 +31,32 @@ export class Held {
     const orders = withOrders ? await soon(ordersNow()) : undefined;
     const positions = await positionsNow(type);
     return positions && new Held(positions, orders);
+  }
+
+  /**
+   * The last look before something leaves. What was traded a moment ago in the scrips of these positions, by whoever,
+   * the books may not show yet: it waits for them, and reads again.
+   */
+  static async settled(
+    type: PositionType,
+    positions: readonly Whole[],
+    withOrders = true,
+  ): Promise<Held | undefined> {
+    for (let pauseMs = SOON_MS; ; pauseMs *= 2) {
+      const held = await Held.now(type, withOrders);
+      const isOfThese = (change: Change) => positions.some((each) => held?.isChangedBy(change, each));
+      if (!held || !isUnshown(isOfThese)) return held;
+      await new Promise((go) => setTimeout(go, Math.min(pauseMs, unshownMs(isOfThese))));
+    }
+  }
+
+  private isChangedBy({ line, symbol: name }: Change, { Whole }: Whole): boolean {
+    const parts = this.partsOf(Whole);
+    const scrips = [readKey(Whole).scrip, ...parts.map(({ Key }) => readKey(Key).scrip)];
+    return (
+      scrips.some((scrip) => line.startsWith(`${scrip} `)) ||
+      parts.some(({ ScripDetail }) => ScripDetail.Symbol === name)
+    );
   }
 
   get knowsOrders(): boolean {
@@ -55,6 +83,18 @@ export class Held {
     return this.parts
       .filter((part) => sameScrip(part.PricedScrip, PricedScrip) && isProduct(part.Product_Type, product))
       .reduce((sum, { Net_Qty }) => sum + Net_Qty, 0);
+  }
+
+  /** Why nothing of it can be closed or converted: 0, or what the client holds now in its place. */
+  instead({ Whole }: Whole): 0 | string {
+    const { scrip, product } = readKey(Whole);
+    const parts = this.parts.filter((part) => readKey(part.Whole).scrip === scrip);
+    const held = new Map([[product, 0]]);
+    for (const { Product_Type, Net_Qty } of parts)
+      held.set(Product_Type, (held.get(Product_Type) ?? 0) + Net_Qty);
+    const shown = [...held].filter(([name, quantity]) => name === product || quantity !== 0);
+    if (!parts[0] || shown.every(([, quantity]) => quantity === 0)) return 0;
+    return `This position has changed: ${heldWords(parts[0], shown)}`;
   }
 
   /** Orders that trade by themselves. */
@@ -109,6 +149,9 @@ export class Held {
     );
   }
 }
+
+/** Mostly the books know soon. */
+const SOON_MS = 500;
 
 /** So long the order book may hold up a client who wants to get out. */
 const PATIENCE_MS = 2000;

@@ -10,6 +10,7 @@ import { GetInteropSettings } from '../exchange/interoperability';
 import { onChannel, PriceRows } from '../watchlist/priceRows';
 import { conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
 import { Held, readable } from './held';
+import { afterHolds } from './holds';
 import { fn_NetPosition } from './position';
 import {
   CheckMarketAllowed,
@@ -52,7 +53,10 @@ export class fn_NetPosModel {
     this.prices = new PriceRows<fn_NetPosition>(scope, undefined, onChannel('LTLREQ'), () => []);
     this.List = new PagedList(this.source, () => this.take());
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => this.hear(record));
-    this.endNews = afterTrades(() => this.renew());
+    const ends = [afterTrades(() => this.renew()), afterHolds(() => scope.refresh())];
+    this.endNews = () => {
+      for (const end of ends) end();
+    };
   }
 
   /** The rows shown. */

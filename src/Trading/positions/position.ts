@@ -139,6 +139,12 @@ export class fn_NetPosition extends fn_MWData {
 export const positionKey = (segment: Entered<SegmentId>, token: Entered, product: string): string =>
   `position ${segment} ${token} ${product}`;
 
+/** What such a name is made of. */
+export function readKey(key: string): { scrip: string; product: string } {
+  const [, segment, token, ...product] = key.split(' ');
+  return { scrip: `${segment} ${token}`, product: product.join(' ') };
+}
+
 function scripOf(data: readonly string[], key: fn_ScripKey, segment: SegmentId): fn_Scrip {
   const field = (place: number) => data[place]!.trim();
   const [exchange, instrument, locator] = [field(0), field(1), field(12)];

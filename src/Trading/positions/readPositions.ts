@@ -7,6 +7,7 @@ import { GetCombineTokenDetails } from '../exchange/interoperability';
 import { GetProductTypeValue } from '../order/orderCodes';
 import { GetMarketSegmentID } from '../scrips/segments';
 import type { fn_NetPosition } from './position';
+import { tookPositions } from './unshown';
 
 /** Of the day, or since each contract was opened. */
 export type PositionType = 0 | 1;
@@ -31,10 +32,13 @@ export function fn_CreateNetPosRequest(type: PositionType): string {
 /** The records of all positions; nothing without an answer. */
 export async function readPositions(type: PositionType): Promise<string[] | undefined> {
   const request = `${fn_CreateNetPosRequest(type)}/${Global.User.QCToken}`;
+  const startedAt = performance.now();
   const result = await callService(Global.URL_TRADINGWCF, 'GetNetPositionCalyrApp', request);
   if (result.outcome !== 'reply') return undefined;
   const { ResponseString } = result.reply;
-  return ResponseString === '' ? [] : ResponseString.split('$');
+  const records = ResponseString === '' ? [] : ResponseString.split('$');
+  tookPositions({ type, startedAt, records });
+  return records;
 }
 
 export type CombinedPosition = Pick<fn_NetPosition, 'SegmentId' | 'Token' | 'Product_Type' | 'Whole'>;

@@ -83,12 +83,12 @@ interface Sending {
 
 /**
  * Sends them in their order, and tells once which were not sent, or not whole, and why. Those that sell shares wait for the
- * client's depository, the others do not.
+ * client's depository, the others do not. Gives whether any has left, or may have.
  */
 export async function sendSeveral(
   orders: readonly NamedOrder[],
   { scope, isAtMarket, stay = [], arrived }: Sending,
-): Promise<void> {
+): Promise<boolean> {
   const client = Global.User;
   const held = orders.map(({ order }) => order).filter(lacksShares);
   const released = held.length > 0 ? releaseTogether(held, scope) : undefined;
@@ -105,6 +105,7 @@ export async function sendSeveral(
   });
   const lines = [...stay, ...(await Promise.all(endings))].filter((text) => text !== undefined);
   if (lines.length > 0 && mayRead(client)) tellLasting(told(lines));
+  return orders.some(({ order }) => order.sent?.end !== undefined && order.sent.end !== 'refused');
 }
 
 /** Minutes may pass at the depository, and one of them wants its reference with the order. */

@@ -5,11 +5,9 @@ import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
 import type { Closing } from '../../Trading/positions/closeAll';
-import { stopsStay } from '../../Trading/positions/closing';
+import { ORDERS_UNKNOWN, stopsStay } from '../../Trading/positions/closing';
 import { marketNotes } from '../../Trading/positions/severalOrders';
 import { signedRupees } from '../../Trading/scrips/amounts';
-
-const ORDERS_UNKNOWN = 'Your pending orders could not be read; what they close may be closed twice.';
 
 /** What is closed, in one sum or one by one, and what is not. */
 export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {

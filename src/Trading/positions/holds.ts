@@ -1,0 +1,175 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
+import { type Ending, holdBack } from '../../Common/attempt';
+import { Global } from '../../Common/Global';
+import { numberOr, sameId } from '../../Common/numbers';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import type { fn_OnlineResponse } from '../../communicator/records';
+import type { fn_PosConvRequest } from '../../communicator/requests';
+import { LAG_MS } from '../books/tradeNews';
+import { expectChange, followShown, forgetChange, isExpected, isUnshown, lineOf } from './unshown';
+
+/** Who wants to get out has to hear in time that he must find another way. */
+export const LONGEST_WAIT_MS = 10_000;
+
+const listeners = new Set<() => void>();
+
+/** Runs whenever a position can be closed again. */
+export function afterHolds(run: () => void): () => void {
+  listeners.add(run);
+  return () => void listeners.delete(run);
+}
+
+const holds = new Set<Hold>();
+// news come before whoever waits for them has been told, and the positions are read after the news
+Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
+  for (const hold of holds) hold.hear(record);
+});
+followShown(() => {
+  for (const hold of holds) hold.look();
+});
+atSessionEnd((isRenewed) => {
+  if (!isRenewed) for (const hold of holds) hold.drop();
+});
+
+/** Nobody closes or converts a position while the books may lag behind what was done to it. */
+abstract class Hold {
+  private free: (() => void) | undefined;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** By the name that the position has on all exchanges. */
+  constructor(private readonly whole: string) {
+    holds.add(this);
+  }
+
+  abstract hear(record: fn_OnlineResponse): void;
+  /** Ends it when the positions show all. */
+  abstract look(): void;
+
+  protected keep(ms: number): void {
+    this.free ??= holdBack(this.whole);
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.end(), ms);
+  }
+
+  protected end(): void {
+    clearTimeout(this.timer);
+    if (!this.free) return;
+    this.free();
+    this.free = undefined;
+    for (const run of listeners) run();
+  }
+
+  drop(): void {
+    holds.delete(this);
+    this.end();
+  }
+}
+
+const TRADED = '124';
+const NEW = '1';
+const CANCELLED = ['6', '19'];
+
+/** An order that waits holds nothing; each of its trades does. */
+class ClosingHold extends Hold {
+  private open: number;
+  private isAnswered = false;
+  private readonly line: string;
+
+  constructor(
+    whole: string,
+    private readonly order: Readonly<fn_OrderEntryRequest>,
+  ) {
+    super(whole);
+    this.open = numberOr(order.Qty, 0);
+    this.line = lineOf(order.MarketSegID, order.TokenNo, order.ProductType);
+  }
+
+  answered({ end }: Ending): void {
+    this.isAnswered = true;
+    if (end === 'refused') this.drop();
+    else this.keep(LAG_MS);
+    this.look();
+  }
+
+  hear(record: fn_OnlineResponse): void {
+    const { MsgCode, ClientOrderNumber, RequestType, SubMsgCategory, isRefusal, Quantity, Position } = record;
+    if (!sameId(ClientOrderNumber, this.order.ClientOrderNumber)) return;
+    if (MsgCode === TRADED) {
+      this.open -= Quantity;
+      // what a gap has hidden may be told without its scrip
+      if (!Position) expectChange(this.line, this.order.Symbol, Number.NaN);
+      this.keep(LAG_MS);
+    } else if ((isRefusal && RequestType === NEW) || CANCELLED.includes(SubMsgCategory)) this.open = 0;
+    this.look();
+  }
+
+  look(): void {
+    if (this.isAnswered && this.open <= 0 && !isUnshown(({ line }) => line === this.line)) this.end();
+  }
+}
+
+/** Sends an order that closes a position. */
+export async function holdWhileClosing(
+  whole: string,
+  order: Readonly<fn_OrderEntryRequest>,
+  send: () => Promise<Ending>,
+): Promise<Ending> {
+  const hold = new ClosingHold(whole, order);
+  const ending = await send();
+  hold.answered(ending);
+  return ending;
+}
+
+const CONVERTED = '252';
+
+class ConversionHold extends Hold {
+  private readonly changes;
+
+  constructor(
+    whole: string,
+    private readonly request: Readonly<fn_PosConvRequest>,
+  ) {
+    super(whole);
+    const { MktSegID, Token, Symbol: symbol, Quantity, BuySell, SourceProductType, ProductType } = request;
+    const moved = numberOr(Quantity, Number.NaN) * (BuySell === '2' ? -1 : 1);
+    const expect = (product: string, by: number) =>
+      expectChange(lineOf(MktSegID, Token, product), symbol, by, LONGEST_WAIT_MS);
+    this.changes = [expect(SourceProductType, -moved), expect(ProductType, moved)];
+    this.keep(LONGEST_WAIT_MS);
+  }
+
+  hear({ MsgCode, Token, isRefusal }: fn_OnlineResponse): void {
+    if (MsgCode !== CONVERTED || !sameId(Token, this.request.Token)) return;
+    if (isRefusal) this.refused();
+    else {
+      for (const change of this.changes) change.until = performance.now() + LAG_MS;
+      this.keep(LAG_MS);
+      this.look();
+    }
+  }
+
+  refused(): void {
+    for (const change of this.changes) forgetChange(change);
+  }
+
+  look(): void {
+    if (!this.changes.some(isExpected)) this.drop();
+  }
+
+  protected override end(): void {
+    holds.delete(this);
+    super.end();
+  }
+}
+
+/** The same for a position that becomes another product. */
+export async function holdWhileConverting(
+  whole: string,
+  request: Readonly<fn_PosConvRequest>,
+  send: () => Promise<Ending>,
+): Promise<Ending> {
+  const hold = new ConversionHold(whole, request);
+  const ending = await send();
+  if (ending.end === 'refused') hold.refused();
+  return ending;
+}

@@ -1,0 +1,116 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
+import { guarded } from '../../Common/failures';
+import { Global } from '../../Common/Global';
+import type { SegmentId } from '../../Common/segments';
+import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
+import { LAG_MS, recentTrades } from '../books/tradeNews';
+import { GetProductTypeValue } from '../order/orderCodes';
+import type { Id } from '../scrips/scrip';
+import { fn_NetPosition } from './position';
+import type { PositionType } from './readPositions';
+
+/** A trade or a conversion that was told, and that the positions need not show yet. */
+export interface Change {
+  /** The scrip in one product, on one exchange. */
+  readonly line: string;
+  readonly symbol: string;
+  /** What it adds, as orders count it; not a number where nobody says. */
+  readonly by: number;
+  /** Whoever reads later than that sees it. */
+  until: number;
+}
+
+interface Reading {
+  type: PositionType;
+  startedAt: number;
+  records: readonly string[];
+}
+
+let last: Reading | undefined;
+let changes: Change[] = [];
+/** What each line held before its changes. */
+const before = new Map<string, { type: PositionType; quantity: number } | undefined>();
+const followers = new Set<() => void>();
+
+/** After-market orders have become those of the product when they trade. */
+export const lineOf = (segment: Id<SegmentId>, token: Id, product: string): string =>
+  `${segment} ${token} ${product.replace(/^A(?=[MD]$)/, '')}`;
+
+export function expectChange(line: string, symbol: string, by: number, ms = LAG_MS): Change {
+  if (!changes.some((each) => each.line === line))
+    before.set(line, last && { type: last.type, quantity: quantitiesOf(last.records).get(line) ?? 0 });
+  const change = { line, symbol, by, until: performance.now() + ms };
+  changes.push(change);
+  return change;
+}
+
+/** It does not come. */
+export function forgetChange(change: Change): void {
+  changes = changes.filter((each) => each !== change);
+  tellFollowers();
+}
+
+export const isExpected = (change: Change): boolean => changes.includes(change);
+
+/** Of some of them. */
+export const isUnshown = (concerns: (change: Change) => boolean): boolean => changes.some(concerns);
+
+/** So long the positions may still say what was before. */
+export const unshownMs = (concerns: (change: Change) => boolean): number =>
+  Math.max(0, ...changes.filter(concerns).map(({ until }) => until - performance.now()));
+
+/** Each answer about all positions comes by here. */
+export function tookPositions(reading: Reading): void {
+  last = reading;
+  if (changes.length === 0) return;
+  const quantities = quantitiesOf(reading.records);
+  const isShown = (line: string) => {
+    const its = changes.filter((each) => each.line === line);
+    if (its.every(({ until }) => reading.startedAt >= until)) return true;
+    const earlier = before.get(line);
+    const expected = its.reduce((sum, { by }) => sum + by, earlier?.quantity ?? Number.NaN);
+    return earlier?.type === reading.type && (quantities.get(line) ?? 0) === expected;
+  };
+  const shown = new Set([...new Set(changes.map(({ line }) => line))].filter(isShown));
+  changes = changes.filter(({ line }) => !shown.has(line));
+  tellFollowers();
+}
+
+/** Runs after each answer about the positions. */
+export function followShown(look: () => void): () => void {
+  followers.add(look);
+  return () => void followers.delete(look);
+}
+
+function tellFollowers(): void {
+  for (const look of followers) look();
+}
+
+function quantitiesOf(records: readonly string[]): Map<string, number> {
+  const quantities = new Map<string, number>();
+  for (const record of records)
+    guarded('quantitiesOf', 'Positions', undefined, () => {
+      const { SegmentId, Token, Product_Type, ordered } = new fn_NetPosition(record);
+      quantities.set(lineOf(SegmentId, Token, GetProductTypeValue(Product_Type)), ordered.quantity);
+    });
+  return quantities;
+}
+
+const TRADED = '124';
+
+function hear({ MsgCode, Position: scrip, Quantity, OrderSide }: fn_OnlineResponse, ms = LAG_MS): void {
+  if (MsgCode !== TRADED || !scrip) return;
+  const { MktSegId, Token, Product, Symbol: symbol } = scrip;
+  expectChange(lineOf(MktSegId, Token, Product), symbol, OrderSide === 'SELL' ? -Quantity : Quantity, ms);
+}
+
+for (const { record, at } of recentTrades()) hear(record, at + LAG_MS - performance.now());
+Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => hear(record));
+// what a gap has hidden is no part of the sum
+Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoResponse) => {
+  if (AppChannelStatus !== '') last = undefined;
+});
+atSessionEnd((isRenewed) => {
+  last = undefined;
+  if (!isRenewed) changes = [];
+});
