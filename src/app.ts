@@ -163,8 +163,8 @@ async function openFirstScreen(): Promise<void> {
   await Promise.all([
     // The frame of the screens offers a newer version once, when it is built.
     GetApplicationInfo(),
-    insist('settings', LoadApplicationConfiguration).then(() => {
-      if (isKnownHere && startsAsGuest()) askGuestIndicesEarly(guestTemplate());
+    insist('settings', LoadApplicationConfiguration).then(async () => {
+      if (isKnownHere && (await startsAsGuest())) askGuestIndicesEarly(guestTemplate());
     }),
     insist('messages', LoadMessageMaster),
     insist('exchanges', marketItemservice.Init),

@@ -1,6 +1,7 @@
 import type {
   BackButtonService,
   DatePickerOptions,
+  DiskStorageService,
   HandleService,
   HistoryService,
   ModalDialogService,
@@ -23,6 +24,9 @@ export interface ScenaGlobalState {
   Timeout: TimeoutService;
   Progress: ProgressService;
   LocalStorage: StorageService;
+  /** Each window has its own, and keeps it when it is loaded anew. */
+  WindowStorage: StorageService;
+  DiskStorage: DiskStorageService;
   ModalDialog: ModalDialogService;
   Popover: PopoverService;
   scenaHistory: HistoryService;

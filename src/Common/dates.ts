@@ -77,8 +77,10 @@ function midnight(moment: Date): number {
 
 const AHEAD_MS = 5.5 * 60 * 60 * 1000;
 
-/** How much the device's clock is behind that of the broker's servers. */
-let behindMs = 0;
+/** How much the device's clock is behind that of the broker's servers, once one has told its time. */
+let behindMs: number | undefined;
+
+export const isTimeKnown = (): boolean => behindMs !== undefined;
 
 /** "20-Dec-2026 141005", as a server tells its time. Each one counts: the client may set his clock right at any time. */
 export function learnTime(stamp: string, correctionSeconds = 0): void {
@@ -92,7 +94,7 @@ export function learnTime(stamp: string, correctionSeconds = 0): void {
 }
 
 /** The broker's day and time, wherever the client is and whatever his clock says. India keeps its hour all year. */
-export function inIndia(moment = new Date(Date.now() + behindMs)): Date {
+export function inIndia(moment = new Date(Date.now() + (behindMs ?? 0))): Date {
   const there = new Date(moment.getTime() + AHEAD_MS);
   const [year, month, day] = [there.getUTCFullYear(), there.getUTCMonth(), there.getUTCDate()];
   return new Date(year, month, day, there.getUTCHours(), there.getUTCMinutes(), there.getUTCSeconds());

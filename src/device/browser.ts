@@ -15,6 +15,7 @@ export function browserDevice(): Device {
     life: {
       onPause: (task) => onVisibility('hidden', task),
       onResume: (task) => onVisibility('visible', task),
+      ...pageLife,
       onBack,
       exit: () => window.close(),
     },
@@ -45,6 +46,14 @@ export function browserDevice(): Device {
     secrets: secretsInMemory(),
   };
 }
+
+export const pageLife = {
+  onLeave: (task: () => void) => addEventListener('pagehide', task),
+  onReturn: (task: () => void) =>
+    addEventListener('pageshow', ({ persisted }) => {
+      if (persisted) task();
+    }),
+};
 
 export const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };
 export const FORM_TYPE = { 'Content-Type': 'application/x-www-form-urlencoded' };

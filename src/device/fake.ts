@@ -78,7 +78,13 @@ export class FakeDevice implements Device {
   readonly shared: { title: string; text: string }[] = [];
   readonly network = new FakeNetwork();
   readonly push = new FakePush();
-  readonly moments: Record<'pause' | 'resume' | 'back', (() => void)[]> = { pause: [], resume: [], back: [] };
+  readonly moments: Record<'pause' | 'resume' | 'leave' | 'return' | 'back', (() => void)[]> = {
+    pause: [],
+    resume: [],
+    leave: [],
+    return: [],
+    back: [],
+  };
 
   facts = async () => ({ version: '14', manufacturer: 'Maker', model: 'Model', id: 'device-1' });
   application = async () => ({ version: '1.0.0', packageId: 'app.test' });
@@ -90,6 +96,8 @@ export class FakeDevice implements Device {
   readonly life = {
     onPause: (task: () => void) => void this.moments.pause.push(task),
     onResume: (task: () => void) => void this.moments.resume.push(task),
+    onLeave: (task: () => void) => void this.moments.leave.push(task),
+    onReturn: (task: () => void) => void this.moments.return.push(task),
     onBack: (task: () => void) => void this.moments.back.push(task),
     exit: () => {
       this.exited = true;

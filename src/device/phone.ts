@@ -12,7 +12,7 @@ import { StatusBar } from '@capacitor/status-bar';
 import { SpeechRecognition, type SpeechRecognitionStartOptions } from '@capgo/capacitor-speech-recognition';
 import { SecureStoragePlugin } from 'capacitor-secure-storage-plugin';
 import { strictAddress } from './addresses';
-import { closeKeyboard, FORM_TYPE, JSON_TYPE, readContent } from './browser';
+import { closeKeyboard, FORM_TYPE, JSON_TYPE, pageLife, readContent } from './browser';
 import { phonePages, whenFree } from './phonePages';
 import { phonePush } from './phonePush';
 import type { Analytics, Device, Keyboard, Network, OutsideAnswer, Speech } from './types';
@@ -45,6 +45,7 @@ export async function phoneDevice(): Promise<Device> {
     life: {
       onPause: (task) => attempt(App.addListener('pause', task)),
       onResume: (task) => attempt(App.addListener('resume', task)),
+      ...pageLife,
       onBack: (task) => attempt(App.addListener('backButton', task)),
       exit: () => attempt(App.exitApp()),
     },

@@ -64,6 +64,9 @@ export interface Network {
 export interface Life {
   onPause(task: () => void): void;
   onResume(task: () => void): void;
+  /** The page ends, or is put aside as it is: browsers show it again on the way back. */
+  onLeave(task: () => void): void;
+  onReturn(task: () => void): void;
   /** The hardware back key. */
   onBack(task: () => void): void;
   /** Ends the application where the platform lets it. */

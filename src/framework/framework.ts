@@ -14,7 +14,7 @@ import { popoverService } from './popover';
 import { type PopupSettings, PopupWindow } from './popups';
 import { createRootScope, nodeOf } from './scope';
 import { scrollArea } from './scrolling';
-import { LocalStorage } from './storage';
+import { DiskStorage, LocalStorage } from './storage';
 import { ToastMessage } from './toast';
 import type { Drawer, HandleService, ScreenParts, ScreenState, SlideBox } from './types';
 import { followTaps } from './untilRead';
@@ -126,6 +126,8 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     Progress,
     ToastMessage: toasts,
     LocalStorage: new LocalStorage(failed),
+    WindowStorage: new LocalStorage(failed, () => sessionStorage),
+    DiskStorage: new DiskStorage(failed),
     DatePicker,
     Timeout: (task: () => void, ms = 0) => RootScope.after(ms, task),
   };

@@ -141,4 +141,6 @@ test('A stored value that cannot be read counts as missing; a full storage stops
   });
   storage.set('menu', 'text');
   expect(failures).toEqual(['read "menu"', 'write "menu"']);
+  // no old value passes for the new one
+  expect(localStorage.getItem('menu')).toBeNull();
 });

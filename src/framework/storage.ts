@@ -1,32 +1,39 @@
 import type { Failed } from './drawing';
-import type { StorageService } from './types';
+import type { DiskStorageService, StorageService } from './types';
 
-/** Key-value storage of the device. What cannot be read counts as missing, and a write never throws. */
+/**
+ * Key-value storage of the device, or of one window. What cannot be read counts as missing, and a write never throws:
+ * where it fails, the old value goes as well.
+ */
 export class LocalStorage implements StorageService {
-  constructor(private readonly failed: Failed) {}
+  constructor(
+    private readonly failed: Failed,
+    /** A browser may refuse it. */
+    private readonly place = () => localStorage,
+  ) {}
 
   get(key: string, fallback = ''): string {
-    return this.guard('read', key, () => localStorage.getItem(key)) ?? fallback;
+    return this.guard('read', key, () => this.place().getItem(key)) ?? fallback;
   }
 
   set(key: string, value: string): void {
     this.guard('write', key, () => {
       // reading is cheap, and most of what a start writes stands there already
-      if (localStorage.getItem(key) !== value) localStorage.setItem(key, value);
+      if (this.place().getItem(key) !== value) this.place().setItem(key, value);
     });
   }
 
   getObject<T>(key: string, fallback: T): T {
-    const value = this.guard('read', key, () => JSON.parse(localStorage.getItem(key) ?? 'null'));
+    const value = this.guard('read', key, () => JSON.parse(this.place().getItem(key) ?? 'null'));
     return value ?? fallback;
   }
 
   setObject(key: string, value: unknown): void {
-    this.guard('write', key, () => localStorage.setItem(key, JSON.stringify(value)));
+    this.guard('write', key, () => this.place().setItem(key, JSON.stringify(value)));
   }
 
   remove(key: string): void {
-    this.guard('remove', key, () => localStorage.removeItem(key));
+    this.guard('remove', key, () => this.place().removeItem(key));
   }
 
   private guard<T>(operation: string, key: string, body: () => T): T | undefined {
@@ -34,7 +41,103 @@ export class LocalStorage implements StorageService {
       return body();
     } catch (error) {
       this.failed(`${operation} "${key}"`, error);
+      if (operation === 'write') this.remove(key);
       return undefined;
     }
   }
+}
+
+const STORE = 'records';
+const LONGEST_MS = 5000;
+
+/**
+ * For what must hold even if the application is killed a moment later: browsers bring everything else to the disk
+ * seconds after it was written, and say nothing when they can't. Several windows may change a record, one at a time.
+ */
+export class DiskStorage implements DiskStorageService {
+  private database: Promise<IDBDatabase> | undefined;
+
+  constructor(private readonly failed: Failed) {}
+
+  async read<T>(key: string): Promise<T | undefined> {
+    let found: T | undefined;
+    await this.attempt(`read "${key}"`, () =>
+      this.exchange<T>(key, 'readonly', (value) => {
+        found = value;
+        return value;
+      }),
+    );
+    return found;
+  }
+
+  async change<T>(key: string, change: (before: T | undefined) => T | undefined): Promise<boolean> {
+    if (await this.attempt(`write "${key}"`, () => this.exchange(key, 'readwrite', change))) return true;
+    return this.attempt(`remove "${key}"`, () => this.exchange(key, 'readwrite', () => undefined));
+  }
+
+  /** A connection that was lost while the phone slept is made anew. */
+  private async attempt(operation: string, work: () => Promise<void>): Promise<boolean> {
+    // where nothing may be kept, nothing old stands either
+    if (!isAllowed()) return true;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const limit = new Promise<never>((_, reject) => {
+      timer = setTimeout(() => reject(new Error('No answer from the disk')), LONGEST_MS);
+    });
+    const again = () => {
+      this.database = undefined;
+      return work();
+    };
+    try {
+      await Promise.race([work().catch(again), limit]);
+      return true;
+    } catch (error) {
+      this.failed(operation, error);
+      return false;
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  private async exchange<T>(
+    key: string,
+    mode: 'readonly' | 'readwrite',
+    change: (before: T | undefined) => T | undefined,
+  ): Promise<void> {
+    this.database ??= openDatabase();
+    const transaction = (await this.database).transaction(STORE, mode, { durability: 'strict' });
+    const store = transaction.objectStore(STORE);
+    await new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve();
+      transaction.onabort = () => reject(transaction.error);
+      const reading = store.get(key);
+      reading.onsuccess = () => {
+        try {
+          const after = change(reading.result);
+          if (after === reading.result) return;
+          if (after === undefined) store.delete(key);
+          else store.put(after, key);
+        } catch (error) {
+          reject(error);
+          transaction.abort();
+        }
+      };
+    });
+  }
+}
+
+function isAllowed(): boolean {
+  try {
+    return Boolean(indexedDB);
+  } catch {
+    return false;
+  }
+}
+
+function openDatabase(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('kept', 1);
+    opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
+    opening.onsuccess = () => resolve(opening.result);
+    opening.onerror = () => reject(opening.error);
+  });
 }

@@ -153,6 +153,14 @@ export interface StorageService {
   remove(key: string): void;
 }
 
+/** `ScenaGlobal.DiskStorage`: records that are on the disk when a change has settled. */
+export interface DiskStorageService {
+  /** Nothing when it is missing or cannot be read. */
+  read<T>(key: string): Promise<T | undefined>;
+  /** Nothing as its result removes the record. False when what stood there before may stand there still. */
+  change<T>(key: string, change: (before: T | undefined) => T | undefined): Promise<boolean>;
+}
+
 export interface OpenPopup {
   readonly closed: Promise<void>;
   close(): void;

@@ -1,7 +1,7 @@
 import { deviceFacts } from '../Common/deviceFacts';
 import { Global } from '../Common/Global';
 import { openGuestStart } from '../Common/login/guestStart';
-import { rememberedForAutomaticLogin } from '../Common/login/remembered';
+import { isOfThisWindow, rememberedForAutomaticLogin } from '../Common/login/remembered';
 import type { FieldName } from '../Common/requestFields';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
@@ -25,9 +25,10 @@ export async function CheckUDID(reply: ServiceResponse): Promise<boolean> {
 const logsInByItself = () => Global.dConfigMaster['AUTO_LOGIN_FLAG'] === Global.Constants.C_S_ON;
 
 /** Whether the start leads to the market of a guest. */
-export function startsAsGuest(): boolean {
-  const client = logsInByItself() && rememberedForAutomaticLogin();
-  return !expectsQuickTour() && (!client || client.isLoggedOff === true);
+export async function startsAsGuest(): Promise<boolean> {
+  if (expectsQuickTour()) return false;
+  const client = logsInByItself() && (await rememberedForAutomaticLogin());
+  return !client || client.isLoggedOff === true || !isOfThisWindow(client);
 }
 
 /** The first screen of a known device. False when it could not be opened. */

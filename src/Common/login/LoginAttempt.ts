@@ -67,6 +67,8 @@ const SUCCESSES = [
   'C_V_ACCOUNT_EXPIRES_IN_DAYS',
 ] as const;
 
+let newest: { userId: string; ending: Promise<Ending> } | undefined;
+
 /** One way from the tap on "Log in" to a working session, or back to a guest without a trace of it. */
 export class LoginAttempt {
   private leaveNow = () => {};
@@ -121,7 +123,13 @@ export class LoginAttempt {
     this.user.UserId = typed.userId;
   }
 
-  async run(): Promise<Ending> {
+  run(): Promise<Ending> {
+    const ending = this.runThrough();
+    newest = { userId: this.typed.userId, ending };
+    return ending;
+  }
+
+  private async runThrough(): Promise<Ending> {
     // Behind the first request, which all that code would hold up.
     queueMicrotask(prepareSessionParts);
     let next: Step | Ending = this.typed.newPassword && asksSecondFactor() ? 'factorStatus' : 'login';
@@ -169,14 +177,17 @@ export class LoginAttempt {
 
   private async fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
     const answer = await callForDevice(Global.URL_TESSVALWCF, 'Login', this.fn_ProcessLoginRequest(force));
-    // The server has let in a client who is gone, and would take his next login for a second one.
-    if (this.isLeft && answer.outcome === 'reply') {
-      fn_FillUser(readLoginReply(answer.reply.ResponseString), this.user);
-      // His next login may have been quicker, and a server that knows clients only would end that one.
-      const isInAgain = Global.User.QCToken !== '' && Global.User.UserCode === this.user.UserCode;
-      if (!isInAgain) this.endSession();
-    }
+    if (this.isLeft && answer.outcome === 'reply') void this.endLate(answer.reply.ResponseString);
     return answer;
+  }
+
+  /** The server has let in a client who is gone, and would take his next login for a second one. */
+  private async endLate(reply: string): Promise<void> {
+    fn_FillUser(readLoginReply(reply), this.user);
+    // His next login may be under way, or done: a server that knows clients only would end that one.
+    if (newest?.userId === this.typed.userId) await newest.ending;
+    const isInAgain = Global.User.QCToken !== '' && Global.User.UserCode === this.user.UserCode;
+    if (!isInAgain) this.endSession();
   }
 
   private fn_ProcessLoginRequest(force: boolean): string {

@@ -52,7 +52,7 @@ async function fn_InitializeTradLayout(resumes: boolean): Promise<void> {
   await Promise.race([facilities, pause(LONGEST_WAIT_MS)]);
   if (Global.User !== user) return;
   ScenaGlobal.LocalStorage.set('GuestRegister', '1');
-  rememberForAutomaticLogin(user);
+  void rememberForAutomaticLogin(user);
   Global.isSessionExpired = false;
   if (resumes) {
     await reloadScreen();

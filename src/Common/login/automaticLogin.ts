@@ -1,4 +1,5 @@
 import { device } from '../../device';
+import { confirm } from '../alerts';
 import { atSessionEnd } from '../atSessionEnd';
 import { tellLasting } from '../attempt';
 import { logFailure } from '../failures';
@@ -9,17 +10,27 @@ import { loadModuleVersions } from '../storedList';
 import { logSession } from './auditLog';
 import { openGuestStart } from './guestStart';
 import { fn_LoginModel, type LoginEnding, tellEnding } from './LoginModel';
-import { isOfToday, rememberedForAutomaticLogin } from './remembered';
+import {
+  type AutoLoginDetails,
+  isDayKnown,
+  isHis,
+  isOfThisPage,
+  isOfThisWindow,
+  isOfToday,
+  rememberedForAutomaticLogin,
+} from './remembered';
 import { resetSession } from './resetSession';
 
-/** A client who waits longer than this behind the closed screen is let in as a guest. */
-const LONGEST_WAIT_MS = 45_000;
+/** Nobody waits longer than this behind the closed screen: he tries again, or logs in by hand. */
+const LONGEST_WAIT_MS = 14_000;
 
 /** A broker that ends each new session at once would have every client log in without end. */
 const MOST_RENEWALS = 5;
 const RENEWALS_COUNT_MS = 5 * 60_000;
 const FIRST_PAUSE_MS = 4000;
 const ENDED_TOO_OFTEN = 'The server has ended your session again and again. Please log in.';
+const NO_ANSWER = 'No answer from the server: you are not logged in. Try again?';
+const ELSEWHERE = 'You have logged in in another window. Your session here has ended.';
 
 /** When sessions were renewed since the client's own login. */
 let renewals: number[] = [];
@@ -41,43 +52,63 @@ export async function loginAutomatically(): Promise<void> {
 }
 
 async function logInClientOfToday(): Promise<void> {
-  const details = rememberedForAutomaticLogin();
-  // the start did not wait for the server's date
-  if (details && Global.IBTServerTime === undefined) await loadModuleVersions();
-  if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isOfToday(details)) {
-    endExpiredSession();
-    await openGuestStart();
-    return;
-  }
+  const client = Global.User;
+  const details = await rememberedForAutomaticLogin();
+  if (client !== Global.User) return;
+  // nobody is let in on what another one has left here, nor after his own log-out in another window
+  if (Global.isSessionExpired && (!isHis(details, client) || details?.isLoggedOff)) return endHere();
+  if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isOfThisWindow(details))
+    return letNobodyIn();
+  if (isDayKnown() && !isOfToday(details)) return letNobodyIn();
   showConnecting();
-  if (Global.isSessionExpired && !(await mayRenew())) return;
-  const login = new fn_LoginModel();
-  login.UserId = details.userId ?? '';
-  login.UserPassword = settings.fillerPassword;
-  let isLate = false;
-  const limit = ScenaGlobal.Timeout(() => {
-    isLate = true;
-    login.leave();
-  }, LONGEST_WAIT_MS);
-  const attempt = login.tryLogin(true);
-  logSession('AUTOLOGIN - User : ', details.userId ?? '', details.groupId ?? '');
-  const ending = await attempt;
+  if (Global.isSessionExpired && !(await mayRenew(details))) return;
+  let limit = { cancel: () => {} };
+  const late = new Promise<'late'>((settle) => {
+    limit = ScenaGlobal.Timeout(() => settle('late'), LONGEST_WAIT_MS);
+  });
+  // the start did not wait for the server's date
+  if (!isDayKnown()) await Promise.race([loadModuleVersions(), late]);
+  if (client === Global.User) await (isOfToday(details) ? logIn(details, late) : letNobodyIn());
   limit.cancel();
-  if (ending.end !== 'loggedIn') await land(isLate ? { end: 'unanswered' } : ending);
+}
+
+async function logIn({ userId = '', groupId = '' }: Partial<AutoLoginDetails>, late: Promise<'late'>) {
+  const login = new fn_LoginModel();
+  login.UserId = userId;
+  login.UserPassword = settings.fillerPassword;
+  const attempt = login.tryLogin(true);
+  logSession('AUTOLOGIN - User : ', userId, groupId);
+  const ending = await Promise.race([attempt, late]);
+  if (ending === 'late') {
+    login.leave();
+    await land({ end: 'unanswered' });
+  } else if (ending.end !== 'loggedIn') await land(ending);
+}
+
+async function letNobodyIn(): Promise<void> {
+  endExpiredSession();
+  ScenaGlobal.Progress.hideAutoLoginLoader();
+  await openGuestStart();
+}
+
+async function endHere(text?: string): Promise<void> {
+  endExpiredSession();
+  ScenaGlobal.Progress.hideAutoLoginLoader();
+  await open('Main.Login', { hasExpired: true });
+  if (text) tellLasting(text);
 }
 
 /** The first renewal comes at once, each further one after a longer pause. */
-async function mayRenew(): Promise<boolean> {
+async function mayRenew(details: Partial<AutoLoginDetails>): Promise<boolean> {
   const now = Date.now();
   renewals = renewals.filter((time) => now - time < RENEWALS_COUNT_MS);
   const before = renewals.length;
+  // two windows would throw each other out for ever
+  const isTaken = before > 0 && !isOfThisPage(details);
   renewals.push(now);
-  if (before === MOST_RENEWALS) {
+  if (isTaken || before === MOST_RENEWALS) {
     renewals = [];
-    endExpiredSession();
-    ScenaGlobal.Progress.hideAutoLoginLoader();
-    await open('Main.Login');
-    tellLasting(ENDED_TOO_OFTEN);
+    await endHere(isTaken ? ELSEWHERE : ENDED_TOO_OFTEN);
     return false;
   }
   if (before === 0) return true;
@@ -119,6 +150,14 @@ async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<
     case 'refused':
       await open('Main.MarketMain');
       break;
+    case 'unanswered':
+      await openGuestStart();
+      confirm(
+        NO_ANSWER,
+        () => void Global.pubsub.publish('AUTOLOGIN'),
+        () => void open('Main.Login'),
+      );
+      return;
     default:
       await openGuestStart();
   }
@@ -126,7 +165,7 @@ async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<
 }
 
 /** Anew, also where the client stood: that screen was made for his session. */
-const open = (screen: string) => ScenaGlobal.State.go(screen, {}, { reload: true });
+const open = (screen: string, params = {}) => ScenaGlobal.State.go(screen, params, { reload: true });
 
 /** The old session is dead either way: its token, screens and prices would only seem to work. */
 function endExpiredSession(): void {

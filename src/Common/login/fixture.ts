@@ -17,8 +17,12 @@ export class Desk {
   screens: string[] = [];
   alerts: string[] = [];
   stored = new Map<string, string>();
+  /** What is kept of the client for automatic login. */
+  disk = new Map<string, unknown>();
+  window = new Map<string, string>();
   dialogs: { isShown: boolean }[] = [];
   isLoading = false;
+  saysYes = true;
 
   get screen(): string | undefined {
     return this.screens.at(-1);
@@ -70,8 +74,11 @@ function seat(desk: Desk): void {
     screens: ['Main.Login'],
     alerts: [],
     stored: new Map(),
+    disk: new Map(),
+    window: new Map(),
     dialogs: [],
     isLoading: false,
+    saysYes: true,
   });
   const { configuration, texts } = desk.broker.world;
   Global.dConfigMaster = { ...configuration };
@@ -85,15 +92,16 @@ function seat(desk: Desk): void {
   const show = (text: unknown) => void desk.alerts.push(String(text));
   Global.Popup = {
     showAlert: (_title: unknown, text: unknown) => show(text),
-    showConfirm: (_title: unknown, text: unknown, yes?: () => void) => {
+    showConfirm: (_title: unknown, text: unknown, yes?: () => void, no?: () => void) => {
       show(text);
-      yes?.();
+      if (desk.saysYes) yes?.();
+      else no?.();
     },
     dropMessages() {},
   } as unknown as PopupService;
   Global.ToastMessage = { showToastMessage: show };
 
-  storeIn(desk.stored);
+  storeIn(desk.stored, desk);
   const load = (isLoading: boolean) => () => {
     desk.isLoading = isLoading;
   };

@@ -254,6 +254,19 @@ test('A login that was given up stays open for nobody, also when another client 
   expect(Global.User.UserId).toBe('NOTICE07');
 });
 
+test('The late answer to a login that was given up does not end the next one of the same client', async () => {
+  desk.broker.behave('Login', { delay: 200, times: 1 });
+  const first = loginAs('ASHA01');
+  void first.Login();
+  await desk.broker.receives('Login');
+  first.leave();
+  desk.broker.behave('Login', { delay: 500, times: 1 });
+  await loginAs('ASHA01').Login();
+  await new Promise((next) => setTimeout(next, 50));
+  expect(desk.broker.received('LogOff')).toEqual([]);
+  expect(desk.broker.world.session(Global.User.QCToken)).toBeDefined();
+});
+
 test('Who goes on before the first screen opens stays where he went', async () => {
   desk.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 400 });
   const login = loginAs('ASHA01').Login();

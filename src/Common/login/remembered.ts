@@ -1,5 +1,6 @@
+import { tellLasting } from '../attempt';
 import { Constants } from '../constants';
-import { daysBetween, formatDate, readDate } from '../dates';
+import { daysBetween, formatDate, inIndia, isTimeKnown, readDate } from '../dates';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { dateToldAt } from '../storedList';
@@ -14,35 +15,76 @@ export interface AutoLoginDetails {
   /** The server's date at the last login. */
   lastUpdateTime: string;
   isLoggedOff: boolean;
+  /** A new one for each login and log-out: another window may have written since. */
+  login: string;
 }
 
-export function rememberForAutomaticLogin(user: fn_User): void {
-  const details: AutoLoginDetails = {
-    userId: user.UserId,
-    groupId: user.GroupId,
-    userCode: user.UserCode,
-    groupCode: user.GroupCode,
-    lastUpdateTime: serverDay(),
-    isLoggedOff: false,
-  };
-  ScenaGlobal.LocalStorage.setObject(Constants.C_S_AUTO_LOGIN_DETAILS, details);
+type Details = Partial<AutoLoginDetails>;
+
+const KEY = Constants.C_S_AUTO_LOGIN_DETAILS;
+const NOT_KEPT =
+  'Your device could not save who is logged in, perhaps since its storage is full. The next start may open an account without a password: free some storage, then log in and log out again.';
+
+/** The number of this page's login. */
+let ownLogin = '';
+/** What stood there before this page's log-out, which may fail. */
+let marked: { login: string; before: Details } | undefined;
+/** The record may still be that of the client before. */
+let isForeign = false;
+
+const newNumber = () => `${Date.now()}-${Math.random()}`;
+
+export async function rememberForAutomaticLogin(user: fn_User): Promise<void> {
+  ownLogin = newNumber();
+  const details = detailsOf(user, false, ownLogin);
+  ScenaGlobal.WindowStorage.setObject(KEY, { userId: user.UserId, groupId: user.GroupId });
+  isForeign = !(await change(() => details));
+  ScenaGlobal.LocalStorage.remove(KEY);
+  if (isForeign && Global.AutoLoginFlag) tellLasting(NOT_KEPT);
 }
 
-export function rememberedForAutomaticLogin(): Partial<AutoLoginDetails> | null {
-  return ScenaGlobal.LocalStorage.getObject<Partial<AutoLoginDetails> | null>(
-    Constants.C_S_AUTO_LOGIN_DETAILS,
-    null,
-  );
+const detailsOf = (user: fn_User, isLoggedOff: boolean, login: string): AutoLoginDetails => ({
+  userId: user.UserId,
+  groupId: user.GroupId,
+  userCode: user.UserCode,
+  groupCode: user.GroupCode,
+  lastUpdateTime: serverDay(),
+  isLoggedOff,
+  login,
+});
+
+const change = (by: (before: Details | undefined) => Details | undefined) =>
+  ScenaGlobal.DiskStorage.change<Details>(KEY, by);
+
+/** Earlier versions kept it where it could be lost. */
+export async function rememberedForAutomaticLogin(): Promise<Details | undefined> {
+  const details = await ScenaGlobal.DiskStorage.read<Details>(KEY);
+  const old = ScenaGlobal.LocalStorage.getObject<Details | null>(KEY, null);
+  if (details || !old) return details;
+  ScenaGlobal.LocalStorage.remove(KEY);
+  await change((before) => before ?? old);
+  return ScenaGlobal.DiskStorage.read<Details>(KEY);
 }
 
-export function isOfToday({ lastUpdateTime }: Partial<AutoLoginDetails>): boolean {
+/** A window that is loaded anew shows its own client or nobody: another one may have logged in beside it. */
+export function isOfThisWindow(details: Details): boolean {
+  const own = ScenaGlobal.WindowStorage.getObject<Details | null>(KEY, null);
+  return !own?.userId || (own.userId === details.userId && (own.groupId ?? '') === (details.groupId ?? ''));
+}
+
+export const isOfThisPage = ({ login }: Details): boolean => login === ownLogin;
+
+export function isOfToday({ lastUpdateTime }: Details): boolean {
   const day = dayText(lastUpdateTime);
   return day !== '' && day === serverDay();
 }
 
-/** The server tells its date once, and a phone may keep the application for days. */
+export const isDayKnown = (): boolean => serverDay() !== '';
+
+/** The server tells its date once, and a phone may keep the application for days. Its day ends at India's midnight. */
 function serverDay(): string {
-  return dayText(Global.IBTServerTime, daysBetween(dateToldAt, new Date()));
+  if (isTimeKnown()) return formatDate(inIndia(), 'dd-mm-yyyy');
+  return dayText(Global.IBTServerTime, daysBetween(inIndia(dateToldAt), inIndia()));
 }
 
 /** Servers write day, month and year with "-" or "/" between them. */
@@ -54,19 +96,38 @@ function dayText(date = '', daysLater = 0): string {
 }
 
 /** Another client may have logged in since, in a second window. */
-export function isRemembered({ UserId, GroupId }: fn_User): boolean {
-  const details = rememberedForAutomaticLogin();
-  return Boolean(details?.userId) && details?.userId === UserId && (details.groupId ?? '') === GroupId;
-}
+export const isHis = (details: Details | undefined, { UserId, GroupId }: fn_User): boolean =>
+  Boolean(details?.userId) && details?.userId === UserId && (details.groupId ?? '') === GroupId;
 
 /**
- * Says whether the next start may log the client in by itself. Written also while the broker offers no automatic
- * login: he may switch it on later in the day.
+ * His own log-out: no start logs him in by itself, whichever window he used last. Written also while the broker offers
+ * no automatic login: he may switch it on later in the day. False when it could not be written.
  */
-export function markLoggedOff(isLoggedOff: boolean, client = Global.User): void {
-  if (!isRemembered(client)) return;
-  const details = rememberedForAutomaticLogin();
-  ScenaGlobal.LocalStorage.setObject(Constants.C_S_AUTO_LOGIN_DETAILS, { ...details, isLoggedOff });
+export function markLoggedOff(client: fn_User): Promise<boolean> {
+  const login = newNumber();
+  return change((details) => {
+    if (isForeign) return detailsOf(client, true, login);
+    if (!details || !isHis(details, client)) return details;
+    marked = { login, before: marked && details.login === marked.login ? marked.before : details };
+    return { ...details, isLoggedOff: true, login };
+  });
+}
+
+/** He is still logged in, unless another window has written since. */
+export async function takeBackLogOff(): Promise<void> {
+  const taken = marked;
+  await change((details) => (taken && details?.login === taken.login ? taken.before : details));
+}
+
+/** The server has logged him off here. In another window he may have logged in since, and go on. */
+export async function markEnded(client: fn_User): Promise<void> {
+  await change((details) =>
+    details && isHis(details, client) && isOfThisPage(details) ? { ...details, isLoggedOff: true } : details,
+  );
+}
+
+export function tellIfLost(isKept: boolean): void {
+  if (!isKept && Global.AutoLoginFlag) tellLasting(NOT_KEPT);
 }
 
 /** Handler of `SaveLoginObject`. */

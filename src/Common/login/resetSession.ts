@@ -4,7 +4,6 @@ import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { fn_User } from '../User';
 import { logSession } from './auditLog';
-import { rememberedForAutomaticLogin } from './remembered';
 
 const SOURCE = 'com_ResetSession';
 
@@ -14,6 +13,7 @@ const SOURCE = 'com_ResetSession';
  */
 export function resetSession(isLogged = true): void {
   const { RootScope, Progress, State, scenaHistory } = ScenaGlobal;
+  const client = Global.User;
   ScenaGlobal.RedirectState = '';
   ScenaGlobal.GuestUserLoginStatus = false;
   Progress.hideLoader();
@@ -31,9 +31,9 @@ export function resetSession(isLogged = true): void {
 
   scenaHistory.clearHistory();
   // One line before the former client's screens end and one after: the broker sees where a reset broke off.
-  if (isLogged) logReset();
+  if (isLogged) logReset(client);
   guarded('clearCache', SOURCE, undefined, () => scenaHistory.clearCache());
-  if (isLogged) logReset();
+  if (isLogged) logReset(client);
 
   forgetSession();
   Global.isSessionExpired = false;
@@ -66,7 +66,6 @@ function guest(): fn_User {
   });
 }
 
-function logReset(): void {
-  const details = rememberedForAutomaticLogin();
-  if (details?.userId) logSession('AUTOLOGIN - User : ', details.userId, details.groupId ?? '');
+function logReset({ UserId, GroupId }: fn_User): void {
+  if (UserId) logSession('AUTOLOGIN - User : ', UserId, GroupId);
 }

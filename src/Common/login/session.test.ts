@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Behaviour, refusal, reply } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
+import { useDevice } from '../../device';
+import { FakeDevice } from '../../device/fake';
 import { atSessionEnd } from '../atSessionEnd';
 import { formatDate } from '../dates';
 import { Global } from '../Global';
@@ -10,6 +12,7 @@ import { fn_AddendumNoticeDisplayModel, NOTICE_NOT_SAVED } from './AddendumNotic
 import { loginAutomatically } from './automaticLogin';
 import { openDesk } from './fixture';
 import { fn_LoginModel } from './LoginModel';
+import type { AutoLoginDetails } from './remembered';
 import { Logout, leaveApplication, watchSession } from './sessionEnd';
 import { handInSessionParts } from './sessionParts';
 
@@ -49,7 +52,10 @@ const isGuest = () => {
   expect(Global).toMatchObject({ IsGuestUser: true, isSessionExpired: false });
   expect(ScenaGlobal.RootScope).toMatchObject({ IsLoggedIn: false, UserId: 'Guest' });
 };
-const isLoggedOff = () => JSON.parse(desk.stored.get('autoLoginDetails')!).isLoggedOff;
+const KEY = 'autoLoginDetails';
+const record = () => desk.disk.get(KEY) as AutoLoginDetails;
+const change = (details: Partial<AutoLoginDetails>) => desk.disk.set(KEY, { ...record(), ...details });
+const isLoggedOff = () => record().isLoggedOff;
 const until = (screen: string) => vi.waitFor(() => expect(desk.screen).toBe(screen));
 
 test('A logout ends as a guest on the login screen, and the next start does not log in by itself', async () => {
@@ -75,7 +81,7 @@ test('A logout that the server no longer needs ends the same way; one without an
   await desk.broker.receives('LogOff');
   await vi.waitFor(() => expect(desk.alerts).toContain('No answer from the server. Try again.'));
   expect([Global.User.UserId, desk.screen, desk.isLoading]).toEqual(['ASHA01', 'Main.MarketMain', false]);
-  expect(isLoggedOff()).toBe(false);
+  await vi.waitFor(() => expect(isLoggedOff()).toBe(false), { timeout: 5000 });
 
   desk.broker.behave('LogOff', { answer: 'expired' });
   Logout();
@@ -110,12 +116,68 @@ test('A logout holds on a new device, and also when the application is closed be
 });
 
 test('A session that has expired is not renewed as another client, who keeps what the device knows of him', async () => {
-  const other = { ...JSON.parse(desk.stored.get('autoLoginDetails')!), userId: 'BINOY2' };
-  desk.stored.set('autoLoginDetails', JSON.stringify(other));
+  change({ userId: 'BINOY2' });
   Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
   await until('Main.Login');
+  ended.shift();
   isGuest();
   expect([desk.asked.includes('Login'), isLoggedOff()]).toEqual([false, false]);
+});
+
+const expires = () => Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
+
+test('A log-out in another window holds when an older page of the same client wakes', async () => {
+  change({ login: 'other', isLoggedOff: true });
+  expires();
+  await until('Main.Login');
+  expect([desk.asked.includes('Login'), isLoggedOff()]).toEqual([false, true]);
+});
+
+test('A page that the server ends leaves the window alone in which the client has logged in since', async () => {
+  change({ login: 'other' });
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '1' });
+  await until('Main.Login');
+  expect(isLoggedOff()).toBe(false);
+});
+
+test('Of two windows that throw each other out, the one that has just been renewed gives way, and says so', async () => {
+  expires();
+  await until('Main.MarketMain again');
+  change({ login: 'other' });
+  expires();
+  await until('Main.Login');
+  expect(desk.broker.received('Login')).toHaveLength(1);
+  expect([desk.alerts, isLoggedOff()]).toEqual([[expect.stringContaining('another window')], false]);
+});
+
+test('A window that is loaded anew is not logged in as the client of another one', async () => {
+  desk.window.set(KEY, JSON.stringify({ userId: 'BINOY2', groupId: 'HO' }));
+  desk.stored.set('Walkthrough', '1');
+  await loginAutomatically();
+  expect([desk.screen, desk.asked]).toEqual(['Main.MarketMain again', []]);
+});
+
+test('A log-out whose page is left before the answer holds, and is sent again when the page comes back', async () => {
+  const phone = new FakeDevice();
+  useDevice(phone);
+  stopWatching();
+  stopWatching = watchSession();
+  desk.broker.behave('LogOff', { answer: 'error', times: 1 });
+  Logout();
+  for (const leave of phone.moments.leave) leave();
+  await desk.broker.receives('LogOff');
+  await new Promise((next) => setTimeout(next, 50));
+  expect([isLoggedOff(), desk.screen]).toEqual([true, 'Main.MarketMain']);
+  for (const comeBack of phone.moments.return) comeBack();
+  await until('Main.Login');
+  expect([desk.broker.received('LogOff').length, isLoggedOff()]).toEqual([2, true]);
+});
+
+test('Who logs out reads it when his device could not save that', async () => {
+  ScenaGlobal.DiskStorage.change = async () => false;
+  Logout();
+  await until('Main.Login');
+  expect(desk.alerts.at(-1)).toContain('Your device could not save');
 });
 
 test.each([
@@ -228,8 +290,8 @@ test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] 
   {
     how: 'gets no answer',
     behaviour: { answer: 'error' },
-    screen: 'Main.QuickTour',
-    alerts: ['No answer from the server. Try again.'],
+    screen: 'Main.Login',
+    alerts: ['No answer from the server: you are not logged in. Try again?'],
   },
   {
     how: 'is not admitted',
@@ -243,29 +305,34 @@ test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] 
     screen: 'Main.MarketMain again',
     alerts: ['The login is not possible at the moment.'],
   },
-])('A new login after an expired session that $how leaves a guest', async ({ behaviour, screen, alerts }) => {
-  desk.broker.behave('Login', behaviour);
-  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
-  await until(screen);
-  ended.shift();
-  // the log-off of a session that the server has already dropped marks him for a moment
-  await vi.waitFor(isGuest);
-  expect([desk.alerts, desk.isLoading]).toEqual([alerts, false]);
-  expect(Global.AutoLoginChangePwdFlag).toBe(screen === 'Main.Login');
-});
+])(
+  'A new login after an expired session that $how leaves a guest',
+  async ({ how, behaviour, screen, alerts }) => {
+    desk.saysYes = false;
+    desk.broker.behave('Login', behaviour);
+    Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
+    await until(screen);
+    ended.shift();
+    // the log-off of a session that the server has already dropped marks him for a moment
+    await vi.waitFor(isGuest);
+    expect([desk.alerts, desk.isLoading]).toEqual([alerts, false]);
+    expect(Global.AutoLoginChangePwdFlag).toBe(how === 'meets an expired password');
+  },
+);
 
 test('Whatever breaks in an automatic login, nobody stays behind the closed screen', async () => {
+  desk.saysYes = false;
   vi.spyOn(ScenaGlobal, 'Timeout').mockImplementationOnce(() => {
     throw new Error('No timer');
   });
   await loginAutomatically();
-  expect([desk.screen, desk.isLoading]).toEqual(['Main.QuickTour', false]);
+  expect([desk.screen, desk.isLoading]).toEqual(['Main.Login', false]);
   expect(takeFailures()).toHaveLength(1);
 });
 
 test('The start logs in the client of the same day only, and nobody who logged off', async () => {
-  const stored = JSON.parse(desk.stored.get('autoLoginDetails')!);
-  const cases: [Partial<typeof stored> | null, string][] = [
+  const stored = record();
+  const cases: [Partial<AutoLoginDetails> | null, string][] = [
     [{ lastUpdateTime: '10/03/2026' }, 'Main.MarketMain'],
     [{ lastUpdateTime: '9-3-2026' }, 'Main.QuickTour'],
     [{ isLoggedOff: true }, 'Main.QuickTour'],
@@ -276,7 +343,7 @@ test('The start logs in the client of the same day only, and nobody who logged o
     desk.screens = [];
     desk.stored.delete('Walkthrough');
     Global.QuickTourInfo = '0';
-    desk.stored.set('autoLoginDetails', JSON.stringify(change && { ...stored, ...change }));
+    desk.disk.set(KEY, change ? { ...stored, ...change } : undefined);
     await loginAutomatically();
     await until(screen);
   }
@@ -295,9 +362,8 @@ test('A server that could tell its date only days after the start is taken at it
   onTestFinished(() => void vi.useRealTimers());
   vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60 * 1000);
   Global.IBTServerTime = undefined;
-  const stored = JSON.parse(desk.stored.get('autoLoginDetails')!);
   const today = formatDate(new Date(desk.broker.world.now()), 'dd-mm-yyyy');
-  desk.stored.set('autoLoginDetails', JSON.stringify({ ...stored, lastUpdateTime: today }));
+  change({ lastUpdateTime: today });
   await loginAutomatically();
   expect(Global.IBTServerTime).toContain(today);
   await until('Main.MarketMain');

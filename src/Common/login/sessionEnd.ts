@@ -11,7 +11,7 @@ import { tagValues } from '../text';
 import type { fn_User } from '../User';
 import { logSession } from './auditLog';
 import { logOff } from './logOff';
-import { isRemembered, markLoggedOff } from './remembered';
+import { markEnded, markLoggedOff, takeBackLogOff, tellIfLost } from './remembered';
 import { resetSession } from './resetSession';
 import { sessionParts } from './sessionParts';
 
@@ -39,34 +39,65 @@ export function leaveApplication(): void {
   if (ScenaGlobal.RootScope['IsLoggedIn']) {
     const client = Global.User;
     void SendLogOut('exit');
-    markLoggedOff(false);
     ScenaGlobal.Timeout(() => {
-      if (isEnding || Global.User !== client) markLoggedOff(true, client);
+      if (isEnding || Global.User !== client) void markLoggedOff(client);
     }, CLOSES_MS);
   }
   device.life.exit();
 }
 
+type LogOut = 'menu' | 'exit' | 'notice';
+
+/** Some browsers break off the calls of a page that is loaded anew long before they tell it so. */
+const GOES_MS = 3000;
+
+/** Calls end without an answer when their page is left. It may be shown again as it was. */
+const page = { isLeft: false, departures: 0, logOut: undefined as LogOut | undefined };
+
+function watchPage(): void {
+  device.life.onLeave(() => {
+    page.isLeft = true;
+    page.departures++;
+  });
+  device.life.onReturn(() => {
+    page.isLeft = false;
+    if (page.logOut) void SendLogOut(page.logOut);
+  });
+}
+
 /** Without an answer the client stays logged in; an answer that the session has ended is as good as any. */
-export async function SendLogOut(from: 'menu' | 'exit' | 'notice'): Promise<void> {
+export async function SendLogOut(from: LogOut): Promise<void> {
   if (isEnding) return;
   isEnding = true;
   hasEnded = false;
-  // the application may be closed before the answer comes
-  if (from === 'menu') markLoggedOff(true);
-  ScenaGlobal.Progress.showLoader();
+  page.logOut = undefined;
+  const { departures } = page;
   const client = Global.User;
+  // the application may be closed before the answer comes
+  let isKept = from === 'exit' ? undefined : markLoggedOff(client);
+  ScenaGlobal.Progress.showLoader();
   const { outcome } = await logOff(client, from === 'notice');
   if (!hasEnded && outcome !== 'reply' && outcome !== 'expired') {
     isEnding = false;
-    markLoggedOff(false);
-    ScenaGlobal.Progress.hideLoader();
-    tellNoAnswer();
+    if (page.isLeft) page.logOut = from;
+    else if (page.departures !== departures) void SendLogOut(from);
+    else stayLoggedIn(departures);
     return;
   }
+  if (device.platform === 'browser') isKept ??= markLoggedOff(client);
   Global.pubsub.publish('SOCKETDISCONNECT');
+  const isSaved = await (isKept ?? true);
   clearData({ isLogged: from !== 'notice', leaving: client });
   tellLasting('You have successfully logout!');
+  tellIfLost(isSaved);
+}
+
+function stayLoggedIn(departures: number): void {
+  ScenaGlobal.Progress.hideLoader();
+  tellNoAnswer();
+  setTimeout(() => {
+    if (!isEnding && page.departures === departures) void takeBackLogOff();
+  }, GOES_MS);
 }
 
 interface End {
@@ -94,6 +125,7 @@ function clearData({ isLogged = true, leaving, hasExpired = false }: End): void 
 
 /** Follows what ends a session from outside. The shell starts it once; the result ends it. */
 export function watchSession(): () => void {
+  watchPage();
   const tokens = [
     Global.pubsub.subscribe('SESEXPRES', sessionExpired),
     Global.pubsub.subscribe('OLRES', (_topic, notification: Notification) => {
@@ -165,11 +197,9 @@ function sessionExpired(): void {
 /** Back to the login screen, or straight into a new session where the client is logged in by himself. */
 function diconnectOnLogOff(): void {
   Global.pubsub.publish('SOCKETDISCONNECT');
-  const { isSessionExpired, User } = Global;
-  // nobody is let in on what another one has left on this device
-  const logsInAgain = Global.AutoLoginFlag && isSessionExpired && isRemembered(User);
-  markLoggedOff(!isSessionExpired);
-  if (!logsInAgain) {
+  const { isSessionExpired } = Global;
+  if (!isSessionExpired) void markEnded(Global.User);
+  if (!Global.AutoLoginFlag || !isSessionExpired) {
     clearData({ hasExpired: isSessionExpired });
     return;
   }
