@@ -64,5 +64,7 @@ export class fn_PosConvRequest implements Awaited {
   /** For a bracket order's position. */
   LegIndicator: Id = '';
   BOGatewayOrderNo: Id = '';
+  /** The position as it was: the net quantity of the day, or (1) since the contract was opened. */
+  before?: { quantity: number; type: 0 | 1 };
   ended?: Awaited['ended'];
 }

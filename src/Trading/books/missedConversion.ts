@@ -2,17 +2,28 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
+import type { Awaited } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
 import { GetProductTypeValue } from '../order/orderCodes';
-import { afterGap } from './tradeNews';
+import type { fn_NetPosition } from '../positions/position';
+import { afterGap, LAG_MS } from './tradeNews';
 
 const ACKNOWLEDGED = '251';
 const ENDED = '252';
+/** So long after the positions its own message may still come. */
+const LATE_MS = 60_000;
 
-/** Conversions of which nothing has been told, the oldest first. */
-let awaited: { client: string; request: Readonly<fn_PosConvRequest> }[] = [];
+interface Conversion {
+  client: string;
+  request: Readonly<fn_PosConvRequest & Awaited>;
+  /** What he has read of it in the positions, and when. */
+  told?: { isRefusal: boolean; at: number };
+}
+
+/** The oldest first. */
+let conversions: Conversion[] = [];
 
 /**
  * What becomes of a conversion is told once, and no book lists it. After a gap the positions say it: where shares are
@@ -20,47 +31,86 @@ let awaited: { client: string; request: Readonly<fn_PosConvRequest> }[] = [];
  */
 export function followConversions(): void {
   Global.pubsub.subscribe('POSCONVREQ', (_topic, request: fn_PosConvRequest) => {
-    awaited.push({ client: clientId(), request });
+    conversions.push({ client: clientId(), request });
   });
-  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, isRefusal, Token }: fn_OnlineResponse) => {
-    if (MsgCode !== ENDED && !(MsgCode === ACKNOWLEDGED && isRefusal)) return;
-    const told = ofClient().find(({ request }) => Token === '' || sameId(request.Token, Token));
-    awaited = awaited.filter((one) => one !== told);
-  });
+  ResponseStore.readFirst(hear);
   afterGap(askPositions);
 }
 
-const ofClient = () => awaited.filter(({ client }) => client === clientId());
+const ofClient = () => conversions.filter(({ client }) => client === clientId());
+const awaited = () => ofClient().filter(({ told }) => !told);
 
+function hear(record: fn_OnlineResponse): void {
+  const { MsgCode, isRefusal, Token, isBooked } = record;
+  if (isBooked || (MsgCode !== ENDED && !(MsgCode === ACKNOWLEDGED && isRefusal))) return;
+  conversions = conversions.filter(({ told }) => !told || performance.now() - told.at < LATE_MS);
+  const ended = ofClient().find(({ request }) => Token === '' || sameId(request.Token, Token));
+  conversions = conversions.filter((one) => one !== ended);
+  if (!ended?.told) return;
+  if (ended.told.isRefusal === isRefusal) record.isShown = true;
+  else record.isUnexpected = true;
+}
+
+/** False while nobody can say yet what becomes of one. */
 async function askPositions(): Promise<boolean | undefined> {
-  const mine = ofClient();
-  if (mine.length === 0) return undefined;
-  const [{ EXPIRY, readPositions }, { fn_NetPosition }] = await Promise.all([
+  // he has read that it never left
+  conversions = conversions.filter(({ request }) => request.ending?.end !== 'refused');
+  if (awaited().length === 0) return undefined;
+  const isSettled = ({ endedAt }: Awaited) => endedAt !== undefined && performance.now() - endedAt >= LAG_MS;
+  const mine = awaited().filter(({ request }) => isSettled(request));
+  const types = new Set(mine.map(typeOf));
+  const held = new Map<number, readonly fn_NetPosition[]>();
+  for (const type of types) {
+    const positions = await positionsOf(type);
+    if (!positions) return false;
+    held.set(type, positions);
+  }
+  // a message may have been quicker
+  const left = mine.filter((one) => conversions.includes(one));
+  for (const conversion of left) tell(conversion, held.get(typeOf(conversion))!);
+  return awaited().length > 0 ? false : left.length > 0 || undefined;
+}
+
+const EXPIRY = 1;
+const typeOf = ({ request }: Conversion) => request.before?.type ?? EXPIRY;
+
+async function positionsOf(type: 0 | 1): Promise<fn_NetPosition[] | undefined> {
+  const [{ readPositions }, { fn_NetPosition: Position }] = await Promise.all([
     import('../positions/readPositions'),
     import('../positions/position'),
   ]);
-  const records = await readPositions(EXPIRY);
-  if (!records) return false;
-  const positions = records.map((record) => new fn_NetPosition(record));
-  for (const { request } of mine.filter((one) => awaited.includes(one))) {
-    const { Token, MktSegID, Symbol: symbol, SourceProductType, ProductType } = request;
-    const held = positions.filter(
-      (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
-    );
-    const isHeldAs = (product: string) =>
-      held.some(({ Product_Type }) => GetProductTypeValue(Product_Type) === product);
-    const isOld = isHeldAs(SourceProductType) && !isHeldAs(ProductType);
-    const parts = held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`);
-    const record = new fn_OnlineResponse();
-    record.MsgCode = ENDED;
-    record.MsgTime = GetCurrentTime();
-    record.MsgCategory = 'ACK';
-    record.Token = String(Token);
-    record.isRefusal = isOld;
-    record.MsgData = isOld
-      ? `Position not converted: ${symbol} is still ${parts.join(', ')}`
-      : `Position Conversion: ${symbol} is now ${parts.join(', ') || 'closed'}`;
-    ResponseStore.SendOnlineResponse(record);
-  }
-  return true;
+  return (await readPositions(type))?.map((record) => new Position(record));
+}
+
+function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
+  const { Token, MktSegID, Symbol: symbol } = conversion.request;
+  const held = positions.filter(
+    (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
+  );
+  const isRefusal = isOld(conversion.request, held);
+  const parts = held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`);
+  conversion.told = { isRefusal, at: performance.now() };
+  const record = new fn_OnlineResponse();
+  record.MsgCode = ENDED;
+  record.MsgTime = GetCurrentTime();
+  record.MsgCategory = 'ACK';
+  record.Token = String(Token);
+  record.isRefusal = isRefusal;
+  record.isBooked = true;
+  record.MsgData = isRefusal
+    ? `Position not converted: ${symbol} is still ${parts.join(', ')}`
+    : `Position Conversion: ${symbol} is now ${parts.join(', ') || 'closed'}`;
+  ResponseStore.SendOnlineResponse(record);
+}
+
+/** He may have had some of the new product before: what counts is how much has left the old one. */
+function isOld(request: Readonly<fn_PosConvRequest>, held: readonly fn_NetPosition[]): boolean {
+  const { SourceProductType, ProductType, before, BuySell, Quantity } = request;
+  const heldAs = (product: string) =>
+    held.find(({ Product_Type }) => GetProductTypeValue(Product_Type) === product)?.Net_Qty ?? 0;
+  const rest = heldAs(SourceProductType);
+  if (rest === 0) return false;
+  if (heldAs(ProductType) === 0) return true;
+  if (!before) return Math.abs(rest) >= Number(Quantity);
+  return (before.quantity - rest) * (BuySell === '2' ? -1 : 1) < Number(Quantity);
 }

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { tradeConfirmation } from '../../../practice/orders/notifications';
+import { conversionAnswer, tradeConfirmation } from '../../../practice/orders/notifications';
 import type { Order, Treatment } from '../../../practice/orders/order';
 import { orders } from '../../../practice/services/orders';
 import { placeOrder } from '../../../tests/orders';
@@ -195,31 +195,37 @@ test('Where numbers begin again, the order of today is none of yesterday', async
 });
 
 test.each([
-  [{ refuse: 'Not now' }, /not converted: .* is still 10 MARGIN/],
-  [{}, /is now 10 DELIVERY/],
-])('What became of a conversion in a gap: %s', async (treatment, text) => {
-  const { world } = channel.broker;
-  const told: string[] = [];
-  const token = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData }: fn_OnlineResponse) => {
-    if (MsgCode === '252') told.push(MsgData);
-  });
-  channel.logIn(true);
-  await channel.broker.receivesMessage('255');
-  desk().treat({ fill: 'all' });
-  await placeOrder(world, scrip(), { 368: 'M' });
-  await until(() => expect(desk().orders[0]?.status).toBe('EXECUTED'));
-  await afterGap(async () => {
-    desk().treat(treatment);
-    const { segment, token: Token, symbol, series } = scrip();
-    const request = { MktSegID: segment, Token, Symbol: symbol, Series: series, Quantity: 10, BuySell: '1' };
-    Global.pubsub.publish('POSCONVREQ', {
-      ...new fn_PosConvRequest(),
-      ...request,
-      ...{ SourceProductType: 'M', ProductType: 'D' },
-    });
-    await channel.broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '250');
-    await pause(100);
-  });
-  await until(() => expect(told).toEqual([expect.stringMatching(text)]));
-  Global.pubsub.unsubscribe(token);
-});
+  ['refused', { refuse: 'Not now' }, 'Position not converted: ABCIND is still 5 DELIVERY, 10 MARGIN'],
+  ['done', {}, 'Position Conversion: ABCIND is now 15 DELIVERY'],
+] as const)(
+  'A conversion that is %s in a gap is told once, and so is the next one',
+  async (_, treatment, text) => {
+    const { broker } = channel;
+    channel.logIn(true);
+    await broker.receivesMessage('255');
+    const { positions } = desk().books(channel.session.account);
+    positions.of(scrip(), 'D').book('B', 5, 240_000);
+    positions.of(scrip(), 'M').book('B', 10, 240_000);
+    const convert = async (quantity: number, more: Treatment) => {
+      desk().treat(more);
+      const { segment, token: Token, symbol, series } = scrip();
+      Global.pubsub.publish('POSCONVREQ', {
+        ...new fn_PosConvRequest(),
+        ...{ MktSegID: segment, Token, Symbol: symbol, Series: series, Quantity: quantity, BuySell: '1' },
+        ...{ SourceProductType: 'M', ProductType: 'D', before: { quantity: 10, type: 1 } },
+      });
+      await pause(100);
+    };
+    await afterGap(() => convert(10, treatment));
+    await until(() => expect(heard.map((each) => each.replace('! ', ''))).toEqual([text]));
+    // its own message comes after all
+    const isRefused = 'refuse' in treatment;
+    broker.push(conversionAnswer(252, scrip(), 10, 'D', isRefused ? 'OMS REJECT' : 'PENDING', 'Not now'));
+    if (!isRefused) positions.of(scrip(), 'M').book('B', 10, 240_000);
+    await convert(4, {});
+    await until(() => expect(heard.slice(1)).toEqual([expect.stringContaining('4 converted to  DELIVERY')]));
+    await afterGap(() => {});
+    await pause(4000);
+    expect(heard).toHaveLength(2);
+  },
+);

@@ -183,6 +183,7 @@ export class fn_PosConvModel {
         BuySell: isSold ? '2' : '1',
         ProductType: this.SelToProd!.ProductTypeID,
         SourceProductType: this.source,
+        before: { quantity: part.Net_Qty, type: this.type },
       });
     });
   }
