@@ -45,6 +45,9 @@ const FIGURES: readonly (readonly [name: string, value: (quote: Quote) => number
 ];
 const USE_VALUE = 24;
 
+/** Messages say less than the log: "LTP >= 100", without a name. */
+const SHORT_NAMES: Record<string, string | undefined> = { 'Last Traded Price': 'LTP' };
+
 const OPERATORS: readonly (readonly [sign: string, holds: (one: number, other: number) => boolean])[] = [
   ['>=', (one, other) => one >= other],
   ['<=', (one, other) => one <= other],
@@ -81,6 +84,12 @@ const conditionOf = ({ watched, operator, compared, value }: Alert) =>
       : FIGURES[compared]?.[0],
   ].join(' ');
 
+function messageOf({ watched, operator, compared, value }: Alert): string {
+  const short = (code: number) => SHORT_NAMES[FIGURES[code]![0]] ?? FIGURES[code]![0];
+  const limit = compared === USE_VALUE ? Number(value) : short(compared);
+  return `${short(watched)} ${OPERATORS[operator]?.[0]} ${limit}`;
+}
+
 /** Every combination has a number, as the server's engine wants them named. */
 const predefinedId = (watched: number, operator: number, compared: number) =>
   watched * 1000 + operator * 100 + compared;
@@ -106,10 +115,9 @@ const desk = worldPart((world) => {
     for (const alert of alerts) {
       if (alert.scrip !== scrip || alert.isGone || alert.reachedAt || !isReached(alert, quote)) continue;
       alert.reachedAt = world.now();
-      const told = `${scrip.symbol} ${conditionOf(alert)}`;
       const id = predefinedId(alert.watched, alert.operator, alert.compared);
       world.push(
-        `64=907|325=NESPERALERT|19=${told}@${alert.modes}@${id}`,
+        `64=907|325=NESPERALERT|19=${messageOf(alert)}@${alert.modes}@${id}`,
         'interactive',
         alert.account.userId,
       );

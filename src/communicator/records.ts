@@ -207,6 +207,8 @@ export class fn_OnlineResponse {
   MsgCode = '';
   /** Text for the client; the reason code of a log-off. */
   MsgData = '';
+  /** What a client reads over his screen, where the message itself says too little or too much. */
+  Notice?: string;
   MsgTime = '';
   MsgCategory = '';
   OrderSide = '';

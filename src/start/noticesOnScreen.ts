@@ -15,13 +15,15 @@ const SHOWN: Record<string, number> = { 124: SHORT_MS, 150: SHORT_MS, 907: LONG_
 /** By then the result of the order that was traded is on the screen, where it says so itself. */
 const RESULT_OPENS_MS = 500;
 
+const textOf = ({ Notice, MsgData }: fn_OnlineResponse) => Notice ?? MsgData;
+
 export function showNotices(): void {
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
     const least = record.isRefusal || record.isUnexpected ? LONG_MS : SHOWN[record.MsgCode];
     if (!least) return;
-    const duration = least === LONG_MS ? Math.max(LONG_MS, record.MsgData.length * LETTER_MS) : least;
+    const duration = least === LONG_MS ? Math.max(LONG_MS, textOf(record).length * LETTER_MS) : least;
     ScenaGlobal.Timeout(() => {
-      if (!record.isShown) Global.ToastMessage.showToastMessage(record.MsgData, duration);
+      if (!record.isShown) Global.ToastMessage.showToastMessage(textOf(record), duration);
     }, RESULT_OPENS_MS);
   });
 }

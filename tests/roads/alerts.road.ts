@@ -41,7 +41,7 @@ test('An alert a little above the price is reached while another screen is open,
 
   await open(page, 'Main.MarketMain');
   world.trade(share(), last + 20 * share().tick, 10);
-  await page.getByText(`ABCIND Last Traded Price > ${shown}`).waitFor();
+  await page.getByText(`ABCIND LTP > ${value}`).waitFor();
   await open(page, 'Main.Alerts');
   await page.getByRole('tab', { name: 'Triggered' }).tap();
   await rows(page)

@@ -47,7 +47,7 @@ async function notices(page: Page): Promise<() => Promise<string[]>> {
     return texts;
   });
   // a price that a test makes can reach an alert that the client has
-  return async () => (await told.jsonValue()).filter((text) => !text.includes('Last Traded Price'));
+  return async () => (await told.jsonValue()).filter((text) => !/LTP|Last Traded Price/.test(text));
 }
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

@@ -5,21 +5,18 @@ import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { fn_OnlineResponse } from '../../communicator/records';
-import { ResponseStore } from '../../communicator/responseStore';
-import { GetCurrentTime } from '../../communicator/times';
-import { afterGap } from '../books/tradeNews';
+import type { fn_OnlineResponse } from '../../communicator/records';
+import { afterGap, LAG_MS } from '../books/tradeNews';
 import { scripKey } from '../scrips/scrip';
 import { GetMarketSegmentID } from '../scrips/segments';
 import { fn_AlertModel, type ScripAlert } from './alert';
 import { GetAlertParamString, GetOperatorString } from './parameters';
+import { REACHED, ReachedAlerts } from './reached';
 
 const SOURCE = 'tr_Alert';
 
 /** Whoever shows the alerts hears here that they are others now. */
 const CHANGED = 'ALERTRES';
-
-const REACHED = 'SCRIPALERT';
 
 export type Loaded = 'loading' | 'shown' | 'failed';
 
@@ -48,46 +45,36 @@ class AlertStore {
   private conditions: Promise<readonly ConditionRow[]> | undefined;
   private questions = { list: 0, log: 0 };
   private token: string | undefined;
+  private again: ReturnType<typeof setTimeout> | undefined;
   private endGaps: (() => void) | undefined;
-  /** What was told by the server: the log may have had it later. */
-  private readonly told = new Set<string>();
+  private readonly reached = new ReachedAlerts(() =>
+    this.ScripAlertList.flatMap(({ AlertDataList }) => AlertDataList),
+  );
 
   /** After each login. Each alert that is reached changes both lists. */
   InitializeAlertData(): void {
     this.token ??= Global.pubsub.subscribe(
       'OLRES',
-      (_topic, { SubMsgCategory, MsgData }: fn_OnlineResponse) => {
-        if (SubMsgCategory !== REACHED) return;
-        this.told.add(MsgData);
+      (_topic, { SubMsgCategory, isBooked }: fn_OnlineResponse) => {
+        if (SubMsgCategory !== REACHED || isBooked) return;
         void this.load();
+        // the log may lag behind
+        clearTimeout(this.again);
+        this.again = setTimeout(() => void this.load(), LAG_MS);
       },
     );
-    this.endGaps ??= afterGap(() => this.tellMissed());
-    // a renewed session knows those of before
-    void this.tellMissed();
+    this.endGaps ??= afterGap(() => this.askLog());
+    void this.load();
   }
 
   async load(): Promise<void> {
     await Promise.all([this.FetchAlertData(), this.FetchAlertLogs()]);
   }
 
-  /** That an alert was reached is told once. False without an answer, true when there was something to tell. */
-  private async tellMissed(): Promise<boolean | undefined> {
-    const [, missed] = await Promise.all([this.FetchAlertData(), this.FetchAlertLogs()]);
-    const isTold = ({ ScripDescription, Condition }: fn_AlertModel) =>
-      [...this.told].some((told) => told.includes(ScripDescription) && told.includes(Condition));
-    const news = missed?.filter((alert) => !isTold(alert)) ?? [];
-    for (const { ScripDescription, Condition } of news) {
-      const record = new fn_OnlineResponse();
-      record.MsgCode = '907';
-      record.MsgTime = GetCurrentTime();
-      record.MsgCategory = 'ALERT';
-      record.OrderSide = 'ALERT';
-      record.SubMsgCategory = REACHED;
-      record.MsgData = `${ScripDescription} ${Condition}`;
-      ResponseStore.SendOnlineResponse(record);
-    }
-    return news.length > 0 || (missed || this.isLogRefused ? undefined : false);
+  /** False without an answer, true when there was something to tell. */
+  private async askLog(): Promise<boolean | undefined> {
+    const [, hasTold] = await Promise.all([this.FetchAlertData(), this.FetchAlertLogs()]);
+    return hasTold ?? (this.isLogRefused ? undefined : false);
   }
 
   async FetchAlertData(): Promise<void> {
@@ -103,20 +90,27 @@ class AlertStore {
     Global.pubsub.publish(CHANGED);
   }
 
-  /** Those that were reached since the last answer; nothing without one. */
-  async FetchAlertLogs(): Promise<fn_AlertModel[] | undefined> {
+  /**
+   * Those that were reached. Whichever answer brings a new one tells it, unless its message has. Nothing without an
+   * answer.
+   */
+  async FetchAlertLogs(): Promise<boolean | undefined> {
+    const askedAt = performance.now();
     const request = tagValues(ofClient('userId', 'userCode', 'template'));
     const rows = await this.ask('log', 'GetAlertsLogForApps', request, 'AlertsLog');
-    if (rows === 'late') return [];
+    if (rows === 'late') return undefined;
     this.logState = rows ? 'shown' : 'failed';
-    const known = this.isLogKnown && new Set(this.ScripAlertLogList.flatMap(reachedIn));
+    const known = new Set(this.ScripAlertLogList.flatMap(reachedIn));
+    const isFirst = !this.isLogKnown;
     const alerts = rows?.map(readTriggered);
     if (alerts) {
       this.ScripAlertLogList = byScrip(alerts, this.ScripAlertLogList);
       this.isLogKnown = true;
     }
     Global.pubsub.publish(CHANGED);
-    return known ? alerts?.filter((alert) => !known.has(reachedAt(alert))) : alerts && [];
+    // what was reached before this login is no news; a renewed session knows those of before
+    const news = isFirst ? [] : alerts?.filter((alert) => !known.has(reachedAt(alert)));
+    return alerts && this.reached.tell(news ?? [], askedAt);
   }
 
   /** The rows of the newest answer; nothing when there is none. */
@@ -179,9 +173,10 @@ class AlertStore {
   DestroyAlertData(): void {
     Global.pubsub.unsubscribe(this.token);
     this.token = undefined;
+    clearTimeout(this.again);
     this.endGaps?.();
     this.endGaps = undefined;
-    this.told.clear();
+    this.reached.forget();
     this.ScripAlertList = [];
     this.ScripAlertLogList = [];
     this.listState = this.logState = 'loading';

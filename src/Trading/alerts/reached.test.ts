@@ -1,0 +1,70 @@
+import { beforeAll, expect, test } from 'vitest';
+import { methods } from '../../../practice/services/alerts';
+import type { Call, Scrip } from '../../../practice/types';
+import { Global } from '../../Common/Global';
+import { openChannel, pause, until } from '../../communicator/fixture';
+import type { fn_OnlineResponse } from '../../communicator/records';
+import { Alerts } from './store';
+
+const channel = openChannel();
+const read: string[] = [];
+
+beforeAll(() => {
+  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, isShown }: fn_OnlineResponse) => {
+    if (MsgCode === '907' && !isShown) read.push(MsgData);
+  });
+});
+
+/** One level that the client watches again and again. */
+const LEVEL = 3000;
+
+function watch(scrip: Scrip): void {
+  const terms = { Param1: '0', Operator: '0', Param2: '24', PredefinedId: '24', 'Use Value': String(LEVEL) };
+  const fields = { 1: String(scrip.mappedSegment), 7: scrip.token, ...terms };
+  void methods['TradingJSONWCF.svc/AddAlert']!({
+    ...{ world: channel.broker.world, session: channel.session, fields },
+  } as unknown as Call);
+}
+
+function reach(scrip: Scrip): void {
+  const { world } = channel.broker;
+  world.trade(scrip, (LEVEL - 1) * scrip.locator, 1);
+  watch(scrip);
+  world.trade(scrip, LEVEL * scrip.locator, 1);
+}
+
+test('Each time that a level is reached the client reads it once: by a message, or by the log after a gap', async () => {
+  const { broker } = channel;
+  const { interactive, world } = broker;
+  // of which he watches nothing else
+  const [share, other] = world.scrips.filter(({ segment }) => segment === 1).slice(5) as [Scrip, Scrip];
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  Alerts.InitializeAlertData();
+  await until(() => expect(Alerts.logState).toBe('shown'));
+  reach(share);
+  await until(() => expect(read).toEqual([`LTP >= ${LEVEL}`]));
+  await until(() => expect(Alerts.ScripAlertLogList.flatMap((one) => one.AlertDataList)).toHaveLength(2));
+
+  // the same one again, and that of another share
+  interactive.refusing = true;
+  interactive.cut();
+  await pause(1100);
+  for (const scrip of [share, other]) reach(scrip);
+  // he opens the list, and its answer is overtaken
+  void Alerts.load();
+  void Alerts.load();
+  const booked = [other, share].map(({ symbol }) => `${symbol} Last Traded Price >= ${LEVEL}.00`);
+  await until(() => expect(read.slice(1).sort()).toEqual(booked.sort()));
+  interactive.refusing = false;
+  await until(() => expect(interactive.connections).toBe(1));
+
+  // a message that was slower than the log
+  broker.push(`64=907|325=NESPERALERT|19=LTP >= ${LEVEL}@8@24`);
+  await pause(1100);
+  reach(share);
+  await until(() => expect(read).toHaveLength(4));
+  await pause(4000);
+  expect(read).toHaveLength(4);
+  Alerts.DestroyAlertData();
+});
