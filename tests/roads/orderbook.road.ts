@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
+import { orderResponse } from '../../practice/orders/notifications';
 import type { Order } from '../../practice/orders/order';
 import { methods as orderBook } from '../../practice/services/orderBook';
 import { orders } from '../../practice/services/orders';
@@ -105,6 +106,33 @@ test('An order that trades while it is being changed is told as bought, not as r
   await page.getByRole('heading', { name: 'The change was refused' }).waitFor();
   await page.getByText(/Executed: 20 bought/).waitFor();
   await road.picture(page, 'order-change-refused');
+});
+
+test('What a dealer has made of an order stands on its form, and is not undone by the next change', async () => {
+  const { world } = road.broker;
+  const page = await logIn();
+  const order = await placeOrder(world, share(), { 12: '100', 13: '40', 14: below(share()) });
+  await openBook(page);
+  await button(page, 'Modify').tap();
+  const form = page.locator('[data-screen="Main.OrderEntry"]');
+  await form.waitFor();
+  await expect.poll(() => page.locator('.screen.new').count()).toBe(0);
+  Object.assign(order, { quantity: 50 });
+  world.push(orderResponse(order, '2'), 'interactive', order.account.userId);
+  await form.getByText('The order was changed elsewhere: quantity 50, was 100.').waitFor();
+  expect(await form.getByLabel('Quantity', { exact: true }).inputValue()).toBe('50');
+  await road.picture(page, 'order-changed-elsewhere');
+  // of this one nobody tells
+  const { price } = Object.assign(order, { quantity: 60 });
+  await button(page, 'Less price').tap();
+  await button(page, 'Modify order').tap();
+  await button(page, 'Confirm change').tap();
+  await page.getByText('The order was changed elsewhere: quantity 60, was 50.').first().waitFor();
+  expect(order.price).toBe(price);
+  await road.picture(page, 'order-change-asked-again');
+  await button(page, 'Confirm change').tap();
+  await expect.poll(() => order.price).toBe(price - share().tick);
+  expect(order).toMatchObject({ quantity: 60, disclosed: 40 });
 });
 
 /** Its main leg has traded, in two parts. */

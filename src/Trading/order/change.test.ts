@@ -141,6 +141,8 @@ const FIELDS: [term: Term, isOpen: (form: Form) => boolean, change: (form: Form)
     (form) => form.isBracket && form.hasProfitOrderPrice,
     (form) => form.AddSubPrice('SelProfitOrderPrice', -1),
   ],
+  ['stopJump', (form) => form.hasSLJumpPrice, (form) => form.AddSubPrice('SelSLJumpPrice', 1)],
+  ['priceJump', (form) => form.hasLTPJumpPrice, (form) => form.AddSubPrice('SelLTPJumpPrice', 1)],
 ];
 
 /** The client looks at whatever else there is to choose, and comes back to what he has. */
@@ -236,6 +238,11 @@ test.each<[string, Partial<Scrip>, Placed]>([
     { price: 1.01, stop: [0.97, 0.95], target: 1.03, treatment: { fill: 'all' } },
   ],
   [
+    'a bracket order on a future that has traded in part',
+    FUTURE,
+    { price: 1.01, lots: 10, stop: [0.97, 0.95], target: 1.03, treatment: { fill: 500 } },
+  ],
+  [
     'the stop loss of a margin-plus order on an option',
     OPTION,
     { price: 0.95, trigger: 0.97, treatment: { fill: 'all' }, fields: { 368: 'MP' } },
@@ -254,11 +261,13 @@ test.each<[string, Partial<Scrip>, Placed]>([
     stopLosses(world).takeMarket = true;
     if (placed.now) world.trade(scrip, toTick(world.quote(scrip).last * placed.now, scrip.tick), scrip.lot);
     const unexpected: unknown[] = [];
+    let changes = 0;
     for (const comes of ['at once', 'late', 'never'] as const)
       for (const [term, isOpen, change] of FIELDS) {
         const form = await openFromBook(order, comes);
         if (comes === 'at once') await expect.poll(() => isKnown(form), { interval: 1 }).toBe(true);
         if (isOpen(form)) {
+          changes++;
           lookAround(form);
           change(form);
           if (comes === 'late' && form.hasSecondLeg)
@@ -276,6 +285,7 @@ test.each<[string, Partial<Scrip>, Placed]>([
       }
     stopLosses(world).takeMarket = false;
     expect(unexpected).toEqual([]);
+    expect(changes).toBeGreaterThan(5);
   },
   30_000,
 );

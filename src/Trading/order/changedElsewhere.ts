@@ -33,7 +33,7 @@ const WORDS: readonly Term[] = ['SelOrderTypeMod', 'SelValidity'];
 const LONGEST_WAIT_MS = 5000;
 
 /** What was changed, which the form takes over beside what its client has changed himself; empty without an answer. */
-export async function takeChanges(order: Order): Promise<string> {
+export async function takeChanges(order: Order, isWanted = () => true): Promise<string> {
   const { asItStood: before } = order;
   const late = new Promise<undefined>((end) => setTimeout(end, LONGEST_WAIT_MS));
   const book = await Promise.race([ordersNow(), late]);
@@ -41,7 +41,7 @@ export async function takeChanges(order: Order): Promise<string> {
     ({ orderGatewayID }) => orderGatewayID === String(order.GatewayOrderNo),
   );
   // one that is over the broker refuses, and the result says how it stands
-  if (!row?.isPending || !before) return '';
+  if (!row?.isPending || !before || !isWanted()) return '';
   const text = openingText(row, order.paid > 0 ? String(order.paid) : undefined, {
     PageSource: order.PageSource,
   });
@@ -55,6 +55,18 @@ export async function takeChanges(order: Order): Promise<string> {
   const told = changed.map(([term, name]) => inWords(name, term, before, now.asItStood!));
   if (hasTraded) told.unshift('it has traded');
   return `The order was changed elsewhere: ${told.join(', ')}.`;
+}
+
+/** The book knows soon what was told, not at once. */
+const BOOK_LAGS_MS = 500;
+
+/** As soon as it is told: what the client is about to confirm stays as he reads it. */
+export async function showChanges(order: Order): Promise<void> {
+  await new Promise((settled) => setTimeout(settled, BOOK_LAGS_MS));
+  const isOpen = () => !order.isGone && !order.isChecked && !order.isUnderWay;
+  const change = isOpen() && (await takeChanges(order, isOpen));
+  if (change) order.renewalNote = change;
+  order.ContextCtrl?.refresh();
 }
 
 function read(text: string): Order {

@@ -4,6 +4,7 @@ import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communi
 import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
 import { GetChangeInRs } from '../scrips/priceChanges';
 import { type ScripId, sameScrip, scripKey } from '../scrips/scrip';
+import { showChanges } from './changedElsewhere';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
 /** The form follows the quotes of its contract, and of an option's underlying as long as it needs them. */
@@ -89,8 +90,10 @@ export function HearNews(this: Order, record: fn_OnlineResponse): void {
   this.tradedSince += record.Quantity;
   const traded = `${this.tradedSince} of this order ${this.tradedSince === 1 ? 'has' : 'have'} traded`;
   if (isCancelled) this.renewalNote = 'This order was cancelled since you opened it.';
-  else if (isChange) this.renewalNote = 'This order was changed elsewhere since you opened it.';
-  else this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
+  else if (isChange) {
+    this.renewalNote = 'This order was changed elsewhere since you opened it.';
+    void showChanges(this);
+  } else this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
   this.ContextCtrl?.refresh();
 }
 
