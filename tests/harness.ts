@@ -14,7 +14,7 @@ import type { Account, BrokerOptions } from '../practice/types';
 import { keyFolder } from '../tools/build.mjs';
 import { root } from '../tools/install.mjs';
 import { findCutText } from './fit';
-import { type PhoneSettings, playPhone } from './phone';
+import { type PhoneSettings, playPhone, sendFromPhone } from './phone';
 
 export interface View {
   /** Below the broker's address; the application itself when left out. */
@@ -185,7 +185,10 @@ export class Road {
         for (const key in stored)
           if (localStorage.getItem(key) === null) localStorage.setItem(key, stored[key]!);
       }, view.stored);
-    if (view.phone) await context.addInitScript(playPhone, view.phone);
+    if (view.phone) {
+      await context.exposeFunction('sendFromPhone', sendFromPhone);
+      await context.addInitScript(playPhone, view.phone);
+    }
     await context.addInitScript(noteTaps);
     const page = await context.newPage();
     tapLikeFingers(page);

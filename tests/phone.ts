@@ -11,6 +11,8 @@ export interface PlayedPhone {
 declare global {
   interface Window {
     phone: PlayedPhone;
+    /** Its own HTTP client, which is none of the browser's. */
+    sendFromPhone?: typeof sendFromPhone;
   }
 }
 
@@ -20,6 +22,16 @@ export interface PhoneSettings {
   answers?: Record<string, unknown>;
   /** What services tell as soon as somebody listens, by 'Service.event': a tap that started the application. */
   waiting?: Record<string, unknown>;
+}
+
+/** Runs in Node: what the phone sends by itself knows nothing of the page, its origin and its connections. */
+export async function sendFromPhone(url: string, asked: RequestInit) {
+  const answer = await fetch(url, asked);
+  return {
+    status: answer.status,
+    isJson: answer.headers.get('Content-Type')?.includes('json'),
+    text: await answer.text(),
+  };
 }
 
 /**
@@ -102,12 +114,13 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
   }
   const secrets = new Map<string, { value: string }>();
   const native: Record<string, (options: never, id: string) => unknown> = {
-    async 'CapacitorHttp.request'({ url, method = 'GET', headers, data }: HttpOptions) {
-      const answer = await fetch(url, { method, ...(headers && { headers }), ...(data && { body: data }) });
-      const [text, isJson] = [await answer.text(), answer.headers.get('Content-Type')?.includes('json')];
+    async 'CapacitorHttp.request'({ url, method = 'GET', headers = {}, data }: HttpOptions) {
+      const asked = { method, headers, ...(data && { body: data }) };
+      const send = globalThis.window?.sendFromPhone ?? sendFromPhone;
+      const { status, isJson, text } = await send(url, asked);
       const isQuoted = platform === 'android' && /^".*"$/.test(text);
       return {
-        status: answer.status,
+        status,
         data: !isJson ? text : isQuoted ? text.slice(1, -1) : JSON.parse(text),
       };
     },

@@ -1,3 +1,4 @@
+import { device, type OutsideAnswer } from '../device';
 import { atReturn } from './atSessionEnd';
 import { logFailure } from './failures';
 import { Global } from './Global';
@@ -24,7 +25,10 @@ export interface KeyValue {
   Value: string;
 }
 
-/** How a call ended. The client who waits for one sees exactly one of these, after 45 seconds at the latest. */
+/**
+ * How a call ended. The client who waits for one sees exactly one of these, after 45 seconds at the latest; of what
+ * goes by `callApart` when his phone has given up.
+ */
 export type ServiceOutcome =
   | { outcome: 'reply'; reply: ServiceResponse }
   /** Neither "offline" nor "unsendable" has left the device: such a request holds a value that would change it. */
@@ -69,7 +73,7 @@ export const callForDevice = (
   requestText?: string,
 ): Promise<ServiceOutcome> => callService(serviceUrl, method, requestText, { owner: 'device' });
 
-/** For what moves money and has no number by which the server would know a copy, which browsers may send. */
+/** For what moves money or shares and has no number by which the server would know a copy, which browsers may send. */
 export const callApart = (
   serviceUrl: string,
   method: string,
@@ -159,20 +163,13 @@ async function post(
 ): Promise<ServiceOutcome> {
   if (isPhone() && !ScenaGlobal.isNetworkAvailable) return { outcome: 'offline' };
   const { QCToken } = Global.User;
-  const abort = new AbortController();
-  const timer = setTimeout(() => abort.abort(), limitMs);
+  const text = JSON.stringify(body);
   try {
-    const answer = await fetch(address, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json; charset=utf-8' },
-      body: JSON.stringify(body),
-      signal: abort.signal,
-      // browsers keep connections for such requests apart from all others: the first one finds none that lies idle
-      ...(isApart && { credentials: 'omit' }),
-    });
-    if (!answer.ok) return { outcome: 'failed' };
-    const reply = (await answer.json()) as ServiceResponse | null;
-    if (reply === null || typeof reply !== 'object') return { outcome: 'failed' };
+    const answer = await (isApart && device.postOnce
+      ? device.postOnce(address, limitMs, text)
+      : fetchAnswer(address, limitMs, text, isApart));
+    const reply = answer?.content as ServiceResponse | null | undefined;
+    if (answer?.status !== 200 || !reply || typeof reply !== 'object') return { outcome: 'failed' };
     // An empty text comes as null from some methods.
     reply.ResponseString ??= '';
     if (!endsSession(reply)) return { outcome: 'reply', reply: Global.CommonMethods.fn_Decrypt(reply) };
@@ -181,6 +178,27 @@ async function post(
     return { outcome: 'expired' };
   } catch {
     return { outcome: 'failed' };
+  }
+}
+
+async function fetchAnswer(
+  address: string,
+  limitMs: number,
+  body: string,
+  isApart: boolean,
+): Promise<OutsideAnswer> {
+  const abort = new AbortController();
+  const timer = setTimeout(() => abort.abort(), limitMs);
+  try {
+    const answer = await fetch(address, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json; charset=utf-8' },
+      body,
+      signal: abort.signal,
+      // browsers keep connections for such requests apart from all others: the first one finds none that lies idle
+      ...(isApart && { credentials: 'omit' }),
+    });
+    return { status: answer.status, content: await answer.json() };
   } finally {
     clearTimeout(timer);
   }

@@ -1,5 +1,11 @@
 import { App } from '@capacitor/app';
-import { Capacitor, CapacitorHttp, type HttpOptions, registerPlugin } from '@capacitor/core';
+import {
+  Capacitor,
+  CapacitorHttp,
+  type HttpOptions,
+  type HttpResponse,
+  registerPlugin,
+} from '@capacitor/core';
 import { Device as Facts } from '@capacitor/device';
 import { Dialog } from '@capacitor/dialog';
 import { Geolocation } from '@capacitor/geolocation';
@@ -18,6 +24,7 @@ import { phonePush } from './phonePush';
 import type { Analytics, Device, Keyboard, Network, OutsideAnswer, Speech } from './types';
 
 const POSITION_MS = 10_000;
+const CONNECT_MS = 10_000;
 
 /** What cannot be had is `undefined`, and what cannot be done is left out. */
 const answer = <T>(call: Promise<T>): Promise<T | undefined> => call.catch(() => undefined);
@@ -81,6 +88,8 @@ export async function phoneDevice(): Promise<Device> {
       }),
     askForm: (address, limitMs, data) =>
       ask(limitMs, { url: address, method: 'POST', headers: FORM_TYPE, data }),
+    // the engine of iPhones repeats no POST
+    postOnce: platform === 'Android' ? postOnce : undefined,
     secrets: {
       get: async (key) => (await answer(SecureStoragePlugin.get({ key })))?.value,
       set: async (key, value) => void (await answer(SecureStoragePlugin.set({ key, value }))),
@@ -104,10 +113,31 @@ async function ask(limitMs: number, asked: HttpOptions): Promise<OutsideAnswer |
   const options = { ...asked, url, connectTimeout: limitMs, readTimeout: limitMs };
   const given = await Promise.race([answer(CapacitorHttp.request(options)), late]);
   clearTimeout(timer);
-  if (!given) return undefined;
-  const { status, data } = given;
-  return { status, content: typeof data === 'string' ? readContent(unescaped(data)) : data };
+  return given && readAnswer(given);
 }
+
+/**
+ * The web view would send it again on another connection; the phone's own client keeps no copy. No clock of the page
+ * ends it: it could still leave after the client has read that the broker knows of nothing.
+ */
+async function postOnce(url: string, limitMs: number, data: string): Promise<OutsideAnswer | undefined> {
+  const given = await answer(
+    CapacitorHttp.request({
+      url,
+      method: 'POST',
+      headers: { ...JSON_TYPE, Connection: 'close' },
+      data,
+      connectTimeout: CONNECT_MS,
+      readTimeout: limitMs,
+    }),
+  );
+  return given && readAnswer(given);
+}
+
+const readAnswer = ({ status, data }: HttpResponse): OutsideAnswer => ({
+  status,
+  content: typeof data === 'string' ? readContent(unescaped(data)) : data,
+});
 
 /** Of an answer that is one JSON text, Android takes the quotes off and leaves what they have escaped. */
 function unescaped(data: string): string {

@@ -32,6 +32,11 @@ export interface Device {
   askJson(address: string, limitMs: number, body?: string): Promise<OutsideAnswer | undefined>;
   /** The same with what a form would send: "a=1&b=2". */
   askForm(address: string, limitMs: number, form: string): Promise<OutsideAnswer | undefined>;
+  /**
+   * A POST of JSON that the device sends once, whatever becomes of the connection, and ends by itself. Where there is
+   * none, `fetch` has to do.
+   */
+  readonly postOnce?: (address: string, limitMs: number, body: string) => Promise<OutsideAnswer | undefined>;
   readonly secrets: Secrets;
 }
 
