@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { root } from '../install.mjs';
 import { edit, writeFiles } from './files.mjs';
 
@@ -108,6 +108,22 @@ export async function fill(folder, facts) {
       files[`drawable-${density}/${name}.png`] = { width: size * scale, ...look };
   await writeFiles(resources, files, draw);
   for (const name of plugins) followPlatform(`${root}node_modules/${name}/android`);
+  sendOnce(folder);
+}
+
+const CLIENT = 'src/main/java/com/getcapacitor/plugin/util/CapacitorHttpUrlConnection.java';
+const BODY = 'private void writeRequestBody(String body) throws IOException {';
+const KEPT_NOWHERE = 'connection.setFixedLengthStreamingMode(body.getBytes(StandardCharsets.UTF_8).length);';
+
+/** Android's client keeps a body whose length it isn't told, and sends it again when a connection breaks. */
+function sendOnce(folder) {
+  const settings = readFileSync(`${folder}/capacitor.settings.gradle`, 'utf8');
+  const [, platform] = /':capacitor-android'\).projectDir = new File\('(.*?)'\)/.exec(settings) ?? [];
+  if (!platform)
+    throw new Error('The Android project does not say where its platform is: tools/phone has to follow.');
+  const client = resolve(folder, platform, CLIENT);
+  if (!readFileSync(client, 'utf8').includes(KEPT_NOWHERE))
+    edit(client, [BODY, `${BODY}\n        ${KEPT_NOWHERE}`]);
 }
 
 /** What some plug-ins still name although the platform has it no more, and what serves them as well. */

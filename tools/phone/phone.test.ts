@@ -153,8 +153,22 @@ const ANDROID = {
   'app/build.gradle': 'versionCode 1\nversionName "1.0"',
 };
 
-test('an Android project has its rights, reaches the broker only with https, and copies nothing to another phone', async () => {
+const CLIENT = 'src/main/java/com/getcapacitor/plugin/util/CapacitorHttpUrlConnection.java';
+
+/** With the platform's own client where it is installed, as it comes. */
+function writeAndroid() {
   writeTemplate('android', ANDROID);
+  write({ 'capacitor.settings.gradle': "project(':capacitor-android').projectDir = new File('platform')" });
+  if (existsSync(join(folder, 'platform'))) return;
+  const installed = `${root}tools/phone/node_modules/@capacitor/android/capacitor/${CLIENT}`;
+  const text = existsSync(installed)
+    ? readFileSync(installed, 'utf8').replace(/^.*setFixedLengthStreamingMode.*\n/m, '')
+    : 'private void writeRequestBody(String body) throws IOException {\nconnection.getOutputStream()';
+  write({ [`platform/${CLIENT}`]: text });
+}
+
+test('an Android project has its rights, reaches the broker only with https, and copies nothing to another phone', async () => {
+  writeAndroid();
   await fillAndroid(folder, facts);
   const manifest = read('app/src/main/AndroidManifest.xml');
   expect(manifest).toContain('android:networkSecurityConfig="@xml/network_security_config"');
@@ -172,11 +186,24 @@ test('an Android project has its rights, reaches the broker only with https, and
 });
 
 test('an Android project for development reaches its own broker, and one with a Firebase file takes messages', async () => {
-  writeTemplate('android', ANDROID);
+  writeAndroid();
   await fillAndroid(folder, { ...facts, plainHost: '10.0.2.2', messages: true });
   expect(read('app/src/main/AndroidManifest.xml')).toMatch(/@drawable\/message_icon.*POST_NOTIFICATIONS/s);
   const rules = read('app/src/main/res/xml/network_security_config.xml');
   expect(rules).toContain('"true"><domain includeSubdomains="false">10.0.2.2<');
+});
+
+test('the HTTP client of an Android project keeps no body that it could send again', async () => {
+  for (const _run of ['first', 'second']) {
+    writeAndroid();
+    await fillAndroid(folder, facts);
+    const [, writing] = read(`platform/${CLIENT}`).split('void writeRequestBody(String body)');
+    const steps = writing!.match(/setFixedLengthStreamingMode|getOutputStream/g)!;
+    expect(steps.join()).toMatch(/^setFixedLengthStreamingMode,getOutputStream(,getOutputStream)*$/);
+  }
+  write({ [`platform/${CLIENT}`]: 'void writeBody(String body)' });
+  writeAndroid();
+  await expect(fillAndroid(folder, facts)).rejects.toThrow('has to follow');
 });
 
 const IOS = {
