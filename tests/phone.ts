@@ -117,7 +117,9 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     async 'CapacitorHttp.request'({ url, method = 'GET', headers = {}, data }: HttpOptions) {
       const asked = { method, headers, ...(data && { body: data }) };
       const send = globalThis.window?.sendFromPhone ?? sendFromPhone;
-      const { status, isJson, text } = await send(url, asked);
+      // the build of the roads names no host, as that for a phone has to
+      const address = new URL(url, globalThis.location?.href).href;
+      const { status, isJson, text } = await send(address, asked);
       const isQuoted = platform === 'android' && /^".*"$/.test(text);
       return {
         status,

@@ -77,11 +77,13 @@ function balance(_: Books, { text }: Call) {
   return reply([0, 85_000_00, 85_000_00, 0].map(grouped).join('|'));
 }
 
-function credit(books: Books, bank: string, amount: string, { purpose }: Product): string {
+/** The books name the bank of the account, whatever route the money has taken. */
+function credit(books: Books, route: string, amount: string, { purpose }: Product, account = ''): string {
   const paise = toPaise(Number(amount));
+  const bank = BANKS.find(({ accounts }) => accounts.includes(account))?.name ?? route;
   books.post(`Payment from ${bank}`, paise);
   if (purpose) books.keep(purpose, paise);
-  return `<b>Paid</b>: Rs. ${grouped(paise)} from ${bank}`;
+  return `<b>Paid</b>: Rs. ${grouped(paise)} from ${route}`;
 }
 
 function payDirectly(books: Books, { text }: Call) {
@@ -133,7 +135,15 @@ function payOnPage({ query, world }: PageRequest) {
   const product = productOf(query.get('ProductId') ?? '');
   if (!account || !product || !isPossible(query)) return html('<b>Failed</b>: this payment is not possible');
   const books = orders(world).books(account);
-  return html(credit(books, query.get('BankID') ?? '', query.get('Amount') ?? '', product));
+  return html(
+    credit(
+      books,
+      query.get('BankID') ?? '',
+      query.get('Amount') ?? '',
+      product,
+      query.get('BankAcctNo') ?? '',
+    ),
+  );
 }
 
 export const methods: ServiceMethods = {

@@ -3,7 +3,7 @@ import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { leadingInteger, sameId } from '../Common/numbers';
 import type { MappedSegmentId } from '../Common/segments';
-import { callService } from '../Common/service';
+import { callApart, callService } from '../Common/service';
 import { messageText } from '../Common/text';
 import type { Id } from '../Trading/scrips/scrip';
 import { GetMappedMarketSegmentId } from '../Trading/scrips/segments';
@@ -35,23 +35,38 @@ interface HoldTables {
   DPQtyTable?: { PG_QuantityToHold?: Id; sSecurityDesc?: string; ISIN?: string }[];
 }
 
-export async function holdShares({ segment, token, quantity, before }: HeldOrder): Promise<HoldEnding> {
+export async function holdShares(order: HeldOrder): Promise<HoldEnding> {
+  const client = Global.User;
+  const tables = await askTables(order);
+  if (!tables) return { end: 'unanswered' };
+  const short = shortIn(tables, order);
+  if (short <= 0) return { end: 'none' };
+
+  const held = await callApart(Global.URL_PGDPWCF, 'ProcessDPHoldRequest', holdRequest(tables, short));
+  // nobody sells any more
+  if (client !== Global.User) return { end: 'unanswered' };
+  if (held.outcome === 'reply')
+    return held.reply.ResponseStatus ? { end: 'held' } : { end: 'held', refusal: held.reply.ResponseString };
+  // it may have arrived all the same
+  const now = await askTables(order);
+  if (now?.DPQtyTable && shortIn(now, order) <= 0) return { end: 'held' };
+  return { end: 'held', refusal: messageText(Global.dMsgMaster, 'PG34') };
+}
+
+/** Nothing without an answer that can be read. */
+async function askTables({ segment, token, quantity }: HeldOrder): Promise<HoldTables | undefined> {
   const request = CreateReqDPBankClntBenefList(quantity, segment, token, '', '');
   const address = `${request}/${Global.User.QCToken}`;
   const answer = await callService(Global.URL_PGDPWCF, 'GetDPAutoHoldStockDetails', address);
-  if (answer.outcome !== 'reply') return { end: 'unanswered' };
+  if (answer.outcome !== 'reply') return undefined;
   const { ResponseStatus, ResponseString } = answer.reply;
-  const tables = guarded('GetDPBankClientBeneficiaryListSuccess', 'DPGateway', undefined, () =>
+  return guarded('GetDPBankClientBeneficiaryListSuccess', 'DPGateway', undefined, () =>
     ResponseStatus ? (JSON.parse(ResponseString) as HoldTables) : {},
   );
-  if (!tables) return { end: 'unanswered' };
-  const short = (leadingInteger(tables.DPQtyTable?.[0]?.PG_QuantityToHold) ?? 0) - before;
-  if (short <= 0) return { end: 'none' };
-
-  const held = await callService(Global.URL_PGDPWCF, 'ProcessDPHoldRequest', holdRequest(tables, short));
-  if (held.outcome !== 'reply') return { end: 'held', refusal: messageText(Global.dMsgMaster, 'PG34') };
-  return held.reply.ResponseStatus ? { end: 'held' } : { end: 'held', refusal: held.reply.ResponseString };
 }
+
+const shortIn = ({ DPQtyTable }: HoldTables, { before }: HeldOrder): number =>
+  (leadingInteger(DPQtyTable?.[0]?.PG_QuantityToHold) ?? 0) - before;
 
 const CASH = [Constants.C_V_NSE_CASH, Constants.C_V_BSE_CASH, Constants.C_V_MSX_CASH];
 

@@ -7,7 +7,7 @@ import type { ScreenScope } from '../framework/types';
 import type { Id } from '../Trading/scrips/scrip';
 import { depositoryAccounts, isUsable } from './accounts';
 import { CheckForEDISFlag, type DepositoryAccount, FindDPAndClientID } from './edis';
-import { afterNotes, isNoteOpen, noteShares } from './notes';
+import { afterNotes, isNoteOpen, noteShares, refusalOf, whyNotNoted } from './notes';
 import {
   type Asked,
   approvedIn,
@@ -166,7 +166,7 @@ export class DeliveryAttempt {
     if (!first.DPQtyTable) return stopped(UNREADABLE);
     // nothing lies there that a yes could let go: whether the rest may be sold, the broker says
     if (leftIn(first, ISIN) === 0) return FREE;
-    if (isNoteOpen(ISIN)) return stopped(NOT_NOTED);
+    if (isNoteOpen(ISIN)) return stopped(whyNotNoted(ISIN));
     const order: Ordered = { ISIN, quantity: this.delivery.quantity };
     let ending = stopped();
     let visiting: Promise<void> | undefined;
@@ -187,6 +187,7 @@ export class DeliveryAttempt {
         this.visit?.close();
       },
     });
+    summary.note = refusalOf(ISIN) ?? '';
     summary.BindRequestSummaryData(first);
     await this.scope.OpenCDSLSummaryModal?.(summary);
     // a renewed session takes the summary away, and the depository's page still stands
@@ -218,18 +219,18 @@ export class DeliveryAttempt {
     if (isNoted && isEnough) return free;
 
     const failed = answer.said === 'yes' ? 'scrip transaction failed.' : ANSWERS[answer.said];
-    const reason = own && !isNoted ? NOT_NOTED : failed;
-    if (this.isOver || answer.said === 'unopened') return stopped(reason);
+    const reason = () => (own && !isNoted ? whyNotNoted(ISIN) : failed);
+    if (this.isOver || answer.said === 'unopened') return stopped(reason());
     // nothing is authorised a second time before the broker has said what he knows
     const asked = await duringSession(this.askBroker(account));
-    if (this.client !== Global.User) return stopped(reason);
+    if (this.client !== Global.User) return stopped(reason());
     if (!asked) return free;
     const now = 'summary' in asked ? asked.summary : undefined;
     const isKnown = isNoted || (own && now && approvedIn(now, ISIN) >= before + own.Quantity);
     if (isKnown && isEnough) return free;
     if (isKnown && own) order.quantity -= own.Quantity;
     if (now) summary.BindRequestSummaryData(now);
-    return stopped(isKnown ? failed : reason);
+    return stopped(isKnown ? failed : reason());
   }
 
   private recordOf(account: NamedAccount, given: AuthorisedShares, available: Id, approved: Id): EDISReqRes {
@@ -251,6 +252,3 @@ type NamedAccount = DepositoryAccount & { QuantityToHold: number };
 
 const authorisedIn = (answer: Answer): readonly AuthorisedShares[] =>
   answer.said === 'yes' ? answer.authorised : [];
-
-export const NOT_NOTED =
-  'Your depository has authorised the delivery, but the broker does not know of it yet.';

@@ -6,6 +6,7 @@ import { Global } from '../Common/Global';
 import { numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { isOfShares, type MappedSegmentId, type SegmentId } from '../Common/segments';
+import { callApart } from '../Common/service';
 import { recordOf, tagValues } from '../Common/text';
 import { ask, type FailureHandler, SOURCE } from '../Trading/asking';
 import type { Id } from '../Trading/scrips/scrip';
@@ -135,7 +136,7 @@ export function GetDPDetailsForEDIS(replied: ReplyHandler, failed?: FailureHandl
   void ask(Global.URL_PGDPWCF, 'getDPDetailsForEDIS', request, replied, failed);
 }
 
-/** Records what the depository has authorised. */
+/** Records what the depository has authorised. A copy would count as well. */
 export function UpdateEDISDPHolding(
   holdings: readonly AuthorisedHolding[],
   replied: ReplyHandler,
@@ -150,6 +151,7 @@ export function UpdateEDISDPHolding(
     `${client}#${rows}/${user.QCToken}`,
     replied,
     failed,
+    callApart,
   );
 }
 

@@ -1,19 +1,69 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { storeIn } from '../Common/fixture';
 import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
-import { isNoteOpen, noteShares } from './notes';
 
-test('What a depository has authorised ends with the day of India, also where the client still has the same day', async () => {
+const SHARES = [{ sISINCode: 'INE001', Quantity: 5 }];
+let answers: (() => Response)[];
+let sent: number;
+
+beforeEach(() => {
+  storeIn(new Map());
+  answers = [];
+  sent = 0;
+  vi.stubGlobal('fetch', async () => {
+    sent++;
+    const answer = answers.shift();
+    if (!answer) throw new Error('No network');
+    return answer();
+  });
+  Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', QCToken: 'T1' });
+});
+
+/** As the application starts: what was in its memory is gone. */
+async function start() {
+  vi.resetModules();
+  const { Global: anew } = await import('../Common/Global');
+  const { ScenaGlobal } = await import('../Common/ScenaGlobal');
+  const { LocalStorage } = await import('../framework/storage');
+  anew.User = Global.User;
+  anew.CommonMethods = Global.CommonMethods;
+  ScenaGlobal.LocalStorage = new LocalStorage(() => {});
+  return import('./notes');
+}
+
+test('What a depository has authorised outlives the application, and ends with the day of India', async () => {
   vi.stubEnv('TZ', 'America/New_York');
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-04-01T20:00:00+05:30') });
   onTestFinished(() => {
     vi.useRealTimers();
     vi.unstubAllEnvs();
   });
-  vi.stubGlobal('fetch', () => Promise.reject(new Error('No network')));
-  Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', QCToken: 'T1' });
-  expect(await noteShares([{ sISINCode: 'INE001', Quantity: 5 }], [])).toBe(false);
+  const before = await start();
+  expect(await before.noteShares(SHARES, [])).toBe(false);
+  const { isNoteOpen } = await start();
   expect(isNoteOpen('INE001')).toBe(true);
+  // also where the client still has the same day
   vi.setSystemTime(new Date('2026-04-02T09:00:00+05:30'));
   expect(isNoteOpen('INE001')).toBe(false);
+});
+
+test('A yes that the broker refuses is told once more; refused again, it may be asked for anew', async () => {
+  const { noteShares, afterNotes, isNoteOpen, refusalOf } = await start();
+  const refused = () => Response.json({ ResponseStatus: false, ResponseString: 'Server busy' });
+  const ask = () =>
+    afterNotes(
+      async () => ({ DPQtyTable: [{ sISINCode: 'INE001', sSecurityDesc: '', ApprovedQuantity: 0 }] }),
+      (summary) => summary,
+    );
+  answers = [refused, refused];
+  await noteShares(SHARES, []);
+  expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([true, undefined]);
+  await ask();
+  expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([
+    false,
+    expect.stringContaining('Server busy'),
+  ]);
+  await ask();
+  expect(sent).toBe(2);
 });

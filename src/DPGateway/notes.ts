@@ -1,6 +1,6 @@
-import { atSessionEnd } from '../Common/atSessionEnd';
 import { inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
 import { clientId } from '../communicator/orderNumbers';
 import { UpdateEDISDPHolding } from './edis';
@@ -13,22 +13,52 @@ interface Note {
   /** He knows of it when he has as many. */
   readonly approved: number;
   readonly day: string;
-  isOnItsWay: boolean;
+  /** His words. He is told once more; after that the depository may be asked anew. */
+  readonly refusals: readonly string[];
 }
 
-/** Those that he has not answered, by client: who logs in again must not authorise them again. */
-const unanswered = new Map<string, readonly Note[]>();
-atSessionEnd((isRenewed) => {
-  if (!isRenewed) for (const note of [...unanswered.values()].flat()) note.isOnItsWay = false;
-});
+/**
+ * Those that he has not confirmed, by client. They are kept on the device, too: neither a new login nor a new start
+ * may have the client authorise them again.
+ */
+const unconfirmed = new Map<string, readonly Note[]>();
+const onTheirWay = new Set<Note>();
 
 /** The depository's word holds for a day of India, wherever the client is. */
 const today = () => inIndia().toDateString();
-const openNotes = () => (unanswered.get(clientId()) ?? []).filter(({ day }) => day === today());
+const keyOf = (client: string) => `${client}_UnconfirmedShares`;
+
+function notesOf(client: string): readonly Note[] {
+  if (!unconfirmed.has(client))
+    unconfirmed.set(client, ScenaGlobal.LocalStorage.getObject<Note[]>(keyOf(client), []));
+  return unconfirmed.get(client)!.filter(({ day }) => day === today());
+}
+
+function keep(client: string, notes: readonly Note[]): void {
+  unconfirmed.set(client, notes);
+  if (notes.length > 0) ScenaGlobal.LocalStorage.setObject(keyOf(client), notes);
+  else ScenaGlobal.LocalStorage.remove(keyOf(client));
+}
+
+const isOpen = ({ refusals }: Note): boolean => refusals.length < 2;
+const noteOf = (isin: string) => notesOf(clientId()).find(({ sISINCode }) => sameShare(sISINCode, isin));
 
 /** So long the depository must not be asked for the same shares again. */
-export const isNoteOpen = (isin: string): boolean =>
-  openNotes().some(({ sISINCode }) => sameShare(sISINCode, isin));
+export function isNoteOpen(isin: string): boolean {
+  const note = noteOf(isin);
+  return note !== undefined && isOpen(note);
+}
+
+const AUTHORISED_BUT = 'Your depository has authorised the delivery, but the broker';
+export const NOT_NOTED = `${AUTHORISED_BUT} does not know of it yet.`;
+
+/** In his words; nothing where he has refused none. */
+export function refusalOf(isin: string): string | undefined {
+  const note = noteOf(isin);
+  return note && !isOpen(note) ? `${AUTHORISED_BUT} has refused it: ${note.refusals[1]}` : undefined;
+}
+
+export const whyNotNoted = (isin: string): string => refusalOf(isin) ?? NOT_NOTED;
 
 /** False when the broker may not have heard of it. `before`: what he knew until now. */
 export const noteShares = (
@@ -38,28 +68,31 @@ export const noteShares = (
   send(
     shares.map(({ sISINCode, Quantity }) => {
       const known = before.find((row) => sameShare(row.sISINCode, sISINCode))?.ApprovedQuantity ?? 0;
-      return { sISINCode, Quantity, approved: known + Quantity, day: today(), isOnItsWay: true };
+      return { sISINCode, Quantity, approved: known + Quantity, day: today(), refusals: [] };
     }),
   );
 
 function send(notes: readonly Note[]): Promise<boolean> {
-  const others = () => openNotes().filter((note) => !notes.includes(note));
-  const setOnTheirWay = (isOnItsWay: boolean) => {
-    for (const note of notes) note.isOnItsWay = isOnItsWay;
+  // the answer may come when he has left
+  const client = clientId();
+  const replace = (now: readonly Note[]) => {
+    const isNamed = ({ sISINCode }: Note) => notes.some((note) => sameShare(note.sISINCode, sISINCode));
+    keep(client, [...notesOf(client).filter((note) => !isNamed(note)), ...now]);
   };
-  setOnTheirWay(Global.User.QCToken !== '');
-  unanswered.set(clientId(), [...others(), ...notes]);
+  replace(notes);
   if (!Global.User.QCToken) return Promise.resolve(false);
+  for (const note of notes) onTheirWay.add(note);
   return new Promise((settle) => {
-    const replied = ({ ResponseStatus }: ServiceResponse) => {
-      unanswered.set(clientId(), others());
-      settle(ResponseStatus);
+    const end = (isConfirmed: boolean) => {
+      for (const note of notes) onTheirWay.delete(note);
+      settle(isConfirmed);
     };
-    const failed = () => {
-      setOnTheirWay(false);
-      settle(false);
+    const replied = ({ ResponseStatus, ResponseString }: ServiceResponse) => {
+      const refused = (note: Note) => ({ ...note, refusals: [...note.refusals, ResponseString] });
+      replace(ResponseStatus ? [] : notes.map(refused));
+      end(ResponseStatus);
     };
-    UpdateEDISDPHolding(notes, replied, failed);
+    UpdateEDISDPHolding(notes, replied, () => end(false));
   });
 }
 
@@ -71,8 +104,10 @@ export async function afterNotes<Answer>(
   const answer = await ask();
   const summary = summaryOf(answer);
   if (!summary?.DPQtyTable) return answer;
-  const unknown = openNotes().filter(({ sISINCode, approved }) => approvedIn(summary, sISINCode) < approved);
-  unanswered.set(clientId(), unknown);
-  const lost = unknown.filter(({ isOnItsWay }) => !isOnItsWay);
+  const client = clientId();
+  const notes = notesOf(client);
+  const unknown = notes.filter(({ sISINCode, approved }) => approvedIn(summary, sISINCode) < approved);
+  if (unknown.length < notes.length) keep(client, unknown);
+  const lost = unknown.filter((note) => isOpen(note) && !onTheirWay.has(note));
   return lost.length > 0 && (await send(lost)) ? ask() : answer;
 }

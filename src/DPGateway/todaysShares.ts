@@ -3,9 +3,9 @@ import { Global } from '../Common/Global';
 import { callService } from '../Common/service';
 import { depositoryAccounts, isUsable } from './accounts';
 import { type CashSegment, cashSegment } from './cashSegment';
-import { ANSWERS, AUTHORISED, NOT_NOTED } from './delivery';
+import { ANSWERS, AUTHORISED } from './delivery';
 import { CreateReqDPBankClntBenefList, type DepositoryAccount } from './edis';
-import { afterNotes, isNoteOpen, noteShares } from './notes';
+import { afterNotes, isNoteOpen, NOT_NOTED, noteShares, refusalOf, whyNotNoted } from './notes';
 import { type EDISSummaryReply, summaryIn } from './shares';
 import { type ChosenRow, fn_EDISRequestSummaryViewModel } from './summary';
 import { DepositoryVisit } from './visit';
@@ -79,9 +79,10 @@ export class TodaysShares {
     const { account, place, summary } = this;
     if (!account || !place) return;
     // a yes that the broker has not heard of is told again, not asked for again
-    if (shares.some(({ sISINCode }) => isNoteOpen(sISINCode))) {
+    const open = shares.find(({ sISINCode }) => isNoteOpen(sISINCode));
+    if (open) {
       await this.renew();
-      summary.note = shares.some(({ sISINCode }) => isNoteOpen(sISINCode)) ? NOT_NOTED : '';
+      summary.note = isNoteOpen(open.sISINCode) ? NOT_NOTED : (refusalOf(open.sISINCode) ?? '');
       return;
     }
     const { exchange, segment } = place;
@@ -91,7 +92,7 @@ export class TodaysShares {
     const isNoted = authorised.length > 0 && (await noteShares(authorised, shares));
     if (this.isGone) {
       if (authorised.length > 0 && this.client === Global.User)
-        Global.ToastMessage.showToastMessage(isNoted ? AUTHORISED : NOT_NOTED);
+        Global.ToastMessage.showToastMessage(isNoted ? AUTHORISED : whyNotNoted(authorised[0]!.sISINCode));
       return;
     }
     // who has closed the page after its yes sees it here
@@ -101,6 +102,6 @@ export class TodaysShares {
       return summary.approved(sISINCode) >= before + Quantity;
     });
     if (authorised.length === 0) summary.note = ANSWERS[answer.said === 'yes' ? 'no' : answer.said];
-    else if (!isNoted && !isKnown) summary.note = NOT_NOTED;
+    else if (!isNoted && !isKnown) summary.note = whyNotNoted(authorised[0]!.sISINCode);
   }
 }

@@ -1,6 +1,10 @@
 import { duringSession } from '../Common/atSessionEnd';
 import type { Ending } from '../Common/attempt';
 import { inIndia } from '../Common/dates';
+import type { Paise } from '../Common/numbers';
+import { escapeMarkup } from '../Common/text';
+import { rupees } from '../Trading/scrips/amounts';
+import { roundPaise } from './amount';
 import { askGateway, holderHead, moveMoney, tablesOf } from './gateway';
 import { rowTexts } from './reportRows';
 import { askRequestsSince } from './withdrawalRequests';
@@ -53,6 +57,9 @@ export const potsIn = (tables: PotTables, name: string): Pot[] =>
     }))
     .filter(({ Value }) => Number(Value) !== 0);
 
+/** Nothing where none can be read. */
+export const balanceOf = (pot: Pot | undefined): Paise | undefined => roundPaise(pot?.Balance, Math.floor);
+
 /** As the client has read it, and as it goes out. */
 export interface Move {
   method: string;
@@ -61,13 +68,48 @@ export interface Move {
   named: string;
 }
 
+/** Of money that stays with the broker, with the balances that there were before. */
+export interface Allocation extends Move {
+  kind: 'product' | 'periodicity';
+  from: Pot;
+  to: Pot;
+  paise: Paise;
+}
+
 export async function askTargets(kind: 'product' | 'periodicity', source: number | string) {
   const fields = [...holderHead(), kind === 'product', source];
   const reply = await askGateway('GetFundAllocationWithdrawalToComboItems', fields);
   return reply && { rows: potsIn(tablesOf<PotTables>(reply), KINDS[kind].targets) };
 }
 
-export const submit = ({ method, fields }: Move) => moveMoney(method, fields);
+const submit = ({ method, fields }: Move) => moveMoney(method, fields);
+
+export async function askSources(): Promise<PotTables | undefined> {
+  const reply = await askGateway('GetFundAllocationWithdrawalComboItems', holderHead());
+  return reply && tablesOf<PotTables>(reply);
+}
+
+/** Without an answer the balances tell: it was moved when one has lost as much as the other has gained. */
+export async function allocate(move: Allocation): Promise<Ending> {
+  const ending = await submit(move);
+  if (ending.end !== 'unknown') return ending;
+  const { kind, from, to, paise, named } = move;
+  const asked = Promise.all([askSources(), askTargets(kind, from.Value)]);
+  const [tables, targets] = (await duringSession(asked)) ?? [];
+  const sources = tables && potsIn(tables, KINDS[kind].sources);
+  const now = [from, to].map(({ Value }, at) =>
+    (at === 0 ? sources : targets?.rows)?.find((pot) => pot.Value === Value),
+  );
+  const [left, held] = now.map((pot) => balanceOf(pot));
+  if (left === undefined || held === undefined) return ending;
+  if (left === balanceOf(from)! - paise && held === balanceOf(to)! + paise)
+    return { end: 'done', text: `Your balances show that it was moved: ${named}.` };
+  const shown = now.map((pot, at) => `${escapeMarkup(pot!.Name)} ${rupees((at === 0 ? left : held) / 100)}`);
+  return {
+    end: 'unknown',
+    text: `No answer came: it is not known whether this was moved: ${named}. Your balances now: ${shown.join(', ')}. Look at them again before you move it once more.`,
+  };
+}
 
 /** Balances don't tell whether a request has been filed: the broker's list of requests does. */
 export async function withdraw(move: Move): Promise<Ending> {
@@ -77,7 +119,7 @@ export async function withdraw(move: Move): Promise<Ending> {
   const requests = await duringSession(askRequestsSince(today));
   const filed = requests && rowTexts(requests);
   const known = {
-    known: `Your requests of today:<br>${filed}`,
+    known: `Your requests of today:${filed}`,
     none: 'The broker has no request of today yet.',
     unread: 'Look at your funds before you withdraw again.',
   }[filed ? 'known' : requests ? 'none' : 'unread'];

@@ -17,6 +17,7 @@ export function paymentOf(form: fn_ToBrokerAccountViewModel): Payment {
   return {
     road,
     bankId: route.bankId,
+    masterBankId: route.masterBankId,
     product: sProductId,
     amount: plainAmount(paise),
     isRelease,

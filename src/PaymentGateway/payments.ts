@@ -6,6 +6,7 @@ import type { Paise } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callApart, callService, mayRead } from '../Common/service';
 import { escapeMarkup, recordOf } from '../Common/text';
+import type { fn_User } from '../Common/User';
 import { device } from '../device';
 import { inTap } from '../Services/inTap';
 import { openOutsidePage } from '../Services/outsidePage';
@@ -24,6 +25,8 @@ export type Road = 'page' | 'silent' | 'checked' | 'direct';
 export interface Payment {
   road: Road;
   bankId: string;
+  /** By which the broker's reports know the bank. */
+  masterBankId: string;
   product: number | string;
   /** As it is sent. */
   amount: string;
@@ -44,23 +47,34 @@ type Named = Pick<Payment, 'total' | 'source'>;
 /** Later than this, the funds of the client tell. */
 const UNCLEAR_MS = 24 * 3600_000;
 
+interface Unclear extends Named {
+  at: number;
+}
+
 /**
  * A client's last payment of which nobody knows whether it was made. Kept on the device from the moment it leaves:
  * phones end an application that stands behind the page of a bank.
  */
-const unclear = {
-  key: (client: string) => `${client}_UnclearPayment`,
-  of(client: string): (Named & { at: number }) | undefined {
-    const kept = ScenaGlobal.LocalStorage.getObject<(Named & { at: number }) | null>(this.key(client), null);
-    return kept && Date.now() - kept.at < UNCLEAR_MS ? kept : undefined;
-  },
-  keep(client: string, { total, source, at = Date.now() }: Named & { at?: number }): void {
-    ScenaGlobal.LocalStorage.setObject(this.key(client), { total, source, at });
-  },
-  forget(client: string): void {
-    ScenaGlobal.LocalStorage.remove(this.key(client));
-  },
-};
+function unclearOf({ GroupId, UserId }: fn_User) {
+  const { LocalStorage } = ScenaGlobal;
+  const key = `${GroupId} ${UserId}_UnclearPayment`;
+  // two groups can have the same id: nothing is kept under it alone any more
+  const former = `${UserId}_UnclearPayment`;
+  return {
+    read(): Unclear | undefined {
+      const kept =
+        LocalStorage.getObject<Unclear | null>(key, null) ??
+        LocalStorage.getObject<Unclear | null>(former, null);
+      return kept && Date.now() - kept.at < UNCLEAR_MS ? kept : undefined;
+    },
+    keep: ({ total, source, at = Date.now() }: Named & { at?: number }) =>
+      LocalStorage.setObject(key, { total, source, at }),
+    forget(): void {
+      LocalStorage.remove(key);
+      LocalStorage.remove(former);
+    },
+  };
+}
 
 export const isPaying = (): boolean => Attempt.isUnderWay(PAYMENT);
 
@@ -68,19 +82,19 @@ export const isPaying = (): boolean => Attempt.isUnderWay(PAYMENT);
 export function startPayment(payment: Payment, paid: Paid): void {
   if (isPaying()) return;
   const user = Global.User;
-  const client = user.UserId;
+  const unclear = unclearOf(user);
   const attempt = new Attempt(PAYMENT, payment);
   const send = () => {
-    const before = unclear.of(client);
+    const before = unclear.read();
     const leave = (terms: Readonly<Payment>) => {
-      unclear.keep(client, terms);
+      unclear.keep(terms);
       return pay(terms);
     };
     void attempt.send(leave, payment.road === 'checked' ? checkFirst : undefined).then((ending) => {
       if (!ending) return;
       // a payment that never left says nothing of the one before
-      if (ending.end === 'refused' && before) unclear.keep(client, before);
-      else if (ending.end !== 'unknown') unclear.forget(client);
+      if (ending.end === 'refused' && before) unclear.keep(before);
+      else if (ending.end !== 'unknown') unclear.forget();
       if (mayRead(user)) paid(attempt.terms, ending);
     });
   };
@@ -94,7 +108,7 @@ const named = ({ total, source }: Named) =>
   `${total > 0 ? `${rupees(total / 100)} ` : ''}from ${escapeMarkup(source)}`;
 
 function questionOf(payment: Payment): string | undefined {
-  const before = unclear.of(Global.User.UserId);
+  const before = unclearOf(Global.User).read();
   if (before)
     return `It is not known yet whether your payment of ${named(before)} was made. Pay ${named(payment)} all the same?`;
   return payment.road === 'direct'
@@ -111,7 +125,7 @@ function pay(payment: Readonly<Payment>): Promise<Ending> {
 
 const STATUS = 'document.getElementById("divTransactionStatus")?.innerHTML';
 
-async function payOnPage({ address, road }: Payment): Promise<Ending> {
+async function payOnPage({ address, road, masterBankId }: Payment): Promise<Ending> {
   const read = (told: unknown) => (typeof told === 'string' && told.trim()) || undefined;
   const page = openOutsidePage<string>(address, {
     ...(road === 'page' && { element: STATUS }),
@@ -119,8 +133,13 @@ async function payOnPage({ address, road }: Payment): Promise<Ending> {
     read,
   });
   if (!page) return NOT_OPENED;
+  const from = inIndia();
   const text = await page.result;
-  return text ? { end: 'done', text } : { end: 'unknown' };
+  if (text) return { end: 'done', text };
+  return {
+    end: 'unknown',
+    text: `Your bank hasn't said whether it paid. ${await madeSince(from, masterBankId)}`,
+  };
 }
 
 const detailsOf = ({ bankId, amount, product }: Payment) => [...clientHead(), bankId, amount, product];
@@ -130,13 +149,17 @@ async function payDirectly(payment: Payment): Promise<Ending> {
   const from = inIndia();
   const ending = endingOf(await callApart(Global.URL_PGDPWCF, 'TBABOBTransaction', request));
   if (ending.end !== 'unknown') return ending;
-  const made = await duringSession(askPayments(payment.bankId, BOTH, { from, to: inIndia() }));
-  const known = {
-    known: `Your payments of today, as the broker knows them:<br>${made && rowTexts(made)}`,
-    none: 'The broker knows of no payment from it today yet. Check your funds before you pay again.',
-    unread: 'Check your funds before you pay again.',
-  }[made?.length ? 'known' : made ? 'none' : 'unread'];
-  return { end: 'unknown', text: `No answer from the bank. ${known}` };
+  return { end: 'unknown', text: `No answer from the bank. ${await madeSince(from, payment.masterBankId)}` };
+}
+
+/** No row is taken for this payment, and an empty list is no proof that nothing was paid: the client decides. */
+async function madeSince(from: Date, bank: string): Promise<string> {
+  const made = await duringSession(askPayments(bank, BOTH, { from, to: inIndia() }));
+  const advice = 'Look at your funds before you pay again.';
+  if (!made) return advice;
+  return made.length > 0
+    ? `${advice} Your payments of today, as the broker knows them:${rowTexts(made)}`
+    : `The broker knows of no payment from it today yet. ${advice}`;
 }
 
 /** Nothing moves before the page: without an answer nothing was paid. */

@@ -6,6 +6,6 @@ export type ReportRow = readonly string[];
 export const reportRows = (text: string | null | undefined): ReportRow[] =>
   text ? text.split('$').map((row) => row.split('|')) : [];
 
-/** For a message: "12:05 · 250.00 · Paid", one below the other. */
+/** For a message: "12:05 · 250.00 · Paid", each in a paragraph of its own. */
 export const rowTexts = (rows: readonly ReportRow[]): string =>
-  rows.map((row) => escapeMarkup(row.filter(Boolean).join(' · '))).join('<br>');
+  rows.map((row) => `<p>${escapeMarkup(row.filter(Boolean).join(' · '))}</p>`).join('');

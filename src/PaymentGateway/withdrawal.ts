@@ -5,21 +5,23 @@ import { isHere, mayRead } from '../Common/service';
 import { escapeMarkup, messageText, plainField } from '../Common/text';
 import type { fn_User } from '../Common/User';
 import { rupees } from '../Trading/scrips/amounts';
-import { paiseOf, roundPaise } from './amount';
+import { paiseOf } from './amount';
 import { askedOnce } from './askedOnce';
 import { ALLOCATION, askBalanceTable, type Mode, WITHDRAWAL } from './balances';
 import { type AccountRow, accountName, askAccounts, askBanks, type BankRow, type Usual } from './banks';
 import { ChoiceList } from './choiceList';
-import { askGateway, holderHead, tablesOf } from './gateway';
 import {
+  type Allocation,
+  allocate,
+  askSources,
   askTargets,
+  balanceOf,
   KINDS,
   type Move,
   type MoveKind,
   type Pot,
   type PotTables,
   potsIn,
-  submit,
   withdraw,
 } from './moves';
 import type { ReportRow } from './reportRows';
@@ -148,9 +150,9 @@ export class fn_FundAllocationWithdrawalViewModel {
     this.PGBankSelectionInFW = table?.namesBank ?? this.PGBankSelectionInFW;
     if (table)
       await this.From.ask(async () => {
-        const reply = await askGateway('GetFundAllocationWithdrawalComboItems', holderHead());
-        if (!reply) return undefined;
-        this.sAllDropdownContents = tablesOf<PotTables>(reply);
+        const tables = await askSources();
+        if (!tables) return undefined;
+        this.sAllDropdownContents = tables;
         return { rows: this.sources };
       });
     else this.From.clear();
@@ -198,7 +200,7 @@ export class fn_FundAllocationWithdrawalViewModel {
 
   /** Nothing while none can be read. */
   get balance(): Paise | undefined {
-    return roundPaise(this.From.chosen?.Balance, Math.floor);
+    return balanceOf(this.From.chosen);
   }
 
   get faults(): MoveFaults {
@@ -228,39 +230,51 @@ export class fn_FundAllocationWithdrawalViewModel {
     // beside a form with faults, what became of the last move would read as the answer to this one
     this.ResponseMessage = '';
     if (Object.keys(this.faults).length > 0) return;
-    const isWithdrawal = this.kind === 'withdrawal';
-    const move = this.move(isWithdrawal);
+    if (this.kind === 'withdrawal') {
+      const move = this.withdrawal();
+      askedOnce(`Withdraw ${move.named}?`, () => this.send(move, withdraw));
+    } else this.send(this.allocation(this.kind), allocate);
+  }
+
+  private send<Sent extends Move>(move: Sent, by: (move: Readonly<Sent>) => Promise<Ending>): void {
+    const client = Global.User;
     const attempt = new Attempt(MOVE, move, {
       refused: `Nothing was moved: ${move.named}.`,
       unknown: `No answer came: it is not known whether this was moved: ${move.named}. Look at your balances before you move it again.`,
     });
-    const client = Global.User;
-    const send = () =>
-      void attempt
-        .send(isWithdrawal ? withdraw : submit)
-        .then((ending) => ending && this.end(ending, move, client));
-    if (isWithdrawal) askedOnce(`Withdraw ${move.named}?`, send);
-    else send();
+    void attempt.send(by).then((ending) => ending && this.end(ending, move, client));
   }
 
-  private move(isWithdrawal: boolean): Move {
-    const { From, To, PGBankList, BankAccList } = this;
+  /** As he has typed it. */
+  private get sentAmount(): string {
+    return this.Amount.trim().replaceAll(',', '');
+  }
+
+  private allocation(kind: Allocation['kind']): Allocation {
+    const [from, to, paise] = [this.From.chosen!, this.To.chosen!, paiseOf(this.Amount)!];
+    const pots = [from, to].flatMap(({ Name, Value }) => [Value, plainField(Name)]);
+    return {
+      method: KINDS[kind].method,
+      fields: [...pots, this.sentAmount],
+      named: escapeMarkup(`${rupees(paise / 100)} from ${from.Name} to ${to.Name}`),
+      kind,
+      from,
+      to,
+      paise,
+    };
+  }
+
+  private withdrawal(): Move {
+    const { From, PGBankList, BankAccList } = this;
     const source = From.chosen!;
-    const paise = paiseOf(this.Amount)!;
-    // as he has typed it
-    const amount = this.Amount.trim().replaceAll(',', '');
-    const sent = `${rupees(paise / 100)} from ${source.Name}`;
-    const { method } = KINDS[this.kind];
-    const from = [source.Value, plainField(source.Name)];
-    if (!isWithdrawal) {
-      const target = To.chosen!;
-      const fields = [...from, target.Value, plainField(target.Name), amount];
-      return { method, fields, named: escapeMarkup(`${sent} to ${target.Name}`) };
-    }
     const [bank, account] = [PGBankList.chosen?.sMasterBankId ?? '', BankAccList.chosen?.sAccountNo ?? ''];
     const receiver = bank ? ` to ${PGBankList.chosenName} ${BankAccList.chosenName}` : '';
-    const fields = [...from, source.Balance, amount, bank, account];
-    return { method, fields, named: escapeMarkup(sent + receiver) };
+    const sent = `${rupees(paiseOf(this.Amount)! / 100)} from ${source.Name}`;
+    return {
+      method: KINDS.withdrawal.method,
+      fields: [source.Value, plainField(source.Name), source.Balance, this.sentAmount, bank, account],
+      named: escapeMarkup(sent + receiver),
+    };
   }
 
   /** Whatever became of it, the balances are no longer those that the client has read. */

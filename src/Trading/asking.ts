@@ -14,8 +14,11 @@ export async function ask(
   request: string,
   replied: ReplyHandler,
   failed?: FailureHandler,
+  call: (
+    ...asked: [serviceUrl: string, method: string, request: string]
+  ) => Promise<ServiceOutcome> = callService,
 ): Promise<void> {
-  const result = await callService(serviceUrl, method, request);
+  const result = await call(serviceUrl, method, request);
   if (result.outcome === 'reply') replied(result.reply);
   else failed?.(result.outcome);
 }

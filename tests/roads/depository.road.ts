@@ -25,6 +25,8 @@ afterEach(() => {
 });
 
 const NOT_SENT = 'Your order was not sent.';
+const SCREENS = '/tests/pages/screens.html';
+const VISIT = 'GET /pages/depository';
 const CLOSED = 'The page of your depository was closed before it had an answer.';
 
 const VIEWS: [string, View][] = [
@@ -38,7 +40,7 @@ async function logIn(userId = 'CDSL08', view: View = {}): Promise<Page> {
   books(userId).clear();
   const place = clients(road.broker.world).get(userId)!.depository;
   for (const symbol of HELD) books(userId).hold(share(symbol), 40, { place });
-  return road.logIn({ path: '/tests/pages/screens.html', ...view }, accountOf(userId));
+  return road.logIn({ path: SCREENS, ...view }, accountOf(userId));
 }
 
 async function openSale(page: Page, quantity: string, symbol = 'ABCIND') {
@@ -175,6 +177,58 @@ test.each(VIEWS)('A short position becomes a delivery of own shares: %s', async 
   });
 });
 
+const busy = { ResponseStatus: false, ResponseString: 'Server busy', ResponseCode: '' };
+
+test.each([
+  ['is lost on its way back', 'lost'],
+  ['never arrives', 'cut'],
+  ['is refused', busy],
+] as const)('A yes of the depository whose note %s is told again: one visit, one sale', async (_, answer) => {
+  const page = await logIn('CDSL08', { phone: { platform: 'android' } });
+  const sentByPage: string[] = [];
+  page.on('request', (request) => void sentByPage.push(request.url()));
+  road.broker.behave('UpdateEDISDPHolding', { answer, times: 1 });
+  await openSale(page, '10');
+  await submit(page);
+  await button(await authenticate(page), 'Authorise').click();
+  await confirm(page);
+  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  expect(books().authorised.get(share().isin)).toBe(40);
+  expect(road.broker.received(VISIT)).toHaveLength(1);
+  expect(sentByPage.filter((address) => address.endsWith('UpdateEDISDPHolding'))).toEqual([]);
+});
+
+test('A yes that the broker refuses twice may be asked for anew', async () => {
+  const page = await logIn();
+  road.broker.behave('UpdateEDISDPHolding', { answer: busy, times: 2 });
+  await openSale(page, '10');
+  await submit(page);
+  await button(await authenticate(page), 'Authorise').click();
+  await page.getByText('but the broker has refused it: Server busy').waitFor();
+  await road.picture(page, 'depository-refused');
+  await button(await authenticate(page), 'Authorise').click();
+  await confirm(page);
+  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+});
+
+test('Who closes the application after the yes of his depository sells without another visit', async () => {
+  const page = await logIn();
+  road.broker.behave('UpdateEDISDPHolding', { answer: 'none', times: 1 });
+  await openSale(page, '10');
+  await submit(page);
+  await button(await authenticate(page), 'Authorise').click();
+  await road.broker.receives('UpdateEDISDPHolding');
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+  await page.close();
+
+  const next = await road.logIn({ path: SCREENS, stored }, accountOf('CDSL08'));
+  await openSale(next, '10');
+  await submit(next);
+  await confirm(next);
+  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  expect(road.broker.received(VISIT)).toHaveLength(1);
+});
+
 test.each([false, true])('The entry of the menu leads to the shares; dark: %s', async (dark) => {
   const page = await logIn('CDSL08', { path: '/', dark });
   await button(page, 'Menu').tap();
@@ -239,6 +293,24 @@ test('The broker reserves the shares himself where he may', async () => {
   await button(page, 'OK').tap();
   await button(page, 'Confirm sell').waitFor();
 });
+
+test.each([
+  ['cut', ['Your shares could not be reserved.'], 0],
+  ['lost', [], 10],
+] as const)(
+  'A phone reserves shares once; when the answer is "%s", he reads %j',
+  async (answer, read, held) => {
+    const page = await logIn('HOLD10', { phone: { platform: 'android' } });
+    road.broker.behave('ProcessDPHoldRequest', { answer });
+    await openSale(page, '10');
+    await submit(page);
+    await button(page, 'Confirm sell').waitFor();
+    expect(road.broker.received('ProcessDPHoldRequest')).toHaveLength(1);
+    const alerts = await page.evaluate(() => window.phone.calls.filter(([, method]) => method === 'alert'));
+    expect(alerts.map(([, , options]) => (options as { message: string }).message)).toEqual(read);
+    expect(books('HOLD10').authorised.get(share().isin) ?? 0).toBe(held);
+  },
+);
 
 test.each<[string, View, (page: Page, there: Page | FrameLocator) => Promise<void>]>([
   [

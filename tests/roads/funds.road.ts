@@ -257,6 +257,39 @@ test('A connection that breaks takes one direct debit with it, not one for each 
   expect(road.broker.received('TBABOBTransaction')).toHaveLength(1);
 });
 
+test('A phone sends by itself what moves money, and a connection that breaks repeats none of it', async () => {
+  const page = await openTransfer({ phone: { platform: 'android' } });
+  const sentByPage: string[] = [];
+  page.on('request', (request) => void sentByPage.push(request.url().split('/').pop()!));
+  await pick(page, 'Bank', 'Bank of Baroda');
+  await picked(page, 'Bank account', '•••• 2345');
+  await form(page).getByLabel('Amount in rupees').fill('250');
+  const moves = ['TBABOBTransaction', 'SubmitFundWithdrawalRequest', 'SubmitFundAllocationProductRequest'];
+  for (const method of moves) road.broker.behave(method, { answer: 'cut' });
+  await submit(page);
+  await button(page, 'Yes').tap();
+  await outcome(page).getByText('No answer from the bank.').waitFor();
+  await button(page, 'New transfer').tap();
+
+  await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
+  await pick(page, 'Move from', 'Trading');
+  await pick(page, 'Move to', 'IPO');
+  await form(page).getByLabel('Amount in rupees').fill('300');
+  await submit(page);
+  await page.getByText('Your balances now: Trading ₹1,000.00, IPO ₹0.00.').waitFor();
+  await button(page, 'OK').tap();
+  await button(page, 'Withdraw funds').tap();
+  await pick(page, 'Withdraw from', 'Trading');
+  await picked(page, 'Bank account', '•••• 5678');
+  await form(page).getByLabel('Amount in rupees').fill('100');
+  await submit(page);
+  await button(page, 'Yes').tap();
+  await page.getByText('The broker has no request of today yet.').waitFor();
+  expect(moves.map((method) => road.broker.received(method).length)).toEqual([1, 1, 1]);
+  expect(sentByPage.filter((method) => moves.includes(method))).toEqual([]);
+  expect(sentByPage).toContain('GetFundsReport');
+});
+
 test('The session ends while the page of the bank is open: what became of the payment is told all the same', async () => {
   const page = await openTransfer();
   await picked(page, 'Bank account', '•••• 5678');
@@ -363,10 +396,18 @@ test('Money moves from product to product and from day to month', async () => {
   };
   await move('IPO', 'Trading', '300');
   await road.picture(page, 'funds-moved');
+  // without an answer the new balances tell
+  road.broker.behave('SubmitFundAllocationProductRequest', { answer: 'lost', times: 1 });
+  await pick(page, 'Move from', 'IPO');
+  await pick(page, 'Move to', 'Mutual funds');
+  await form(page).getByLabel('Amount in rupees').fill('100');
+  await submit(page);
+  await page.getByText('Your balances show that it was moved: ₹100.00 from IPO to Mutual funds.').waitFor();
   await button(page, 'Periodicities').tap();
   await move('Monthly', 'Daily', '200.25');
   expect([...books().setAside]).toEqual([
-    ['IPO', 300_00],
+    ['IPO', 200_00],
+    ['Mutual funds', 100_00],
     ['Monthly', 200_25],
   ]);
   expect(books().available).toBe(499_75);

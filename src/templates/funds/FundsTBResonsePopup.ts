@@ -8,7 +8,7 @@ const TITLES = { done: 'Your bank has answered', refused: 'Nothing was paid', un
 
 /** Where an answer brings no text. */
 const TEXTS = {
-  done: 'Look at your funds to see what was paid.',
+  done: 'Your funds show what has arrived.',
   refused: 'The broker has not taken this payment.',
   unknown: "Your bank hasn't said whether it paid. Look at your funds before you pay again.",
 };
