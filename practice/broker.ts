@@ -128,7 +128,15 @@ export class PracticeBroker implements Broker {
   behaveWell(): void {
     this.rules = [];
     const sound = {
-      ...{ silent: false, refusing: false, stalling: false, delay: 0, breaking: false, beating: true },
+      ...{
+        silent: false,
+        empty: false,
+        refusing: false,
+        stalling: false,
+        delay: 0,
+        breaking: false,
+        beating: true,
+      },
       ...{ framing: 'joined', compressed: false },
     };
     for (const socket of [this.interactive, this.broadcast]) Object.assign(socket, sound);

@@ -3,7 +3,7 @@ import { segmentIds } from './scrips';
 import { setMarketState } from './services/market';
 
 const SOCKET_SETTINGS = [
-  ...(['silent', 'refusing', 'stalling', 'delay', 'breaking', 'beating'] as const),
+  ...(['silent', 'empty', 'refusing', 'stalling', 'delay', 'breaking', 'beating'] as const),
   ...(['framing', 'compressed'] as const),
 ];
 

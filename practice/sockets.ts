@@ -9,12 +9,14 @@ import type { Connection, ReceivedMessage, Session, SocketChannel, SocketServer,
 
 const MESSAGES_PER_FRAME = 20;
 const HEARTBEAT_ANSWER = '64=350';
+const LOG_ON_ANSWER = '64=102';
 
 type Handler = (connection: Connection, message: ReceivedMessage) => void;
 
 /** One of the two socket servers: cuts and writes frames, knows nothing of what the messages mean. */
 export class PracticeSocket implements SocketServer {
   silent = false;
+  empty = false;
   refusing = false;
   stalling = false;
   delay = 0;
@@ -79,6 +81,10 @@ export class PracticeSocket implements SocketServer {
     this.stalled.clear();
   }
 
+  lose(): void {
+    for (const client of this.clients) client.isLost = true;
+  }
+
   async close(): Promise<void> {
     this.cut();
     await new Promise((resolve) => this.server.close(resolve));
@@ -90,6 +96,7 @@ export class PracticeSocket implements SocketServer {
     socket.on('close', () => this.clients.delete(client));
     socket.on('error', () => {});
     socket.on('message', (data: Buffer) => {
+      if (client.isLost) return;
       const text = readFrame(data);
       const fields = readFields(text);
       const message = { channel: this.channel, code: fields['64'] ?? '', text, fields, at: this.world.now() };
@@ -101,6 +108,7 @@ export class PracticeSocket implements SocketServer {
 
 class Client implements Connection {
   session: Session | undefined;
+  isLost = false;
   private waiting: string[] = [];
 
   constructor(
@@ -115,8 +123,9 @@ class Client implements Connection {
 
   /** Messages of one turn go out together. */
   send(text: string): void {
-    const { silent, beating, delay } = this.server;
-    if (silent || (!beating && text.startsWith(HEARTBEAT_ANSWER))) return;
+    const { silent, empty, beating, delay } = this.server;
+    if (this.isLost || silent || (empty && !text.startsWith(LOG_ON_ANSWER))) return;
+    if (!beating && text.startsWith(HEARTBEAT_ANSWER)) return;
     if (this.waiting.length === 0) {
       if (delay > 0) setTimeout(() => this.flush(), delay);
       else setImmediate(() => this.flush());

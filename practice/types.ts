@@ -326,8 +326,12 @@ export interface SocketServer {
   readonly received: readonly ReceivedMessage[];
   /** Breaks every connection. */
   cut(): void;
+  /** No connection is heard or hears any more, and nobody is told: a router on the way has forgotten them. */
+  lose(): void;
   /** Takes messages and answers nothing. */
   silent: boolean;
+  /** Answers the log-on, and nothing else. */
+  empty: boolean;
   /** Turns new connections away. */
   refusing: boolean;
   /** Leaves new connections without any answer. */

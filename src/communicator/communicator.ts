@@ -223,6 +223,8 @@ export class fn_Communicator {
       isAsleep: () => this.isAsleep,
       missed: () => this.gaveUp(id),
       returned: () => this.returned(id),
+      pricesMissed: () => this.missPrices(id),
+      pricesReturned: () => this.stream(id),
       // what has ended one without a word has mostly ended the other
       fellSilent: () => this.test(id),
       opened: (isFirst) => this.opened(id, isFirst),
@@ -248,7 +250,10 @@ export class fn_Communicator {
       this.tellMissing({ orders: noticeText('TSVK100') });
       tellOfOrders('Disconnected');
     }
-    if (id !== priceServer()) return;
+    if (id === priceServer()) this.missPrices(id);
+  }
+
+  private missPrices(id: SocketChannelId): void {
     if (Global.dConfigMaster['AUTOREFRESH_ONOFF_STATUS'] === 'ON') {
       this.poll(id);
     } else {
@@ -271,7 +276,9 @@ export class fn_Communicator {
       this.tellMissing({ orders: '' });
       this.opened(id, false);
     }
-    if (id !== priceServer()) return;
+  }
+
+  private stream(id: SocketChannelId): void {
     this.polling.stop();
     this.tellMissing({ prices: '' });
     Global.User.LoginMode = STREAMING_MODE;

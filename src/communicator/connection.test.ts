@@ -84,8 +84,8 @@ describe.each([
     channel.forget();
 
     channel.broker[prices].refusing = false;
-    await until(() => expect(channel.followed).toEqual([a, b]));
-    expect(Global.User.LoginMode).toBe(2);
+    await until(() => expect(Global.User.LoginMode).toBe(2));
+    expect(channel.followed).toEqual([a, b]);
     expect(channel.toasts).toEqual(['Connected']);
     await until(async () => {
       channel.broker.forget();
@@ -156,6 +156,26 @@ describe.each([
     channel.forget();
     world.trade(world.scrip(1, a)!, 100_000, 1);
     await until(() => expect(channel.on('MTLRES')).toEqual([a]));
+  });
+
+  test('A server that answers the log-on and then nothing: prices come another way until it does', async () => {
+    const [a] = channel.cash as [string];
+    Object.assign(Global.dConfigMaster, {
+      SOCKET_RECONNECTION_TIME_VALUE: '5000',
+      AUTOREFRESH_TIMER_VALUE: '10000',
+    });
+    channel.broker[prices].empty = true;
+    stopTime();
+    channel.logIn(two);
+    channel.follow(1, a);
+    await passes(8);
+    await until(() => expect(channel.on('MTLRES')).toContain(a));
+    expect(channel.notices.at(-1)).toBe(LOST.prices);
+    await passes(600);
+    expect(logOns('255')).toBeLessThan(4);
+    channel.broker[prices].empty = false;
+    await passes(30);
+    expect([Global.User.LoginMode, channel.notices.at(-1)]).toEqual([2, '']);
   });
 
   test('Another network: what stood in the first is put to the test, unless the phone sleeps', async () => {
@@ -247,7 +267,7 @@ test('A server that answers no heartbeat is not taken for dead', async () => {
   await until(() => expect(channel.followed).toEqual(channel.cash));
   channel.broker.forget();
   await passes(200);
-  expect(new Set(channel.broker.broadcast.received.map(({ code }) => code))).toEqual(new Set(['349']));
+  expect(logOns('101')).toBe(0);
 });
 
 test('A session that has ended gets no second connection', async () => {

@@ -36,6 +36,9 @@ export interface SocketOptions {
   missed(): void;
   /** It stands again after that. */
   returned(): void;
+  /** The same for its prices: a connection can stand and bring none of what is followed. */
+  pricesMissed(): void;
+  pricesReturned(): void;
   /** It stood, and owed a word that never came. */
   fellSilent(): void;
   /** What was told before it is lost, unless it is the first connection of all. */
@@ -70,6 +73,10 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private answersHeartbeats = false;
   /** A new connection brings no price either where the server has none of what is followed. */
   private hasNoPrices = false;
+  /** Since it opened. */
+  private hasPrices = false;
+  /** It stands, and the prices come another way. */
+  private isEmpty = false;
   /** Whatever the server sent, counted. */
   heard = 0;
   private quotes = 0;
@@ -95,6 +102,11 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private get owesAnswer(): boolean {
     if (this.isAnswered) return false;
     return this.isMissed || (this.options.bringsPrices ? RequestStore.isUsed : this.hasSpoken);
+  }
+
+  private get lacksPrices(): boolean {
+    const { bringsPrices, isAsleep } = this.options;
+    return bringsPrices && !this.hasPrices && RequestStore.isUsed && !isAsleep();
   }
 
   SocketConnect(): void {
@@ -131,7 +143,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
    * answered at once, and so is a heartbeat; where neither can be asked for, only a new connection is surely alive.
    */
   putToTest(): void {
-    if (!this.isOpen || this.isMissed) return;
+    if (!this.isOpen) return;
     const { bringsPrices } = this.options;
     if (bringsPrices) this.HandleAppResumeRequest();
     if (this.answersHeartbeats) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
@@ -143,7 +155,8 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   private fellSilent(): void {
     this.closed();
-    this.options.fellSilent();
+    // of one that has brought nothing all along, it says nothing of any other
+    if (!this.isEmpty) this.options.fellSilent();
   }
 
   /** It has `ms` to say anything at all. */
@@ -181,7 +194,16 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   answersFollower(): void {
     this.quotes++;
+    if (!this.hasPrices) this.pricesCame();
+  }
+
+  private pricesCame(): void {
+    this.hasPrices = true;
     this.hasNoPrices = false;
+    this.stopPatience();
+    if (!this.isEmpty || this.isMissed) return;
+    this.isEmpty = false;
+    this.options.pricesReturned();
   }
 
   logOff(endsSession: boolean): void {
@@ -200,7 +222,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.SendMessage(this.QCParser.CreateLoginRequest());
     if (this.options.bringsPrices) {
       if (this.options.isAsleep()) this.HandleAppSuspendRequest();
-      else if (!this.isMissed) this.SubscribeRequests();
+      else this.SubscribeRequests();
     }
     this.startPulses();
     if (!this.owesAnswer) this.proveItself();
@@ -215,33 +237,37 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     if (ms <= 0 || !this.options.bringsPrices) return;
     // its answer tells whether the server has any
     if (!this.isInteractive) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
-    const beat = () => (this.isInteractive ? this.askWhenQuiet() : this.sendHeartbeat());
     for (const [task, pause] of [
-      [beat, ms],
-      [this.onStall(beat), STALL_MS],
+      [() => this.beat(), ms],
+      [this.onStall(), STALL_MS],
     ] as const)
       this.pulses.push(setInterval(() => guarded('beat', 'SocketCom', undefined, task), pause));
   }
 
   /** A heartbeat is a minute away at times, and until then old prices would pass for live ones. */
-  private onStall(ask: () => void): () => void {
+  private onStall(): () => void {
     let before = this.quotes;
     let turnsWithQuotes = 0;
     return () => {
       const isQuiet = this.quotes === before;
       before = this.quotes;
-      // those of one turn may be the answer to a subscription, with none to follow while the market is closed
-      if (isQuiet && turnsWithQuotes > 1 && !this.options.isAsleep()) ask();
-      turnsWithQuotes = isQuiet ? 0 : turnsWithQuotes + 1;
+      if (!isQuiet) turnsWithQuotes++;
+      else if ((turnsWithQuotes > 0 || this.lacksPrices) && !this.options.isAsleep()) {
+        this.beat();
+        // while the market is closed, the quotes that this asks for are followed by none
+        turnsWithQuotes = this.answersHeartbeats ? 0 : -1;
+      }
     };
   }
 
-  private sendHeartbeat(): void {
-    this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
-    if (this.answersHeartbeats) this.expectWord(SILENCE_MS);
+  private beat(): void {
+    if (!this.isInteractive) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
+    if (this.isEmpty && !this.options.isAsleep()) this.SubscribeRequests();
+    if (!this.isInteractive && this.answersHeartbeats) this.expectWord(SILENCE_MS);
+    else this.askWhenQuiet();
   }
 
-  /** A server that also takes orders answers no heartbeat, but it answers what is followed. */
+  /** Who answers no heartbeat, such as a server that also takes orders, answers what is followed. */
   private askWhenQuiet(): void {
     if (this.options.isAsleep() || !RequestStore.isUsed || this.hasNoPrices) return;
     this.expectWord(SILENCE_MS - ANSWER_MS, () => {
@@ -302,8 +328,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
    * attempt: one that breaks off each time is made anew ever more seldom.
    */
   private proveItself(): void {
-    clearTimeout(this.patience);
-    this.patience = undefined;
+    if (!this.lacksPrices) this.stopPatience();
     const { firstPauseMs, pauseMs } = this;
     this.after(firstPauseMs, () => {
       this.after(pauseMs - firstPauseMs, () => {
@@ -312,6 +337,8 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
       if (!this.isMissed) return;
       this.isMissed = false;
       this.options.returned();
+      this.isEmpty = this.lacksPrices;
+      if (this.options.bringsPrices && !this.isEmpty) this.options.pricesReturned();
     });
   }
 
@@ -328,7 +355,16 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.patience ??= setTimeout(() => {
       this.patience = undefined;
       if (!this.isOpen || this.owesAnswer) this.miss();
+      else if (this.lacksPrices && !this.isMissed && !this.isEmpty) {
+        this.isEmpty = true;
+        this.options.pricesMissed();
+      }
     }, PATIENCE_MS);
+  }
+
+  private stopPatience(): void {
+    clearTimeout(this.patience);
+    this.patience = undefined;
   }
 
   private miss(): void {
@@ -345,9 +381,8 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   private stopTimers(): void {
     clearTimeout(this.next);
-    clearTimeout(this.patience);
     this.next = undefined;
-    this.patience = undefined;
+    this.stopPatience();
   }
 
   private stopSilence(): void {
@@ -367,6 +402,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.stopSilence();
     this.showConnected(false);
     this.isAnswered = false;
+    this.hasPrices = false;
     if (!this.client) return;
     this.client.onopen = null;
     this.client.onmessage = null;

@@ -253,7 +253,17 @@ test('After the market has closed, an order waits for the next session, and says
   await button(page, 'Confirm buy').tap();
   await page.getByText('The after-market order waits for the next session.').waitFor();
   expect(books().orders.at(-1)).toMatchObject({ product: 'AD', status: 'AMO SUBMITTED' });
+
+  // the first that the servers say of the market in this session
+  await open(page, textOf(scripOf(SHARE)));
+  await page.locator('.order-submit .main').tap();
+  await page.getByText('Closed: an after-market order').waitFor();
+  const before = sent().length;
   setMarketState(world, 1, '1');
+  await page.waitForTimeout(200);
+  await button(page, 'Confirm buy').tap();
+  await page.getByText('The market has opened.').waitFor();
+  expect(sent()).toHaveLength(before);
 });
 
 test.each([false, true])(
