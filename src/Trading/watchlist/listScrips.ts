@@ -6,7 +6,7 @@ import type { ProfileEntry } from '../../Common/User';
 import type { fn_Scrip } from '../scrips/scrip';
 import { GetExchangeName, GetMappedMarketSegmentId } from '../scrips/segments';
 import { askTrading, type Fields, isHoldings, segmentOfIndex } from './lists';
-import { HOLDINGS, rememberList } from './scripCache';
+import { beginReading, HOLDINGS } from './scripCache';
 import { readIndexMembers, readScripList } from './scripTexts';
 
 /** The scrips of a list that this client may see; nothing when they could not be had. */
@@ -14,12 +14,14 @@ export async function loadScrips(list: ProfileEntry): Promise<fn_Scrip[] | undef
   const known = Global.MWScripList.getItem(list.ProfileId);
   if (known && !list.IsIndex) return readScripList(known.ProfileData);
   const user = Global.User;
+  const keep = beginReading(list.ProfileId);
   const text = await fetchScrips(list);
   if (text === undefined || Global.User !== user) return undefined;
   if (list.IsIndex) return readIndexMembers(text, segmentOfIndex(list));
   const scrips = readScripList(text);
-  if (text !== '') rememberList(list.ProfileId, text, scrips.length);
-  return scrips;
+  if (text === '') return scrips;
+  keep(text, scrips.length);
+  return readScripList(Global.MWScripList.getItem(list.ProfileId)!.ProfileData);
 }
 
 /** The same as the server has them now. */

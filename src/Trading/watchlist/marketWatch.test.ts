@@ -256,6 +256,23 @@ describe('A scrip is deleted', () => {
     expect(desk.alerts).toEqual(['Atleast one scrip is required.']);
   });
 
+  test('and stays away when the list was being read again', async () => {
+    await model.Activate();
+    const method = 'GetProfileScripsForApps';
+    const answer: ServiceMethod = async (call) => {
+      const reply = await methods[`TradingJSONWCF.svc/${method}`]!(call);
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      return reply;
+    };
+    desk.broker.behave(method, { answer, times: 1 });
+    forgetLists();
+    const reading = model.LoadProfileScrips(listOf('1')!);
+    await settled(() => expect(desk.broker.received(method)).toHaveLength(2));
+    model.deleteItem(rowOf('SURYAENRG'));
+    await reading;
+    expect(shown()).toEqual(['XYZPOWER', 'ABCIND']);
+  });
+
   test('once, however often the client taps', async () => {
     await model.Activate();
     const row = rowOf('XYZPOWER');

@@ -286,7 +286,8 @@ export class fn_MarketWatchModel {
   private async DeleteScrip(list: ProfileEntry, row: fn_MWData, place: number): Promise<void> {
     const scrip = row.ScripDetail.ScripDet;
     rememberRemovedScrip(list.ProfileId, scrip);
-    if (await deleteScrip(list, scrip)) return;
+    // once more, for a list that was read before the server had taken it out
+    if (await deleteScrip(list, scrip)) return rememberRemovedScrip(list.ProfileId, scrip);
     alert('Watchlist not updated successfully.');
     forgetList(list.ProfileId);
     // without a network the list does not come anew

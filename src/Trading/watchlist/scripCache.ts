@@ -41,8 +41,28 @@ export function rememberAddedScrip(id: string, record: string): void {
   rememberList(id, `${list.ProfileData}|${record}`, list.ScripCnt + 1);
 }
 
-/** The server has taken a scrip out of a list. */
+/** In the order in which they went. */
+const removed: { id: string; scrip: ScripId }[] = [];
+
+/**
+ * A list that is read while a scrip is taken out of it may still have that one: the result keeps the answer without
+ * what has gone since.
+ */
+export function beginReading(id: string): (ProfileData: string, ScripCnt: number) => void {
+  const gone = removed.length;
+  return (ProfileData, ScripCnt) => {
+    rememberList(id, ProfileData, ScripCnt);
+    for (const each of removed.slice(gone)) if (each.id === id) takeOut(id, each.scrip);
+  };
+}
+
+/** The client has taken a scrip out of a list. */
 export function rememberRemovedScrip(id: string, scrip: ScripId): void {
+  removed.push({ id, scrip });
+  takeOut(id, scrip);
+}
+
+function takeOut(id: string, scrip: ScripId): void {
   const list = Global.MWScripList.getItem(id);
   if (!list) return;
   const fields = list.ProfileData.split('|');
@@ -63,7 +83,10 @@ export function forgetLists(): void {
   Global.IndexConstituents.clear();
 }
 
-atSessionEnd(forgetLists);
+atSessionEnd(() => {
+  forgetLists();
+  removed.length = 0;
+});
 
 /** A trade has changed them. */
 export function forgetHoldings(): void {
