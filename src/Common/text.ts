@@ -13,8 +13,16 @@ export function secretField(text: string): string {
   return text.replaceAll('/', '::').replaceAll('=', '**');
 }
 
+const refused = (character: string) => `The character ${character} cannot be used here.`;
+
 /** "|" has no such escape. */
-export const BAR_REFUSED = 'The character | cannot be used here.';
+export const BAR_REFUSED = refused('|');
+
+/** What keeps an id from being sent: changed, it would be another one. */
+export function faultOfId(...ids: readonly string[]): string | undefined {
+  const [character] = /[/|=]/.exec(ids.join('')) ?? [];
+  return character && refused(character);
+}
 
 /** The message of a code; a missing one shows its code, so that no check ends in silence. */
 export function messageText(master: Record<string, string | undefined>, code: string): string {

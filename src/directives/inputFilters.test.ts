@@ -1,27 +1,32 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { noSpecialChar, validNumber } from './inputFilters';
+
+/** One key after the other, or pasted; then the client leaves the field. */
+function entered(text: string, decimals: number): string | undefined {
+  const { filter, counts } = validNumber(decimals);
+  const typed = [...text].reduce((before, key) => filter!(before + key, before), '');
+  const pasted = filter!(text, '');
+  expect(counts!(typed)).toBe(counts!(pasted));
+  return counts!(typed);
+}
 
 test.each([
   [2, '12.345', '12.34'],
   [2, '12.5.', '12.5'],
   [2, '1,500.255 Rs', '1500.25'],
-  [2, '₹2450,50 ', '2450.50'],
+  [2, '₹2440,50 ', '2440.50'],
   [2, '1,500', '1500'],
-  [2, '1,50,000', '150000'],
+  [2, '1,00,000', '100000'],
+  [4, '86,3825', '86.3825'],
   [4, '.0025', '.0025'],
   [2, '12.', '12.'],
   [0, '12.', '12'],
-  [0, '1,500.75', '1500'],
-])('With %i decimals, "%s" becomes "%s"', (decimals, text, shown) => {
-  expect(validNumber(decimals)(text, '')).toBe(shown);
-});
-
-test('A phone whose keyboard has a comma for the point can enter a price', () => {
-  const type = (filter: typeof noSpecialChar) =>
-    [...'2450,50'].reduce((before, key) => filter(before + key, before), '');
-  expect(type(validNumber())).toBe('245050');
-  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1,5');
-  expect([type(validNumber()), type(validNumber(0))]).toEqual(['2450.50', '245050']);
+  [0, '2440,50', undefined],
+  [2, '2440,', undefined],
+  [2, '24,5,0', undefined],
+  [2, '2440,505', undefined],
+])('With %i decimals, "%s" says %s', (decimals, text, says) => {
+  expect(entered(text, decimals)).toBe(says);
 });
 
 test('Digits alone', () => {

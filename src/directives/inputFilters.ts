@@ -1,31 +1,36 @@
+import type { FieldOptions } from '../framework';
+
 /**
  * What may stand in a typed field, for the `filter` of `field`:
  *
- *     <input inputmode="decimal" ${field(order, 'SelPrice', { filter: validNumber(2) })}>
+ *     <input inputmode="decimal" ${field(order, 'SelPrice', validNumber(2))}>
  *
  * A phone's keyboard offers more than a field can take, and pasted text holds anything. The longest text is
  * the input's own `maxlength`.
  */
 type Filter = (text: string, before: string) => string;
 
+/** With two decimals at most 2440,50; a comma before three digits separates thousands. */
+const COMMA_FOR_POINT = /^(\d+),(\d+)$/;
+const GROUPED = /^\d{1,3}(,\d{2,3})*,\d{3}(\.\d*)?$/;
+
 /**
- * The keyboard of a phone from elsewhere has a comma for the point, and no point: 2450,50 must not become 245050. It is
- * asked only when a comma is typed: the first number that a browser writes in its own language costs a phone 80 ms.
+ * A number without a sign. Phones have a point, a comma, or both: whichever the client types stays while he is in the
+ * field. What it says is decided for the whole text: 2440,50 is 2440.50, and 1,00,000 is 100000.
  */
-const hasCommaForPoint = () => (1.5).toLocaleString().includes(',');
-
-/** "2450,50", pasted: no thousands have two digits. */
-const COMMA_FOR_POINT = /^([^.,]*\d),(\d\d?)$/;
-
-/** A number without a sign. Of a pasted "1,500.255" stays "1500.25"; without decimals, "1500". */
-export const validNumber =
-  (decimals = 2): Filter =>
-  (text, before) => {
-    const isComma = text === `${before},` && hasCommaForPoint();
-    const typed = isComma ? `${before}.` : text.trim().replace(COMMA_FOR_POINT, '$1.$2');
-    const [whole = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.');
-    return rest.length > 0 && decimals > 0 ? `${whole}.${rest.join('').slice(0, decimals)}` : whole;
-  };
+export const validNumber = (decimals = 2): Pick<FieldOptions, 'filter' | 'counts'> => ({
+  filter(text) {
+    const [whole = '', ...rest] = text.replace(/[^\d.,]/g, '').split('.');
+    if (rest.length === 0 || decimals === 0) return whole;
+    return `${whole}.${rest.join('').replaceAll(',', '').slice(0, decimals)}`;
+  },
+  counts(text) {
+    if (!text.includes(',')) return text;
+    if (GROUPED.test(text)) return text.replaceAll(',', '');
+    const [, whole, rest = ''] = COMMA_FOR_POINT.exec(text) ?? [];
+    return rest !== '' && rest.length <= decimals ? `${whole}.${rest}` : undefined;
+  },
+});
 
 /** Digits alone: mobile numbers, codes, counts. */
 export const noSpecialChar: Filter = (text) => text.replace(/\D/g, '');

@@ -15,6 +15,8 @@ export interface FieldOptions {
   left?: (value: never) => void;
   /** What may stand in the field: gets the text as typed and the text before it. */
   filter?: (text: string, before: string) => string;
+  /** What the text says, where it can be written in several ways; nothing for what says nothing. */
+  counts?: (text: string) => string | undefined;
 }
 
 type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -64,7 +66,10 @@ class FieldDirective extends Directive {
       control instanceof HTMLSelectElement || isChoice(control) ? 'change' : 'input',
       () => this.take(),
     );
-    control.addEventListener('blur', () => this.options.left?.(this.target[this.member] as never));
+    control.addEventListener('blur', () => {
+      this.decide();
+      this.options.left?.(this.target[this.member] as never);
+    });
   }
 
   private show(): void {
@@ -75,14 +80,27 @@ class FieldDirective extends Directive {
       if (control.checked !== checked) control.checked = checked;
       return;
     }
+    const isTyped = document.activeElement === control;
     // "10." stays as it is typed while the record already holds the number 10.
-    if (typeof value === 'number' && document.activeElement === control && Number(control.value) === value)
-      return;
+    if (typeof value === 'number' && isTyped && Number(control.value) === value) return;
+    if (isTyped && control.value !== '' && this.read(control.value) === value) return;
     this.text = value === null || value === undefined ? '' : String(value);
     if (control.value === this.text) return;
     const isChosen = isWhollySelected(control);
     control.value = this.text;
     if (isChosen) control.select();
+  }
+
+  private readonly read = (text: string) => this.options.counts?.(text) ?? text;
+
+  /** The client has left the field, and sees what his text counts as, or why it counts as nothing. */
+  private decide(): void {
+    const { counts } = this.options;
+    const control = this.control!;
+    if (!counts || isChoice(control)) return;
+    const text = counts(control.value);
+    if (text === undefined) complain(control);
+    else if (control.value !== text) control.value = text;
   }
 
   /** The client goes on typing where he is, not at the end: there a digit would make another number. */
@@ -104,11 +122,30 @@ class FieldDirective extends Directive {
     } else {
       const text = this.options.filter?.(control.value, this.text) ?? control.value;
       if (text !== control.value) this.correct(text);
-      this.text = text;
-      this.target[this.member] = text;
+      this.text = this.read(text);
+      this.target[this.member] = this.text;
     }
     this.options.changed?.(this.target[this.member] as never);
   }
+}
+
+const UNREADABLE = "This number can't be read. Write it without a comma.";
+
+/** At the field, until he goes on typing there. */
+function complain(control: Element): void {
+  const row = control.closest('.entry, .named, .amount');
+  if (!row || row.querySelector('.unreadable')) return;
+  const problem = document.createElement('small');
+  problem.className = 'wrong unreadable';
+  problem.role = 'alert';
+  problem.textContent = UNREADABLE;
+  row.append(problem);
+  control.ariaInvalid = 'true';
+  const forgive = () => {
+    problem.remove();
+    control.ariaInvalid = 'false';
+  };
+  control.addEventListener('input', forgive, { once: true });
 }
 
 const bind = directive(FieldDirective);

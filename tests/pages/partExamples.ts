@@ -217,7 +217,7 @@ export const form: Example = () =>
             state.installments = String(Number(state.installments) + direction);
           },
         },
-        html`<input inputmode="numeric" aria-label="Installments" ${field(state, 'installments', { filter: validNumber(0) })} />`,
+        html`<input inputmode="numeric" aria-label="Installments" ${field(state, 'installments', validNumber(0))} />`,
       ),
       { note: 'Min: 6 Max: 60', wrong: state.wrong },
     )}

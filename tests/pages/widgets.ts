@@ -45,7 +45,7 @@ const templates: Record<string, Template<ScreenScope>> = {
         <section class="card">
           ${scrips.map((each) => html`<div class="plain">${scripDetail(each, { description: true })}</div>`)}
         </section>
-        <label class="named">Price<input class="input" ${field(typed, 'price', { filter: validNumber(2) })} /></label>
+        <label class="named">Price<input class="input" ${field(typed, 'price', validNumber(2))} /></label>
         <label class="named">Code<input class="input" ${field(typed, 'code', { filter: noSpecialChar })} /></label>
         <label class="named">Symbol<input class="input" ${field(typed, 'symbol', { filter: uppercased })} /></label>
         <section class="card">${loginRegister()}</section>

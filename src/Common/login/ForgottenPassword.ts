@@ -5,7 +5,7 @@ import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService, type ServiceResponse } from '../service';
 import type { Field } from '../text';
-import { BAR_REFUSED, messageText, plainField, tagValues } from '../text';
+import { BAR_REFUSED, faultOfId, messageText, tagValues } from '../text';
 import { Captcha } from './captcha';
 
 const SOURCE = 'com_UserSettings';
@@ -170,6 +170,8 @@ export class fn_UserSettings {
       errors.AddError('GroupId', messageText(texts, 'TSVK18'));
     if (!userId) errors.AddError('UserId', messageText(texts, 'TSVK3'));
     else if (userId.length > LONGEST_USER_ID) errors.AddError('UserId', messageText(texts, 'TSVK4'));
+    const wrongId = faultOfId(userId, this.GroupId);
+    if (wrongId) errors.AddError('UserId', wrongId);
     let isRight = true;
     for (const { caption, type, text } of this.identity) {
       if (!isRight) break;
@@ -241,8 +243,8 @@ export class fn_UserSettings {
 
   private askFor(method: string, fields: Field[] = []) {
     const client: Field[] = [
-      ['userId', plainField(this.UserId.trim().toUpperCase())],
-      ['groupId', plainField(this.GroupId.trim().toUpperCase())],
+      ['userId', this.UserId.trim().toUpperCase()],
+      ['groupId', this.GroupId.trim().toUpperCase()],
     ];
     return this.ask(method, tagValues([...client, ...fields]));
   }

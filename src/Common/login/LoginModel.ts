@@ -4,7 +4,7 @@ import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
-import { messageText, plainField } from '../text';
+import { faultOfId, messageText } from '../text';
 import { type Ending, LoginAttempt } from './LoginAttempt';
 import {
   isDefaultPassword,
@@ -107,8 +107,8 @@ export class fn_LoginModel {
     this.isLoginEnabled = true;
     const { CommonMethods } = Global;
     const credentials = guarded('Login()', 'com_Login', undefined, () => ({
-      userId: plainField(this.UserId.trim().toUpperCase()),
-      groupId: plainField(this.GroupId.trim().toUpperCase()),
+      userId: this.UserId.trim().toUpperCase(),
+      groupId: this.GroupId.trim().toUpperCase(),
       password: CommonMethods.EncryptPwd(this.UserPassword),
       newPassword: this.NewPassword && CommonMethods.EncryptPwd(this.NewPassword),
       automatic,
@@ -131,6 +131,8 @@ export class fn_LoginModel {
   private check(): LoginEnding | undefined {
     const messages = this.missing();
     if (messages.length > 0) return { end: 'incomplete', messages };
+    const wrongId = faultOfId(this.UserId, this.GroupId);
+    if (wrongId) return { end: 'invalid', text: wrongId };
     const broken = this.brokenRules();
     if (broken.length > 0) return { end: 'invalid', text: numberedErrors(broken) };
     if (isDefaultPassword(this.NewPassword)) return { end: 'invalid', text: message('TSVK280') };

@@ -29,7 +29,7 @@ export function readOrder(details: OrderDetails, profile: OrderProfile) {
   const price = number('SelPrice');
   const segment = items.MarketSegmentId;
   const locator = number('SelDecimalloc') || profile.locator;
-  const tickInPaise = !profile.rupeeTicks?.some((id) => sameId(id, segment));
+  const tickInPaise = locator === 100 && !profile.rupeeTicks?.some((id) => sameId(id, segment));
 
   return {
     instrument,

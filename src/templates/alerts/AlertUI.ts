@@ -54,7 +54,7 @@ export const AlertUI = ({ AlertModel: model, quoted, save, closeModal }: AlertSc
         placeholder="0"
         maxlength="13"
         ?disabled=${!alert.comparesWithValue}
-        ${field(alert, 'UseValue', { filter: validNumber(4) })}
+        ${field(alert, 'UseValue', validNumber(4))}
       />`,
       { wrong: faults.UseValue },
     )}

@@ -17,7 +17,7 @@ const SIDES = [
 const orderChoices = (filter: Filter, changed: () => void): TemplateResult => html`
   ${named(
     'Symbol',
-    html`<input class="input" placeholder="All symbols" autocomplete="off" ${field(filter, 'SelSymbol', { changed, filter: uppercased })} />`,
+    html`<input class="input" placeholder="All symbols" autocomplete="off" autocapitalize="characters" autocorrect="off" spellcheck="false" ${field(filter, 'SelSymbol', { changed, filter: uppercased })} />`,
   )}
   ${named(
     'Status',

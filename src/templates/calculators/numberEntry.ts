@@ -29,7 +29,7 @@ export const numberEntry = <Form extends { wrong: { member: string; text: string
       @focus=${(event: Event) => {
         if (readNumber(form[member]) === 0) replaced(event);
       }}
-      ${field(form, member, { filter: validNumber(decimals), changed: () => forgive(form, member) })}
+      ${field(form, member, { ...validNumber(decimals), changed: () => forgive(form, member) })}
     />`,
     { wrong: form.wrong?.member === member ? form.wrong.text : undefined },
   );

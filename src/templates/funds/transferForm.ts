@@ -19,7 +19,7 @@ export const amountField = <T extends object>(
     aria-label="Amount in rupees"
     aria-invalid=${wrong !== undefined}
     aria-describedby="${member}-wrong"
-    ${field(target, member, { filter: validNumber(2) })}
+    ${field(target, member, validNumber(2))}
   /></span>
   <small class="wrong" role="alert" id="${member}-wrong">${wrong ?? nothing}</small>
 </label>`;

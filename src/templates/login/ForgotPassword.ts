@@ -70,7 +70,7 @@ const form = (model: fn_UserSettings) => html`
     </label>
     ${
       model.DisplayGroupId
-        ? html`<label class="named">${caption('GROUPID_CAPTION', 'Group id')} <input class="input capitals" ${field(model, 'GroupId')} /></label>`
+        ? html`<label class="named">${caption('GROUPID_CAPTION', 'Group id')} <input class="input capitals" autocapitalize="characters" autocorrect="off" spellcheck="false" ${field(model, 'GroupId')} /></label>`
         : nothing
     }
     ${model.identity.map(identityField)}

@@ -49,7 +49,7 @@ const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: s
       aria-label=${label}
       @focus=${replaced}
       ${field(order, member, {
-        filter: validNumber(0),
+        ...validNumber(0),
         changed: () => member === 'SelQty' && order.OnQtyChange(),
         left: () => order.SelPriceOnLostFocus(),
       })}
@@ -74,7 +74,7 @@ const price = (order: Order, label: string, member: PriceField, { note, changed,
         autocomplete="off"
         aria-label=${label}
         @focus=${replaced}
-        ${field(order, member, { filter: validNumber(order.Precision), changed, left })}
+        ${field(order, member, { ...validNumber(order.Precision), changed, left })}
       />`,
     ),
     { note, wrong: order.faultOf(member) },
@@ -173,7 +173,7 @@ const protection = (order: Order) =>
             autocomplete="off"
             aria-label="Protection in per cent"
             @focus=${replaced}
-            ${field(order, 'SelProdPer', { filter: validNumber(2), left: () => order.fillProtection() })}
+            ${field(order, 'SelProdPer', { ...validNumber(2), left: () => order.fillProtection() })}
           />%</span
         >`,
         { note: 'How far from the market it may trade' },

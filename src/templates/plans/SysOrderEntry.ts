@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
 import type { SysOrderEntryScope } from '../../Controllers/plans/ctrl_SysOrderEntry';
-import { noSpecialChar, uppercased } from '../../directives/inputFilters';
+import { noSpecialChar, uppercased, validNumber } from '../../directives/inputFilters';
 import {
   beginning,
   checked,
@@ -27,6 +27,9 @@ type Form = fn_EQSipOrderEntryViewModel;
 
 const STEPS: readonly PlanStep[] = ['general', 'frequency', 'review', 'done'];
 const NAMES = ['General', 'Frequency', 'Review', 'Done'];
+
+/** Seven digits with their commas. */
+const LONGEST = 9;
 
 /** The type of a plan that buys; the other one sells. */
 const BUYS = '1';
@@ -147,6 +150,8 @@ export const general = (form: Form): TemplateResult => {
                 placeholder="Symbol or company"
                 autocomplete="off"
                 autocapitalize="characters"
+                autocorrect="off"
+                spellcheck="false"
                 ${field(form, 'SelScripName', { changed: form.typed, filter: uppercased })}
               />`,
               { note: form.SelScrip?.Company, wrong: faults.scrip },
@@ -170,7 +175,7 @@ export const general = (form: Form): TemplateResult => {
       )}
       ${entry(
         byValue ? 'Value' : 'Quantity',
-        html`<input class="input" inputmode="numeric" maxlength="7" autocomplete="off" ${field(form, 'SelQuantity')} />`,
+        html`<input class="input" inputmode="numeric" maxlength=${LONGEST} autocomplete="off" ${field(form, 'SelQuantity', validNumber(2))} />`,
         { note: byValue ? '₹ each time' : 'Each time', wrong: faults.quantity },
       )}
       ${entry(
@@ -178,10 +183,10 @@ export const general = (form: Form): TemplateResult => {
         html`<input
           class="input"
           inputmode="numeric"
-          maxlength="7"
+          maxlength=${LONGEST}
           placeholder="None"
           autocomplete="off"
-          ${field(form, 'SelCapPrice')}
+          ${field(form, 'SelCapPrice', validNumber(2))}
         />`,
         { note: form.ToggleBuySellButton === BUYS && 'Skipped above it', wrong: faults.capPrice },
       )}

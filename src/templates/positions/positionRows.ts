@@ -78,6 +78,9 @@ function symbol({ NetPoss: model }: NetPositionsScope): unknown {
     aria-label="Symbol"
     placeholder="All symbols"
     autocomplete="off"
+    autocapitalize="characters"
+    autocorrect="off"
+    spellcheck="false"
     ${field(model, 'SelSymbol', { changed, filter: uppercased })}
   />`;
 }

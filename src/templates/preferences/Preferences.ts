@@ -74,7 +74,7 @@ const orderDefaults = ({ Preferences: model }: PreferencesScope) => html`<sectio
       inputmode="decimal"
       autocomplete="off"
       aria-label="Protection percentage"
-      ${field(model, 'ProtPerc', { filter: validNumber(2) })}
+      ${field(model, 'ProtPerc', validNumber(2))}
     />`,
     { note: 'For bracket orders', wrong: model.fault },
   )}
