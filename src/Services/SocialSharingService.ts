@@ -1,6 +1,7 @@
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { device } from '../device';
+import { openInOther } from './outsideApps';
 
 declare module '../Common/ScenaGlobal' {
   interface ScenaGlobalState {
@@ -46,7 +47,7 @@ async function send(channel: ShareChannel, title: string, body: string): Promise
 const setting = (key: string) => Global.dConfigMaster[key] ?? '';
 
 function open(address: string): void {
-  void device.pages.openOutside(address);
+  void openInOther(address, 'No application here can share this.');
 }
 
 /** Where the reader finds the application; nothing in a browser, which has no store. */

@@ -9,7 +9,8 @@ const road = openRoad();
 const button = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: true });
 const names = (page: Page) => page.locator('.screen:not([inert]) .scrip-name strong');
-const picker = (page: Page) => page.getByRole('dialog', { name: 'Search contract' });
+const picker = (page: Page) =>
+  page.locator('.screen:not([inert])').getByRole('dialog', { name: 'Search contract' });
 const field = (page: Page) => page.getByRole('searchbox', { name: 'Symbol or company' });
 
 async function search(text: string, isClient: boolean, view: View = {}): Promise<Page> {
@@ -64,6 +65,14 @@ test.each([false, true])('An option is chosen beside the price of its underlying
   expect(added).toMatchObject({ symbol: 'ABCIND', strike: nearest });
   await button(picker(page), 'Sell').click();
   await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+  // the next option is one tap away
+  await page.goBack();
+  await expect.poll(async () => Number((await chosen()).replaceAll(',', '')) * 100).toBe(nearest);
+  await button(picker(page), 'Buy').click();
+  await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+  await page.goBack();
+  await picker(page).getByRole('button', { name: 'Close' }).click();
+  await names(page).filter({ hasText: 'ABCIND' }).first().waitFor();
 });
 
 test('A scrip that a list has, and one more than it can hold, are refused, and he reads which', async () => {

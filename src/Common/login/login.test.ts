@@ -290,6 +290,7 @@ test('What is missing, and what breaks the rules for passwords, is told before a
         `1 error(s) as follows:- <br><br>1.${policy}.`,
       ],
     ),
+    [{ UserId: 'CDSL/08' }, 'The character / cannot be used here.'],
     [
       { NewPassword: '', ConfirmPassword: '' },
       '2 error(s) as follows:- <br><br>1.Enter a new password.<br>2.Repeat the new password.',

@@ -1,5 +1,6 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_LookupViewModel, type SegmentChoice } from '../../Trading/lookup/model';
 import type { ContractGroup } from '../../Trading/lookup/search';
 
@@ -7,7 +8,7 @@ export const PICKER = 'lookUpContract';
 export const RESULTS = 'scrollLookUp';
 
 export interface LookUpScope extends ScreenScope {
-  /** A new one at each visit. */
+  /** On the way back it is as the client has left it. */
   LookUpData: fn_LookupViewModel;
   typed(): void;
   choose(segment: SegmentChoice): void;
@@ -31,15 +32,24 @@ export function LookUpCtrl(scope: LookUpScope): void {
     scope.LookUpData.ShowFutOptionDetails(group);
     Handles.drawer(PICKER)?.open();
   };
+  let isHere = true;
   scope.pickerMoved = (isOpen) => {
-    if (!isOpen) scope.LookUpData.ClosePicker();
+    if (!isOpen && isHere) scope.LookUpData.ClosePicker();
   };
   scope.on('ScreenBeforeEnter', () => {
     ScenaGlobal.LastVisitedMenu = [];
     ScenaGlobal.LastVisitedMenuData.clear();
-    scope.LookUpData = new fn_LookupViewModel(scope);
+    const visit = forThisVisit<{ model?: fn_LookupViewModel }>({});
+    visit.model?.Resume(scope);
+    scope.LookUpData = visit.model ??= new fn_LookupViewModel(scope);
+    isHere = true;
+  });
+  scope.on('ScreenAfterEnter', () => {
+    // the end of a move closes what is open
+    if (scope.LookUpData.picker) void scope.after(0, () => Handles.drawer(PICKER)?.open());
   });
   scope.on('ScreenBeforeLeave', () => {
+    isHere = false;
     Handles.drawer(PICKER)?.close();
     scope.LookUpData.DestroyView();
   });

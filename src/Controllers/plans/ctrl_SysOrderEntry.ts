@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
+import { openInOther } from '../../Services/outsideApps';
 import { screenParameter } from '../../Services/screenParameter';
 import { forThisVisit } from '../../Services/thisVisit';
 import { fn_EQSipOrderEntryViewModel } from '../../Trading/plans/form';
@@ -33,7 +33,11 @@ export function SysOrderEntryCtrl(scope: SysOrderEntryScope): void {
   // no way back leads to a plan that is saved
   scope.ordStatus = () => void State.go(PLAN_BOOK, { byRequest: true }, { replace: true });
   scope.goBack = goBack;
-  scope.OpenEqSIPFAQ = () => void device.pages.openOutside(`${Global.VirtualDirectory}Files/EQSIP_FAQ.pdf`);
+  scope.OpenEqSIPFAQ = () =>
+    void openInOther(
+      `${Global.VirtualDirectory}Files/EQSIP_FAQ.pdf`,
+      'The questions and answers could not be opened.',
+    );
   scope.loadDisclaimer = () => {
     const show = (text: string | undefined) => {
       scope.eqSIPDisclaimerDetails = text;

@@ -2,6 +2,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
 import type { BrokerList } from '../../Services/brokerList';
+import { callNumber } from '../../Services/outsideApps';
 import {
   type BranchCity,
   type BranchRecord,
@@ -30,7 +31,7 @@ export function BranchLocCtrl(scope: BranchLocScope): void {
     const first = scope.Selected_City?.items.find((branch) => placeOf(branch));
     if (first) scope.centre = placeOf(first);
   };
-  scope.call = (number) => void device.pages.openOutside(`tel:${number.replace(/[^\d+]/g, '')}`);
+  scope.call = (number) => void callNumber(number);
 
   const show = (list: readonly BranchRecord[], city?: string) => {
     scope.BranchCities = citiesOf(list);

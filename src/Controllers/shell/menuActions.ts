@@ -1,8 +1,8 @@
-import { alert } from '../../Common/alerts';
 import { logFailure } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
+import { callNumber, openInOther } from '../../Services/outsideApps';
 
 /** What the menu offers besides screens. A missing setting switches its action off. */
 export interface MenuActions {
@@ -28,9 +28,8 @@ export function menuActions(): MenuActions {
     PhoneNoCC: phone(setting('CLRA_CUSTOMER_CARE')),
     PhoneNoTEC: phone(setting('CLRA_TECHNICAL_CARE')),
     QuickVideo: setting('QUICK_VIDEO_LINK'),
-    openClickToCall: () => void (actions.PhoneNoCC && device.pages.openOutside(actions.PhoneNoCC)),
-    ShowPhoneDialer: (which) =>
-      void device.pages.openOutside(which === 'CC' ? actions.PhoneNoCC : actions.PhoneNoTEC),
+    openClickToCall: () => void (actions.PhoneNoCC && callNumber(actions.PhoneNoCC)),
+    ShowPhoneDialer: (which) => void callNumber(which === 'CC' ? actions.PhoneNoCC : actions.PhoneNoTEC),
     openQuickVideo: () =>
       void (actions.QuickVideo && device.pages.open(actions.QuickVideo, { addressBar: true })),
     ShareWithFriends: share,
@@ -51,12 +50,13 @@ function share(): void {
 }
 
 export function openStore(): void {
-  void device.pages.openOutside(
+  void openInOther(
     isAndroid() ? `market://details?id=${storePage()}` : setting('APP_STORE_LINK'),
+    `The store could not be opened. Look there for ${import.meta.env.VITE_APP_NAME}.`,
   );
 }
 
-async function writeFeedback(): Promise<void> {
+function writeFeedback(): void {
   const { QCToken, UserId } = Global.User;
   const { GuestUserId, DevicePlatformVersion, ApplicationVersion } = ScenaGlobal;
   const user = QCToken ? UserId : GuestUserId ? `Guest: ${GuestUserId}` : 'Guest';
@@ -64,5 +64,5 @@ async function writeFeedback(): Promise<void> {
     `${setting('CLRA_PRODUCT_NAME')} - ${isAndroid() ? 'Android' : 'IOS'} version:${DevicePlatformVersion ?? ''}` +
     ` -App Version:${ApplicationVersion ?? ''} - Feedback - User:${user}`;
   const address = `mailto:${setting('CLRA_FEEDBACK_MAIL')}?subject=${encodeURIComponent(subject)}`;
-  if (!(await device.pages.openOutside(address))) alert('Error in opening FeedBack');
+  void openInOther(address, 'Error in opening FeedBack');
 }

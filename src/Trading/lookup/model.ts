@@ -46,18 +46,32 @@ export class fn_LookupViewModel {
 
   readonly search: ContractSearch;
   /** Of the scrip that the client is about to choose. */
-  private readonly prices: PriceRows;
+  private prices: PriceRows;
   private opened: fn_Scrip | undefined;
   private chosenList: ProfileEntry | undefined;
 
-  constructor(private readonly scope: ScreenScope) {
+  constructor(private scope: ScreenScope) {
     this.search = new ContractSearch(SEGMENTS.EQUITY, () => {
       const group = this.search.groups.find((each) => this.picker?.isOf(each));
       if (group) this.picker?.offer(group);
-      scope.refresh();
+      this.scope.refresh();
     });
-    this.prices = new PriceRows<fn_MWData>(scope, undefined, followQuotes, () => []);
-    this.prices.start();
+    this.prices = this.startPrices();
+  }
+
+  private startPrices(): PriceRows {
+    const prices = new PriceRows<fn_MWData>(this.scope, undefined, followQuotes, () => []);
+    prices.start();
+    return prices;
+  }
+
+  /** The client is back, and finds what he had found and chosen. */
+  Resume(scope: ScreenScope): void {
+    this.scope = scope;
+    this.prices = this.startPrices();
+    this.follow(this.picker?.contract ?? this.opened);
+    // lots and names are those of a day
+    if (this.search.isOld) this.search.ask();
   }
 
   /** The row whose actions stand open. */
@@ -151,8 +165,7 @@ export class fn_LookupViewModel {
   }
 
   DestroyView(): void {
-    this.search.close();
-    this.ClosePicker();
+    this.picker?.close();
     this.prices.stop();
   }
 }

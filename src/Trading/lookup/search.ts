@@ -1,3 +1,4 @@
+import { formatDate, inIndia } from '../../Common/dates';
 import { logFailure } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
@@ -20,6 +21,8 @@ export interface ContractGroup {
 
 export type SearchState = 'idle' | 'loading' | 'shown' | 'failed';
 
+const today = () => formatDate(inIndia(), 'dd-mm-yyyy');
+
 const SHORTEST = 2;
 /** Within which the rows that a phone can show at once are on the screen; the others follow. */
 const REST_AFTER_MS = 100;
@@ -41,6 +44,7 @@ export class ContractSearch {
   /** Tells the answer to this question from all others. */
   private id = 0;
   private rest: ReturnType<typeof setTimeout> | undefined;
+  private day = today();
 
   constructor(
     private place: SearchPlace,
@@ -60,6 +64,11 @@ export class ContractSearch {
     else this.narrow();
   }
 
+  /** An answer of yesterday. */
+  get isOld(): boolean {
+    return this.asked !== '' && this.state !== 'idle' && this.day !== today();
+  }
+
   close(): void {
     this.id++;
     clearTimeout(this.rest);
@@ -67,10 +76,11 @@ export class ContractSearch {
     this.show([]);
   }
 
-  private ask(): void {
+  ask(): void {
     this.close();
     this.state = 'loading';
     this.asked = this.text;
+    this.day = today();
     const { id, place } = this;
     const { MarketDataService: service } = ScenaGlobal;
     const isClient = Global.User.QCToken !== '';

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html';
 import type { GuestScope } from '../../Controllers/login/ctrl_GuestLogin';
-import { device } from '../../device';
 import { submitted } from '../../directives/submitted';
 import { takesFocus } from '../../directives/takesFocus';
 import { barButton, field, titleBar } from '../../framework';
+import { callNumber } from '../../Services/outsideApps';
 import './signIn.css';
 
 /** Asks a guest for the code that was sent to his number. */
@@ -36,7 +36,7 @@ export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
       </button>
       ${
         model.PhoneNoCC
-          ? html`<button type="button" class="quiet" @click=${() => call(model.PhoneNoCC)}>
+          ? html`<button type="button" class="quiet" @click=${() => callNumber(model.PhoneNoCC)}>
               Call us: ${model.PhoneNoCC}
             </button>`
           : nothing
@@ -44,5 +44,3 @@ export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
     </form>
   </ion-content>
 `;
-
-const call = (number: string) => device.pages.openOutside(`tel:${number.replace(/[^\d+]/g, '')}`);
