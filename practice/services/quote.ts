@@ -24,13 +24,17 @@ const contract: ServiceMethod = (call) => {
   return found && endOfContract(found.expiry) > call.world.now() ? reply(scripDetails(found)) : refusal();
 };
 
+const OPTIONS: Readonly<Record<number, string | undefined>> = { 2: 'OPTSTK', 4: 'OPTSTK', 5: 'OPTFUT' };
+
 /** Expiries, then the strikes of each, then the option types of each instrument. */
 function choices({ fields, world }: Call) {
   const all = world.scrips.filter(
     ({ segment, symbol, expiry }) => String(segment) === fields['1'] && symbol === fields['31'] && expiry,
   );
   if (all.length === 0) return refusal();
-  const options = all.filter(({ optionType }) => optionType);
+  // a contract is asked for by the instrument that belongs to its segment: others could not be opened
+  const named = OPTIONS[Number(fields['1'])] ?? 'OPTCUR';
+  const options = all.filter(({ optionType, instrument }) => optionType && instrument === named);
   const groups = (key: (scrip: Scrip) => string, value: (scrip: Scrip) => string) =>
     unique(options.map(key))
       .map((name) => [name, ...unique(options.filter((each) => key(each) === name).map(value))].join('|'))

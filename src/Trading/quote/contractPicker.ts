@@ -113,12 +113,18 @@ export class DerivativesPicker {
 
   /** Options start from the strike below the price of what lies under them. */
   choose(kind: ContractKind, price: string): void {
-    this.kind = kind;
+    this.begin(kind);
     if (kind === 'futures') return;
     const strikes = this.ArrStrikePrice;
     const isBelow = (strike: string) => numberOr(strike, Number.POSITIVE_INFINITY) < numberOr(price, 0);
     this.SelOptType = this.ArrOptionType[0] ?? '';
     this.SelStkPrice = strikes.findLast(isBelow) ?? strikes[0] ?? '';
+  }
+
+  /** Commodities have options for few of the expiries of their futures. */
+  private begin(kind: ContractKind): void {
+    this.kind = kind;
+    if (MCX.has(this.segment)) this.SelExpireDate = this.ArrExpDate[0] ?? '';
   }
 
   OnExpiryChange(expiry: string): void {
@@ -157,7 +163,7 @@ export class DerivativesPicker {
   /** The client has gone on to something else: no contract takes its place. */
   forget(): void {
     this.request++;
-    this.kind = 'futures';
+    this.begin('futures');
   }
 }
 

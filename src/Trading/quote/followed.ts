@@ -26,7 +26,9 @@ export class FollowedQuote {
   /** The underlying; none for shares. */
   SpotScripKey: fn_ScripKey | undefined;
 
+  /** Asks anew also for what it has followed before: its figures begin empty, and in a still market nothing else comes. */
   show(scrip: fn_Scrip): void {
+    this.end();
     this.SpotScripKey = underlyingOf(scrip);
     this.depth.follow([{ ...scrip.ScripDet, scrip }]);
     this.spot.follow(this.SpotScripKey ? [this.SpotScripKey] : []);
