@@ -21,7 +21,7 @@ const placesOf = ({ ScripDet }: fn_Scrip): ScripId[] =>
 
 /** Where one of them is not known, nobody can say so. */
 export const hasOtherIsin = ({ ISIN: one }: fn_Scrip, { ISIN: other }: fn_Scrip): boolean =>
-  one !== '' && other !== '' && one !== other;
+  Boolean(one && other) && one !== other;
 
 /** The broker's own record of a share that came with less, once `learnListings` has asked for it. */
 export function listingOf(scrip: fn_Scrip): fn_Scrip | undefined {
