@@ -73,7 +73,10 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     if (event === 'trade') {
       record.Quantity = fields.whole(12) || 0;
       record.Position = changedPosition(fields);
-    } else record.SubMsgCategory = fields.value(20);
+    } else {
+      record.SubMsgCategory = fields.value(20);
+      record.OrderQuantity = fields.whole(12) || 0;
+    }
     record.isRefusal = REFUSED.has(record.SubMsgCategory);
     record.Reason = GetErrorMessage(fields.wholeField(19)).trim();
     nameOrder(record, fields);

@@ -3,18 +3,23 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../../Trading/books/orderRecord';
 import { ordersNow } from '../../Trading/books/ordersNow';
-import { OrderNews, type Standing, standingOf } from '../../Trading/order';
+import { NewsOfSeveral, OrderNews, type Standing, standingOf, standingOfAll } from '../../Trading/order';
 
 export interface OrderResultScope extends ScreenScope {
   /** What the trading service answered. */
   answer: string;
   /** What he has still to think of: a stop loss that stays. */
   note: string;
-  news: OrderNews;
+  news: OrderNews | NewsOfSeveral;
   standing: Standing;
+  /** Of orders that have left together. */
+  all: ReturnType<typeof standingOfAll> | undefined;
   goBack(): void;
   transactions(): void;
 }
+
+const isNews = (news: unknown): news is OrderNews | NewsOfSeveral =>
+  news instanceof OrderNews || news instanceof NewsOfSeveral;
 
 const MARKET = 'Main.MarketMain';
 
@@ -48,19 +53,27 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
   });
   /** Of an order that was changed the book knows what has traded before. */
   let booked: OrderRow | undefined;
+  /** The one that was sent, or the only one of several. */
+  const only = () => {
+    const { news } = scope;
+    if (news instanceof OrderNews) return news;
+    return news.orders.length === 1 ? news.orders[0] : undefined;
+  };
   const show = () => {
-    scope.standing = standingOf(scope.news.order, scope.news.records, booked);
+    const { news } = scope;
+    scope.standing = standingOf(only()?.order, news.records, booked);
+    scope.all = news instanceof NewsOfSeveral && !only() ? standingOfAll(news.orders) : undefined;
     scope.refresh();
   };
   const lookUp = async () => {
-    const number = scope.news.order?.GatewayOrderNo;
+    const number = only()?.order?.GatewayOrderNo;
     booked = (await ordersNow())?.find(({ orderGatewayID }) => orderGatewayID === number);
     show();
   };
   const showNews = () => {
-    const { records, order } = scope.news;
+    const { records } = scope.news;
     for (const record of records) record.isShown = true;
-    if (order?.ModifyFlag && records.length > 0) scope.after(BOOK_LAG_MS, () => void lookUp());
+    if (only()?.order?.ModifyFlag && records.length > 0) scope.after(BOOK_LAG_MS, () => void lookUp());
     show();
   };
   scope.on('ScreenEnter', (move) => {
@@ -72,7 +85,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
         scope.note = String(text);
         scope.refresh();
       });
-    scope.news = news instanceof OrderNews ? news : new OrderNews();
+    scope.news = isNews(news) ? news : new OrderNews();
     showNews();
     scope.news.follow(showNews);
   });

@@ -180,7 +180,7 @@ function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'refused'
 const MARKET = ['2', '4'];
 
 /** Books write terms in their own way, but these. */
-function isAsAsked({ Qty, Price, TriggerPrice, OrderType }: SentOrder, row: OrderRow): boolean {
+export function isAsAsked({ Qty, Price, TriggerPrice, OrderType }: SentOrder, row: OrderRow): boolean {
   const isMarket = MARKET.includes(String(OrderType));
   const isEqual = (asked: unknown, booked: string) => numberOr(asked, 0) === numberOr(booked, 0);
   return (
@@ -219,6 +219,7 @@ function newsOf(row: OrderRow, answered: string, missed: number, traded: number)
     MsgData: outcomeInWords(row, traded),
     SubMsgCategory: GetOrderStatusValue(row.Status),
     Quantity: missed,
+    OrderQuantity: numberOr(row.Qty, 0),
     RequestType: answered,
     isRefusal: word === 'Rejected',
   };

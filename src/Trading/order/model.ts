@@ -15,6 +15,7 @@ import * as instrument from './instrument';
 import * as ranges from './legRanges';
 import * as prices from './livePrices';
 import { lacksMarketPrice } from './marketPrice';
+import type { NewsOfSeveral } from './news';
 import { RESULT } from './openResult';
 import * as population from './population';
 import { leftNote } from './renewal';
@@ -46,6 +47,8 @@ export class fn_OrderEntryViewModel extends OrderFields {
   isGone = false;
   /** Whose order it is, whoever is logged in when it is checked once more. */
   readonly client = Global.User;
+  /** Where it leaves together with others, and they have one result. */
+  newsOfAll: NewsOfSeveral | undefined;
   private readonly marketStatus: string;
   private readonly orderNews: string;
 

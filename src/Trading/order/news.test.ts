@@ -101,3 +101,27 @@ test('An order without an answer is heard of once, and takes no answer of a late
   expect(heard).toEqual(['Pending']);
   next.end();
 });
+
+test.each([true, false])(
+  'An order of another session that has the same number is not taken for his own; named first: %s',
+  (isFirst) => {
+    const order = request({ ClientOrderNumber: 5, TokenNo: '1234', OrderSide: 'BUY' });
+    const own = new OrderNews(order);
+    own.follow();
+    void awaitNumber(order, async () => ({ end: 'done' }));
+    const number = { ClientOrderNumber: '5' };
+    const other = { ...number, GatewayOrderNo: `${isFirst}201`, Token: '999', OrderSide: 'BUY' };
+    const ours = { ...number, GatewayOrderNo: `${isFirst}202`, Token: '1234', OrderSide: 'BUY' };
+    const named = [other, ours].map(({ GatewayOrderNo }) => ({
+      ...number,
+      GatewayOrderNo,
+      RequestType: '1',
+    }));
+    for (const each of isFirst ? named : named.reverse()) tell('123', '', each);
+    tell('124', 'Bought elsewhere', other);
+    tell('124', 'Sold elsewhere', { ...other, Token: '1234', OrderSide: 'SELL' });
+    tell('122', 'Refused', { ...ours, isRefusal: true });
+    expect(texts([own])).toEqual([['Refused']]);
+    own.end();
+  },
+);

@@ -11,6 +11,14 @@ const ACKNOWLEDGED = '123';
 const isNews = ({ MsgCode, isRefusal }: fn_OnlineResponse) =>
   ORDER_NEWS.includes(MsgCode) || (MsgCode === ACKNOWLEDGED && isRefusal);
 
+/** Another scrip, or of a new order the other side. */
+const isOfAnother = (
+  { Token, OrderSide }: fn_OnlineResponse,
+  order: Readonly<fn_OrderEntryRequest>,
+): boolean =>
+  Boolean(Token) &&
+  (!sameId(Token, order.TokenNo) || (order.GatewayOrderNo === '' && OrderSide !== order.OrderSide));
+
 /** Orders that may never have arrived. */
 const doubtful = new Set<OrderNews>();
 
@@ -28,6 +36,8 @@ export class OrderNews {
   private gatewayNumber: unknown;
   /** Another day gives its number to another order. */
   private numbers: unknown;
+  /** By a message that has told its scrip as well. */
+  private isNamed: boolean;
   private token: string | undefined;
 
   /** `order` as it leaves. */
@@ -36,6 +46,7 @@ export class OrderNews {
       this.arrived = resolve;
     });
     this.gatewayNumber = order?.GatewayOrderNo ?? '';
+    this.isNamed = this.gatewayNumber !== '';
   }
 
   /** Takes over from whoever followed them before. */
@@ -74,29 +85,61 @@ export class OrderNews {
     doubtful.delete(this);
   }
 
-  /** The next client has orders of the same numbers. */
+  /** The next client has orders of the same numbers, and so may have another session of this one. */
   private isOurs(record: fn_OnlineResponse): boolean {
     if (!this.order) return true;
-    if (this.client !== clientId()) return false;
-    const { MsgCode, RequestType, ClientOrderNumber, GatewayOrderNo } = record;
+    if (this.client !== clientId() || isOfAnother(record, this.order)) return false;
+    const { MsgCode, RequestType, ClientOrderNumber, GatewayOrderNo, Token } = record;
     const hasOurNumber = sameId(ClientOrderNumber, this.order.ClientOrderNumber);
-    if (this.gatewayNumber !== '') {
-      this.numbers ??= numbersOf(String(this.gatewayNumber));
-      if (sameId(GatewayOrderNo, this.gatewayNumber)) return this.numbers === numbersOf(GatewayOrderNo);
-      // a browser repeats what broke, and the gateway refuses the copy: that is no news of any order
-      if (MsgCode === ACKNOWLEDGED && RequestType === '1' && hasOurNumber) record.isShown = true;
-      return false;
+    if (this.gatewayNumber !== '') this.numbers ??= numbersOf(String(this.gatewayNumber));
+    if (sameId(GatewayOrderNo, this.gatewayNumber)) {
+      this.isNamed ||= Boolean(Token);
+      return this.numbers === numbersOf(GatewayOrderNo);
     }
-    if (hasOurNumber) {
-      this.gatewayNumber = GatewayOrderNo;
+    if (this.gatewayNumber === '' || (hasOurNumber && Token && !this.isNamed)) {
+      if (!hasOurNumber) return false;
+      // what the gateway had named without its scrip was the other one
+      Object.assign(this, { gatewayNumber: GatewayOrderNo, isNamed: Boolean(Token), records: [] });
       this.numbers = numbersOf(GatewayOrderNo);
+      return true;
     }
-    return hasOurNumber;
+    // a browser repeats what broke, and the gateway refuses the copy: that is no news of any order
+    if (MsgCode === ACKNOWLEDGED && RequestType === '1' && hasOurNumber) record.isShown = true;
+    return false;
   }
 
   /** A trade of an order says nothing of its change. */
   private answers({ RequestType }: fn_OnlineResponse): boolean {
     const { ModifyFlag, CancelFlag } = this.order ?? {};
     return ModifyFlag ? RequestType === '2' : !CancelFlag || RequestType === '3';
+  }
+}
+
+/** Of orders that leave together, some of them later than the others. */
+export class NewsOfSeveral {
+  records: readonly fn_OnlineResponse[] = [];
+  readonly orders: OrderNews[] = [];
+  private heard = () => {};
+
+  add(news: OrderNews): void {
+    this.orders.push(news);
+    news.follow(() => {
+      this.records = [news.records[0]!, ...this.records];
+      this.heard();
+    });
+  }
+
+  /** It was not sent. */
+  drop(news: OrderNews): void {
+    news.end();
+    this.orders.splice(this.orders.indexOf(news), 1);
+  }
+
+  follow(heard: () => void): void {
+    this.heard = heard;
+  }
+
+  end(): void {
+    for (const news of this.orders) news.end();
   }
 }

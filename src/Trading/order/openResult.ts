@@ -1,6 +1,6 @@
 import { tellLasting } from '../../Common/attempt';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { OrderNews } from './news';
+import type { NewsOfSeveral, OrderNews } from './news';
 
 export const RESULT = 'Main.OrderResult';
 export const SENT = 'Your order was sent. See the order book before you send another.';
@@ -8,7 +8,7 @@ const SEVERAL_SENT = 'Your orders are on their way. See the order book before yo
 
 /** `later`: the note as it is known when the order book has answered. "lost": it cannot be opened, and the client reads that his order has left. Nothing when he has gone on. */
 export async function openResult(
-  news: OrderNews,
+  news: OrderNews | NewsOfSeveral,
   answer = '',
   note = '',
   later?: Promise<string>,
@@ -18,7 +18,9 @@ export async function openResult(
   let isLost = false;
   const lost = () => {
     isLost = true;
-    const text = [news.order ? SENT : SEVERAL_SENT, note].filter(Boolean).join(' ');
+    const text = ['orders' in news && news.orders.length > 1 ? SEVERAL_SENT : SENT, note]
+      .filter(Boolean)
+      .join(' ');
     tellLasting(text, { text: 'Order book', action: () => void State.go('Main.MOrderBook') });
   };
   scenaHistory.nextViewOptions({ disableBack: true });

@@ -168,8 +168,9 @@ async function sendChange(order: Order, attempt: OrderAttempt): Promise<Ending |
 
 async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
   const news = new OrderNews(attempt.terms);
-  news.follow();
-  const { closes, sent } = order;
+  const { closes, sent, newsOfAll } = order;
+  if (newsOfAll) newsOfAll.add(news);
+  else news.follow();
   let request = attempt.terms;
   const ending = await attempt.send(
     async () => {
@@ -205,7 +206,9 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
     void closes.later.then((now) => {
       if (now && mayRead(order.client)) tellLasting(`Your order for ${request.Symbol} was sent. ${now}`);
     });
-  if (result !== 'shown' && !isUnknown) news.end();
+  if (newsOfAll) {
+    if (ending?.end !== 'done' && ending?.end !== 'unknown') newsOfAll.drop(news);
+  } else if (result !== 'shown' && !isUnknown) news.end();
   if (isGone || (order.isGone && !result)) return ending;
   if (result === 'lost') await leaveSent();
   else if (!result && isDone) order.sentBefore = sent;

@@ -1,9 +1,12 @@
 import { numberOr } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
+import { isAsAsked } from '../books/missedNews';
 import type { OrderRow } from '../books/orderRecord';
+import { wordOfCode } from '../books/orderStatus';
 import { type OrderWord, orderInWords, stateOf, tradedQuantity } from '../books/orderWords';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
+import type { OrderNews } from './news';
 
 /** How an order stands that was just sent, in the words of the order book. */
 export interface Standing {
@@ -17,7 +20,8 @@ export interface Standing {
 export type SentRequest = Readonly<fn_OrderEntryRequest>;
 
 const TRADED = '124';
-const [PENDING, CANCELLED, EXECUTED, AFTER_MARKET] = ['5', '6', '7', '18'];
+const [CHANGE, CANCELLATION] = ['2', '3'];
+const [ON_ITS_WAY, PENDING, AFTER_MARKET] = [['1', '2', '3', '4'], '5', '18'];
 const LOOK_UP = 'See the order book for how it stands.';
 
 /** Of a new order all is told. The exchange tells of a change; what has traded before it, the book knows. */
@@ -27,40 +31,80 @@ export function standingOf(
   row?: OrderRow,
 ): Standing {
   if (!request) return { title: undefined, text: '' };
-  return request.ModifyFlag ? changed(records, row) : entered(request, records);
+  return request.ModifyFlag ? changed(request, records, row) : entered(request, records);
+}
+
+/** Orders that have left together: the heading counts them, and each has its line. */
+export function standingOfAll(orders: readonly OrderNews[]): { title: string; lines: string[] } {
+  const all = orders.map(({ order, records }) => ({ on: order!.Exchange, ...standingOf(order, records) }));
+  const counts = new Map<string, number>();
+  for (const { title = 'Sent' } of all) counts.set(title, (counts.get(title) ?? 0) + 1);
+  const words = [...counts].map(([word, count]) => `${count} ${word.toLowerCase()}`);
+  return {
+    title:
+      counts.size === 1 ? words[0]!.replace(' ', ' orders ') : `${all.length} orders: ${words.join(', ')}`,
+    lines: all.map(({ on, title = 'Sent', text }) => `${on}: ${title}. ${text}`.trim()),
+  };
 }
 
 const wordOfTrade = (side: string): string => (side === 'SELL' ? 'sold' : 'bought');
 
-function entered(request: SentRequest, records: readonly fn_OnlineResponse[]): Standing {
-  const refusal = records.find(({ isRefusal }) => isRefusal);
-  if (refusal) return { title: 'Rejected', text: refusal.Reason || LOOK_UP };
+function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Standing {
   const { Qty, Symbol: symbol, OrderSide, MarketSegID } = request;
-  const whole = numberOr(Qty, 0);
+  // a refused change or cancellation, also from elsewhere, leaves the order as it is
+  const records = all.filter(
+    ({ isRefusal, RequestType }) => !isRefusal || ![CHANGE, CANCELLATION].includes(RequestType),
+  );
+  const refusal = records.find(({ isRefusal }) => isRefusal);
+  const known = records.find(({ isRefusal, OrderQuantity }) => !isRefusal && OrderQuantity > 0);
+  const whole = known?.OrderQuantity ?? numberOr(Qty, 0);
   const traded = records.reduce((sum, { MsgCode, Quantity }) => sum + (MsgCode === TRADED ? Quantity : 0), 0);
-  const shown = (quantity: number) => shownQuantity(quantity, countsLots(MarketSegID));
-  const done = `${traded} of ${shown(whole)} ${symbol} ${wordOfTrade(OrderSide)}.`;
-  const status = records.find(({ SubMsgCategory }) => SubMsgCategory !== '')?.SubMsgCategory;
-  if (status === EXECUTED || (whole > 0 && traded >= whole))
-    return { title: 'Executed', text: `${shown(whole)} ${symbol} ${wordOfTrade(OrderSide)}.` };
-  if (status === CANCELLED) return { title: 'Cancelled', text: done };
+  const shown = shownQuantity(whole, countsLots(MarketSegID));
+  const done = `${traded} of ${shown} ${symbol} ${wordOfTrade(OrderSide)}.`;
+  const status = records.find(({ SubMsgCategory }) => SubMsgCategory !== '')?.SubMsgCategory ?? '';
+  const word = wordOfCode(status);
+  if (word === 'Executed' || (whole > 0 && traded >= whole))
+    return { title: 'Executed', text: `${shown} ${symbol} ${wordOfTrade(OrderSide)}.` };
+  if (refusal && traded > 0)
+    return { title: 'Part executed', text: `${done} The rest was rejected. ${refusal.Reason}`.trim() };
+  if (refusal) return { title: 'Rejected', text: refusal.Reason || LOOK_UP };
+  if (word === 'Cancelled') return { title: 'Cancelled', text: done };
   if (traded > 0) return { title: 'Part executed', text: done };
   if (status === AFTER_MARKET)
     return { title: 'Pending', text: 'The after-market order waits for the next session.' };
   if (status === PENDING) return { title: 'Pending', text: 'It waits at the exchange.' };
-  return { title: undefined, text: '' };
+  return word === 'Pending' && !ON_ITS_WAY.includes(status)
+    ? { title: 'Pending', text: LOOK_UP }
+    : { title: undefined, text: '' };
 }
 
-function changed(records: readonly fn_OnlineResponse[], row: OrderRow | undefined): Standing {
+function changed(
+  request: SentRequest,
+  records: readonly fn_OnlineResponse[],
+  row: OrderRow | undefined,
+): Standing {
   const traded = row ? tradedQuantity(row) : 0;
   const state = row && stateOf(row);
   const amount = traded > 0 ? `${traded} ${wordOfTrade(row!.Buy_Sell)}` : row && orderInWords(row);
   const now = state ? `${state}: ${amount}.` : LOOK_UP;
-  const refusal = records.find(({ isRefusal, RequestType }) => isRefusal && RequestType === '2');
+  const refusal = refusalOfChange(request, records, row);
   if (refusal) {
     return { title: 'The change was refused', text: refusal.Reason, now };
   }
   return records.length > 0
     ? { title: state, text: state ? `${amount}.` : LOOK_UP }
     : { title: undefined, text: '' };
+}
+
+/** Messages do not tell one change of an order from the next: of two answers the book knows which was whose. */
+function refusalOfChange(
+  request: SentRequest,
+  records: readonly fn_OnlineResponse[],
+  row: OrderRow | undefined,
+): fn_OnlineResponse | undefined {
+  const answers = records.filter(({ RequestType }) => RequestType === CHANGE);
+  const refusal = answers.find(({ isRefusal }) => isRefusal);
+  if (!refusal || answers.every(({ isRefusal }) => isRefusal)) return refusal;
+  const isRefused = row ? !isAsAsked(request, row) : answers.at(-1)!.isRefusal;
+  return isRefused ? refusal : undefined;
 }

@@ -7,7 +7,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { mayRead } from '../../Common/service';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
-import { fn_OrderEntryViewModel, leaveSent, OrderNews, openResult, RESULT } from '../order';
+import { fn_OrderEntryViewModel, leaveSent, NewsOfSeveral, openResult, RESULT } from '../order';
 import type { OrderDetailValues } from '../order/orderDetails';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import {
@@ -269,8 +269,8 @@ export class fn_BulkOrderEntryModel {
   private async send(orders: readonly NamedOrder[], stays: string): Promise<void> {
     // the next client keeps his own positions free
     if (this.client !== Global.User) return;
-    const news = new OrderNews();
-    news.follow();
+    const news = new NewsOfSeveral();
+    for (const { order } of orders) order.newsOfAll = news;
     const later = this.staysNow(orders).then((now) => now ?? stays);
     let result: ReturnType<typeof openResult> | undefined;
     const arrived = ({ text }: Ending) => {

@@ -42,6 +42,7 @@ const KINDS: Partial<Record<NonNullable<Standing['title']>, OutcomeKind>> = {
 
 /** The service answers refused orders like accepted ones: what becomes of an order the exchange tells. */
 export const OrderResult = (scope: OrderResultScope): TemplateResult => {
+  const { all } = scope;
   const { title, text, now } = scope.standing;
   const answer = scope.answer && scope.answer !== SENT ? html`${scope.answer}<br />` : nothing;
   return html`
@@ -49,8 +50,14 @@ export const OrderResult = (scope: OrderResultScope): TemplateResult => {
   <ion-content>
     ${outcome({
       kind: (title && KINDS[title]) ?? 'sent',
-      title: title ?? SENT,
-      text: html`${title ? text : html`${answer} See the order book for its status.`}
+      title: all?.title ?? title ?? SENT,
+      text: html`${
+        all
+          ? all.lines.map((line) => html`${line}<br />`)
+          : title
+            ? text
+            : html`${answer} See the order book for its status.`
+      }
         ${[now, scope.note].map((line) => (line ? html`<br /><strong>${line}</strong>` : nothing))}`,
       below:
         scope.news.records.length > 0
