@@ -16,8 +16,9 @@ import { followOrders, lookAtBook } from './missedNews';
 
 const channel = openChannel();
 const desk = () => orders(channel.broker.world);
-/** What was told, behind "!" when it stands on every screen. */
 let heard: string[] = [];
+/** What was told, behind "!" when it stands on every screen. */
+const told = () => heard.map((text) => `${channel.toasts.includes(text) ? '! ' : ''}${text}`);
 
 beforeAll(() => {
   ScenaGlobal.Timeout = ((task: () => void) => setTimeout(task, 1)) as unknown as typeof ScenaGlobal.Timeout;
@@ -26,7 +27,7 @@ beforeAll(() => {
   showNotices();
   Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, isShown }: fn_OnlineResponse) => {
     if (!['122', '124', '252'].includes(MsgCode) || isShown) return;
-    setTimeout(() => heard.push(`${channel.toasts.includes(MsgData) ? '! ' : ''}${MsgData}`), 5);
+    heard.push(MsgData);
   });
 });
 
@@ -137,13 +138,13 @@ test.each([
     for (const [, status, treatment] of SENT) await send(treatment, status);
     for (const [place, [, happens]] of WAITING.entries()) await happens(waiting[place]!);
   });
-  const told = [...SENT, ...WAITING].map(([text]) => text).sort();
-  await until(() => expect(heard.map(outcomeOf).sort()).toEqual(told));
+  const wanted = [...SENT, ...WAITING].map(([text]) => text).sort();
+  await until(() => expect(told().map(outcomeOf).sort()).toEqual(wanted));
 
   // he has read that it was not cancelled
   heard = [];
   desk().end(waiting.at(-1)!, 'CANCELLED');
-  await until(() => expect(heard).toEqual([expect.stringMatching(/^! .*CANCELLED/)]));
+  await until(() => expect(told()).toEqual([expect.stringMatching(/^! .*CANCELLED/)]));
 });
 
 test('A trade that the book has told is not told again by its message, and the next one is', async () => {
@@ -217,7 +218,7 @@ test.each([
       await pause(100);
     };
     await afterGap(() => convert(10, treatment));
-    await until(() => expect(heard.map((each) => each.replace('! ', ''))).toEqual([text]));
+    await until(() => expect(heard).toEqual([text]));
     // its own message comes after all
     const isRefused = 'refuse' in treatment;
     broker.push(conversionAnswer(252, scrip(), 10, 'D', isRefused ? 'OMS REJECT' : 'PENDING', 'Not now'));
