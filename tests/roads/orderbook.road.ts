@@ -4,7 +4,7 @@ import { orderResponse } from '../../practice/orders/notifications';
 import type { Order } from '../../practice/orders/order';
 import { methods as orderBook } from '../../practice/services/orderBook';
 import { orders } from '../../practice/services/orders';
-import type { Scrip } from '../../practice/types';
+import { reply, type Scrip } from '../../practice/types';
 import { groupDigits } from '../../src/Trading/scrips/prices';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
@@ -133,6 +133,32 @@ test('What a dealer has made of an order stands on its form, and is not undone b
   await button(page, 'Confirm change').tap();
   await expect.poll(() => order.price).toBe(price - share().tick);
   expect(order).toMatchObject({ quantity: 60, disclosed: 40 });
+});
+
+test('The stop loss of an option that was bought is moved while no price of its underlying comes', async () => {
+  const { world } = road.broker;
+  const page = await logIn();
+  const option = findScrip(world, { segment: 2, instrument: 'OPTSTK', symbol: 'ABCIND' });
+  const at = (part: number) =>
+    String(Math.round((world.quote(option).last * part) / option.tick) * option.tick);
+  const legs = { 368: 'B', 498: '3', 492: at(0.97), 491: at(0.95), 493: at(1.03) };
+  desk().treat({ fill: 'all' });
+  const order = await placeOrder(world, option, { 12: String(option.lot), 14: at(1.01), ...legs });
+  await expect.poll(() => order.status).toBe('EXECUTED');
+  road.broker.behave('GetMarginPlusParamForOptions', { answer: reply('1=1|7=99999999|34=100#200') });
+  await openBook(page);
+  await button(page, 'Modify').tap();
+  const trigger = page.getByLabel('Trigger price', { exact: true });
+  const [beyond, right] = [at(1.2), at(0.96)];
+  await page.getByText('Waiting for a price …').first().waitFor();
+  await trigger.fill((Number(beyond) / 100).toFixed(2));
+  await button(page, 'Modify order').tap();
+  await button(page, 'OK').tap();
+  await road.picture(page, 'order-stop-fires-at-once');
+  await trigger.fill((Number(right) / 100).toFixed(2));
+  await button(page, 'Modify order').tap();
+  await button(page, 'Confirm change').tap();
+  await expect.poll(() => order.cover?.stopLoss?.trigger).toBe(Number(right));
 });
 
 /** Its main leg has traded, in two parts. */

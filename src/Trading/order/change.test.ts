@@ -340,19 +340,18 @@ describe('What a dealer has changed meanwhile', () => {
     },
   );
 
-  test.each([
-    [{ MsgCode: '122', RequestType: '2' }, 'was changed elsewhere'],
-    [{ MsgCode: '122', RequestType: '3', SubMsgCategory: '6' }, 'was cancelled'],
-    [{ MsgCode: '122', RequestType: '2', isRefusal: true }, ''],
-  ])('stands on the form as soon as it is told: %o', async (news, told) => {
+  test.each<[string, Partial<Order>, Partial<fn_OnlineResponse>, string]>([
+    ['a change', { quantity: 10 }, { RequestType: '2' }, 'quantity 10, was 100'],
+    ['a change of his own', {}, { RequestType: '2' }, ''],
+    ['a cancellation', {}, { RequestType: '3', SubMsgCategory: '6' }, 'was cancelled'],
+  ])('stands on the form when it is told: %s', async (_case, dealt, news, told) => {
     const order = await place(orders.scrip(SHARE), { price: 0.97 });
     const form = await openFromBook(order, 'at once');
-    Global.pubsub.publish('OLRES', {
-      ...new fn_OnlineResponse(),
-      ...news,
-      GatewayOrderNo: order.gatewayNumber,
-    });
-    await new Promise((passed) => setTimeout(passed, 5));
+    Object.assign(order, dealt);
+    const { gatewayNumber: GatewayOrderNo } = order;
+    Global.pubsub.publish('OLRES', { ...new fn_OnlineResponse(), MsgCode: '122', GatewayOrderNo, ...news });
+    await new Promise((passed) => setTimeout(passed, 600));
     expect(form.leftNote).toContain(told);
+    if (!told) expect(form.leftNote).toBe('');
   });
 });

@@ -57,16 +57,23 @@ export async function takeChanges(order: Order, isWanted = () => true): Promise<
   return `The order was changed elsewhere: ${told.join(', ')}.`;
 }
 
-/** The book knows soon what was told, not at once. */
-const BOOK_LAGS_MS = 500;
+/** The book mostly knows soon what was told, and sometimes later. */
+const BOOK_LAGS_MS = [500, 3000];
 
-/** As soon as it is told: what the client is about to confirm stays as he reads it. */
+/**
+ * When a change is told, which may also be an earlier one of the client's own. What he is about to confirm stays as he
+ * reads it.
+ */
 export async function showChanges(order: Order): Promise<void> {
-  await new Promise((settled) => setTimeout(settled, BOOK_LAGS_MS));
   const isOpen = () => !order.isGone && !order.isChecked && !order.isUnderWay;
-  const change = isOpen() && (await takeChanges(order, isOpen));
-  if (change) order.renewalNote = change;
-  order.ContextCtrl?.refresh();
+  for (const lag of BOOK_LAGS_MS) {
+    await new Promise((settled) => setTimeout(settled, lag));
+    const change = isOpen() && (await takeChanges(order, isOpen));
+    if (!change) continue;
+    order.renewalNote = change;
+    order.ContextCtrl?.refresh();
+    return;
+  }
 }
 
 function read(text: string): Order {

@@ -87,13 +87,11 @@ export function HearNews(this: Order, record: fn_OnlineResponse): void {
     ? sameId(record.GatewayOrderNo, GatewayOrderNo)
     : sameId(record.ExchangeOrderNo, ExchangeOrderNo);
   if (!isOurs) return;
+  if (isChange) return void showChanges(this);
   this.tradedSince += record.Quantity;
   const traded = `${this.tradedSince} of this order ${this.tradedSince === 1 ? 'has' : 'have'} traded`;
   if (isCancelled) this.renewalNote = 'This order was cancelled since you opened it.';
-  else if (isChange) {
-    this.renewalNote = 'This order was changed elsewhere since you opened it.';
-    void showChanges(this);
-  } else this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
+  else this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
   this.ContextCtrl?.refresh();
 }
 

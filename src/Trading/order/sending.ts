@@ -180,6 +180,8 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
     async (confirmed) => {
       const admitted = closes ? await closes.admit(confirmed) : confirmed;
       if (typeof admitted === 'string') return { end: 'refused', text: admitted };
+      const over = dayIsOver(order);
+      if (over) return { end: 'refused', text: `${over} It was not sent.` };
       // last: the market moves on while he waits for the books
       request = withDaysLeft(await atPricesOfNow(order, admitted), order.dcOrderDetails.items);
       news.order = request;
