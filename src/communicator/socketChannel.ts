@@ -77,6 +77,8 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private hasPrices = false;
   /** It stands, and the prices come another way. */
   private isEmpty = false;
+  /** The next quotes are an answer, with none to follow while the market is closed. */
+  private hasAsked = false;
   /** Whatever the server sent, counted. */
   heard = 0;
   private quotes = 0;
@@ -251,11 +253,12 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     return () => {
       const isQuiet = this.quotes === before;
       before = this.quotes;
-      if (!isQuiet) turnsWithQuotes++;
-      else if ((turnsWithQuotes > 0 || this.lacksPrices) && !this.options.isAsleep()) {
+      if (!isQuiet) {
+        if (!this.hasAsked) turnsWithQuotes++;
+        this.hasAsked = false;
+      } else if ((turnsWithQuotes > 0 || this.lacksPrices) && !this.options.isAsleep()) {
+        turnsWithQuotes = 0;
         this.beat();
-        // while the market is closed, the quotes that this asks for are followed by none
-        turnsWithQuotes = this.answersHeartbeats ? 0 : -1;
       }
     };
   }
@@ -271,6 +274,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private askWhenQuiet(): void {
     if (this.options.isAsleep() || !RequestStore.isUsed || this.hasNoPrices) return;
     this.expectWord(SILENCE_MS - ANSWER_MS, () => {
+      this.hasAsked = true;
       this.SubscribeRequests();
       this.expectWord(ANSWER_MS, () => {
         this.hasNoPrices = true;
@@ -403,6 +407,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.showConnected(false);
     this.isAnswered = false;
     this.hasPrices = false;
+    this.hasAsked = false;
     if (!this.client) return;
     this.client.onopen = null;
     this.client.onmessage = null;
