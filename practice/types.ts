@@ -245,6 +245,7 @@ export interface World {
   readonly menu: MenuEntry[];
   /** Writes no more than a server must: `practice/sparing.ts`. */
   isSparing: boolean;
+  productNames: string;
   /** A scrip or an index. Ids may be numbers or texts; the segment is the market segment id. */
   scrip(segment: number | string | undefined, token: number | string | undefined): Scrip | undefined;
   scripOfMapped(
@@ -358,6 +359,8 @@ export interface BrokerOptions {
   pace?: number;
   /** Writes no more than a server must. */
   isSparing?: boolean;
+  /** What he calls his products: "DELIVERY:Normal;CARRYFORWARD:Normal". */
+  productNames?: string;
   /** Folder of the built application. */
   site?: string;
   /** Folder of the key pair, made when it is not there. */

@@ -46,6 +46,7 @@ export class PracticeWorld implements World {
   readonly random: () => number;
   readonly seed: number;
   isSparing: boolean;
+  productNames: string;
   interactivePort = 0;
   broadcastPort = 0;
   push: World['push'] = () => {};
@@ -64,6 +65,7 @@ export class PracticeWorld implements World {
   constructor(options: BrokerOptions, files: ServiceFile[]) {
     this.seed = options.seed ?? 1;
     this.isSparing = options.isSparing ?? false;
+    this.productNames = options.productNames ?? '';
     this.random = seededRandom(this.seed);
     this.setTime(options.now ?? null);
     this.keys = KeyPair.open(options.keyFolder ?? '.practice');

@@ -162,7 +162,13 @@ export class Road {
     const [site, browsers] = [inject('site'), inject('browsers')];
     const worker = Number(process.env['VITEST_POOL_ID'] ?? 1);
     [this.broker, this.browser] = await Promise.all([
-      startBroker({ site, keyFolder, isSparing: inject('isSparing'), ...this.options }),
+      startBroker({
+        site,
+        keyFolder,
+        isSparing: inject('isSparing'),
+        productNames: inject('productNames'),
+        ...this.options,
+      }),
       chromium.connect(browsers[(worker - 1) % browsers.length]!),
     ]);
   }

@@ -14,6 +14,8 @@ declare module 'vitest' {
     browsers: string[];
     /** Brokers write no more than they must. */
     isSparing: boolean;
+    /** What brokers call their products; the built-in names where it is empty. */
+    productNames: string;
   }
 }
 

@@ -13,10 +13,14 @@ const roads = {
 };
 
 const FOR_SPARING = ['orderbook', 'depository', 'quote'];
+/** Shares that are kept and futures that are carried forward have one name there. */
+const FOR_ONE_NAME = ['positions', 'depository'];
+const filesOf = (names: readonly string[]) => names.map((name) => `tests/roads/${name}.road.ts`);
 
 /**
  * Roads through the real application: npx vitest run --config tests/roads.config.ts NAME
- * Those that read most are run once more against a broker that writes no more than he must: --project sparing
+ * Those that read most are run once more against a broker that writes no more than he must: --project sparing,
+ * and those of positions and deliveries against one that has one name for two products: --project 'one name'
  */
 export default defineConfig({
   test: {
@@ -26,14 +30,27 @@ export default defineConfig({
     maxWorkers: Math.ceil(availableParallelism() * 1.5),
     projects: [
       {
-        test: { ...roads, name: 'roads', include: ['tests/roads/*.road.ts'], provide: { isSparing: false } },
+        test: {
+          ...roads,
+          name: 'roads',
+          include: ['tests/roads/*.road.ts'],
+          provide: { isSparing: false, productNames: '' },
+        },
       },
       {
         test: {
           ...roads,
           name: 'sparing',
-          include: FOR_SPARING.map((name) => `tests/roads/${name}.road.ts`),
-          provide: { isSparing: true },
+          include: filesOf(FOR_SPARING),
+          provide: { isSparing: true, productNames: '' },
+        },
+      },
+      {
+        test: {
+          ...roads,
+          name: 'one name',
+          include: filesOf(FOR_ONE_NAME),
+          provide: { isSparing: false, productNames: 'DELIVERY:Normal;CARRYFORWARD:Normal' },
         },
       },
     ],

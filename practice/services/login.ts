@@ -79,6 +79,7 @@ function sessionText({ world, host }: Call, client: Client, code: number): strin
       .map((segment) => `${segment}:${PRODUCTS[segment] ?? 'CARRYFORWARD$INTRADAY'}`)
       .join(';'),
     1234: '2@MF$3@IPO',
+    ...(world.productNames && { PRODUCTTYPENEWNAME: world.productNames }),
     486: '512:500$16:500',
     5093: '45$7$GTD1',
     5094: 'D:1$8',

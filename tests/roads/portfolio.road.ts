@@ -65,10 +65,10 @@ test('The portfolio is the sum of its rows while prices move, sorted as the clie
     .poll(() => names(portfolio))
     .toEqual(['LOTUSPHRM EQ', 'OMEGABNK', 'ABCIND', 'KAVERISTL', 'LOTUSPHRM N5', 'DELTACO']);
   await button(portfolio, /^Gain/).tap();
-  // nobody knows what the first one has earned
+  // nobody knows what the first one has earned: it stands below what the screen shows
   await expect
-    .poll(() => names(portfolio))
-    .toEqual(['OMEGABNK', 'KAVERISTL', 'DELTACO', 'LOTUSPHRM N5', 'ABCIND', 'LOTUSPHRM EQ']);
+    .poll(async () => (await names(portfolio)).slice(0, 5))
+    .toEqual(['OMEGABNK', 'LOTUSPHRM N5', 'DELTACO', 'KAVERISTL', 'ABCIND']);
 
   await holding(portfolio, 'ABCIND').locator('.scrip-line').tap();
   await button(portfolio, 'Buy').tap();

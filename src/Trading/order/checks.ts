@@ -3,9 +3,9 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { enteredNumber, leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { messageText } from '../../Common/text';
+import { isSendable, messageText, tagValues } from '../../Common/text';
 import { holdsDeliveries } from '../../DPGateway/autoHold';
-import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, ORDER_ERROR } from '../rules/refusals';
+import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, NOT_SENDABLE, ORDER_ERROR } from '../rules/refusals';
 import { detailsOf } from './detailsOfForm';
 import { readFaults } from './faults';
 import { daysUntil } from './gtdDates';
@@ -68,6 +68,7 @@ function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Ref
   if (isGtd && order.SelOrderTypeMod === 'MARKET')
     return shown('Validity', 'Market orders not allowed for Validity GTD');
   if (order.isManual && !order.SelToken) return refusal('Symbol', 'Choose a contract first.');
+  if (!isSendable(tagValues([['symbol', order.SelSymbol]]))) return refusal('Symbol', NOT_SENDABLE);
   if (exchanges().ValidateOrder(exchange, order.dcOrderDetails))
     return { text: Validations.GetErrorMessage() };
   if (!squareOffAll && lacksPrice(order)) return refusal('Price', NO_PRICE);

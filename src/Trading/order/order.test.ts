@@ -545,6 +545,7 @@ describe('Refused before it leaves', () => {
     ['without a price', (form) => Object.assign(form, { SelPrice: '' }), 'Please enter Limit Price.'],
     ['off the tick', (form) => Object.assign(form, { SelPrice: '2400.03' }), 'multiple of 5 paise'],
     ['off the lot', (form) => Object.assign(form, { SelQty: '251' }), 'multiple of 250'],
+    ['with a symbol that would end its field', (form) => Object.assign(form, { SelSymbol: 'A/B' }), '“/”'],
     [
       'where the client may not trade',
       () => Global.ExchManager!.LoginAllowed.Add(2, 'OFF'),

@@ -135,6 +135,7 @@ export class fn_BulkOrderEntryModel {
   private readonly type: PositionType;
   private readonly held: () => Promise<Held | undefined>;
   private readonly news: string;
+  private readonly notAllowed: readonly string[];
   private readonly client = Global.User;
 
   constructor(
@@ -143,6 +144,7 @@ export class fn_BulkOrderEntryModel {
     private readonly visit: BulkVisit = { wasHere: false, rows: new Map() },
   ) {
     const { CombinedData = [], PositionType = 0, SelectedRowLTP = '', Position } = bulk ?? {};
+    this.notAllowed = bulk?.NotAllowed ?? [];
     this.position = { Whole: Position?.Whole ?? '' };
     this.type = PositionType;
     this.rows = new PriceRows<fn_BulkOrder>(scope, undefined, undefined, () => []);
@@ -167,6 +169,12 @@ export class fn_BulkOrderEntryModel {
 
   get arrBOEData(): readonly fn_BulkOrder[] {
     return this.rows.all;
+  }
+
+  /** Why there is no order. */
+  get noOrders(): string {
+    const where = this.notAllowed.join(' and ');
+    return where ? `This position lies on ${where}, where you may not trade.` : 'No Data Found!';
   }
 
   get chosen(): readonly fn_BulkOrder[] {

@@ -5,7 +5,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tagValues } from '../../Common/text';
 import type { Figure } from '../../communicator/records';
 import { scripOrderText } from '../order/orderEntryText';
-import type { Held } from './held';
+import { type Held, readable } from './held';
 import type { fn_NetPosition } from './position';
 import {
   CheckMarketAllowed,
@@ -90,6 +90,8 @@ export interface BulkOrders {
   Position: CombinedPosition;
   /** The records of the exchanges on which something may be closed. */
   CombinedData: readonly string[];
+  /** Those on which it lies, but he may not trade. */
+  NotAllowed: readonly string[];
   PositionType: PositionType;
   SelectedRowLTP: Figure;
 }
@@ -98,9 +100,16 @@ const handedOver = (
   records: string[],
   { SegmentId, Token, Product_Type, Whole, LTP }: fn_NetPosition,
   type: PositionType,
-): BulkOrders => ({
-  Position: { SegmentId, Token, Product_Type, Whole },
-  CombinedData: CheckMarketAllowed(records),
-  PositionType: type,
-  SelectedRowLTP: LTP,
-});
+): BulkOrders => {
+  const CombinedData = CheckMarketAllowed(records);
+  const others = records.filter((record) => !CombinedData.includes(record)).flatMap(readable);
+  return {
+    Position: { SegmentId, Token, Product_Type, Whole },
+    CombinedData,
+    NotAllowed: others
+      .filter(({ AllowedNetQty }) => AllowedNetQty !== 0)
+      .map(({ ScripDetail }) => ScripDetail.ExchangeName),
+    PositionType: type,
+    SelectedRowLTP: LTP,
+  };
+};

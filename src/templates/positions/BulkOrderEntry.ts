@@ -15,7 +15,7 @@ export const BulkOrderEntry = (scope: BulkOrderScope): TemplateResult => {
     <ion-content>
       <div class="page">
         <div class="card" role="list">
-          ${rows.length === 0 ? placeholder('empty', 'No Data Found!') : rows.map((row) => closing(scope, row))}
+          ${rows.length === 0 ? placeholder('empty', scope.objBOEModel.noOrders) : rows.map((row) => closing(scope, row))}
         </div>
       </div>
     </ion-content>
