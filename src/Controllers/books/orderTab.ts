@@ -49,7 +49,7 @@ export function orderTab(scope: ScreenScope & OrderTabScope & TradeTabScope): Bo
     if (isTraded(row)) ExitOption(row, sent);
   };
   scope.PositionConversion = (row) => {
-    if (isTraded(row)) convertPosition(row, scope);
+    if (isTraded(row)) void convertPosition(row, scope);
   };
   scope.OrderActivity = (row) => void showOrderActivity(scope, row);
   scope.ShowBODetails = (row) => showOver(scope, 'Bracket order', BracketOrderDetails, { row });

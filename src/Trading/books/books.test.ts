@@ -259,20 +259,36 @@ describe('An exit', () => {
   });
 });
 
-test('A conversion turns what has traded into a position of its own', async () => {
+test('A bracket order is converted as it is open, also when more has traded before the "Yes"', async () => {
   const order = await placeBracket();
+  const { positions } = desk.books.books(desk.broker.world.accounts[0]!);
+  const held = (product: string) => positions.of(order.scrip, product).netQuantity;
+  const before = held('D');
+  const { cover, quantity } = order;
+  const sellAtTarget = (sold: number) => {
+    cover!.profit!.traded += sold;
+    positions.of(order.scrip, 'B').book('S', sold, order.price);
+  };
+  sellAtTarget(2);
   const row = await bookedRow(order);
-  const scope = ScenaGlobal.RootScope;
-  convertPosition({ ...row, Qty: '1,500', Pending_Qty: '500' }, scope);
-  await expect
-    .poll(() => desk.desk.alerts)
-    .toEqual([
-      expect.stringContaining('open position of 1000 Qty to Delivery , Please confirm'),
-      'Position conversion request sent',
-    ]);
-  convertPosition({ ...row, Qty: '--' }, scope);
-  convertPosition({ ...row, Pending_Qty: row.Qty }, scope);
-  expect(desk.desk.alerts.slice(2)).toEqual(Array(2).fill('No position available for conversion'));
+  const { showConfirm } = Global.Popup;
+  onTestFinished(() => {
+    Global.Popup.showConfirm = showConfirm;
+  });
+  Global.Popup.showConfirm = (...question) => {
+    if (desk.desk.alerts.length === 0) sellAtTarget(3);
+    return showConfirm(...question);
+  };
+  await convertPosition(row, ScenaGlobal.RootScope);
+  await expect.poll(() => [held('B'), held('D') - before]).toEqual([0, quantity - 5]);
+  expect(desk.desk.alerts).toEqual([
+    expect.stringContaining(`open position of ${quantity - 2} Qty to Delivery , Please confirm`),
+    expect.stringContaining(`open position of ${quantity - 5} Qty to Delivery , Please confirm`),
+    'Position conversion request sent',
+  ]);
+  await convertPosition({ ...row, Qty: '--' }, ScenaGlobal.RootScope);
+  await convertPosition({ ...row, Pending_Qty: row.Qty }, ScenaGlobal.RootScope);
+  expect(desk.desk.alerts.slice(3)).toEqual(Array(2).fill('No position available for conversion'));
 });
 
 test.each<[string, Record<number, string>, Record<number, string>, object]>([

@@ -1,7 +1,7 @@
 import { Attempt } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { readNumber } from '../../Common/numbers';
+import { numberOr, readNumber } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { CONVERSION_WORDS } from '../../communicator/requestEndings';
@@ -10,37 +10,63 @@ import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
 import { placedOrder, sendConversion } from '../order/sendOrder';
 import { deliverConversion } from '../positions/depositorySteps';
-import type { OrderRow } from './orderRecord';
+import { holdWhileConverting } from '../positions/holds';
+import { canConvert, type OrderRow, withLegs } from './orderRecord';
+import { wordOfStatus } from './orderStatus';
+import { ordersNow } from './ordersNow';
+import { tradesNow } from './tradesNow';
 
 const TITLE = 'Position Conversion';
 const CONVERTED = '252';
+const NOT_READ = 'Your orders could not be read.';
 const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
 
-/** Asks, and turns what a bracket order has traded into an ordinary position. */
-export function convertPosition(row: OrderRow, scope: DeliveryScope): void {
-  const traded = tradedQuantity(row);
-  if (traded === undefined) {
-    Global.Popup.showAlert(TITLE, 'No position available for conversion');
-    return;
-  }
+const NOTHING_OPEN = 'No position available for conversion';
+
+/** Asks, and turns what is open of a bracket order into an ordinary position. */
+export async function convertPosition(row: OrderRow, scope: DeliveryScope): Promise<void> {
+  let open = await openQuantity(row);
+  if (open === undefined) return void Global.Popup.showAlert(TITLE, NOT_READ);
+  if (open <= 0) return void Global.Popup.showAlert(TITLE, NOTHING_OPEN);
   // while its position changes its product, the order is neither changed nor left
   const order = placedOrder(row.orderGatewayID);
-  const attempt = new Attempt(order, conversionOf(row, traded), CONVERSION_WORDS);
-  const product = SHARES.has(row.ScriptName.ScripDet.MktSegId) ? 'Delivery' : 'CarryForward';
+  const attempt = new Attempt(order, conversionOf(row, open), CONVERSION_WORDS);
   const delivery = {
     scrip: row.ScriptName,
     product: SHARES.has(row.ScriptName.ScripDet.MktSegId) ? Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT : '',
-    quantity: traded,
+    quantity: open,
     side: row.Buy_Sell,
   };
-  const question = `Convert Position option shall cancel the pending orders and convert the open position of ${traded} Qty to ${product} , Please confirm to Continue`;
-  Global.Popup.showConfirm(TITLE, question, () => {
-    void deliverConversion(attempt, delivery, scope, async (request) => {
-      const told = tellSent();
-      const ending = await sendConversion(request);
-      if (ending.end !== 'done') told.close();
-      return ending;
-    });
+  if (!(await isWanted(row, open))) return;
+  /** It may have traded on while the client was reading: nothing of it may stay without its legs. */
+  const whyNot = async (): Promise<string | undefined> => {
+    const now = await openNow(row);
+    if (now === undefined) return NOT_READ;
+    if (now <= 0) return `${NOTHING_OPEN}.`;
+    if (now === open) return undefined;
+    open = now;
+    return (await isWanted(row, now)) ? whyNot() : '';
+  };
+  const send = async (request: Readonly<fn_PosConvRequest>) => {
+    const told = tellSent();
+    const asked = { ...request, Quantity: open! };
+    const ending = await holdWhileConverting(order, asked, () => sendConversion(asked));
+    if (ending.end !== 'done') told.close();
+    return ending;
+  };
+  await deliverConversion(attempt, delivery, scope, send, whyNot);
+}
+
+function isWanted({ ScriptName }: OrderRow, quantity: number): Promise<boolean> {
+  const product = SHARES.has(ScriptName.ScripDet.MktSegId) ? 'Delivery' : 'CarryForward';
+  const question = `Convert Position option shall cancel the pending orders and convert the open position of ${quantity} Qty to ${product} , Please confirm to Continue`;
+  return new Promise((answer) => {
+    Global.Popup.showConfirm(
+      TITLE,
+      question,
+      () => answer(true),
+      () => answer(false),
+    );
   });
 }
 
@@ -55,11 +81,28 @@ function tellSent(): OpenPopup {
   return popup;
 }
 
-function tradedQuantity({ Qty, Pending_Qty }: OrderRow): number | undefined {
-  const [all, pending] = [readNumber(Qty), readNumber(Pending_Qty)];
-  if (all === undefined || pending === undefined || all <= pending) return undefined;
-  return all - pending;
+async function openNow({ orderGatewayID }: OrderRow): Promise<number | undefined> {
+  const orders = await ordersNow();
+  const row = orders && withLegs(orders).find((each) => each.orderGatewayID === orderGatewayID);
+  if (!row) return undefined;
+  return canConvert(row) ? openQuantity(row) : 0;
 }
+
+/** What its main leg has traded, less what the others have closed of it; nothing when nobody can say. */
+async function openQuantity(main: OrderRow): Promise<number | undefined> {
+  const legs = [main, ...main.BracketOrderData];
+  // what was cancelled need not count as pending: of such a leg only its trades tell
+  const trades = legs.some(isBroken) ? await tradesNow() : [];
+  const traded = (leg: OrderRow) => {
+    if (!isBroken(leg)) return (readNumber(leg.Qty) ?? 0) - (readNumber(leg.Pending_Qty) ?? Number.NaN);
+    return numberOr(trades?.find(({ Exc_Ord_No }) => Exc_Ord_No === leg.Exc_Ord_No)?.Qty, 0);
+  };
+  const open = legs.reduce((sum, leg) => (leg === main ? traded(leg) : sum - traded(leg)), 0);
+  return trades && (Number.isNaN(open) ? 0 : open);
+}
+
+const isBroken = ({ Status }: OrderRow): boolean =>
+  ['Cancelled', 'Rejected'].includes(wordOfStatus(Status) ?? '');
 
 function conversionOf(row: OrderRow, quantity: number): fn_PosConvRequest {
   const { ScripDet, Token, Symbol: symbol, Series } = row.ScriptName;
