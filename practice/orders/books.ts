@@ -191,7 +191,7 @@ export class Books {
       running: 0,
       charges: 0,
       margin: 0,
-      orders: this.orders.filter(isOpen).reduce((sum, order) => sum + this.reserved(order), 0),
+      orders: this.reservedForOrders(),
       withdrawals: this.withdrawals
         .filter(({ state }) => state === 'PENDING')
         .reduce((sum, { paise }) => sum + paise, 0),
@@ -230,9 +230,25 @@ export class Books {
     return toPaise(position.day.profitAt(this.world.quote(position.scrip).last));
   }
 
-  private reserved(order: Order): number {
+  /** What closes a position needs no margin of its own. */
+  private reservedForOrders(): number {
+    const closed = new Map<Position, number>();
+    return this.orders.filter(isOpen).reduce((sum, order) => {
+      const pending = pendingQuantity(order);
+      const product = order.product.replace(/^A/, '');
+      const position = this.positions.all.find(
+        (each) => each.scrip === order.scrip && each.product === product,
+      );
+      const held = position ? position.netQuantity * (order.side === 'S' ? 1 : -1) : 0;
+      const before = (position && closed.get(position)) ?? 0;
+      const closes = Math.max(0, Math.min(pending, held - before));
+      if (position) closed.set(position, before + closes);
+      return sum + this.reserved(order, pending - (delivers(order) ? 0 : closes));
+    }, 0);
+  }
+
+  private reserved(order: Order, quantity: number): number {
     const { scrip, side, type, price } = order;
-    const quantity = pendingQuantity(order);
     const expected = type === OrderType.market || price === 0 ? this.world.quote(scrip).last : price;
     if (!delivers(order)) return order.leg > 9 ? 0 : marginFor(scrip, quantity, expected);
     return side === 'B' ? toPaise(tradeValue(scrip, quantity, expected)) : 0;

@@ -254,6 +254,8 @@ export class OrderDesk {
     if (isMainLeg && changes === 0) return 'Nothing was changed';
 
     const terms = isMainLeg ? mainLegTerms(order, fields, changes) : readTerms(fields);
+    if (!isOpen(order) && terms.quantity !== undefined && terms.quantity !== order.quantity)
+      return 'The first leg has traded: its quantity stays';
     const newCover = isMainLeg ? changedCover(cover, fields, changes) : cover;
     const reason = isOpen(order) ? this.orderProblem({ ...order, ...terms, cover: newCover }) : undefined;
     if (reason) return reason;

@@ -65,6 +65,7 @@ export class fn_BulkOrder extends fn_MWData {
   ) {
     super(position.ScripDetail);
     this.LTP = startPrice;
+    this.isStale ||= !(enteredNumber(startPrice) > 0);
   }
 
   override take(quote: fn_MultiTouchLineResponse): void {
@@ -89,7 +90,8 @@ export class fn_BulkOrder extends fn_MWData {
       this.prepared ?? {
         SelOperation: this.BuySell,
         SelQty: String(this.Net_Qty),
-        SelPrice: String(this.startPrice),
+        // it has a limit, which is not known yet
+        ...(enteredNumber(this.startPrice) > 0 && { SelPrice: String(this.startPrice) }),
         SelOrderTypes: 'RL',
         MarketSegmentId: MktSegId,
         SelDecimalloc: this.ScripDetail.DecimalLocator,

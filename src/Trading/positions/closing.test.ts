@@ -17,6 +17,7 @@ import { type Closed, SquareOffAll } from './closeAll';
 import { stopsStay } from './closing';
 import { fn_NetPosModel } from './netPositions';
 import { NOT_READ } from './readPositions';
+import { inShort } from './severalOrders';
 import type { BulkOrders } from './squareOff';
 
 const desk = openOrderDesk();
@@ -393,6 +394,22 @@ test('Who leaves the bulk screen while its orders are being sent reads that they
   model.DestroyView();
   expect(desk.desk.alerts.at(-1)).toMatch(/^Your orders are on their way/);
   await expect.poll(() => desk.books.orders.length).toBe(2);
+  await trade();
+});
+
+test('Who taps before the first price has come closes at the one that comes', async () => {
+  hold(true);
+  const bulk = { ...((await squareOff({ symbol: 'ABCIND' })) as BulkOrders), SelectedRowLTP: '' };
+  const model = new fn_BulkOrderEntryModel(scope(), bulk);
+  onTestFinished(() => model.DestroyView());
+  expect(model.arrBOEData.map(({ order }) => inShort(order))).toEqual(['Sell 60', 'Sell 40']);
+  await model.OnSubmitBulkOrder();
+  expect(desk.desk.alerts.pop()).toMatch(/^Please enter Limit Price\. for Row 1<br>/);
+  await expect.poll(() => model.arrBOEData.every(({ LTP }) => Number(LTP) > 0), { interval: 5 }).toBe(true);
+  await model.OnSubmitBulkOrder();
+  await expect.poll(() => desk.sent.length).toBe(2);
+  expect(desk.sent.every((sent) => Number(sent[14]) > 0)).toBe(true);
+  await trade();
 });
 
 test('When the market opens before the "Yes", nothing of what was to wait for it is sent', async () => {

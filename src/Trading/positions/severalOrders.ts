@@ -36,7 +36,7 @@ export async function refusalOf(
   return guardedAsync('refusalOf', SOURCE, NOT_CHECKED, async () => {
     if (needsQuote(order, isAtMarket)) await askForQuote(order);
     const text = order.ValidateOrder(order.SelExchange, isAtMarket);
-    return order.isChecked ? undefined : (text ?? '');
+    return order.isChecked ? undefined : (text ?? '').replace(/(<br>\s*)+$/, '').replaceAll('<br>', ' ');
   });
 }
 
@@ -52,7 +52,7 @@ export function inShort(order: Partial<OrderDetailValues>, name = ''): string {
     SelOperation === 'SELL' ? 'Sell' : 'Buy',
     shownQuantity(SelQty, countsLots(segment)),
     name,
-    enteredNumber(SelPrice) === 0 ? 'at market' : `at ${price(SelPrice)}`,
+    SelPrice !== undefined && (enteredNumber(SelPrice) === 0 ? 'at market' : `at ${price(SelPrice)}`),
     SelOrderTypes === 'SL' && `when the price reaches ${price(SelTriggerPrice)}`,
   ]
     .filter(Boolean)
