@@ -43,6 +43,8 @@ export class OrderDesk {
   private readonly exchange: Exchange;
   private readonly covers: Cover[] = [];
   private readonly usedNumbers = new Set<string>();
+  /** On a slow day positions know of each trade, and are converted, so much later. */
+  lagMs = 0;
   private treatments: Treatment[] = [];
   private lastNumber = 0;
 
@@ -78,6 +80,7 @@ export class OrderDesk {
     for (const list of [this.orders, this.trades, this.covers]) list.length = 0;
     this.clients.clear();
     this.treatments = [];
+    this.lagMs = 0;
   }
 
   /** What was for the day trades no more, also when the segment opens again. */
@@ -327,7 +330,7 @@ export class OrderDesk {
     const trade = { order, number: this.nextNumber(), quantity, price, pending, at: this.world.now() };
     this.trades.push(trade);
     const book = () => this.books(account).positions.of(scrip, product).book(side, quantity, price);
-    const { bookedLateMs } = order.treatment;
+    const { bookedLateMs = this.lagMs } = order.treatment;
     if (bookedLateMs) this.world.after(bookedLateMs, book);
     else book();
     this.tell(account, order.treatment, tradeConfirmation(trade));
@@ -382,7 +385,7 @@ export class OrderDesk {
 
   /** Message 250. Its answers come on the socket. */
   convert({ fields, session }: Message): string {
-    const treatment = this.treatments.shift() ?? {};
+    const treatment = this.treatments.shift() ?? { lateMs: this.lagMs };
     if (treatment.refusedBy === 'answer') return `64=250|5022=${treatment.refuse}`;
     const scrip = this.world.scrip(fields['1'], fields['7']);
     if (session && scrip)

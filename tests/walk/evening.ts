@@ -15,6 +15,38 @@ const HELD: readonly (readonly [Partial<Scrip>, number])[] = [
   [{ segment: 5, symbol: 'GOLD' }, -2],
 ];
 
+/** Each client has the same; whoever is logged in has a target that waits, and a stop loss. */
+export async function giveAll(world: World, accounts: readonly Account[]): Promise<Order[]> {
+  const scrips = HELD.map(([wanted]) => findScrip(world, wanted));
+  for (const account of accounts) {
+    const books = orders(world).books(account);
+    // what he has ordered before without a thought closes nothing
+    for (const order of books.orders) if (isOpen(order)) order.status = 'CANCELLED';
+    HELD.forEach(([, quantity], at) => {
+      const scrip = scrips[at]!;
+      const position = books.positions.of(scrip, 'M');
+      const missing = quantity - position.netQuantity;
+      if (missing !== 0) position.book(missing > 0 ? 'B' : 'S', Math.abs(missing), world.quote(scrip).last);
+    });
+  }
+  const [future, share] = scrips;
+  const sell = (scrip: Scrip, ticks: number, more: Fields = {}) => {
+    const price = String(world.quote(scrip).last + ticks * scrip.tick);
+    const quantity = countsLots(scrip) ? 1 : scrip.lot;
+    const terms = { 11: '2', 12: String(quantity), 14: price, 16: TILL_CANCELLED, 368: 'M' };
+    return placeOrder(world, scrip, { ...terms, ...more });
+  };
+  const target = await sell(future!, 10);
+  const trigger = String(world.quote(share!).last - 30 * share!.tick);
+  const stopLoss = await sell(share!, 0, {
+    12: '20',
+    14: '0',
+    15: trigger,
+    72: String(OrderType.stopMarket),
+  });
+  return [target, stopLoss];
+}
+
 /** What clients close while the markets are closed has to trade when they open, and only once. */
 export class Evening {
   private readonly since = Date.now();
@@ -33,35 +65,9 @@ export class Evening {
     accounts: readonly Account[],
     confirmations: Confirmations,
   ): Promise<Evening> {
-    const scrips = HELD.map(([wanted]) => findScrip(world, wanted));
-    for (const account of accounts) {
-      const books = orders(world).books(account);
-      // what he has ordered before without a thought closes nothing
-      for (const order of books.orders) if (isOpen(order)) order.status = 'CANCELLED';
-      HELD.forEach(([, quantity], at) => {
-        const scrip = scrips[at]!;
-        const position = books.positions.of(scrip, 'M');
-        const missing = quantity - position.netQuantity;
-        if (missing !== 0) position.book(missing > 0 ? 'B' : 'S', Math.abs(missing), world.quote(scrip).last);
-      });
-    }
-    const [future, share] = scrips;
-    const sell = (scrip: Scrip, ticks: number, more: Fields = {}) => {
-      const price = String(world.quote(scrip).last + ticks * scrip.tick);
-      const quantity = countsLots(scrip) ? 1 : scrip.lot;
-      const terms = { 11: '2', 12: String(quantity), 14: price, 16: TILL_CANCELLED, 368: 'M' };
-      return placeOrder(world, scrip, { ...terms, ...more });
-    };
-    const target = await sell(future!, 10);
-    const trigger = String(world.quote(share!).last - 30 * share!.tick);
-    const stopLoss = await sell(share!, 0, {
-      12: '20',
-      14: '0',
-      15: trigger,
-      72: String(OrderType.stopMarket),
-    });
+    const waiting = await giveAll(world, accounts);
     setMarkets(world, '2');
-    return new Evening(world, accounts, confirmations, [target, stopLoss]);
+    return new Evening(world, accounts, confirmations, waiting);
   }
 
   /** Orders that wait for the opening. */
@@ -75,16 +81,7 @@ export class Evening {
     const before = this.held();
     const ordered = this.told();
     setMarkets(world, '1');
-    const open = new Set(
-      orders(world)
-        .orders.filter(isOpen)
-        .map(({ scrip }) => scrip),
-    );
-    for (const ticks of [0, 60, -60, 0])
-      for (const scrip of open) {
-        world.trade(scrip, world.quote(scrip).last + ticks * scrip.tick, 1_000_000);
-        await new Promise((done) => setTimeout(done, 30));
-      }
+    await tradeAll(world);
     return [...this.held()].flatMap(([name, { account, symbol, quantity }]) => {
       const had = before.get(name)?.quantity ?? 0;
       const isLess = (now: number) => now * had >= 0 && Math.abs(now) <= Math.abs(had);
@@ -128,10 +125,24 @@ export class Evening {
   }
 }
 
+/** Whatever waits, at whatever price. */
+export async function tradeAll(world: World): Promise<void> {
+  const open = new Set(
+    orders(world)
+      .orders.filter(isOpen)
+      .map(({ scrip }) => scrip),
+  );
+  for (const ticks of [0, 60, -60, 0])
+    for (const scrip of open) {
+      world.trade(scrip, world.quote(scrip).last + ticks * scrip.tick, 1_000_000);
+      await new Promise((done) => setTimeout(done, 30));
+    }
+}
+
 type Owned = Pick<Order, 'account' | 'scrip' | 'product'>;
 
 /** The same on every exchange. */
-const contractOf = ({ account, scrip }: Omit<Owned, 'product'>): string =>
+export const contractOf = ({ account, scrip }: Omit<Owned, 'product'>): string =>
   [account.userId, scrip.symbol, scrip.instrument, scrip.expiry, scrip.strike, scrip.optionType].join(' ');
 
 const nameOf = (owned: Owned): string => `${contractOf(owned)} ${owned.product}`;

@@ -1,4 +1,4 @@
-import type { BrowserContext, CDPSession, Page } from 'playwright-core';
+import type { BrowserContext, CDPSession, Locator, Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import type { Account } from '../../practice/types';
@@ -8,6 +8,7 @@ import { Confirmations } from './confirmed';
 import { Evening, setMarkets } from './evening';
 import { MOODS } from './moods';
 import { findStillPrices, followedScrips } from './prices';
+import { SlowDay } from './slowDay';
 import type { Walked } from './walk.config';
 
 /**
@@ -187,6 +188,8 @@ class Client {
   private cutAt = 0;
   private steps = 0;
   private title = '';
+  /** He does not wait for what he sees to change. */
+  private isHasty = false;
   /** So many steps he still wants to trade or to pay, and not only to look around. */
   private intent = 0;
 
@@ -209,6 +212,7 @@ class Client {
         this.check();
         if (this.steps % 100 === 50) await this.checkPrices();
         if (this.steps % 100 === 20) await this.closeInTheEvening();
+        if (this.steps % 100 === 70) await this.closeOnSlowDay();
         if (this.steps % 250 === 0) await this.rest();
       }
     } catch (error) {
@@ -369,7 +373,7 @@ class Client {
       await this.page.evaluate(
         () => new Promise((drawn) => void [requestAnimationFrame(drawn), setTimeout(drawn, 300)]),
       );
-    } else if (random() < 0.03) {
+    } else if (random() < (this.isHasty ? 0.2 : 0.03)) {
       this.note('  and once more');
       await this.tap(place);
     }
@@ -505,6 +509,48 @@ class Client {
     if (turned.length > 0) throw new Fault(`Closed more than once: ${turned.join('\n')}`);
   }
 
+  /** The same while the positions lag behind his trades: he believes what he sees, and taps again. */
+  private async closeOnSlowDay(): Promise<void> {
+    await this.soothe();
+    await this.page.waitForTimeout(3000);
+    const { world } = road.broker;
+    const account = [...world.sessions].at(-1)?.account;
+    if (!account || account.userId !== this.confirmations.client) return;
+    const clients = world.accounts.filter(({ userId }) => CLIENTS.includes(userId));
+    const lagMs = Math.round(random() * 3500);
+    const day = await SlowDay.begin(world, clients, this.confirmations, lagMs);
+    this.note(`closes on a slow day, ${lagMs} ms behind`);
+    this.isHasty = true;
+    for (let steps = 0; steps < 40; steps++) {
+      walked.steps++;
+      if (random() < 0.08) await this.convertBracket();
+      else await this.close();
+      this.check();
+    }
+    this.isHasty = false;
+    await this.soothe();
+    await this.page.waitForTimeout(3000);
+    const turned = await day.end();
+    count('slow days');
+    if (turned.length > 0) throw new Fault(`Closed or converted more than once: ${turned.join('\n')}`);
+  }
+
+  private async convertBracket(): Promise<void> {
+    this.note('looks for his bracket order');
+    const { places } = await this.sight();
+    const way = places.find(({ name }) => name === 'Orders');
+    if (!way) return this.goBack();
+    await this.tap(way);
+    const order = this.page.locator('.scrip:visible').filter({ hasText: 'Bracket' }).first();
+    const tap = (place: Locator) => place.tap({ timeout: 1000 }).catch(() => {});
+    await tap(order.locator('.scrip-line'));
+    const convert = this.page.getByRole('button', { name: 'Convert', exact: true });
+    if (!(await convert.first().isVisible())) return;
+    this.note('  converts it');
+    count('bracket orders to convert');
+    await tap(convert.first());
+  }
+
   private async close(): Promise<void> {
     const { places } = await this.sight();
     const chance = random();
@@ -521,9 +567,11 @@ class Client {
     if (yes.length > 0 && isHere && random() < 0.8) {
       await this.touch(pick(yes));
       // then he has another look, at once or when everybody knows of it
-      if (random() < 0.6) await this.page.waitForTimeout(3000);
+      if (random() < 0.6) await this.page.waitForTimeout(this.isHasty ? pick([100, 700, 2000]) : 3000);
       return;
     }
+    const kinds = named(/^(net|bought|sold) [\d,]+( lots?)?$/i);
+    if (kinds.length > 0 && random() < 0.5) return this.touch(pick(kinds));
     const closings = named(CLOSES);
     const rows = places.filter(({ isPosition }) => isPosition);
     const ways = closings.length > 0 && random() < 0.7 ? closings : rows.length > 0 ? rows : closings;
