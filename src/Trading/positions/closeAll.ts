@@ -51,7 +51,7 @@ export class SquareOffAll {
     type: PositionType,
     orders: readonly OrderRow[] | undefined,
   ): Promise<SquareOffAll> {
-    const held = new Held(positions, orders);
+    const held = await Held.of(positions, orders);
     // what is held against another exchange is closed by less there
     const open = positions.filter((each) => held.closable(each) !== 0);
     const chosen = open.filter(({ MTM = 0 }) => which === 'ALL' || (which === 'PROFIT' ? MTM > 0 : MTM < 0));

@@ -131,7 +131,7 @@ export async function readStays(
     );
   const others = orders.filter((row) => !isLeaving(row));
   const sent = Math.min(quantity, Math.abs(held.open(position)));
-  return staysBeside(new Held(held.positions, others), position, sent);
+  return staysBeside(await Held.of(held.positions, others), position, sent);
 }
 
 /** Orders that leave together share one reading. */

@@ -4,10 +4,13 @@ import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { ordersNow } from '../books/ordersNow';
 import { openOrderDesk } from '../order/fixture';
 import { GetProductTypeValue } from '../order/orderCodes';
+import { SquareOffAll } from './closeAll';
 import type { QuantityKind } from './conversion';
 import { fn_NetPosModel } from './netPositions';
+import { DAILY } from './readPositions';
 
 const desk = openOrderDesk();
 const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;
@@ -16,6 +19,7 @@ const SHARE = { segment: 1, symbol: 'ABCIND' };
 const SAME_SHARE = { segment: 3, symbol: 'ABCIND' };
 
 const books = () => desk.books.books(desk.broker.world.accounts[0]!);
+const pause = (ms: number) => new Promise((end) => setTimeout(end, ms));
 const last = (scrip: Scrip) => desk.broker.world.quote(scrip).last;
 const heldIn = (product: string, wanted: Partial<Scrip> = NIFTY) =>
   books().positions.of(desk.scrip(wanted), product).netQuantity;
@@ -125,3 +129,77 @@ test('Shares that are sold into Delivery come from his holdings', async () => {
   await (await openForm('Sell Quantity', SHARE)).OnSubmit(scope());
   expect(asked.join()).toMatch(/and have sold 30 in Delivery from your holdings/);
 });
+
+/** What is open, and how a client comes to convert all of it without a question. */
+const WHOLE: readonly (readonly [QuantityKind, readonly [bought: number, sold: number]])[] = [
+  ['Net Quantity', [300, 150]],
+  ['Buy Quantity', [150, 0]],
+  ['Sell Quantity', [0, 150]],
+];
+
+/** `side` closes it. */
+const order = (side: 'B' | 'S', ticks: number) => {
+  const scrip = desk.scrip(NIFTY);
+  const price = last(scrip) + ticks * scrip.tick * (side === 'B' ? -1 : 1);
+  const terms = { 11: side === 'B' ? '1' : '2', 12: '150', 14: String(price), 368: 'M' };
+  return placeOrder(desk.broker.world, scrip, terms);
+};
+
+async function closeAll(): Promise<void> {
+  const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
+  onTestFinished(() => model.DestroyView());
+  await model.Load();
+  const closing = await SquareOffAll.of((await model.PositionsNow()) ?? [], 'ALL', DAILY, await ordersNow());
+  await closing.send(scope());
+  closing.drop();
+}
+
+type Convert = () => Promise<unknown>;
+const SITUATIONS: Record<string, (convert: Convert, side: 'B' | 'S') => Promise<unknown>> = {
+  async 'an order that waits'(convert, side) {
+    await order(side, 20);
+    await convert();
+  },
+  async 'a dealer who closes it, and whose trade the books do not show yet'(convert, side) {
+    desk.books.treat({ fill: 'all', bookedLateMs: 700 });
+    await order(side, 0);
+    await convert();
+  },
+  async 'slow answers, a second tap and "Close all"'(convert) {
+    desk.books.treat({ lateMs: 1200 }, 2);
+    const converted = convert();
+    await pause(500);
+    await Promise.all([convert(), closeAll()]);
+    await converted;
+  },
+  async 'books that are slow to show it'(convert) {
+    await closeAll();
+    await convert();
+  },
+};
+
+const cases = WHOLE.flatMap(([kind, held]) =>
+  Object.keys(SITUATIONS).map((situation) => [kind, situation, held] as const),
+);
+
+test.each(cases)(
+  'Who says no to all that he is asked keeps what he has: "%s" beside %s',
+  async (kind, name, held) => {
+    desk.hearNews();
+    trade(NIFTY, ...held);
+    answer = () => false;
+    const way = Math.sign(heldIn('M'));
+    const form = await openForm(kind);
+    const again = await openForm(kind);
+    const forms = [form, again];
+    if (name.startsWith('books')) desk.books.treat({ fill: 'all', bookedLateMs: 700 });
+    await SITUATIONS[name]!(async () => forms.shift()?.OnSubmit(scope()), way > 0 ? 'S' : 'B');
+    await pause(800);
+    const scrip = desk.scrip(NIFTY);
+    for (const ticks of [0, 40, -40]) desk.broker.world.trade(scrip, last(scrip) + ticks * scrip.tick, 1000);
+    await pause(50);
+    const [kept, converted] = [heldIn('M') * way, heldIn('D') * way];
+    expect(Math.min(kept, converted)).toBeGreaterThanOrEqual(0);
+    expect(kept + converted).toBeLessThanOrEqual(150);
+  },
+);

@@ -35,7 +35,10 @@ test('A server that refuses does not say that nothing is held, or that no order 
 const TILL_CANCELLED = { 16: '3' };
 const ELSEWHERE = { segment: 3, symbol: 'ABCIND' };
 
+const LOTUS = { segment: 1, symbol: 'LOTUSPHRM' };
+
 interface Waiting {
+  held?: Partial<Scrip>;
   treatment?: Treatment;
   terms?: Fields;
   isClosed?: true;
@@ -48,10 +51,22 @@ test.each<[string, Waiting, number]>([
   ['of the day closes nothing after the close', { isClosed: true }, 0],
   ['till cancelled closes after the close, too', { isClosed: true, terms: TILL_CANCELLED }, 10],
   ['on an exchange where nothing is held closes, too', { scrip: ELSEWHERE }, 10],
-])('An order %s', async (_name, { treatment = {}, terms, isClosed, scrip: other }, pending) => {
+  [
+    'under the other symbol of its share closes, too',
+    { held: { segment: 1, symbol: 'KAVERISTL' }, scrip: { segment: 3, symbol: 'KAVERI' } },
+    10,
+  ],
+  ['for a bond of its symbol closes nothing', { held: LOTUS, scrip: { ...LOTUS, series: 'N5' } }, 0],
+  [
+    'for a bond of its symbol closes nothing on another exchange',
+    { held: { ...LOTUS, segment: 3 }, scrip: { ...LOTUS, series: 'N5' } },
+    0,
+  ],
+])('An order %s', async (_name, waiting, pending) => {
+  const { treatment = {}, terms, isClosed, scrip: other, held: wanted } = waiting;
   await GetInteropSettings();
   const { world } = desk.broker;
-  const scrip = hold({ segment: 1, symbol: 'ABCIND' }, 60);
+  const scrip = hold(wanted ?? { segment: 1, symbol: 'ABCIND' }, 60);
   const ordered = other ? desk.scrip(other) : scrip;
   const target = String(world.quote(ordered).last + 200 * scrip.tick);
   desk.books.treat(treatment);

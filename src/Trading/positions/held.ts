@@ -5,7 +5,8 @@ import type { OrderRow } from '../books/orderRecord';
 import { countsAsPending } from '../books/orderStatus';
 import { ordersNow } from '../books/ordersNow';
 import { GetProductTypeValue } from '../order/orderCodes';
-import { type fn_Scrip, sameScrip } from '../scrips/scrip';
+import { type fn_ScripKey, sameScrip } from '../scrips/scrip';
+import { learnIsins, sameSecurity } from '../scrips/security';
 import { heldWords } from './heldWords';
 import { fn_NetPosition, readKey } from './position';
 import { type PositionType, readPositions } from './readPositions';
@@ -30,7 +31,21 @@ export class Held {
   static async now(type: PositionType, withOrders = true): Promise<Held | undefined> {
     const orders = withOrders ? await soon(ordersNow()) : undefined;
     const positions = await positionsNow(type);
-    return positions && new Held(positions, orders);
+    return positions && Held.of(positions, orders);
+  }
+
+  /** What tells whether an order on another exchange is for the same share, the broker may have to be asked. */
+  static async of(positions: readonly fn_NetPosition[], orders?: readonly OrderRow[]): Promise<Held> {
+    const held = new Held(positions, orders);
+    const unknown = held.parts.flatMap((part) => {
+      const elsewhere = (orders ?? []).filter(
+        (row) => part.Preferred && stillTrades(row) && isProduct(row.Product_Type, part.Product_Type),
+      );
+      const others = elsewhere.filter((row) => !held.isKnownOn(row, part));
+      return others.length > 0 ? [part.ScripDetail, ...others.map(({ ScriptName }) => ScriptName)] : [];
+    });
+    if (unknown.length > 0) await soon(learnIsins(unknown));
+    return held;
   }
 
   /**
@@ -145,8 +160,26 @@ export class Held {
     const side = this.open(position) > 0 ? 'SELL' : 'BUY';
     const parts = this.partsOf(position.Whole);
     return (this.orders ?? []).filter(
-      (row) => row.Buy_Sell === side && stillTrades(row) && parts.some((part) => isOf(part, row)),
+      (row) => row.Buy_Sell === side && stillTrades(row) && parts.some((part) => this.isOf(part, row)),
     );
+  }
+
+  /** Where exchanges are netted, an order on another one closes it, too. */
+  private isOf(part: fn_NetPosition, row: OrderRow): boolean {
+    if (!isProduct(row.Product_Type, part.Product_Type)) return false;
+    const { ScriptName: scrip } = row;
+    if (this.isKnownOn(row, part)) return this.scripsOf(part).some((key) => sameScrip(key, scrip.ScripDet));
+    return part.Preferred !== undefined && sameSecurity(part.ScripDetail, scrip);
+  }
+
+  /** There its token decides. */
+  private isKnownOn({ ScriptName }: OrderRow, part: fn_NetPosition): boolean {
+    const segment = Number(ScriptName.ScripDet.MktSegId);
+    return this.scripsOf(part).some(({ MktSegId }) => Number(MktSegId) === segment);
+  }
+
+  private scripsOf({ Whole, PricedScrip }: fn_NetPosition): readonly fn_ScripKey[] {
+    return [PricedScrip, ...this.partsOf(Whole).map(({ ScripDetail }) => ScripDetail.ScripDet)];
   }
 }
 
@@ -191,17 +224,6 @@ function productOf(name: string): string {
 }
 
 const isProduct = (one: string, other: string): boolean => productOf(one) === productOf(other);
-
-function isOf({ ScripDetail, Preferred, Product_Type }: fn_NetPosition, row: OrderRow): boolean {
-  if (!isProduct(row.Product_Type, Product_Type)) return false;
-  const { ScriptName: scrip } = row;
-  if (sameScrip(scrip.ScripDet, ScripDetail.ScripDet)) return true;
-  return Preferred !== undefined && contractOf(scrip) === contractOf(ScripDetail);
-}
-
-/** The same on each exchange that lists it. */
-const contractOf = ({ InstrumentName, Symbol: name, ExpiryDate, StrikePrice, OptionType }: fn_Scrip) =>
-  [InstrumentName, name, ExpiryDate, Number(StrikePrice) || 0, OptionType].join(' ');
 
 async function positionsNow(type: PositionType): Promise<fn_NetPosition[] | undefined> {
   const records = await readPositions(type);
