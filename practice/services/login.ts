@@ -75,9 +75,7 @@ function sessionText({ world, host }: Call, client: Client, code: number): strin
     EA: segments.join('$'),
     LA: segments.join('$'),
     5038: '1$2',
-    OEPRODUCT: segments
-      .map((segment) => `${segment}:${PRODUCTS[segment] ?? 'CARRYFORWARD$INTRADAY'}`)
-      .join(';'),
+    OEPRODUCT: segments.map((segment) => `${segment}:${productsOn(segment, world)}`).join(';'),
     1234: '2@MF$3@IPO',
     ...(world.productNames && { PRODUCTTYPENEWNAME: world.productNames }),
     486: '512:500$16:500',
@@ -109,6 +107,13 @@ const PRODUCTS: Record<number, string | undefined> = {
   2: 'CARRYFORWARD$INTRADAY$MARGINPLUS$BRACKET ORDER',
   33: 'OFS',
 };
+
+/** By the names that the same answer gives them. */
+function productsOn(segment: number, { productNames }: World): string {
+  const names = new Map(productNames.split(';').map((pair) => pair.split(':') as [string, string]));
+  const products = (PRODUCTS[segment] ?? 'CARRYFORWARD$INTRADAY').split('$');
+  return products.map((product) => names.get(product) ?? product).join('$');
+}
 
 /** The application reads the second and the third field. */
 function changePassword({ fields, world, session }: Call): Reply {
