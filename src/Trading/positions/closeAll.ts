@@ -89,8 +89,9 @@ export class SquareOffAll {
         const reading = await now();
         if (!reading) return undefined;
         const { held, shares } = reading;
-        const quantity = closable(shares.get(position.Key) ?? 0, order.SelOperation);
-        return quantity || (held.closable(position) === 0 ? held.instead(position) : PENDING);
+        const side = order.SelOperation;
+        const quantity = closable(shares.get(position.Key) ?? 0, side);
+        return quantity || (closable(held.closable(position), side) === 0 ? held.instead(position) : PENDING);
       };
       order.closes = new ClosedPosition({ left }, position.Whole, false);
     }

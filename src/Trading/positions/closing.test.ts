@@ -412,6 +412,67 @@ test('Who taps before the first price has come closes at the one that comes', as
   await trade();
 });
 
+const FORMS = ['form', 'bulk'];
+
+test.each(FORMS)(
+  'Who closes by the "%s" reads when his orders could not be read, and later what they are',
+  async (road) => {
+    hold(true);
+    single = scrips()[1]!;
+    meanwhile = () => desk.broker.behaveWell();
+    await sell({ 72: '4', 14: '0', 15: '100' });
+    const opened: { later?: Promise<string> }[] = [];
+    ScenaGlobal.State.go = async (_screen, parameters) => opened.push(parameters as object) > 0;
+    desk.broker.behave('GetOrderBookCalyrApp', { answer: 'error' });
+    expect(await ROADS[road]!()).toMatch(/Your pending orders could not be read; what they close/);
+    expect(await opened[0]!.later).toMatch(/^A stop loss for 1 of ABCIND stays/);
+    await trade();
+  },
+);
+
+test.each(FORMS)('Two slow answers hide no order from who closes by the "%s"', async (road) => {
+  hold(true);
+  single = scrips()[1]!;
+  meanwhile = () => desk.broker.behaveWell();
+  await sell({ 72: '4', 14: '0', 15: '100' });
+  const text = () => ROADS[road]!();
+  for (const method of ['GetOrderBookCalyrApp', 'GetNetPositionCalyrApp'])
+    desk.broker.behave(method, { delay: 1100 });
+  expect(await text()).toMatch(/A stop loss for 1 of ABCIND stays/);
+  await trade();
+});
+
+test.each([
+  ['sold more than he had', 'are short 150 of NIFTY in Intraday', { S: 300 }, {}],
+  [
+    'made it another product',
+    'hold nothing of NIFTY in Intraday and hold 150 in Carry forward',
+    { S: 150 },
+    { B: 150 },
+  ],
+])('When somebody has %s, the client reads what he holds', async (_what, held, intraday, lasting) => {
+  hold(true);
+  [single] = scrips() as [Scrip];
+  meanwhile = () => {
+    for (const [product, trades] of [
+      ['M', intraday],
+      ['D', lasting],
+    ] as const)
+      for (const [side, quantity] of Object.entries(trades))
+        books()
+          .positions.of(single as Scrip, product)
+          .book(side as 'B' | 'S', quantity, 2_000_000);
+  };
+  for (const road of ['form', 'all']) {
+    hold(true);
+    await ROADS[road]!();
+    expect(desk.desk.alerts.at(-1)).toContain(
+      `This position has changed: you ${held}. The order was not sent.`,
+    );
+  }
+  await trade();
+});
+
 test('When the market opens before the "Yes", nothing of what was to wait for it is sent', async () => {
   hold(true);
   await setMarkets('2');

@@ -163,6 +163,7 @@ const SITUATIONS: Record<string, (convert: Convert, side: 'B' | 'S') => Promise<
   async 'a dealer who closes it, and whose trade the books do not show yet'(convert, side) {
     desk.books.treat({ fill: 'all', bookedLateMs: 700 });
     await order(side, 0);
+    await expect.poll(() => desk.books.trades.length, { interval: 1 }).toBe(1);
     await convert();
   },
   async 'slow answers, a second tap and "Close all"'(convert) {
