@@ -36,6 +36,13 @@ export class KnownBook {
   /** An order that is not known by then is new. */
   isRead = false;
 
+  /** For what has left the device. */
+  get isWaiting(): boolean {
+    return [...this.orders.values(), ...this.unnamed].some(
+      ({ isAnswered, sent }) => !isAnswered && sent?.ending?.end !== 'refused',
+    );
+  }
+
   /** The first unnamed one that `isIt` has these numbers from now on. */
   find(numbers: OrderNumbers, isIt: (sent: SentOrder) => boolean): KnownOrder {
     let order = this.orders.get(numbers);
@@ -66,8 +73,11 @@ export function bookOfClient(): KnownBook {
 }
 
 /** `lookAgain` asks the book whether a trade that was taken for a known one is another. */
-export function listen(lookAgain: () => void): void {
-  Global.pubsub.subscribe('OEREQ', (_topic, request: fn_OrderEntryRequest) => note(request));
+export function listen(sent: () => void, lookAgain: () => void): void {
+  Global.pubsub.subscribe('OEREQ', (_topic, request: fn_OrderEntryRequest) => {
+    note(request);
+    sent();
+  });
   ResponseStore.readFirst((record) => hear(record, lookAgain));
 }
 

@@ -8,7 +8,7 @@ import { ResponseStore } from '../../communicator/responseStore';
 import { GetCurrentTime } from '../../communicator/times';
 import { GetProductTypeValue } from '../order/orderCodes';
 import type { fn_NetPosition } from '../positions/position';
-import { afterGap, LAG_MS } from './tradeNews';
+import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
 const ACKNOWLEDGED = '251';
 const ENDED = '252';
@@ -30,8 +30,10 @@ let conversions: Conversion[] = [];
  * still what they were, the client must not believe that they stay overnight.
  */
 export function followConversions(): void {
+  const sent = whileUnanswered(() => awaited().length > 0, askPositions);
   Global.pubsub.subscribe('POSCONVREQ', (_topic, request: fn_PosConvRequest) => {
     conversions.push({ client: clientId(), request });
+    sent();
   });
   ResponseStore.readFirst(hear);
   afterGap(askPositions);
@@ -44,7 +46,9 @@ function hear(record: fn_OnlineResponse): void {
   const { MsgCode, isRefusal, Token, isBooked } = record;
   if (isBooked || (MsgCode !== ENDED && !(MsgCode === ACKNOWLEDGED && isRefusal))) return;
   conversions = conversions.filter(({ told }) => !told || performance.now() - told.at < LATE_MS);
-  const ended = ofClient().find(({ request }) => Token === '' || sameId(request.Token, Token));
+  const mine = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
+  const ended =
+    mine.find(({ told }) => told?.isRefusal === isRefusal) ?? mine.find(({ told }) => !told) ?? mine[0];
   conversions = conversions.filter((one) => one !== ended);
   if (!ended?.told) return;
   if (ended.told.isRefusal === isRefusal) record.isShown = true;

@@ -75,6 +75,18 @@ async function ask(order: Order, terms: Partial<fn_OrderEntryRequest>, treatment
   await pause(60);
 }
 
+/** Some of ten that are held for the day become a delivery. */
+async function convert(quantity: number, treatment: Treatment): Promise<void> {
+  desk().treat(treatment);
+  const { segment, token: Token, symbol, series } = scrip();
+  Global.pubsub.publish('POSCONVREQ', {
+    ...new fn_PosConvRequest(),
+    ...{ MktSegID: segment, Token, Symbol: symbol, Series: series, Quantity: quantity, BuySell: '1' },
+    ...{ SourceProductType: 'M', ProductType: 'D', before: { quantity: 10, type: 1 } },
+  });
+  await pause(100);
+}
+
 /** The interactive connection is gone, and comes back after `during`. */
 async function afterGap(during: () => Promise<void> | void): Promise<void> {
   const { interactive } = channel.broker;
@@ -147,6 +159,19 @@ test.each([
   await until(() => expect(told()).toEqual([expect.stringMatching(/^! .*CANCELLED/)]));
 });
 
+test('What only the books say of an order, a cancellation or a conversion is told as well', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const order = await send({ fill: 0 }, 'PENDING');
+  await until(() => expect(heard).toHaveLength(1));
+  await send({ refuse: 'No', told: 'never' }, 'OMS REJECT');
+  await ask(order, CANCEL, { refuse: 'No', told: 'never' });
+  desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000);
+  await convert(4, { refuse: 'No', told: 'never' });
+  const wanted = ['! Not cancelled', '! Position not converted: ABCIND is still 10 MARGIN', '! Rejected. No'];
+  await until(() => expect(told().slice(1).map(outcomeOf).sort()).toEqual(wanted));
+});
+
 test('A trade that the book has told is not told again by its message, and the next one is', async () => {
   const { broker } = channel;
   channel.logIn(true);
@@ -207,16 +232,6 @@ test.each([
     const { positions } = desk().books(channel.session.account);
     positions.of(scrip(), 'D').book('B', 5, 240_000);
     positions.of(scrip(), 'M').book('B', 10, 240_000);
-    const convert = async (quantity: number, more: Treatment) => {
-      desk().treat(more);
-      const { segment, token: Token, symbol, series } = scrip();
-      Global.pubsub.publish('POSCONVREQ', {
-        ...new fn_PosConvRequest(),
-        ...{ MktSegID: segment, Token, Symbol: symbol, Series: series, Quantity: quantity, BuySell: '1' },
-        ...{ SourceProductType: 'M', ProductType: 'D', before: { quantity: 10, type: 1 } },
-      });
-      await pause(100);
-    };
     await afterGap(() => convert(10, treatment));
     await until(() => expect(heard).toEqual([text]));
     // its own message comes after all

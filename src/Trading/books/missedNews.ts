@@ -26,11 +26,12 @@ import {
 import type { OrderRow } from './orderRecord';
 import { isOnItsWay, wordOfStatus } from './orderStatus';
 import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';
-import { afterGap, LAG_MS } from './tradeNews';
+import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
 /**
- * What becomes of an order is told once, on the interactive connection. After a gap in that the book says what the
- * client has missed, of all orders of today, and he reads it as if it had just been told.
+ * What becomes of an order is told once, on the interactive connection. After a gap in that, or when nothing is told of
+ * what was sent, the book says what the client has missed, of all orders of today, and he reads it as if it had just
+ * been told.
  */
 
 /** No first screen waits for it. */
@@ -44,7 +45,10 @@ function lookIn(ms: number): void {
 }
 
 export function followOrders(): void {
-  listen(() => lookIn(LAG_MS));
+  listen(
+    whileUnanswered(() => bookOfClient().isWaiting, askBook),
+    () => lookIn(LAG_MS),
+  );
   Global.pubsub.subscribe('StopAutoRefresh', () => {
     clearTimeout(look);
     forgetAnswered();

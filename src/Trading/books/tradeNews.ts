@@ -84,6 +84,25 @@ export function afterGap(ask: Ask): () => void {
   return () => void askers.delete(ask);
 }
 
+/**
+ * For whoever has sent something: where nothing is told of it though the connection stands, he asks ever more seldom,
+ * and not for ever. Of what was refused on the spot, no book says a word.
+ */
+export function whileUnanswered(isWaiting: () => boolean, ask: Ask): () => void {
+  let timer: Timer | undefined;
+  const plan = (ms: number) => {
+    clearTimeout(timer);
+    if (ms > LONGEST_PAUSE_MS) return;
+    timer = setTimeout(async () => {
+      if (!isWaiting()) return;
+      await ask();
+      plan(2 * ms);
+    }, ms);
+  };
+  atSessionEnd((isRenewed) => isRenewed || clearTimeout(timer));
+  return () => plan(2 * LAG_MS);
+}
+
 /** Trades and conversions. */
 const TRADES = ['124', '252'];
 /** Also requests that have arrived, orders, triggered stop losses and bracket orders. */
