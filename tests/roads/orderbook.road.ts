@@ -303,6 +303,19 @@ test('A bracket order becomes a lasting position: he reads so once, and nothing 
   expect(order.cover?.status).toBe('CONVERTED');
 });
 
+test('A stop loss that the broker cancels by himself is told wherever the client is', async () => {
+  const page = await logIn();
+  const { last } = road.broker.world.quote(share());
+  const stop = String(Math.floor((last * 0.95) / share().tick) * share().tick);
+  const order = await placeOrder(road.broker.world, share(), { 12: '5', 72: '3', 14: stop, 15: stop });
+  await page.evaluate(() => window.openScreen('Main.WatchList'));
+  desk().end(order, 'A.CANCEL');
+  await page.locator('.toast').getByText('Cancelled by the broker: ').waitFor();
+  await road.picture(page, 'order-cancelled-by-broker');
+  await openBook(page);
+  await row(page, 'ABCIND').getByText('Cancelled', { exact: true }).waitFor();
+});
+
 test('An order that its exchange has frozen still says how much of it is pending', async () => {
   const page = await logIn();
   const order = await placeOrder(road.broker.world, share(), { 14: below(share()) });

@@ -2,10 +2,11 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { clientId, learnNumbers, numbersOf, type OrderNumbers } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { Awaited } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
-import { wordOfCode } from './orderStatus';
+import { statusName, wordOfCode } from './orderStatus';
 
 export type SentOrder = Readonly<fn_OrderEntryRequest & Awaited>;
 
@@ -129,14 +130,17 @@ function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
 
 function hearAnswer(order: KnownOrder, record: fn_OnlineResponse): void {
   const { MsgCode, isRefusal, RequestType, SubMsgCategory } = record;
-
   const isCancelled = !isRefusal && wordOfCode(SubMsgCategory) === 'Cancelled';
   // a change or a cancellation that is refused leaves the order as it is
   const isOver = isRefusal ? RequestType === NEW : isCancelled;
   const isDoubted = order.doubted !== undefined && order.doubted === RequestType;
   if (isOver ? order.isOver : isDoubted && isRefusal) record.isShown = true;
-  else if (isDoubted || (isCancelled && order.asked !== CANCELLATION && isNews(MsgCode, SubMsgCategory)))
+  else if (isDoubted || (isCancelled && order.asked !== CANCELLATION && isNews(MsgCode, SubMsgCategory))) {
     record.isUnexpected = true;
+    // in the exchange's own words this comes last
+    const outcome = isCancelled ? statusName(ORDER_STATUSES[SubMsgCategory] ?? '') : 'Changed';
+    record.Notice = `${outcome}: ${record.MsgData.trim()}`;
+  }
   if (isDoubted) delete order.doubted;
   order.isOver ||= isOver;
   if (order.asked === NEW || order.asked === RequestType || isOver)

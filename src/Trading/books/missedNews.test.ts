@@ -25,9 +25,9 @@ beforeAll(() => {
   followOrders();
   followConversions();
   showNotices();
-  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, isShown }: fn_OnlineResponse) => {
+  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, Notice, isShown }: fn_OnlineResponse) => {
     if (!['122', '124', '252'].includes(MsgCode) || isShown) return;
-    heard.push(MsgData);
+    heard.push(Notice ?? MsgData);
   });
 });
 
@@ -156,7 +156,7 @@ test.each([
   // he has read that it was not cancelled
   heard = [];
   desk().end(waiting.at(-1)!, 'CANCELLED');
-  await until(() => expect(told()).toEqual([expect.stringMatching(/^! .*CANCELLED/)]));
+  await until(() => expect(told()).toEqual([expect.stringMatching(/^! Cancelled: .*ABCIND/)]));
 });
 
 test('What only the books say of an order, a cancellation or a conversion is told as well', async () => {
