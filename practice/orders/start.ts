@@ -24,6 +24,8 @@ const OTHERS: Share[] = [
   [1, 'NOVASOFT', 15, { place: 'NSDL' }],
   [1, 'TULSIAGRO', 80, { blocked: 20 }],
   [1, 'GANGATEX', 1200, { place: 'NSDL' }, true],
+  [1, 'LOTUSPHRM', 20],
+  [1, 'LOTUSPHRM N5', 10],
 ];
 
 type Contract = [segment: number, instrument: string, symbol: string, quantity: number];
