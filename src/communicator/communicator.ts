@@ -10,7 +10,7 @@ import { NO_NETWORK, type NoticeCode, notice, noticeText, PRICES_STAND_STILL } f
 import { expectNoNumbers } from './orderNumbers';
 import { Polling } from './polling';
 import { fn_AppInfoResponse } from './records';
-import { CONVERSION_WORDS, deliver, notSent, orderWords } from './requestEndings';
+import { conversionWords, deliver, notSent, orderWords } from './requestEndings';
 import type { fn_Comm } from './requestHandlers';
 import { RequestStore } from './requestStore';
 import { ResponseStore } from './responseStore';
@@ -47,7 +47,8 @@ const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
     ),
   POSCONVREQ: (communicator, request) =>
     void communicator.expectNews(
-      (http) => http?.HandlePositionConversionRequest(request) ?? deliver(request, CONVERSION_WORDS, notSent),
+      (http) =>
+        http?.HandlePositionConversionRequest(request) ?? deliver(request, conversionWords(request), notSent),
     ),
   MKTSTATUSREQ: ({ http }) => http?.ManualMarketStatusRequest(),
   MR: (communicator) => communicator.refresh(),

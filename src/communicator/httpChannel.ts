@@ -16,7 +16,7 @@ import {
   ProcessMultiTouchLineResponse,
 } from './quotes';
 import type { Results } from './records';
-import { CONVERSION_WORDS, deliver, doubted, orderWords } from './requestEndings';
+import { conversionWords, deliver, doubted, orderWords, type RequestWords } from './requestEndings';
 import { fn_Comm, isPolled } from './requestHandlers';
 import type { fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest, MoversRequest } from './requests';
 import { fn_WCFParser } from './requestTexts';
@@ -88,27 +88,33 @@ export class fn_WCFComm extends fn_Comm {
   }
 
   HandleOrderEntryRequest(order: fn_OrderEntryRequest): Promise<Ending | undefined> {
-    return deliver(order, orderWords(order), () =>
-      awaitNumber(order, () => this.sendOnce(CreateOrderEntryRequest(order), order)),
+    const words = orderWords(order);
+    return deliver(order, words, () =>
+      awaitNumber(order, () => this.sendOnce(CreateOrderEntryRequest(order), words, order)),
     );
   }
 
   /** The result comes on the interactive socket. */
   HandlePositionConversionRequest(request: fn_PosConvRequest): Promise<Ending | undefined> {
-    return deliver(request, CONVERSION_WORDS, () => this.sendOnce(CreatePositionConvRequest(request)));
+    const words = conversionWords(request);
+    return deliver(request, words, () => this.sendOnce(CreatePositionConvRequest(request), words));
   }
 
   /**
    * Never repeated here. Browsers do repeat a request when a connection that was used before breaks without an
    * answer, and cannot be told not to: the copy carries the same client order number.
    */
-  private async sendOnce(text: string | undefined, order?: fn_OrderEntryRequest): Promise<Ending> {
+  private async sendOnce(
+    text: string | undefined,
+    words: RequestWords,
+    order?: fn_OrderEntryRequest,
+  ): Promise<Ending> {
     if (text === undefined) return { end: 'refused' };
     return endingOf(await this.call(text, order, 'client'), ({ ResponseStatus, ResponseString: answer }) => {
       const isTaken = order ? FindValue(answer, 64) === ORDER_ANSWERED : ResponseStatus;
       if (isTaken) return { end: 'done', text: FindValue(answer, 5022) };
       // fields are no words for a client
-      return answer && !answer.includes('=') ? doubted(answer, order) : undefined;
+      return answer && !answer.includes('=') ? doubted(answer, words) : undefined;
     });
   }
 

@@ -79,5 +79,6 @@ export class fn_OrderEntryRequest implements Awaited {
   RecoId: Figure = '';
   IsGTD = false;
   EDISReqRefNo = '';
+  ScripName?: string;
   ended?: Awaited['ended'];
 }

@@ -1,49 +1,81 @@
 import { Attempt, type Ending, type EndingWords } from '../Common/attempt';
+import { formatDate, inIndia } from '../Common/dates';
+import { lotSegments } from '../Common/segmentTerms';
 import type { fn_OrderEntryRequest } from './orderRequest';
+import type { fn_PosConvRequest } from './requests';
 
 /** A request that moves money or shares. */
 export interface Awaited {
   /** Whoever waits for the ending tells the client of it. "Done" means that the trading service has the request. */
   ended?: (ending: Ending) => void;
+  /** With what its contract has: "NIFTY 31 DEC'26". */
+  ScripName?: string;
   /** Once its own answer has come, or the time for it is over. */
   ending?: Ending;
   endedAt?: number;
 }
 
-/** What the client reads where nobody waits for the ending. Neither is ever sent again by the program. */
-export const CONVERSION_WORDS: EndingWords = {
-  refused: 'Your position conversion was not sent.',
-  unknown: 'No answer. Check your positions before you send it again.',
-};
+/** True on any day: by the next morning the order book no longer knows the order. */
+const LOOK_UP =
+  'Check the order book, the till-date book, your positions and your holdings before you send it again.';
 
-export function orderWords({ ModifyFlag, CancelFlag }: Readonly<fn_OrderEntryRequest>): EndingWords {
-  if (ModifyFlag)
-    return {
-      refused: 'Your change was not sent. The order stands as it was.',
-      unknown: 'It is not known whether the order was changed. Check the order book.',
-    };
-  if (CancelFlag)
-    return {
-      refused: 'Your order was not cancelled.',
-      unknown: 'It is not known whether the order was cancelled. Check the order book.',
-    };
-  return {
-    refused: 'Your order was not sent.',
-    unknown: 'No answer. Check the order book before you send it again.',
-  };
+const IN_LOTS = new Set(lotSegments('orders'));
+
+/** "buy 2 lots of GOLD 05 FEB'27" */
+function inWords(side: string, quantity: unknown, segment: unknown, scrip: string): string {
+  const lots = IN_LOTS.has(Number(segment)) ? ` ${Number(quantity) === 1 ? 'lot' : 'lots'} of` : '';
+  return `${side} ${quantity}${lots} ${scrip}`;
 }
 
-/** Where he reads what became of a request that a server has answered with other words than a yes. */
-const LOOK_UP = 'Check the order book before you send it again.';
-const CONVERSION_LOOK_UP = 'Your positions show whether it was converted.';
+export interface RequestWords extends EndingWords {
+  /** What was sent, and where its end stands. */
+  about: string;
+}
+
+function wordsOf(refused: string, what: string, terms: string): RequestWords {
+  const about = `your ${what} of ${formatDate(inIndia(), 'dd mmm yyyy')}: ${terms}. ${LOOK_UP}`;
+  return { refused, unknown: `No answer to ${about}`, about };
+}
+
+/** What the client reads where nobody waits for the ending. Neither is ever sent again by the program. */
+export function conversionWords(...requests: readonly Readonly<fn_PosConvRequest>[]): RequestWords {
+  const terms = requests.map(({ BuySell, Quantity, MktSegID, ScripName, Symbol: symbol }) =>
+    inWords(BuySell === '2' ? 'sold' : 'bought', Quantity, MktSegID, ScripName || symbol),
+  );
+  return wordsOf(CONVERSION_NOT_SENT, 'conversion', terms.join(', '));
+}
+
+export const CONVERSION_NOT_SENT = 'Your position conversion was not sent.';
+
+export function orderWords(order: Readonly<fn_OrderEntryRequest>): RequestWords {
+  const { ModifyFlag, CancelFlag, OrderSide, Qty, MarketSegID, ScripName, Symbol: symbol } = order;
+  const terms = inWords(OrderSide === 'SELL' ? 'sell' : 'buy', Qty, MarketSegID, ScripName || symbol);
+  if (ModifyFlag) return wordsOf('Your change was not sent. The order stands as it was.', 'change', terms);
+  if (CancelFlag) return wordsOf('Your order was not cancelled.', 'cancellation', terms);
+  return wordsOf('Your order was not sent.', 'order', terms);
+}
+
+const USUAL = ['', 'Order request sent'];
+
+/** What the service answers beside its yes: nobody knows which words mean a refusal, so the client reads them. */
+export const unusualWords = (answer: string): string => (USUAL.includes(answer.trim()) ? '' : answer.trim());
+
+/** "Buy 10 ABCIND" */
+export function orderInShort({
+  OrderSide,
+  Qty,
+  MarketSegID,
+  ScripName,
+  Symbol: symbol,
+}: Readonly<fn_OrderEntryRequest>): string {
+  return inWords(OrderSide === 'SELL' ? 'Sell' : 'Buy', Qty, MarketSegID, ScripName || symbol);
+}
 
 /** Who refuses in words may have taken the request all the same. */
-export function doubted(reason: string, order: Readonly<fn_OrderEntryRequest> | undefined): Ending {
-  const isNew = order && !order.ModifyFlag && !order.CancelFlag;
-  const advice = isNew ? LOOK_UP : order ? orderWords(order).unknown : CONVERSION_LOOK_UP;
-  const words = reason.trim().replace(/\.?$/, '.');
-  return { end: 'unknown', text: `${words} ${advice}` };
-}
+export const doubted = (reason: string, { about }: RequestWords): Ending => ({
+  end: 'unknown',
+  text: `"${reason.trim()}" was the answer to ${about}`,
+});
 
 export async function deliver(
   request: Awaited,

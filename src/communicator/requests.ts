@@ -51,6 +51,7 @@ export class fn_MostActiveRequest extends MoversRequest {}
 
 /** `POSCONVREQ`: moves an open position to another product. */
 export class fn_PosConvRequest implements Awaited {
+  ScripName?: string;
   MktSegID: Id<SegmentId> = '';
   Token: Id = '';
   Symbol = '';

@@ -226,7 +226,11 @@ const refusal = { ResponseStatus: false, ResponseString: 'Server busy', Response
 
 test.each([
   ['an answer', {}, []],
-  ['a refusal', { answer: refusal }, ['Server busy. Check the order book before you send it again.']],
+  [
+    'a refusal',
+    { answer: refusal },
+    [expect.stringMatching(/^"Server busy" was the answer to your order of .*: buy /)],
+  ],
   ['a server error', { answer: 'error' }, [expect.stringContaining('No answer')]],
   ['an expired session', { answer: 'expired' }, ['Your order was not sent.']],
 ] as const)('An order that meets %s', async (_, behaviour, told) => {

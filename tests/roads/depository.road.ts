@@ -259,6 +259,26 @@ test('The other depository is asked for each order, and its reference travels wi
   expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
 });
 
+test('What a refused sale has not sold is sold under the same reference, also in parts', async () => {
+  const page = await logIn('NSDL09');
+  desk().treat({ refuse: 'Margin is short', fill: 2 });
+  await openSale(page, '10');
+  const there = await depository(page, () => submit(page));
+  await button(there, 'Authorise').click();
+  await confirm(page);
+  await expect.poll(() => desk().orders[0]?.status).toBe('OMS REJECT');
+  const left = 10 - desk().orders[0]!.traded;
+  desk().treat({ fill: 0 }, 2);
+  for (const quantity of [left - 3, 3]) {
+    await openSale(page, String(quantity));
+    await submit(page);
+    await confirm(page);
+  }
+  await expect
+    .poll(() => desk().orders.map((order) => [order.quantity, order.deliveryReference]))
+    .toEqual([10, left - 3, 3].map((quantity) => [quantity, `REF1${share().isin}`]));
+});
+
 test('Who has to log in again before he confirms keeps the word of his depository', async () => {
   const page = await logIn('NSDL09');
   await openSale(page, '10');

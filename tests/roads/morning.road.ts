@@ -137,12 +137,12 @@ test('A bad morning', async () => {
   confirmed.push(await confirm(page));
   await broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '121');
   await hasNetwork(page, false);
-  await page.getByText('No answer. Check the order book').waitFor();
+  await page.getByText('No answer to your order').waitFor();
   answersAgain();
   await hasNetwork(page, true);
   await page.getByText(/There is an answer now. BUY 3 ABCIND.*PENDING/).waitFor();
   await button(page, 'OK').tap();
-  expect(await page.getByText('No answer.').count()).toBe(0);
+  expect(await page.getByText('No answer').count()).toBe(0);
 
   // the session is renewed while he reads
   await ask(page, 'Sell', '2', 'ABCIND');

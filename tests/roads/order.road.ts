@@ -371,8 +371,8 @@ describe('The client knows what is known', () => {
   });
 
   test.each([
-    ['of an order without an answer', { answer: 'cut' }, 'No answer. Check the order book'],
-    ['of an order that met a broken server', { answer: 'error' }, 'No answer. Check the order book'],
+    ['of an order without an answer', { answer: 'cut' }, 'No answer to your order'],
+    ['of an order that met a broken server', { answer: 'error' }, 'No answer to your order'],
   ] as const)('%s', async (_case, behaviour, text) => {
     const page = await road.logIn({ path: SCREENS });
     await open(page, textOf(scripOf(SHARE)));

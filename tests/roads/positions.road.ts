@@ -295,7 +295,7 @@ test('When the answer to a closing order is lost, a second one closes nothing mo
   await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
   road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
   await button(page, 'Confirm sell').and(page.locator(':enabled')).tap();
-  await page.getByText('No answer. Check the order book before you send it again.').waitFor();
+  await page.getByText('No answer to your order').waitFor();
   await button(page, 'OK').tap();
   // it had arrived, and traded
   position.book('S', 150, road.broker.world.quote(future).last);

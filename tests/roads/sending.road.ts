@@ -26,7 +26,7 @@ async function openOrder(page: Page, symbol = 'ABCIND') {
     (text) => window.openScreen('Main.OrderEntry', text),
     orderText(road.broker.world, scrip),
   );
-  await page.locator('.order-submit .main').and(page.locator(':enabled')).waitFor();
+  await screen(page, 'OrderEntry').locator('.order-submit .main').and(page.locator(':enabled')).waitFor();
 }
 
 async function check(page: Page) {
@@ -123,7 +123,7 @@ test('An order that fails after the session has ended is told there, too', async
   await expect.poll(() => sent().length).toBe(1);
   road.broker.push('64=109|451=2');
   await page.getByText('Your session has ended. Log in to go on.').waitFor();
-  await page.getByText('No answer. Check the order book').waitFor();
+  await page.getByText('No answer to your order').waitFor();
 });
 
 test('The answer to one order says nothing of the next one', async () => {
@@ -163,4 +163,23 @@ test('Who has left the form hears on any screen that his order was refused', asy
   await place(page);
   await page.evaluate(() => window.openScreen('Main.MarketMain'));
   await page.getByText('Margin is short by Rs. 1,200.00').waitFor();
+});
+
+test('What the service answers beside its yes, and what the gateway refuses, is read with the name of the order', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const refuse = 'Not allowed for this scrip';
+  books().treat({ refuse, refusedBy: 'answer' });
+  await openOrder(page);
+  await place(page);
+  await page.getByRole('heading', { name: refuse }).waitFor();
+  await road.picture(page, 'order-refused-in-answer');
+  for (const refusedBy of ['answer', 'gateway'] as const) {
+    books().treat({ refuse, refusedBy });
+    await openOrder(page);
+    road.broker.behave('ProcessCommRequest', { delay: 700, times: 1 });
+    await place(page);
+    await page.evaluate(() => window.openScreen('Main.MarketMain'));
+    const text = refusedBy === 'answer' ? `Buy 1 ABCIND: ${refuse}` : `Rejected: Buy 1 ABCIND. ${refuse}`;
+    await page.getByText(text).waitFor();
+  }
 });

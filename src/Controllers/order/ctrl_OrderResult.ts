@@ -1,12 +1,13 @@
 import { orderWaits } from '../../Common/login/wantedScreen';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { unusualWords } from '../../communicator/requestEndings';
 import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../../Trading/books/orderRecord';
 import { ordersNow } from '../../Trading/books/ordersNow';
 import { NewsOfSeveral, OrderNews, type Standing, standingOf, standingOfAll } from '../../Trading/order';
 
 export interface OrderResultScope extends ScreenScope {
-  /** What the trading service answered. */
+  /** What the trading service answered, where it is more than that it has the order. */
   answer: string;
   /** What he has still to think of: a stop loss that stays. */
   note: string;
@@ -78,7 +79,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
   };
   scope.on('ScreenEnter', (move) => {
     const { answer, news, note, later } = move.params;
-    scope.answer = String(answer ?? '');
+    scope.answer = unusualWords(String(answer ?? ''));
     scope.note = String(note ?? '');
     if (later instanceof Promise)
       void later.then((text) => {
@@ -86,6 +87,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
         scope.refresh();
       });
     scope.news = isNews(news) ? news : new OrderNews();
+    if (scope.news instanceof OrderNews && scope.news.answer) scope.news.answer.isShown = true;
     showNews();
     scope.news.follow(showNews);
   });

@@ -4,7 +4,7 @@ import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { CONVERSION_WORDS } from '../../communicator/requestEndings';
+import { conversionWords } from '../../communicator/requestEndings';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
@@ -14,6 +14,7 @@ import { holdWhileConverting } from '../positions/holds';
 import { canConvert, type OrderRow, withLegs } from './orderRecord';
 import { wordOfStatus } from './orderStatus';
 import { ordersNow } from './ordersNow';
+import { contractInWords } from './orderWords';
 import { tradesNow } from './tradesNow';
 
 const TITLE = 'Position Conversion';
@@ -30,7 +31,8 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
   if (open <= 0) return void Global.Popup.showAlert(TITLE, NOTHING_OPEN);
   // while its position changes its product, the order is neither changed nor left
   const order = placedOrder(row.orderGatewayID);
-  const attempt = new Attempt(order, conversionOf(row, open), CONVERSION_WORDS);
+  const conversion = conversionOf(row, open);
+  const attempt = new Attempt(order, conversion, conversionWords(conversion));
   const delivery = {
     scrip: row.ScriptName,
     product: SHARES.has(row.ScriptName.ScripDet.MktSegId) ? Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT : '',
@@ -110,6 +112,7 @@ function conversionOf(row: OrderRow, quantity: number): fn_PosConvRequest {
     MktSegID: ScripDet.MktSegId,
     Token,
     Symbol: symbol,
+    ScripName: contractInWords(row.ScriptName),
     Series,
     Quantity: quantity,
     BuySell: row.Buy_Sell === 'SELL' ? '2' : '1',

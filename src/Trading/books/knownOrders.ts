@@ -4,7 +4,7 @@ import { clientId, learnNumbers, numbersOf, type OrderNumbers } from '../../comm
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import type { Awaited } from '../../communicator/requestEndings';
+import { type Awaited, orderInShort } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import { statusName, wordOfCode } from './orderStatus';
 
@@ -115,6 +115,8 @@ export const TRADED = '124';
 const OF_BRACKET = '422';
 const BY_BROKER = '17';
 
+const NOT_DONE: Readonly<Record<string, string | undefined>> = { 2: 'Not changed', 3: 'Not cancelled' };
+
 /** Marks what he has read before, and what he does not expect. */
 function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   const { MsgCode, GatewayOrderNo, isRefusal, isBooked } = record;
@@ -124,6 +126,9 @@ function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   const order = bookOfClient().find(numbers, (sent) =>
     sameId(sent.ClientOrderNumber, record.ClientOrderNumber),
   );
+  // the gateway names no order that a client would know
+  if (isAcknowledged && isRefusal && order.sent)
+    record.Notice = `${NOT_DONE[record.RequestType] ?? 'Rejected'}: ${orderInShort(order.sent)}. ${record.Reason}`;
   if (MsgCode === TRADED) hearTrade(order, record, lookAgain);
   else if (!isAcknowledged || isRefusal) hearAnswer(order, record);
 }

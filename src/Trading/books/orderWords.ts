@@ -1,5 +1,6 @@
 import { enteredNumber, numberOr } from '../../Common/numbers';
 import { escapeMarkup } from '../../Common/text';
+import type { fn_Scrip } from '../../communicator/scrip';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { groupDigits } from '../scrips/prices';
 import type { OrderRow } from './orderRecord';
@@ -45,12 +46,16 @@ export function quantityAndPrice(row: OrderRow, paid?: string): string {
   return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${shownQuantity(row.Qty, isInLots(row))} ${paid ? `at ${groupDigits(paid)}` : atPrice(row)}`;
 }
 
+/** "NIFTY 31 DEC'26 26000 CE" */
+export const contractInWords = (scrip: fn_Scrip): string =>
+  [scrip.DisplaySymbol, scrip.DisplayExpiryDate, scrip.DisplayStrikePrice, scrip.DisplayOptionType]
+    .filter(Boolean)
+    .join(' ');
+
 /** "Buy 100 ABCIND at 2,950.00" */
 export function orderInWords(row: OrderRow): string {
-  const { DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType } = row.ScriptName;
-  const contract = [DisplaySymbol, DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType].filter(Boolean);
   const side = row.Buy_Sell === 'BUY' ? 'Buy' : 'Sell';
-  return `${side} ${shownQuantity(row.Qty, isInLots(row))} ${contract.join(' ')} ${atPrice(row)}`;
+  return `${side} ${shownQuantity(row.Qty, isInLots(row))} ${contractInWords(row.ScriptName)} ${atPrice(row)}`;
 }
 
 /** "Buy 10 ABCIND at 2,950.00: 4 of 10 bought. The rest was rejected. Outside the band" */

@@ -24,6 +24,9 @@ import type { fn_Scrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
 import { contractOf } from './contract';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { OrderNews } from './news';
+import type { OrderAttempt } from './sendOrder';
+import { standingOf } from './standing';
 
 /** What a delivery sell needs of the client's depository before it can be confirmed. */
 
@@ -36,6 +39,8 @@ type Released = Map<string, Release>;
 interface Release {
   /** One of the depositories has blocked the shares under its number, which holds until they have left. */
   EDISReqRes?: EDISReqRes | undefined;
+  /** Of an order that has not taken them all: for another sale of so many, or fewer. */
+  left?: number;
   /** Another order may have taken them: the broker has to say whether they are free. */
   isDoubtful?: boolean;
 }
@@ -52,27 +57,30 @@ atSessionEnd((isRenewed) => {
 const isBlocked = ({ EDISReqRes }: Release): boolean =>
   EDISReqRes?.sDepository === Constants.C_S_EDIS_ODRREQ_DEPOSITORY_NSDL;
 
-function keyOf({
-  SelOperation,
-  SelProduct,
-  MarketSegmentId,
-  SelToken,
-  SelQty,
-  GatewayOrderNo,
-}: Order): string {
+function keyOf(order: Order, quantity = order.SelQty, number = order.GatewayOrderNo): string {
+  const { SelOperation, SelProduct, MarketSegmentId, SelToken } = order;
   const day = inIndia().toDateString();
-  return [day, SelOperation, SelProduct, MarketSegmentId, SelToken, SelQty, GatewayOrderNo].join(' ');
+  return [day, SelOperation, SelProduct, MarketSegmentId, SelToken, quantity, number].join(' ');
 }
+
+const leftKeyOf = (order: Order): string => keyOf(order, 'left', '');
+
+const quantityOf = ({ SelQty }: Pick<Order, 'SelQty'>): number => leadingInteger(SelQty) ?? 0;
 
 function letGo(client: string, orders: Released): void {
   const all: Released = released.get(client) ?? new Map();
-  for (const release of all.values()) release.isDoubtful = true;
+  // what is blocked under a number of its own stays so
+  for (const release of all.values()) if (release.left === undefined) release.isDoubtful = true;
   for (const [key, { EDISReqRes }] of orders)
     all.set(key, { EDISReqRes: EDISReqRes ?? all.get(key)?.EDISReqRes });
   released.set(client, all);
 }
 
-const releaseOf = (order: Order) => released.get(clientId())?.get(keyOf(order));
+function releaseOf(order: Order): Release | undefined {
+  const all = released.get(clientId());
+  const left = order.ModifyFlag ? undefined : all?.get(leftKeyOf(order));
+  return all?.get(keyOf(order)) ?? (left && left.left! >= quantityOf(order) ? left : undefined);
+}
 
 /** It sells shares that nobody has let go: it must not be sent. */
 export function lacksShares(order: Order): boolean {
@@ -210,16 +218,50 @@ const told = (text: string): Promise<void> =>
 
 /** The broker keeps the depository's word with an order that has left. What has not left keeps its shares. */
 export async function recordAuthorisation(order: Order, sent: Promise<Ending | undefined>): Promise<void> {
-  const [key, releases] = [keyOf(order), released.get(clientId())];
-  const release = releases?.get(key);
-  if (!release) return;
-  releases?.delete(key);
+  const [key, leftKey, releases] = [keyOf(order), leftKeyOf(order), released.get(clientId())];
+  const release = releaseOf(order);
+  if (!release || !releases) return;
+  const quantity = quantityOf(order);
+  const rest = (release.left ?? quantity) - quantity;
+  releases.delete(release.left === undefined ? key : leftKey);
+  if (rest > 0) giveBack(releases, leftKey, release, rest);
+  const { attempt } = order;
+  if (isBlocked(release) && !order.ModifyFlag && attempt)
+    untilOver(attempt.terms, quantity, sent, (left) => giveBack(releases, leftKey, release, left));
   const { ModifyFlag, SelQty } = order.dcOrderDetails.items;
   const number = order.attempt?.terms.ClientOrderNumber;
   const ending = await duringSession(sent);
-  if (ending?.end !== 'done') releases?.set(key, { ...release, isDoubtful: ending?.end !== 'refused' });
+  if (ending?.end !== 'done')
+    releases.set(key, { EDISReqRes: release.EDISReqRes, isDoubtful: ending?.end !== 'refused' });
   if (!release.EDISReqRes || !ending || ending.end === 'refused') return;
   // the space before it is the broker's
   const kind = ModifyFlag ? 'Order Modify' : ' Order Entry';
   keepWord(release.EDISReqRes, kind, SelQty, number);
+}
+
+function giveBack(releases: Released, key: string, { EDISReqRes }: Release, quantity: number): void {
+  const known = releases.get(key);
+  const isSame = known?.EDISReqRes?.eDISReqId === EDISReqRes?.eDISReqId;
+  releases.set(key, { EDISReqRes, left: quantity + (isSame ? (known?.left ?? 0) : 0) });
+}
+
+/** What an order that was refused or cancelled has not sold is still blocked under the number that it had. */
+function untilOver(
+  terms: OrderAttempt['terms'],
+  quantity: number,
+  sent: Promise<Ending | undefined>,
+  over: (left: number) => void,
+): void {
+  const news = new OrderNews(terms);
+  news.follow(() => {
+    const { title } = standingOf(terms, news.records);
+    const traded = news.records.reduce((sum, record) => sum + record.Quantity, 0);
+    const isRefused = news.records.some(
+      ({ isRefusal, RequestType }) => isRefusal && !['2', '3'].includes(RequestType),
+    );
+    if (title !== 'Executed' && title !== 'Cancelled' && !isRefused) return;
+    news.end();
+    if (traded < quantity && title !== 'Executed') over(quantity - traded);
+  });
+  void sent.then((ending) => ending?.end === 'refused' && news.end());
 }

@@ -3,6 +3,8 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, numberOr, readNumber, sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { contractInWords } from '../books/orderWords';
+import { contractOf } from './contract';
 import {
   type DayRange,
   DerivePriceforBracketMarketOrder,
@@ -130,6 +132,7 @@ function fillIdentity(request: fn_OrderEntryRequest, details: Details): void {
   request.FIILimit = details.FIILimit ?? '';
   request.NRILimit = details.NRILimit ?? '';
   request.RecoId = details.RecoId ?? '';
+  request.ScripName = contractInWords(contractOf(details));
   request.EDISReqRefNo = details.SelEDISReqRefNo ?? '';
 }
 

@@ -7,6 +7,10 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 const ORDER_NEWS = ['122', '124', '150', '422'];
 const ACKNOWLEDGED = '123';
 
+const ANSWERED = '121';
+const isSameRequest = (one?: Readonly<fn_OrderEntryRequest>, other?: Readonly<fn_OrderEntryRequest>) =>
+  sameId(one?.ClientOrderNumber, other?.ClientOrderNumber) && one?.GatewayOrderNo === other?.GatewayOrderNo;
+
 /** That the gateway has an order is no news; that it does not take one is. */
 const isNews = ({ MsgCode, isRefusal }: fn_OnlineResponse) =>
   ORDER_NEWS.includes(MsgCode) || (MsgCode === ACKNOWLEDGED && isRefusal);
@@ -32,6 +36,8 @@ export class OrderNews {
   /** The request has reached the gateway, whatever became of its answer. */
   readonly arrival: Promise<void>;
   private arrived!: () => void;
+  /** What the trading service has answered. */
+  answer: fn_OnlineResponse | undefined;
   private readonly client = clientId();
   private gatewayNumber: unknown;
   /** Another day gives its number to another order. */
@@ -60,6 +66,7 @@ export class OrderNews {
       )
         other.end();
     this.token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
+      if (record.MsgCode === ANSWERED && isSameRequest(record.Request, this.order)) this.answer = record;
       if (!this.isOurs(record)) return;
       if (this.answers(record)) this.arrived();
       if (!isNews(record)) return;

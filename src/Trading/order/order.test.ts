@@ -477,7 +477,13 @@ describe('One tap, one order', () => {
   });
 
   test.each([
-    ['a lost reply', 'cut', 'No answer. Check the order book before you send it again.'],
+    [
+      'a lost reply',
+      'cut',
+      expect.stringMatching(
+        /^No answer to your order of \d\d \w{3} \d{4}: buy 1 ABCIND\. Check the order book, the till-date book,/,
+      ),
+    ],
     ['an ended session', 'expired', 'Your order was not sent.'],
   ] as const)(
     'After %s the client knows how things stand, and may send again',

@@ -4,9 +4,10 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, readNumber, sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
-import { CONVERSION_WORDS } from '../../communicator/requestEndings';
+import { conversionWords } from '../../communicator/requestEndings';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { contractInWords } from '../books/orderWords';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { GetProductTypeValue } from '../order/orderCodes';
 import { sendConversion } from '../order/sendOrder';
@@ -178,6 +179,7 @@ export class fn_PosConvModel {
         MktSegID: scrip.ScripDet.MktSegId,
         Token: part.Token,
         Symbol: scrip.Symbol,
+        ScripName: contractInWords(scrip),
         Series: part.series,
         Quantity,
         BuySell: isSold ? '2' : '1',
@@ -196,7 +198,8 @@ export class fn_PosConvModel {
     this.fault = this.check();
     if (this.fault) return undefined;
     const { position, side } = this;
-    const attempt = new Attempt(position.Whole, { requests: this.requests() }, CONVERSION_WORDS);
+    const requests = this.requests();
+    const attempt = new Attempt(position.Whole, { requests }, conversionWords(...requests));
     const conversion = {
       scrip: position.ScripDetail,
       isCombined: position.IsCombined && sameId(position.SegmentId, Constants.C_V_COMBINED_CASH),
@@ -276,7 +279,7 @@ function together(endings: readonly Ending[], requests: readonly Readonly<fn_Pos
   const lost = endings.flatMap(({ end, text }, at) =>
     end === 'done'
       ? []
-      : [`${requests[at]!.Quantity} ${requests[at]!.Symbol}: ${text || CONVERSION_WORDS[end]}`],
+      : [`${requests[at]!.Quantity} ${requests[at]!.Symbol}: ${text || conversionWords(requests[at]!)[end]}`],
   );
   if (lost.length === 0) return { end: 'done' };
   return {

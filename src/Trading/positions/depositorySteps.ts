@@ -1,6 +1,6 @@
 import type { Attempt, Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
-import { CONVERSION_WORDS } from '../../communicator/requestEndings';
+import { CONVERSION_NOT_SENT } from '../../communicator/requestEndings';
 import {
   DeliveryAttempt,
   type DeliveryEnding,
@@ -66,7 +66,7 @@ export function deliverConversion<Terms extends object>(
       const reason = release.end === 'stopped' ? release.reason : await why();
       return reason === undefined
         ? undefined
-        : { end: 'refused', text: `${reason} ${CONVERSION_WORDS.refused}`.trim() };
+        : { end: 'refused', text: `${reason} ${CONVERSION_NOT_SENT}`.trim() };
     },
   );
 }

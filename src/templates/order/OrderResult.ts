@@ -44,19 +44,19 @@ const KINDS: Partial<Record<NonNullable<Standing['title']>, OutcomeKind>> = {
 export const OrderResult = (scope: OrderResultScope): TemplateResult => {
   const { all } = scope;
   const { title, text, now } = scope.standing;
-  const answer = scope.answer && scope.answer !== SENT ? html`${scope.answer}<br />` : nothing;
+  const { answer } = scope;
   return html`
   ${titleBar('Order', { start: 'none' })}
   <ion-content>
     ${outcome({
       kind: (title && KINDS[title]) ?? 'sent',
-      title: all?.title ?? title ?? SENT,
+      title: all?.title ?? title ?? (answer || SENT),
       text: html`${
         all
           ? all.lines.map((line) => html`${line}<br />`)
           : title
-            ? text
-            : html`${answer} See the order book for its status.`
+            ? html`${answer ? html`${answer}<br />` : nothing}${text}`
+            : 'See the order book for its status.'
       }
         ${[now, scope.note].map((line) => (line ? html`<br /><strong>${line}</strong>` : nothing))}`,
       below:
