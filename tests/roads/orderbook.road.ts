@@ -306,7 +306,7 @@ test('A bracket order becomes a lasting position: he reads so once, and nothing 
 test('A stop loss that the broker cancels by himself is told wherever the client is', async () => {
   const page = await logIn();
   const { last } = road.broker.world.quote(share());
-  const stop = String(Math.floor((last * 0.95) / share().tick) * share().tick);
+  const stop = String(Math.floor((last * 1.05) / share().tick) * share().tick);
   const order = await placeOrder(road.broker.world, share(), { 12: '5', 72: '3', 14: stop, 15: stop });
   await page.evaluate(() => window.openScreen('Main.WatchList'));
   desk().end(order, 'A.CANCEL');
