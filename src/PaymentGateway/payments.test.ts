@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { takeFailures } from '../../tests/setup';
 import type { Ending } from '../Common/attempt';
+import { storeIn } from '../Common/fixture';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
@@ -301,6 +302,29 @@ test('Without an answer the broker is asked for the payments since this one left
   const reports = asked.filter(([method]) => method === 'GetFundsReport').map(([, request]) => request);
   expect(reports).toEqual([expect.stringContaining('|04:01:2026|04:02:2026|')]);
 });
+
+test.each([
+  ['HO ASHA01', 'HO', 1],
+  ['HO ASHA01', 'BRANCH', 0],
+  // as it was kept before
+  ['ASHA01', 'BRANCH', 1],
+])(
+  'A payment without an answer, kept for %s, asks ASHA01 of %s before the next one',
+  async (name, GroupId, asks) => {
+    const before = { total: 300_00, source: 'Omega Bank', at: Date.now() };
+    storeIn(new Map([[`${name}_UnclearPayment`, JSON.stringify(before)]]));
+    Object.assign(Global.User, { UserId: 'ASHA01', GroupId });
+    const questions: string[] = [];
+    const showConfirm = (_title: unknown, text: string) => {
+      questions.push(text);
+      return { closed: Promise.resolve() };
+    };
+    Global.Popup = { showConfirm } as never;
+    (await fill('100')).SubmitClick();
+    expect(questions).toEqual(Array(asks).fill(expect.stringContaining('₹300.00 from Omega Bank')));
+    expect(phone.windows).toHaveLength(1 - asks);
+  },
+);
 
 test('An answer that cannot be read tells the log nothing of the accounts in it', async () => {
   world.answers = {

@@ -172,6 +172,21 @@ test('The phone itself asks an outside service, and waits no longer than it was 
   vi.unstubAllGlobals();
 });
 
+test('What moves money has a connection of its own, and no clock of the page ends it', async () => {
+  vi.stubGlobal('fetch', async () => {
+    await new Promise((late) => setTimeout(late, 50));
+    return Response.json({ ResponseStatus: true });
+  });
+  const paid = await device.postOnce!('https://broker.test/Pay', 10, '{"strRequest":"1"}');
+  expect(paid).toEqual({ status: 200, content: { ResponseStatus: true } });
+  expect(phone.calls.at(-1)?.[2]).toMatchObject({
+    headers: { Connection: 'close' },
+    connectTimeout: 10_000,
+    readTimeout: 10,
+  });
+  vi.unstubAllGlobals();
+});
+
 test('an answer of Android that is one JSON text reads as elsewhere', async () => {
   const report = JSON.stringify({ Status: 'true', result: '[{"Name":"A \\ B"}]' });
   vi.stubGlobal('fetch', async () => Response.json(report));

@@ -99,8 +99,8 @@ export async function phoneDevice(): Promise<Device> {
 
 /** A native alert draws no markup. */
 function plainText(text: string): string {
-  const lines = text.replace(/<br\s*\/?>/gi, '\n');
-  return new DOMParser().parseFromString(lines, 'text/html').body.textContent ?? '';
+  const lines = text.replace(/<br\s*\/?>|<\/?p>/gi, '\n');
+  return new DOMParser().parseFromString(lines, 'text/html').body.textContent?.trim() ?? '';
 }
 
 /** The phone's own limits begin anew with each piece of an answer; this one ends the whole. */

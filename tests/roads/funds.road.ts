@@ -1,6 +1,7 @@
 import type { FrameLocator, Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
+import { methods } from '../../practice/services/payments';
 import { openRoad, type View } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 
@@ -167,6 +168,32 @@ test('A bank that keeps silent: the client reads where to look, and is asked bef
     .waitFor();
   await button(page, 'No').tap();
   expect([road.broker.received(PAY).length, books().balance]).toEqual([1, 1_500_50]);
+});
+
+test('A page of another origin hides that it has paid: the client reads what the broker knows', async () => {
+  const products = 'GetToBrokerAccountProductList';
+  const origin = road.broker.address.replace('127.0.0.1', 'localhost');
+  road.broker.behave(products, {
+    answer: (call) => methods[`PGDPJSONWCF.svc/${products}`]!({ ...call, origin }),
+  });
+  const page = await openTransfer();
+  const pay = async (amount: string) => {
+    await picked(page, 'Bank account', '•••• 5678');
+    await form(page).getByLabel('Amount in rupees').fill(amount);
+    await submit(page);
+  };
+  const bank = (await bankPage(page, () => pay('300'))) as Page;
+  expect(new URL(bank.url()).origin).toBe(origin);
+  await bank.getByRole('button', { name: 'Pay', exact: true }).click();
+  await bank.getByText('Paid: Rs. 300.00').waitFor();
+  await bank.close();
+  await outcome(page).getByRole('heading', { name: 'Not known yet' }).waitFor();
+  await outcome(page).getByText('Payment from HDFC Bank · 300.00 · Success').waitFor();
+  await road.picture(page, 'funds-unread');
+  await road.checkAccess(page);
+  await button(page, 'New transfer').tap();
+  await pay('300');
+  await page.getByText('whether your payment of ₹300.00 from HDFC Bank •••• 5678 was made').waitFor();
 });
 
 test('An application that has ended behind the page of the bank asks before the next payment', async () => {
