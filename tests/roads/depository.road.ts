@@ -207,8 +207,8 @@ test('A yes that the broker refuses twice may be asked for anew', async () => {
   await page.getByText('but the broker has refused it: Server busy').waitFor();
   await road.picture(page, 'depository-refused');
   await button(await authenticate(page), 'Authorise').click();
-  await confirm(page);
-  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  await button(page, 'Confirm sell').waitFor();
+  expect(road.broker.received(VISIT)).toHaveLength(2);
 });
 
 test('Who closes the application after the yes of his depository sells without another visit', async () => {

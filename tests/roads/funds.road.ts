@@ -183,9 +183,9 @@ test('A page of another origin hides that it has paid: the client reads what the
     await submit(page);
   };
   const bank = (await bankPage(page, () => pay('300'))) as Page;
-  expect(new URL(bank.url()).origin).toBe(origin);
   await bank.getByRole('button', { name: 'Pay', exact: true }).click();
   await bank.getByText('Paid: Rs. 300.00').waitFor();
+  expect(new URL(bank.url()).origin).toBe(origin);
   await bank.close();
   await outcome(page).getByRole('heading', { name: 'Not known yet' }).waitFor();
   await outcome(page).getByText('Payment from HDFC Bank · 300.00 · Success').waitFor();
