@@ -2,6 +2,15 @@ import { createHash } from 'node:crypto';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import application from './capacitor.config.json' with { type: 'json' };
+import project from './package.json' with { type: 'json' };
+import { requireSetting } from './tools/phone/settings.mjs';
+
+/** Nobody could log in without it. */
+const serverKey: Plugin = {
+  name: 'server-key',
+  apply: 'build',
+  configResolved: ({ env }) => requireSetting(env, 'VITE_RSA_PUBLIC_KEY'),
+};
 
 /**
  * Only scripts of the application run: whatever slips into the page from outside stays dead. Addresses are left
@@ -42,8 +51,11 @@ const TOGETHER: Record<string, RegExp> = {
 
 export default defineConfig({
   base: './',
-  plugins: [contentSecurityPolicy],
-  define: { 'import.meta.env.VITE_APP_NAME': JSON.stringify(application.appName) },
+  plugins: [serverKey, contentSecurityPolicy],
+  define: {
+    'import.meta.env.VITE_APP_NAME': JSON.stringify(application.appName),
+    'import.meta.env.VITE_APP_VERSION': JSON.stringify(project.version),
+  },
   build: {
     // the oldest that the projects for phones let in
     target: ['es2022', 'safari16', 'chrome110'],

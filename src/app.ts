@@ -143,7 +143,7 @@ function prepareDevice(): void {
 
 async function untilOnline(): Promise<void> {
   if (device.network.online === undefined) return;
-  while (device.platform !== 'browser' && !device.network.online) await askToRetry('RORUZERO', () => OFFLINE);
+  while (device.platform !== 'browser' && !device.network.online) await askToRetry('RORUZERO', OFFLINE);
   ScenaGlobal.isNetworkAvailable = true;
   ScenaGlobal.NetWorkCheck.startWatching();
 }

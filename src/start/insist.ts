@@ -4,27 +4,25 @@ import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { device } from '../device';
 
-/** What could not be had, while the client is being asked. */
-const missing: string[] = [];
 let question: Promise<void> | undefined;
 
 /** Carries out a step of the start until it succeeds. Steps that fail together share one dialog. */
 export async function insist(what: string, attempt: () => Promise<boolean>): Promise<void> {
   while (!(await guardedAsync(what, 'Start', false, attempt))) {
-    missing.push(what);
-    ScenaGlobal.RootScope.refresh();
-    question ??= askToRetry('Could not reach the server', () => {
-      return `Still missing: ${missing.join(', ')}. Check your connection and try again.`;
-    }).then(() => {
-      missing.length = 0;
+    question ??= askAfterFailure().finally(() => {
       question = undefined;
     });
     await question;
   }
 }
 
+const askAfterFailure = () =>
+  device.network.online === false
+    ? askToRetry('No internet connection', 'Check your connection and try again.')
+    : askToRetry("Our servers can't be reached", 'Try again in a few minutes.');
+
 /** Settles when the client, or the returning network, wants to go on. */
-export async function askToRetry(title: string, text: () => string): Promise<void> {
+export async function askToRetry(title: string, text: string): Promise<void> {
   for (;;) {
     let leaves = false;
     const exit = () => {
@@ -35,7 +33,7 @@ export async function askToRetry(title: string, text: () => string): Promise<voi
     ScenaGlobal.NetWorkCheck.closeNotice();
     const dialog = Global.Popup.show({
       title,
-      template: () => html`${text()}`,
+      template: () => html`${text}`,
       scope: ScenaGlobal.RootScope,
       buttons: [{ text: 'Exit', action: exit }, { text: 'Retry' }],
       cssClass: 'message',

@@ -81,7 +81,7 @@ test('A new version of one list fetches that list alone', async () => {
 test('A master that cannot be loaded is asked for again, alone', async () => {
   const works = road.broker.behave('LoadMessageMasterForApps', { answer: 'error' });
   const page = await road.open({ dark: true });
-  await page.getByText('Still missing: messages.').waitFor();
+  await page.getByText("Our servers can't be reached").waitFor();
   await picture(page, 'start-failed-dark');
   works();
   road.broker.forget();
@@ -93,8 +93,8 @@ test('A master that cannot be loaded is asked for again, alone', async () => {
 test('A server that is gone gets one dialog, and Exit never leaves an empty page', async () => {
   road.broker.behave('*', { answer: 'cut' });
   const page = await road.open();
-  for (const step of ['device check', 'settings', 'messages', 'exchanges', 'menu'])
-    await page.locator('.popup', { hasText: step }).waitFor();
+  await page.getByText("Our servers can't be reached").waitFor();
+  await expect.poll(asked).toEqual(expect.arrayContaining([...MASTERS, 'CheckUdID']));
   expect(await page.locator('.popup').count()).toBe(1);
   await picture(page, 'start-failed');
   await button(page, 'Exit').click();
@@ -150,7 +150,7 @@ test('A kept menu that leads nowhere is fetched again where the client tries aga
   const page = await road.open({
     stored: { GuestRegister: '1', Walkthrough: '1', MENUINFO: menu('HomeCtrl'), MENUINFOVER: 'old' },
   });
-  await page.getByText('Still missing: first screen.').waitFor();
+  await page.getByText("Our servers can't be reached").waitFor();
   await button(page, 'Retry').click();
   await usable(page, 'MarketMain');
   await page.getByRole('navigation').getByRole('button', { name: 'Watch lists' }).tap();
@@ -160,7 +160,7 @@ test('A kept menu that leads nowhere is fetched again where the client tries aga
 test('One word in the place of the menu costs one more try, and no later start', async () => {
   road.broker.behave('GetAppsMenu', { answer: reply('The menu is not available now'), times: 1 });
   const page = await road.open();
-  await page.getByText('Still missing: menu.').waitFor();
+  await page.getByText("Our servers can't be reached").waitFor();
   await button(page, 'Retry').click();
   await usable(page, 'GuestAccount');
 });
@@ -288,7 +288,7 @@ test('A phone that loses its network during the start goes on when it is back', 
     page.evaluate((data) => window.phone.tell('Network', 'networkStatusChange', data), { connected });
   await road.broker.receives('LoadMessageMasterForApps');
   await network(false);
-  await page.getByText('Still missing: messages.').waitFor();
+  await page.getByText('Check your connection and try again.').waitFor();
   expect(await page.locator('.popup').count()).toBe(1);
   road.broker.behaveWell();
   await network(true);

@@ -1,10 +1,17 @@
 import { networkInterfaces } from 'node:os';
 
-/** What an application on a phone cannot do without. In a browser the address may be the page's own. */
+/** What an application cannot do without. In a browser the address may be the page's own. */
 const REQUIRED = {
   VITE_BASE_URL: 'the address of the broker’s services, such as https://trade.example.in/',
   VITE_RSA_PUBLIC_KEY: 'the public key of the broker’s server as RSAKeyValue text',
 };
+
+export function requireSetting(settings, name) {
+  if (settings[name]) return;
+  throw new Error(
+    `${name} is missing: ${REQUIRED[name]}. Set it in the environment or in .env.production.local.`,
+  );
+}
 
 const OWN_NETWORK =
   /^(localhost|.+\.local|127\.[\d.]+|10\.[\d.]+|192\.168\.[\d.]+|172\.(1[6-9]|2\d|3[01])\.[\d.]+)$/;
@@ -15,10 +22,8 @@ const OWN_NETWORK =
  */
 export function plainHost(settings) {
   const asksForAddress = settings.VITE_TEST_BUILD === 'true' && !settings.VITE_BASE_URL;
-  for (const [name, meaning] of Object.entries(REQUIRED)) {
-    if (settings[name] || (name === 'VITE_BASE_URL' && asksForAddress)) continue;
-    throw new Error(`${name} is missing: ${meaning}. Set it in the environment or in .env.production.local.`);
-  }
+  if (!asksForAddress) requireSetting(settings, 'VITE_BASE_URL');
+  requireSetting(settings, 'VITE_RSA_PUBLIC_KEY');
   if (asksForAddress) return undefined;
   const address = URL.canParse(settings.VITE_BASE_URL) ? new URL(settings.VITE_BASE_URL) : undefined;
   if (address?.protocol === 'https:') return undefined;

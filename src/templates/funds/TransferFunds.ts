@@ -10,7 +10,7 @@ import { rupees } from '../../Trading/scrips/amounts';
 import { payIn } from './payIn';
 import { withdrawal } from './withdrawal';
 
-const TABS = { in: 'To Morvane account', out: 'Fund withdrawal' };
+const TABS = { in: `To ${import.meta.env.VITE_APP_NAME} account`, out: 'Fund withdrawal' };
 
 export const TransferFunds = (scope: TransferFundsScope): TemplateResult => {
   const pages = { in: () => payIn(scope), out: () => withdrawal(scope) };

@@ -144,12 +144,14 @@ const information = (scope: PreferencesScope) => {
   </div>`;
 };
 
+const APP_NAME = import.meta.env.VITE_APP_NAME;
+
 const connection = (isConnected: boolean) => (isConnected ? 'Connected' : 'Disconnected');
 
 const application = () =>
   html`<div class="page">
     ${facts([
-      ['Application', 'Morvane Capital Mobile'],
+      ['Application', APP_NAME === 'Morvane' ? 'Morvane Capital Mobile' : APP_NAME],
       ['Version', '1.1.1.1'],
       ['Orders', connection(Global.interactiveSocketConnected)],
       ['Prices', connection(Global.brodcastSocketConnected)],

@@ -114,10 +114,9 @@ const entry = (scope: ShellScope, menu: MenuRecord) => html`<button
 </button>`;
 
 const about = ({ IsUAT }: ShellScope) => {
-  const version = ScenaGlobal.ApplicationVersion;
-  if (!version && !IsUAT) return nothing;
+  const version = ScenaGlobal.ApplicationVersion ?? import.meta.env.VITE_APP_VERSION;
   return html`<footer>
-    ${version ? `Version ${version}` : nothing} ${IsUAT ? html`<span class="chip bad">Test build</span>` : nothing}
+    Version ${version} ${IsUAT ? html`<span class="chip bad">Test build</span>` : nothing}
   </footer>`;
 };
 
