@@ -12,7 +12,7 @@ const roads = {
   isolate: false,
 };
 
-const FOR_SPARING = ['orderbook', 'depository', 'quote'];
+const FOR_SPARING = ['orderbook', 'depository', 'quote', 'refusals'];
 /** Shares that are kept and futures that are carried forward have one name there. */
 const FOR_ONE_NAME = ['positions', 'depository'];
 const filesOf = (names: readonly string[]) => names.map((name) => `tests/roads/${name}.road.ts`);
