@@ -34,8 +34,8 @@ export function ShowPopUpForWatchList(screen: ScreenScope, scrip: fn_Scrip): voi
   else confirm('Do you want to add this scrip in Device Watchlist?', () => AddToDeviceWatchList(scrip));
 }
 
-function AddToDeviceWatchList({ ScripDet: { MktSegId, Token } }: fn_Scrip): void {
-  const isNew = addToDeviceList({ MktSegId, Token });
+function AddToDeviceWatchList({ ScripDet: { MktSegId, Token }, Symbol: name, ISIN }: fn_Scrip): void {
+  const isNew = addToDeviceList({ MktSegId, Token, Symbol: name, ISIN });
   alert(isNew ? 'New Scrip successfully added to watchlist.' : 'Scrip already exist in watchlist.');
 }
 

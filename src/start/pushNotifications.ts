@@ -29,6 +29,7 @@ interface TappedAction {
 
 const SOURCE = 'app';
 const LOGIN = 'Main.Login';
+const UNREADABLE = "Your broker's advice can't be read, and nothing was ordered. Ask your broker for it.";
 
 /**
  * The order that was tapped last, until it has opened, and by which client; a guest is none. An older one whose scrip
@@ -173,8 +174,10 @@ export function notificationCallback(callbackData: unknown): void {
   try {
     follow(readRecommendation(callbackData));
   } catch (error) {
-    if (error instanceof UnsafeAdvice) logFailure('notificationCallback', SOURCE, error);
-    else alert(`Error notificationCallback 2 ${(error as Error).message}`);
+    if (error instanceof UnsafeAdvice) {
+      logFailure('notificationCallback', SOURCE, error);
+      alert(UNREADABLE);
+    } else alert(`Error notificationCallback 2 ${(error as Error).message}`);
   }
 }
 

@@ -84,8 +84,15 @@ test('A guest who taps "buy" logs in first, then the order stands ready and goes
   const page = await road.open({ phone: { platform: 'ios' }, stored: KNOWN });
   await shown(page, 'MarketMain');
   const { token } = share('ABCIND');
-  await tap(page, { action: 'BUY', scrip: `1$${token}|12=9999`, recoId: '7', price: '100' });
-  await tap(page, { action: 'buy', scrip: `1$${token}` });
+  for (const unreadable of [
+    { action: 'BUY', scrip: `1$${token}|12=9999`, recoId: '7', price: '100' },
+    { action: 'buy', scrip: `1$${token}` },
+  ]) {
+    await tap(page, unreadable);
+    await page.getByText("Your broker's advice can't be read, and nothing was ordered.").waitFor();
+    await road.picture(page, 'push-unreadable');
+    await page.getByRole('button', { name: 'OK', exact: true }).tap();
+  }
   await tap(page, { action: 'BUY', scrip: `1$${token}`, recoId: '7', price: '2301.5' });
   await shown(page, 'Login');
   expect(road.broker.received('LoadScripDetailsForApp').map((call) => call.text)).toEqual([

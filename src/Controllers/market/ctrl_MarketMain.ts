@@ -16,6 +16,7 @@ export interface MarketMainScope extends ScreenScope {
   MarketModel: fn_MarketMainModel;
   moved(slide: number): void;
   rowActions: ScripRowActions<fn_MWData>;
+  visitedActions: ScripRowActions<fn_MWData>;
   /** The quote goes through all holdings. */
   holdingActions: ScripRowActions<fn_MWData>;
   login(): void;
@@ -39,6 +40,12 @@ export function MarketMainCtrl(scope: MarketMainScope): void {
       if (isOpened) row.Visible = false;
     });
   scope.rowActions = { toggle, act: (action, row) => act(action, row) };
+  scope.visitedActions = {
+    toggle,
+    act: async (action, row) => {
+      if (await model.LVModel.isStillOffered(row)) act(action, row);
+    },
+  };
   scope.holdingActions = {
     toggle,
     act: (action, row) => act(action, row, model.MyHoldModel.MWScripList),

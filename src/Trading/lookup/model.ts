@@ -170,9 +170,9 @@ export class fn_LookupViewModel {
   }
 }
 
-function AddToDeviceWatchList({ ScripDet, CMOTCode = '0' }: fn_Scrip): void {
+function AddToDeviceWatchList({ ScripDet, CMOTCode = '0', Symbol: name, ISIN }: fn_Scrip): void {
   const { MktSegId, Token } = ScripDet;
-  const isNew = addToDeviceList({ MktSegId, Token, CMOTCode, ScripDet });
+  const isNew = addToDeviceList({ MktSegId, Token, CMOTCode, ScripDet, Symbol: name, ISIN });
   alert(
     isNew ? 'New Scrip successfully added to Device Watchlist.' : 'Scrip already exist in Device Watchlist !',
   );

@@ -1,3 +1,5 @@
+import { alert } from '../../Common/alerts';
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { inIndia, readExpiry } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
@@ -5,18 +7,38 @@ import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
+import { afterPause } from '../charts/afterPause';
 import { GetScripDescForMW } from '../scrips/descriptions';
-import { type fn_Scrip, sameScrip } from '../scrips/scrip';
+import { type fn_Scrip, isOtherCompany, sameScrip } from '../scrips/scrip';
+import { fetchDeviceScrips } from '../watchlist/deviceList';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
+import { readDeviceScrips } from '../watchlist/scripTexts';
 import { hasPricesHere } from './allowedSegments';
 import { followQuotes } from './guestPrices';
 
 /** Scrips whose quotes the client has opened from the look-up, oldest first; they stay on the device. */
 const STORED = 'LastVisited';
 
+const FRESH_MS = 60 * 60_000;
+
+/** When the broker has last told in this session what they are now. */
+let answeredAt = Number.NEGATIVE_INFINITY;
+let answer: Promise<boolean> | undefined;
+/** Those that he no longer knows, or that are another company's by now. */
+const gone = new ScripMap<fn_Scrip>();
+atSessionEnd(() => {
+  answeredAt = Number.NEGATIVE_INFINITY;
+  answer = undefined;
+  gone.clear();
+});
+
+/** The phone's clock may have been set back. */
+const isFresh = () => Math.abs(Date.now() - answeredAt) < FRESH_MS;
+
 /** The scrips that the client has looked up lately, newest first. */
 export class fn_LastVisted {
   private readonly rows: PriceRows;
+  private endPauses = () => {};
 
   constructor(readonly Scope: ScreenScope) {
     this.rows = new PriceRows(Scope, Number.POSITIVE_INFINITY, followQuotes);
@@ -28,10 +50,14 @@ export class fn_LastVisted {
 
   Activate(): void {
     this.rows.start();
-    guarded('ReloadLastVisited', 'tr_LastVisited', undefined, () => this.ReloadLastVisited());
+    this.reload();
+    // the first prices come before it
+    this.Scope.afterDraw(() => void this.renew());
+    this.endPauses = afterPause(() => this.renew(), FRESH_MS);
   }
 
   Deactivate(): void {
+    this.endPauses();
     this.rows.stop();
   }
 
@@ -39,14 +65,45 @@ export class fn_LastVisted {
     this.rows.toggle(row);
   }
 
+  /**
+   * For whoever orders from a row, or opens it: lots and names change overnight, and a token may have gone to another
+   * company. False when the client has gone on, or the row is no longer offered.
+   */
+  async isStillOffered(row: fn_MWData): Promise<boolean> {
+    if (isFresh()) return this.rows.all.includes(row);
+    const isHere = await ScenaGlobal.State.loadHere(async () => {
+      await this.renew();
+      return true;
+    });
+    if (!isHere || this.rows.all.includes(row)) return Boolean(isHere);
+    alert(`${row.ScripDetail.Symbol} can't be opened from here any more. Search for it again.`);
+    return false;
+  }
+
+  /** False without an answer: then everything stays as it is. */
+  private async renew(): Promise<boolean> {
+    const shown = this.rows.all.map(({ ScripDetail }) => ScripDetail);
+    if (isFresh() || shown.length === 0) return true;
+    answer ??= askAnew(shown).finally(() => {
+      answer = undefined;
+    });
+    const isAnswered = await answer;
+    if (isAnswered) this.reload();
+    return isAnswered;
+  }
+
+  private reload(): void {
+    guarded('ReloadLastVisited', 'tr_LastVisited', undefined, () => this.ReloadLastVisited());
+  }
+
   private ReloadLastVisited(): void {
     const stored = ScenaGlobal.LocalStorage.getObject<unknown>(STORED, []);
-    const known = newestOfEach(Array.isArray(stored) ? stored.filter(isReadable) : []);
+    const known = newestOfEach(readVisited());
     const most = leadingInteger(Global.dConfigMaster['CLRA_LASTVISIT_CNT']) ?? known.length;
     const kept = known.slice(Math.max(0, known.length - Math.max(0, most)));
     if (Array.isArray(stored) && kept.length < stored.length)
       ScenaGlobal.LocalStorage.setObject(STORED, kept);
-    const shown = kept.filter(({ ScripDet }) => hasPricesHere(ScripDet.MapMktSegId));
+    const shown = kept.filter(({ ScripDet }) => hasPricesHere(ScripDet.MapMktSegId) && !gone.get(ScripDet));
     for (const scrip of shown) {
       scrip.isIndex = scrip.InstrumentName.includes('IDX');
       GetScripDescForMW(scrip);
@@ -55,12 +112,52 @@ export class fn_LastVisted {
   }
 }
 
-/** A scrip whose quote was opened from the look-up. One that is there keeps its place. */
-export function rememberVisit(scrip: fn_Scrip): void {
+/** What the broker says now takes the place of what was kept. */
+async function askAnew(shown: readonly fn_Scrip[]): Promise<boolean> {
+  const text = await fetchDeviceScrips(shown.map(({ ScripDet }) => ScripDet));
+  const records = readDeviceScrips(text ?? '').filter(({ Symbol: name }) => name);
+  if (records.length === 0) return false;
+  const now = new ScripMap<fn_Scrip>();
+  for (const scrip of records) now.add(scrip.ScripDet, scrip);
+  gone.clear();
+  for (const kept of shown) {
+    const scrip = now.get(kept.ScripDet);
+    if (!scrip || isOtherCompany(kept, scrip)) gone.add(kept.ScripDet, kept);
+  }
+  const renewed = (kept: fn_Scrip) => {
+    const scrip = gone.get(kept.ScripDet) ? undefined : now.get(kept.ScripDet);
+    return scrip ? withCodes(scrip, kept) : kept;
+  };
+  ScenaGlobal.LocalStorage.setObject(STORED, readVisited().map(renewed));
+  answeredAt = Date.now();
+  return true;
+}
+
+/** Content vendors know a company by codes of their own, which the broker does not send. */
+function withCodes(scrip: fn_Scrip, { CMOTCode, ISIN, ScripDet }: fn_Scrip): fn_Scrip {
+  scrip.ScripDet = { ...ScripDet, ...scrip.ScripDet };
+  scrip.ISIN ||= ISIN;
+  if (CMOTCode !== undefined) scrip.CMOTCode = CMOTCode;
+  return scrip;
+}
+
+function readVisited(): fn_Scrip[] {
   const stored = ScenaGlobal.LocalStorage.getObject<unknown>(STORED, []);
-  const known: fn_Scrip[] = Array.isArray(stored) ? stored.filter(isReadable) : [];
-  if (known.some(({ ScripDet }) => sameScrip(ScripDet, scrip.ScripDet))) return;
-  ScenaGlobal.LocalStorage.setObject(STORED, [...known, scrip]);
+  return Array.isArray(stored) ? stored.filter(isReadable) : [];
+}
+
+/** A scrip whose quote was opened from the look-up, as it is today. One that is there keeps its place. */
+export function rememberVisit(scrip: fn_Scrip): void {
+  const known = readVisited();
+  const place = known.findIndex(({ ScripDet }) => sameScrip(ScripDet, scrip.ScripDet));
+  const isKept = place >= 0 && !gone.get(scrip.ScripDet) && !isOtherCompany(known[place]!, scrip);
+  gone.delete(scrip.ScripDet);
+  ScenaGlobal.LocalStorage.setObject(
+    STORED,
+    isKept
+      ? known.with(place, withCodes({ ...scrip, ScripDet: { ...scrip.ScripDet } }, known[place]!))
+      : [...known.filter((_, each) => each !== place), scrip],
+  );
 }
 
 const isReadable = (entry: Partial<fn_Scrip> | null): entry is fn_Scrip =>

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { forgetSession } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -7,14 +8,14 @@ import { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator
 import { fn_MostActiveRequest, fn_TopGainerRequest } from '../../communicator/requests';
 import { createRootScope } from '../../framework/scope';
 import type { ScreenScope } from '../../framework/types';
-import { scripKey } from '../scrips/scrip';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { DashboardCards } from './cards';
 import { fn_ExchangeTimeModel } from './exchangeTimes';
 import { fn_MyHoldingModel } from './holdingsCard';
 import { tr_IndexViewDetailsModel } from './indexDetails';
 import { fn_IndexDetails, indexScrip, momentText, timeOfValue } from './indexRow';
 import { fn_DefaultIndicesModel } from './indexStrip';
-import { fn_LastVisted } from './lastVisited';
+import { fn_LastVisted, rememberVisit } from './lastVisited';
 import { aimRequest, isOfKind } from './moversRequest';
 
 let scope: ScreenScope;
@@ -182,6 +183,68 @@ test('Last visited scrips: newest first, each once, none that has expired or may
   card.Deactivate();
   expect(card.MWScripList.map(({ ScripDetail }) => ScripDetail.Symbol)).toEqual(['BB', 'a', 'TODAY']);
   expect(stored['LastVisited']).toMatchObject([now, { Symbol: 'a' }, b]);
+});
+
+test('Last visited scrips are what the broker has made of them overnight; without an answer they stay', async () => {
+  logIn([1, 5], 1 + 16);
+  forgetSession();
+  delete Global.dConfigMaster['CLRA_LASTVISIT_CNT'];
+  ScenaGlobal.State = { loadHere: (load: () => unknown) => load() } as never;
+  const showAlert = vi.fn();
+  Global.Popup = { showAlert } as never;
+  const entry = (Token: number, name: string, ISIN: string, MktSegId = 1) => ({
+    ScripDet: { ...scripKey(MktSegId, Token), CMOTCode: `C${Token}`, FINCode: `F${Token}` },
+    CMOTCode: `C${Token}`,
+    ISIN,
+    Symbol: name,
+    InstrumentName: 'EQUITIES',
+    MarketLot: '10',
+  });
+  stored['LastVisited'] = [
+    entry(1, 'RENAMED', 'INE1'),
+    entry(2, 'OLDCO', 'INE2'),
+    entry(3, 'GONE', 'INE3'),
+    entry(4, 'SPLIT', 'INE4'),
+    { ...entry(5, 'GOLD', '', 5), InstrumentName: 'FUTCOM' },
+  ];
+  const card = new fn_LastVisted(scope);
+  const open = async () => {
+    card.Deactivate();
+    card.Activate();
+    // as soon as he taps
+    void card.isStillOffered(card.MWScripList[0]!);
+    await settled();
+    return card.MWScripList.map(({ ScripDetail: { Symbol: name, MarketLot } }) => `${name} ${MarketLot}`);
+  };
+  const asBefore = ['GOLD 10', 'SPLIT 10', 'GONE 10', 'OLDCO 10', 'RENAMED 10'];
+  expect(await open()).toEqual(asBefore);
+  const record = (token: number, name: string, isin: string, segment = 1) =>
+    `1=${segment}$7=${token}$31=${name}$43=${segment === 1 ? 'EQUITIES' : 'FUTCOM'}$34=-1$47=100$399=100$426=${isin}|`;
+  answers['GetDeviceWatchListDetails'] =
+    record(1, 'NEWNAME', 'INE1') +
+    record(2, 'OTHERCO', 'INE9') +
+    record(4, 'SPLIT', 'INE5') +
+    record(5, 'GOLD', '', 16);
+  // he taps the other company while the answer is on its way
+  expect(await card.isStillOffered(card.MWScripList[3]!)).toBe(false);
+  expect(showAlert.mock.calls.join()).toContain("OLDCO can't be opened from here");
+  expect(await open()).toEqual(['GOLD 100', 'SPLIT 100', 'NEWNAME 100']);
+  expect(stored['LastVisited']).toMatchObject([
+    { Symbol: 'NEWNAME', CMOTCode: 'C1', ScripDet: { CMOTCode: 'C1', FINCode: 'F1' } },
+    { Symbol: 'OLDCO' },
+    { Symbol: 'GONE' },
+    { Symbol: 'SPLIT' },
+    { Symbol: 'GOLD' },
+  ]);
+
+  // once a session, and he finds the other company by its own name
+  asked = {};
+  rememberVisit(Object.assign(new fn_Scrip(), entry(2, 'OTHERCO', 'INE9')));
+  expect(await open()).toEqual(['OTHERCO 10', 'GOLD 100', 'SPLIT 100', 'NEWNAME 100']);
+  expect(asked).toEqual({});
+  forgetSession(true);
+  await open();
+  expect(Object.keys(asked)).toEqual(['GetDeviceWatchListDetails']);
 });
 
 test('Holdings: a refusal is no empty portfolio, and the value of the day does not grow old', async () => {

@@ -19,6 +19,14 @@ export function sameScrip(a: ScripId, b: ScripId): boolean {
   return String(a.Token) === String(b.Token) && Number(a.MktSegId) === Number(b.MktSegId);
 }
 
+type Named = Partial<Pick<fn_Scrip, 'Symbol' | 'ISIN'>>;
+
+/** A share that was renamed keeps its ISIN, and one that was split its symbol: who has neither is another company. */
+export const isOtherCompany = (kept: Named, now: Named): boolean =>
+  areDifferent(kept.Symbol, now.Symbol) && areDifferent(kept.ISIN, now.ISIN);
+
+const areDifferent = (one = '', other = '') => Boolean(one && other) && one.trim() !== other.trim();
+
 /** By the content vendor's code of a company its figures are asked for, and a guest's prices. */
 export function keepVendorCode(scrip: fn_Scrip, code: Id | undefined): void {
   if (code) scrip.CMOTCode = scrip.ScripDet.CMOTCode = code;

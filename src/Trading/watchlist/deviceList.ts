@@ -3,7 +3,14 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { SegmentId } from '../../Common/segments';
 import { callService } from '../../Common/service';
 import { scripField, tagValues } from '../../Common/text';
-import { type fn_ScripKey, type Id, type ScripId, sameScrip } from '../scrips/scrip';
+import {
+  type fn_Scrip,
+  type fn_ScripKey,
+  type Id,
+  isOtherCompany,
+  type ScripId,
+  sameScrip,
+} from '../scrips/scrip';
 import { GetMappedMarketSegmentId } from '../scrips/segments';
 
 /** A scrip of the list that a guest keeps on the device. */
@@ -14,6 +21,9 @@ export interface DeviceScrip {
   /** What the quote and the look-up add: the content vendor's code, and the key as it was. */
   CMOTCode?: Id;
   ScripDet?: Partial<fn_ScripKey>;
+  /** What it was when the broker last told: its token may go to another company. */
+  Symbol?: string;
+  ISIN?: string;
 }
 
 /** It outlives runs and logins. Whoever changes it reads it afresh and writes it whole. */
@@ -31,9 +41,23 @@ export function writeDeviceList(list: readonly DeviceScrip[]): void {
 /** False when the scrip is in the list already. */
 export function addToDeviceList(scrip: DeviceScrip): boolean {
   const list = readDeviceList();
-  if (list.some((entry) => sameScrip(entry, scrip))) return false;
-  writeDeviceList([...list, scrip]);
+  if (list.some((entry) => sameScrip(entry, scrip) && !isOtherCompany(entry, scrip))) return false;
+  writeDeviceList([...list.filter((entry) => !sameScrip(entry, scrip)), scrip]);
   return true;
+}
+
+/** Of what the broker has told, all that the client has put there. A renamed share goes on under its new name. */
+export function asKept(scrips: readonly fn_Scrip[]): fn_Scrip[] {
+  const list = readDeviceList();
+  const shown: fn_Scrip[] = [];
+  for (const scrip of scrips) {
+    const entry = list.find((each) => sameScrip(each, scrip.ScripDet));
+    if (entry && isOtherCompany(entry, scrip)) continue;
+    shown.push(scrip);
+    if (entry) Object.assign(entry, { Symbol: scrip.Symbol, ISIN: scrip.ISIN || entry.ISIN });
+  }
+  writeDeviceList(list);
+  return shown;
 }
 
 export function removeFromDeviceList(scrip: ScripId): void {

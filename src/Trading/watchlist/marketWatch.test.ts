@@ -607,6 +607,22 @@ describe('A guest', () => {
     expect([next.state, next.MWScripList.length, readDeviceList().length]).toEqual(['shown', 0, 1]);
   });
 
+  test('sees what the broker has made of his scrips overnight, and no other company under their tokens', async () => {
+    const [abc, omega] = scrips('ABCIND', 'OMEGABNK');
+    const before = [{ ...abc! }, { ...omega! }] as const;
+    onTestFinished(() => void [Object.assign(abc!, before[0]), Object.assign(omega!, before[1])]);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    abc!.symbol = 'ABCNEW';
+    Object.assign(omega!, { symbol: 'OTHERCO', isin: 'INE999X01011' });
+    await model.Activate();
+    expect(shown()).toEqual(['ABCNEW', 'GOLD']);
+    const { token, symbol, isin } = omega!;
+    expect(addToDeviceList({ MktSegId: 1, Token: token, Symbol: symbol, ISIN: isin })).toBe(true);
+    await model.Activate();
+    expect(shown()).toEqual(['ABCNEW', 'GOLD', 'OTHERCO']);
+  });
+
   test('who logs in sees the client’s lists on the same screen', async () => {
     model.Deactivate();
     logIn();

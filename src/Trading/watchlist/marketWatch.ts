@@ -5,7 +5,7 @@ import type { ProfileEntry } from '../../Common/User';
 import type { ScreenScope, Timer } from '../../framework/types';
 import { openWithScrip, type ScripAction } from '../order/openWithScrip';
 import type { fn_Scrip } from '../scrips/scrip';
-import { fetchDeviceScrips, readDeviceList, removeFromDeviceList } from './deviceList';
+import { asKept, fetchDeviceScrips, readDeviceList, removeFromDeviceList } from './deviceList';
 import { fillDeviceTokens } from './deviceTokens';
 import { deleteScrip } from './listChanges';
 import { fn_ListEditing, moved } from './listEditing';
@@ -39,6 +39,9 @@ import {
 /** A new list has its prices a moment after its rows. */
 const PRICES_COME_MS = 800;
 
+/** Lots and names change overnight, and a guest has no session that ends. */
+const FRESH_MS = 60 * 60_000;
+
 /** What the model asks of the screen. */
 export interface WatchListView {
   /** 0 shows the list. */
@@ -66,6 +69,8 @@ export class fn_MarketWatchModel {
   /** Counts the lists that were asked for: only the last one is shown. */
   private loads = 0;
   private sorting: Timer | undefined;
+  /** When the broker last told what is on the device. */
+  private toldAt = Number.NEGATIVE_INFINITY;
 
   constructor(
     readonly Scope: ScreenScope,
@@ -206,13 +211,15 @@ export class fn_MarketWatchModel {
     await fillDeviceTokens();
     const stored = readDeviceList();
     if (stored.length === 0) this.showScrips([], 'shown');
-    if (stored.length === this.MWScripList.length) return;
+    const isNew = Math.abs(Date.now() - this.toldAt) < FRESH_MS;
+    if (isNew && stored.length === this.MWScripList.length) return;
     const load = this.beginLoad();
     const isReload = this.state === 'shown';
     const text = await (isReload ? fetchDeviceScrips(stored) : whileBusy(fetchDeviceScrips(stored)));
     if (load !== this.loads || !this.isGuest) return;
     // an empty answer takes away nothing that is shown
-    if (text || (text === '' && !isReload)) this.showScrips(readDeviceScrips(text), 'shown');
+    if (text) this.toldAt = Date.now();
+    if (text || (text === '' && !isReload)) this.showScrips(asKept(readDeviceScrips(text)), 'shown');
     else if (this.state === 'loading') this.showScrips([], 'failed');
   }
 

@@ -110,7 +110,7 @@ function lastVisited(scope: MarketMainScope): TemplateResult {
     <div class="head"><h2>Last visited</h2></div>
     ${
       rows.length > 0
-        ? scripRows(rows, scope.rowActions)
+        ? scripRows(rows, scope.visitedActions)
         : html`<p class="none muted">Scrips that you look up appear here.</p>`
     }
   </section>`;
