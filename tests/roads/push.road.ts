@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { openRoad } from '../harness';
+import { playPhone } from '../phone';
 
 const road = openRoad();
 
@@ -148,17 +149,17 @@ test('A tap that starts the application waits for the automatic login', async ()
   road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
   const page = await road.logIn({ phone: { platform: 'ios' } });
   await shown(page, 'MarketMain');
-  const stored = await page.evaluate(() => ({ ...localStorage }));
 
   slowLogin();
   const { token } = share('ABCIND');
   const event = tapOf({ action: 'SELL', scrip: `1$${token}`, recoId: '7', price: '2400' });
   const waiting = { 'PushNotifications.pushNotificationActionPerformed': event };
-  const started = await road.open({ phone: { platform: 'ios', waiting }, stored });
-  await showsOrder(started, 'ABCIND', 'Sell', '2400.00');
-  await started.waitForTimeout(300);
-  await showsOrder(started, 'ABCIND', 'Sell', '2400.00');
-  expect(await started.locator('.loader').count()).toBe(0);
+  await page.addInitScript(playPhone, { platform: 'ios', waiting });
+  await page.reload();
+  await showsOrder(page, 'ABCIND', 'Sell', '2400.00');
+  await page.waitForTimeout(300);
+  await showsOrder(page, 'ABCIND', 'Sell', '2400.00');
+  expect(await page.locator('.loader').count()).toBe(0);
 });
 
 test('A tap during a login leaves the login alone', async () => {
