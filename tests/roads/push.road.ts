@@ -154,7 +154,7 @@ test('A tap that starts the application waits for the automatic login', async ()
   const { token } = share('ABCIND');
   const event = tapOf({ action: 'SELL', scrip: `1$${token}`, recoId: '7', price: '2400' });
   const waiting = { 'PushNotifications.pushNotificationActionPerformed': event };
-  await page.addInitScript(playPhone, { platform: 'ios', waiting });
+  await page.addInitScript(playPhone, { platform: 'ios' as const, waiting });
   await page.reload();
   await showsOrder(page, 'ABCIND', 'Sell', '2400.00');
   await page.waitForTimeout(300);
