@@ -313,6 +313,8 @@ class Client {
     const patience = Date.now() + 70_000;
     while (sight.places.length === 0 && Date.now() < patience) {
       await this.page.waitForTimeout(100);
+      // a way back without a network ends late, and on no page of the application
+      if (this.page.url() !== `${road.broker.address}/`) await this.open();
       sight = await this.look();
     }
     if (sight.places.length === 0) throw new Fault('No way out');
