@@ -169,6 +169,10 @@ const RULES: Rule[] = [
   },
 ];
 
+/** Of a position that was closed in part meanwhile, an order closes no more than is left. */
+const isCutDown = ({ name: kind }: Rule, name: keyof Figures, asked: Figures, sent: Figures): boolean =>
+  kind === 'orders' && name === 'quantity' && Number(sent.quantity) < Number(asked.quantity);
+
 /** Holds what leaves the device against what the client has confirmed: each consent serves once. */
 export class Confirmations {
   /** Requests that were compared, by what they move. */
@@ -257,7 +261,7 @@ export class Confirmations {
     if (sender && client && sender !== client)
       differences.push(`${client} has confirmed it, and it left in the name of ${sender}`);
     for (const name of Object.keys(sent) as (keyof Figures)[])
-      if (asked[name] !== undefined && asked[name] !== sent[name])
+      if (asked[name] !== undefined && asked[name] !== sent[name] && !isCutDown(rule, name, asked, sent))
         differences.push(`${name} ${asked[name]} was confirmed, ${sent[name]} left`);
     if (scrip && rule.asked && !question.toUpperCase().includes(scrip.symbol.toUpperCase()))
       differences.push(`${scrip.symbol} was not named`);

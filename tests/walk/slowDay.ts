@@ -70,7 +70,12 @@ export class SlowDay {
         const earlier = known?.held.get(product) ?? 0;
         return quantity * had < 0 && quantity * earlier >= 0 && quantity !== earlier;
       });
-      if ((isLess && !isTurned) || this.hasRead(contract)) return [];
+      // each product may be closed by itself, whatever the others hold
+      const isClosed = [...contract.held].every(([product, quantity]) => {
+        const earlier = known?.held.get(product) ?? 0;
+        return quantity * earlier >= 0 && Math.abs(quantity) <= Math.abs(earlier);
+      });
+      if (isClosed || (isLess && !isTurned) || this.hasRead(contract)) return [];
       const shown = (held = new Map<string, number>()) => JSON.stringify(Object.fromEntries(held));
       return [`${name}: ${shown(known?.held)}, ${shown(contract.held)} now\n${ordered.join('\n')}`];
     });
