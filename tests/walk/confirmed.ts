@@ -206,6 +206,15 @@ export class Confirmations {
     );
   }
 
+  /** All that he has said yes to, for whoever looks for a fault. */
+  readBy({ userId }: Account, since: number): string[] {
+    return this.consents
+      .filter(({ client, at }) => client === userId && at >= since)
+      .map(
+        ({ button, question, at }) => `  ${new Date(at).toISOString().slice(11, 23)} ${button}: ${question}`,
+      );
+  }
+
   /** What is wrong with the calls that have come. `isResent`: a browser repeats by itself what was cut off. */
   check(calls: readonly ReceivedCall[], isResent: boolean): string[] {
     const problems: string[] = [];

@@ -77,7 +77,10 @@ export class SlowDay {
       });
       if (isClosed || (isLess && !isTurned) || this.hasRead(contract)) return [];
       const shown = (held = new Map<string, number>()) => JSON.stringify(Object.fromEntries(held));
-      return [`${name}: ${shown(known?.held)}, ${shown(contract.held)} now\n${ordered.join('\n')}`];
+      const read = this.confirmations.readBy(contract.account, this.since);
+      return [
+        `${name}: ${shown(known?.held)}, ${shown(contract.held)} now\n${[...ordered, ...read].join('\n')}`,
+      ];
     });
   }
 
