@@ -94,13 +94,19 @@ function invest(world: World, plan: Plan): void {
   const price = last / scrip.locator;
   const quantity =
     terms['21004'] === '2' ? Math.floor(Number(terms['21005']) / price) : Number(terms['21005']);
-  const isSkipped = (cap > 0 && price > cap) || quantity === 0;
-  const remark = quantity === 0 ? 'The value buys no share' : isSkipped ? 'Above the cap price' : '';
-  plan.installments.push({ at: world.now(), quantity: isSkipped ? 0 : quantity, price, remark });
-  if (isSkipped) return;
   const books = orders(world).books(account);
   const paise = Math.round(tradeValue(scrip, quantity, last) * 100);
   const isBuy = terms['21001'] === '1';
+  const remarks: [isSo: boolean, remark: string][] = [
+    [[0, 6].includes(wallClock(world.now()).weekday), 'The exchange is closed'],
+    [quantity === 0, 'The value buys no share'],
+    [cap > 0 && price > cap, 'Above the cap price'],
+    [isBuy && paise > books.available, 'Not enough money'],
+    [!isBuy && quantity > books.saleable(scrip), 'Not enough shares'],
+  ];
+  const remark = remarks.find(([isSo]) => isSo)?.[1] ?? '';
+  plan.installments.push({ at: world.now(), quantity: remark ? 0 : quantity, price, remark });
+  if (remark) return;
   books.hold(scrip, isBuy ? quantity : -quantity, isBuy ? { price } : {});
   books.post(`Plan ${plan.id}, ${scrip.symbol}`, isBuy ? -paise : paise, {
     kind: 'BL',
@@ -229,19 +235,22 @@ function planRecord(account: Account, { fields, world }: Call): Reply {
   const { terms, scrip, startsAt } = plan;
   const row = Array.from({ length: 28 }, () => '');
   const key = [scrip.token, scrip.symbol, exchangeOf(scrip), scrip.series, scrip.company, scrip.lot];
+  // days that the frequency has no use for are not kept
+  const kept = (tag: string, ...frequencies: string[]) =>
+    frequencies.includes(terms['21007'] ?? '') ? terms[tag] : '';
   const known: Record<number, unknown> = {
     5: key.join(':'),
     6: rupees(scrip, world.quote(scrip).last),
     8: terms['21005'],
     9: terms['21006'],
     12: terms['21007'],
-    13: terms['21010'],
+    13: kept('21010', '2', '4'),
     14: terms['21009'],
     16: isoDay(startsAt),
-    19: terms['21011'],
+    19: kept('21011', '4'),
     20: terms['21004'],
     22: terms['21001'],
-    23: terms['21022'],
+    23: kept('21022', '3', '4'),
     26: scrip.mappedSegment,
     27: scrip.company,
   };

@@ -192,6 +192,21 @@ test('Without an answer nobody says that a plan buys on other days now; a daily 
   await vi.waitFor(() => expect(change.step).toBe('unknown'), { timeout: 4000 });
 });
 
+test('A change that has arrived is told as saved, also when its answer was lost and the record keeps fewer days', async () => {
+  logIn();
+  const form = new fn_EQSipOrderEntryViewModel(scope);
+  await fill(form);
+  form.StartDate = new Date(Date.now() + 3 * 86_400_000);
+  await save(form, KINDS[1]!);
+  const change = new fn_EQSipOrderEntryViewModel(scope, /P\d+/.exec(form.told)![0]);
+  await change.Init();
+  change.SelQuantity = '3';
+  change.SubmitOrder();
+  broker.behave('SaveEQSIPOrderDetails', { answer: 'lost', times: 1 });
+  change.Confirm();
+  await vi.waitFor(() => expect([change.step, change.told]).toEqual(['done', 'Your plan was saved.']), 6000);
+});
+
 test('A plan keeps its date when it is changed, also one that is offered no more', async () => {
   logIn();
   const form = new fn_EQSipOrderEntryViewModel(scope);

@@ -6,7 +6,7 @@ import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { plainField } from '../../Common/text';
 import { recentPlans } from './book';
-import { C_V_EQSIP_MONTHLYFREQ } from './days';
+import { C_V_EQSIP_MONTHLYFREQ, daysOf } from './days';
 import { isSet, loadPlanRecord, type PlanRecord } from './planRecord';
 import type { PlanScrip } from './scrips';
 import { askPlansOnce, templateField } from './service';
@@ -96,12 +96,16 @@ const COMPARED = [
   'quantity',
   'capPrice',
   'frequency',
-  'day',
   'installments',
-  'week',
   'investedBy',
-  'date',
 ] as const satisfies (keyof PlanRecord & keyof PlanTerms)[];
+
+/** A record may drop the days that do not decide when the plan buys. */
+function decidingDays({ frequency, monthlyOption }: Readonly<PlanTerms>) {
+  const shown = daysOf(frequency, monthlyOption);
+  const isShown = { day: shown.days, week: shown.weeks, date: shown.dates };
+  return (['day', 'week', 'date'] as const).filter((field) => isShown[field]);
+}
 
 /** Whether a change whose answer was lost stands in the plan. */
 function holds(plan: PlanRecord, terms: Readonly<PlanTerms>): boolean {
@@ -110,7 +114,7 @@ function holds(plan: PlanRecord, terms: Readonly<PlanTerms>): boolean {
     figure(one) === figure(other) || (!isSet(one) && !isSet(other));
   return (
     (plan.start ? formatDate(plan.start, 'dd-mm-yyyy') : '') === terms.startDate &&
-    COMPARED.every((field) => isSame(plan[field], terms[field]))
+    [...COMPARED, ...decidingDays(terms)].every((field) => isSame(plan[field], terms[field]))
   );
 }
 
