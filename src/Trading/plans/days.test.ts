@@ -197,10 +197,12 @@ test('A change that has arrived is told as saved, also when its answer was lost 
   const form = new fn_EQSipOrderEntryViewModel(scope);
   await fill(form);
   form.StartDate = new Date(Date.now() + 3 * 86_400_000);
-  await save(form, KINDS[1]!);
+  await save(form, KINDS[2]!);
   const change = new fn_EQSipOrderEntryViewModel(scope, /P\d+/.exec(form.told)![0]);
   await change.Init();
-  change.SelQuantity = '3';
+  change.SelectedFrequency = '2';
+  await change.OnFrequencyChange();
+  KINDS[1]!.choose!(change);
   change.SubmitOrder();
   broker.behave('SaveEQSIPOrderDetails', { answer: 'lost', times: 1 });
   change.Confirm();
