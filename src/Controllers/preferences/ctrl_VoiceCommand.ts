@@ -23,10 +23,10 @@ export function VoiceCommandCtrl(scope: VoiceCommandScope): void {
     scope.isListening = false;
     scope.refresh();
     // the client has gone on meanwhile
-    if (!heard || State.current.name !== from) return;
+    if (!heard?.length || State.current.name !== from) return;
     const screen = screenOf(heard, (name) => State.has(name));
     if (screen) void State.openWith(screen, null);
-    else alert(heard.length > 0 ? heard.join(',') : 'Nothing was heard. Try again.');
+    else alert(heard.join(','));
   };
 }
 
@@ -35,7 +35,8 @@ async function listen(): Promise<string[] | undefined> {
     return await device.speech.listen({ language: 'en-US', prompt: 'Speak now', most: 5 });
   } catch (error) {
     console.warn(`Error message: ${error instanceof Error ? error.message : error}`);
-    alert('Speech Recogition not found! :(');
+    // who says nothing knows it
+    if (!(await device.speech.available())) alert('Speech Recogition not found! :(');
     return undefined;
   }
 }

@@ -42,6 +42,7 @@ export class SquareOffAll {
     readonly unjudged: readonly fn_NetPosition[],
     private readonly held: Held,
     private readonly type: PositionType,
+    readonly which: Closed,
   ) {}
 
   /** `positions` have their live gain. Without `orders` nobody knows which of them are being closed already. */
@@ -58,7 +59,7 @@ export class SquareOffAll {
     const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
     const shares = held.shared(chosen);
     const closings = chosen.map((each) => closing(each, held, shares.get(each.Key) ?? 0));
-    return new SquareOffAll(await Promise.all(closings), unjudged, held, type);
+    return new SquareOffAll(await Promise.all(closings), unjudged, held, type, which);
   }
 
   get sendable(): readonly Closing[] {

@@ -31,8 +31,6 @@ export async function openCandles(
   // its own place in the order of the page would come before everything else
   place.querySelector('[tabindex="1"]')?.setAttribute('tabindex', '0');
   chart.setSymbol({ ticker: name, pricePrecision: decimals, volumePrecision: 0 });
-  // room for the legend: a share, since the chart stops drawing where gaps in pixels leave no height
-  chart.overrideYAxis({ paneId: 'candle_pane', gap: { top: 0.16, bottom: 0.05 } });
   const { size, weight, family } = chart.getStyles().xAxis.tickText;
   chart.overrideXAxis({
     createTicks: ({ bounding, defaultTicks }) =>
@@ -60,11 +58,38 @@ export function showCandles(chart: Chart, candles: readonly Candle[], narrowest?
   });
   chart.setPeriod({ type: 'day', span: 1 });
   fitCandles(chart, candles.length, narrowest);
+  // the prices beside them take their room with the first drawing
+  requestAnimationFrame(() => requestAnimationFrame(() => fitCandles(chart, candles.length, narrowest)));
+}
+
+const LEGEND_LINE_PX = 19;
+/** The lowest price stands below its candle. */
+const PRICE_MARK_PX = 14;
+const DIGIT_PX = 6.2;
+
+/** Long prices need more of them on a narrow phone. */
+function legendLines(chart: Chart, width: number): number {
+  const last = chart.getDataList().at(-1);
+  const price = grouped((last?.high ?? 0).toFixed(2));
+  const parts = ['24 Dec 2026', ...Array(4).fill(`O ${price}`), 'Vol 99.99 L'].map(
+    (text: string) => text.length * DIGIT_PX + 8,
+  );
+  let [lines, used] = [1, 0];
+  for (const part of parts) {
+    if (used + part > width) [lines, used] = [lines + 1, 0];
+    used += part;
+  }
+  return lines;
 }
 
 /** All of them fit into the width, down to the narrowest that can be read. */
 export function fitCandles(chart: Chart, count: number, narrowest = 0): void {
-  const width = chart.getSize('candle_pane', 'main')?.width ?? 0;
+  const { width = 0, height = 0 } = chart.getSize('candle_pane', 'main') ?? {};
+  if (width === 0) return;
+  // a share, since the chart stops drawing where gaps in pixels leave no height
+  const share = (pixels: number) => Math.min(0.4, pixels / height);
+  const top = share(LEGEND_LINE_PX * (legendLines(chart, width) + 0.5));
+  chart.overrideYAxis({ paneId: 'candle_pane', gap: { top, bottom: share(PRICE_MARK_PX) } });
   chart.setOffsetRightDistance(4);
   chart.setBarSpace(Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, count))));
   chart.scrollToRealTime();

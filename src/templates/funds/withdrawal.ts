@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
-import { choice, placeholder, sentenceCase } from '../../framework';
+import { choice, listEnd, placeholder, sentenceCase } from '../../framework';
 import { ALLOCATION } from '../../PaymentGateway/balances';
 import { productBalance } from './balances';
 import { amountField, chosenFrom } from './transferForm';
@@ -10,10 +10,18 @@ const KINDS = [
   { Name: 'Periodicities', Value: true },
 ];
 
-export function withdrawal({ FAWModel: model }: TransferFundsScope): TemplateResult {
+export function withdrawal({ FAWModel: model, tabs, GoToFundsView }: TransferFundsScope): TemplateResult {
   const { faults, kind, From, To } = model;
   const isWithdrawal = kind === 'withdrawal';
   return html`<div class="page">
+    ${
+      tabs.includes('in')
+        ? nothing
+        : listEnd('To add money, start from the funds view.', {
+            text: 'Go to funds view',
+            run: GoToFundsView,
+          })
+    }
     ${
       model.ModeOptions.length > 1
         ? choice({

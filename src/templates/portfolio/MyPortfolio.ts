@@ -81,7 +81,7 @@ function counts(scope: MyPortfolioScope): TemplateResult {
     ${onward({
       name: 'Price alerts',
       about: counted(
-        [figures?.ActiveAlerts, 'active'],
+        [figures?.ActiveAlerts, 'pending'],
         [figures?.TriggeredAlerts, 'triggered'],
         [figures?.CancelledAlerts, 'cancelled'],
       ),
@@ -107,6 +107,7 @@ function positions(scope: MyPortfolioScope): TemplateResult {
   return record({
     name: titled('Open positions', open > 0 ? about.join(', ') : none),
     figure: profits + losses > 0 ? gain(MTM) : '–',
+    ...(profits + losses > 0 && { note: 'since purchase' }),
     ...(open > 0
       ? {
           isOpen: scope.showsPositions,
@@ -119,12 +120,11 @@ function positions(scope: MyPortfolioScope): TemplateResult {
       html`${topList('Most profitable', top.ProfitPostion)} ${topList('Losing', top.LoosePostion)}`,
     below:
       open > 0
-        ? html`<small class="closing" id="closing">Close positions</small>
-            <div class="actions" role="group" aria-labelledby="closing">
-              <button aria-label="Close all" @click=${() => scope.closePositions('ALL')}>All</button>
-              <button aria-label="Close profitable" @click=${() => scope.closePositions('PROFIT')}>Profitable</button>
-              <button aria-label="Close losing" @click=${() => scope.closePositions('LOSS')}>Losing</button>
-            </div>`
+        ? html`<div class="actions">
+            <button @click=${() => scope.closePositions('ALL')}>Close all</button>
+            <button @click=${() => scope.closePositions('PROFIT')}>Close profitable</button>
+            <button @click=${() => scope.closePositions('LOSS')}>Close losing</button>
+          </div>`
         : nothing,
   });
 }

@@ -17,6 +17,8 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     sendable.reduce((paise, { position }) => paise + Math.round((position.MTM ?? 0) * 100), 0) / 100;
   const orders = sendable.length === 1 ? 'One order' : `${sendable.length} orders`;
   const notes = [
+    // which of them lose or gain he has not chosen himself
+    closing.which === 'ALL' ? '' : sendable.map(({ name }) => name).join(', '),
     closing.knowsOrders ? '' : ORDERS_UNKNOWN,
     ...marketNotes(sendable),
     ...whatStays(closing),
@@ -25,7 +27,7 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     notJudged(closing),
   ];
   return html`<div class="fields">
-    <div>${orders} at market, MTM ${gain(sum, signedRupees(sum))}</div>
+    <div>${orders} at market, MTM <span class="whole">${gain(sum, signedRupees(sum))}</span></div>
     ${notes.filter(Boolean).map((note) => html`<div>${note}</div>`)}
     <button
       class="quiet"
