@@ -179,11 +179,15 @@ test('An index, of which nothing is traded, has a chart with its live value and 
   const markets = screen(page, 'MarketMain');
   await markets.locator('.index-card', { hasText: 'Nifty 50' }).tap();
   const index = screen(page, 'Index');
+  const shown = () => index.locator('.index-value strong').innerText();
+  await expect.poll(shown).toMatch(/\d/);
+  const before = await shown();
   await index.getByLabel('Index: Nifty 50').tap();
   await page.getByRole('option', { name: 'Nifty Bank', exact: true }).tap();
   await index.getByLabel('Index: Nifty Bank').waitFor();
-  await expect.poll(() => index.locator('.index-value strong').innerText()).toMatch(/\d/);
-  const value = await index.locator('.index-value strong').innerText();
+  await expect.poll(shown).not.toBe(before);
+  await expect.poll(shown).toMatch(/\d/);
+  const value = await shown();
   await button(index.locator('.index-header'), 'Chart').tap();
   const chart = screen(page, 'Chart');
   await expect.poll(() => tapped(chart, 331)).toMatch(/^10 Mar 2026 Close [\d,.]+ Vol 0$/);

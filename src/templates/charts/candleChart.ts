@@ -41,6 +41,13 @@ class CandleChartElement extends Base {
   private atRest: ReturnType<typeof setTimeout> | undefined;
   private down: PointerEvent | undefined;
   private tap: PointerEvent | undefined;
+  private width = 0;
+  /** A phone that is turned shows the whole range again. */
+  private readonly turned = new ResizeObserver(() => {
+    const before = this.width;
+    this.width = this.clientWidth;
+    if (before > 0 && before !== this.width) void this.fit();
+  });
 
   constructor() {
     super();
@@ -61,10 +68,12 @@ class CandleChartElement extends Base {
   }
 
   connectedCallback(): void {
+    this.turned.observe(this);
     void this.show();
   }
 
   disconnectedCallback(): void {
+    this.turned.disconnect();
     clearTimeout(this.atRest);
     void this.opened?.then(async (chart) => chart && (await import('klinecharts')).dispose(chart));
     this.opened = this.bars = undefined;

@@ -58,13 +58,11 @@ export function showCandles(chart: Chart, candles: readonly Candle[], narrowest?
   });
   chart.setPeriod({ type: 'day', span: 1 });
   fitCandles(chart, candles.length, narrowest);
-  // the prices beside them take their room with the first drawing
-  requestAnimationFrame(() => requestAnimationFrame(() => fitCandles(chart, candles.length, narrowest)));
 }
 
 const LEGEND_LINE_PX = 19;
-/** The lowest price stands below its candle. */
-const PRICE_MARK_PX = 14;
+/** The highest price stands above its candle, the lowest below. */
+const PRICE_MARK_PX = 18;
 const DIGIT_PX = 6.2;
 
 /** Long prices need more of them on a narrow phone. */
@@ -84,15 +82,21 @@ function legendLines(chart: Chart, width: number): number {
 
 /** All of them fit into the width, down to the narrowest that can be read. */
 export function fitCandles(chart: Chart, count: number, narrowest = 0): void {
-  const { width = 0, height = 0 } = chart.getSize('candle_pane', 'main') ?? {};
-  if (width === 0) return;
-  // a share, since the chart stops drawing where gaps in pixels leave no height
-  const share = (pixels: number) => Math.min(0.4, pixels / height);
-  const top = share(LEGEND_LINE_PX * (legendLines(chart, width) + 0.5));
-  chart.overrideYAxis({ paneId: 'candle_pane', gap: { top, bottom: share(PRICE_MARK_PX) } });
-  chart.setOffsetRightDistance(4);
-  chart.setBarSpace(Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, count))));
-  chart.scrollToRealTime();
+  const spread = () => {
+    const { width = 0, height = 0 } = chart.getSize('candle_pane', 'main') ?? {};
+    if (width === 0) return;
+    const [above, below] = [LEGEND_LINE_PX * legendLines(chart, width) + PRICE_MARK_PX, PRICE_MARK_PX];
+    // in shares of what the candles take, which always keep some height
+    const between = Math.max(height / 2, height - above - below);
+    const gap = { top: above / between, bottom: below / between };
+    chart.overrideYAxis({ paneId: 'candle_pane', gap });
+    chart.setOffsetRightDistance(4);
+    chart.setBarSpace(Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, count))));
+    chart.scrollToRealTime();
+  };
+  spread();
+  // the prices beside them take their room with the next drawing
+  requestAnimationFrame(() => requestAnimationFrame(spread));
 }
 
 /** The colours of the application, as they are now. */

@@ -8,6 +8,7 @@ import type { Closing } from '../../Trading/positions/closeAll';
 import { ORDERS_UNKNOWN, stopsStay } from '../../Trading/positions/closing';
 import { marketNotes } from '../../Trading/positions/severalOrders';
 import { signedRupees } from '../../Trading/scrips/amounts';
+import { nameInWords } from '../../Trading/scrips/descriptions';
 
 /** What is closed, in one sum or one by one, and what is not. */
 export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
@@ -18,7 +19,9 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
   const orders = sendable.length === 1 ? 'One order' : `${sendable.length} orders`;
   const notes = [
     // which of them lose or gain he has not chosen himself
-    closing.which === 'ALL' ? '' : sendable.map(({ name }) => name).join(', '),
+    closing.which === 'ALL'
+      ? ''
+      : sendable.map(({ position }) => nameInWords(position.ScripDetail)).join(', '),
     closing.knowsOrders ? '' : ORDERS_UNKNOWN,
     ...marketNotes(sendable),
     ...whatStays(closing),
