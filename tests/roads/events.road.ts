@@ -56,8 +56,11 @@ test('Announcements follow each other whole, also when new ones come in, and say
   const slide = await open(page, 'NewsEvents');
   const names = slide.locator('.scrip-name strong');
   await names.first().waitFor();
-  const companies = road.broker.world.scrips.filter(
-    ({ segment, instrument }) => segment === 1 && instrument === 'EQUITIES',
+  // a company may have a bond beside its share
+  const companies = new Set(
+    road.broker.world.scrips
+      .filter(({ segment, instrument }) => segment === 1 && instrument === 'EQUITIES')
+      .map(({ symbol }) => symbol),
   );
   const seen = new Set<string>();
   await expect
@@ -71,7 +74,7 @@ test('Announcements follow each other whole, also when new ones come in, and say
       },
       { timeout: 4 * MINUTE_MS },
     )
-    .toBe(companies.length);
+    .toBe(companies.size);
   await road.checkAccess(page);
 });
 
