@@ -66,8 +66,8 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
     .toEqual(new Set(['Receipt']));
   await button(page, 'Commodity').tap();
   // the broker has told the balance of the other book
-  const balance = screen(page, 'Ledger').locator('.summary');
-  await expect.poll(async () => (await balance.innerText()).replace(/\s+/g, ' ')).toMatch(/^Balance – /);
+  const summary = screen(page, 'Ledger').locator('.summary');
+  await expect.poll(async () => (await summary.innerText()).replace(/\s+/g, ' ')).toMatch(/^Balance – /);
   await road.picture(page, 'reports-ledger');
   road.broker.behave('POST /backoffice/getFinancialstatement', { answer: 'error', times: 1 });
   await button(page, 'Equity').tap();
