@@ -378,7 +378,10 @@ test('While the book cannot be renewed, he reads over all his orders that they m
   expect(bottom).toBeLessThan(page.viewportSize()!.height);
   await road.checkForAll(page, 'aged orders');
   road.broker.behaveWell();
-  await button(page, 'Try again').tap();
+  // the book may come by itself just then
+  await button(page, 'Try again')
+    .tap({ timeout: 1000 })
+    .catch(() => {});
   await row(page, 'Executed').first().waitFor();
   expect(await told.count()).toBe(0);
 });
