@@ -93,7 +93,10 @@ function contentEnd(): number {
   const shown = shownLayer();
   if (!shown) return window.innerHeight;
   const footer = shown.querySelector<HTMLElement>(':scope > ion-footer');
-  return footer ? topOf(footer) : topOf(shown) + shown.offsetHeight;
+  const end = footer ? topOf(footer) : topOf(shown) + shown.offsetHeight;
+  // rows that are not the latest say so over the last ones, with a button
+  const aged = shown.querySelector('.aged:not([inert] *)')?.getBoundingClientRect().top ?? end;
+  return Math.min(end, aged);
 }
 
 /** Where it will be when it has stopped moving. */

@@ -140,7 +140,7 @@ test('A bad morning', async () => {
   await page.getByText('No answer to your order').waitFor();
   answersAgain();
   await hasNetwork(page, true);
-  await page.getByText(/There is an answer now. BUY 3 ABCIND.*PENDING/).waitFor();
+  await page.getByText(/There is an answer now. Buy 3 ABCIND.*Pending/).waitFor();
   await button(page, 'OK').tap();
   expect(await page.getByText('No answer').count()).toBe(0);
 
@@ -265,7 +265,7 @@ test('A falling market', async () => {
   await hasNetwork(page, true);
   await page
     .locator('.toast')
-    .filter({ hasText: /BUY 5 OMEGABNK.*EXECUTED/ })
+    .filter({ hasText: /Buy 5 OMEGABNK.*Executed/i })
     .waitFor();
   await page.getByText('Prices stand still').waitFor({ state: 'hidden' });
   await road.picture(page, 'day-network-back');

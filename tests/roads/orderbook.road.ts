@@ -376,6 +376,9 @@ test('While the book cannot be renewed, he reads over all his orders that they m
   await told.waitFor();
   const { bottom } = await told.evaluate((element) => element.getBoundingClientRect());
   expect(bottom).toBeLessThan(page.viewportSize()!.height);
+  // he has read that his orders have traded
+  const notices = page.locator('.toast');
+  while ((await notices.count()) > 0) await notices.first().tap();
   await road.checkForAll(page, 'aged orders');
   road.broker.behaveWell();
   // the book may come by itself just then
