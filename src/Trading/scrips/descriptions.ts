@@ -139,17 +139,6 @@ export function FormatScripDisplayName<T extends ScripFields>(scrip: T): T {
   return scrip;
 }
 
-type Shown = Pick<
-  fn_Scrip,
-  'DisplaySymbol' | 'DisplayExpiryDate' | 'DisplayStrikePrice' | 'DisplayOptionType'
->;
-
-/** In a sentence: "ABCIND", "NIFTY 31 DEC'26 24800 CE". */
-export const nameInWords = (scrip: Shown): string =>
-  [scrip.DisplaySymbol, scrip.DisplayExpiryDate, scrip.DisplayStrikePrice, scrip.DisplayOptionType]
-    .filter(Boolean)
-    .join(' ');
-
 /** Short line for market inquiries, from the fields as they stand. */
 export function FormatScripDescMktInquiry(scrip: fn_Scrip): string {
   const segmentId = segmentIdOf(scrip);

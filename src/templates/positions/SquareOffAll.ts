@@ -3,12 +3,12 @@ import { notJudged, type SquareOffAllScope, whatStays } from '../../Controllers/
 import { gain } from '../../directives/gain';
 import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
+import { contractInWords } from '../../Trading/books/orderWords';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
 import type { Closing } from '../../Trading/positions/closeAll';
 import { ORDERS_UNKNOWN, stopsStay } from '../../Trading/positions/closing';
 import { marketNotes } from '../../Trading/positions/severalOrders';
 import { signedRupees } from '../../Trading/scrips/amounts';
-import { nameInWords } from '../../Trading/scrips/descriptions';
 
 /** What is closed, in one sum or one by one, and what is not. */
 export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
@@ -21,7 +21,7 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     // which of them lose or gain he has not chosen himself
     closing.which === 'ALL'
       ? ''
-      : sendable.map(({ position }) => nameInWords(position.ScripDetail)).join(', '),
+      : sendable.map(({ position }) => contractInWords(position.ScripDetail)).join(', '),
     closing.knowsOrders ? '' : ORDERS_UNKNOWN,
     ...marketNotes(sendable),
     ...whatStays(closing),
