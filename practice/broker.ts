@@ -9,9 +9,9 @@ import {
   answerPreflight,
   isFromHere,
   readBody,
-  readSite,
   send,
   sendJson,
+  sendSite,
 } from './http';
 import { Inbox } from './inbox';
 import { PracticeSocket } from './sockets';
@@ -201,8 +201,8 @@ export class PracticeBroker implements Broker {
 
     const page = nameOfPage(`${request.method} ${path}`);
     if (page) return this.answerPage(page, { path, headers: request.headers, body }, url, response);
-    const file = await readSite(this.options.site, path);
-    send(response, file ?? { status: 404, type: 'text/plain', body: `No page ${path}` });
+    if (await sendSite(this.options.site, path, response)) return;
+    send(response, { status: 404, type: 'text/plain', body: `No page ${path}` });
   }
 
   private async answerPage(
