@@ -28,8 +28,32 @@ export interface View {
   slowdown?: number;
   /** What the device keeps from earlier runs: local storage by key. */
   stored?: Record<string, string>;
+  clock?: Clock;
   /** The application runs inside this phone; `window.phone` plays its services. */
   phone?: PhoneSettings;
+}
+
+/** Of the device. The broker's day goes on as it is. */
+export interface Clock {
+  zone?: string;
+  aheadHours?: number;
+}
+
+/** What has to do with days is the same for each. */
+export const CLOCKS: Record<string, Clock> = {
+  'in India': {},
+  'in New York': { zone: 'America/New_York' },
+  'that is 14 hours ahead': { aheadHours: 14 },
+};
+
+function setClock(aheadMs: number): void {
+  const { now } = Date;
+  globalThis.Date = class extends Date {
+    constructor(...parts: []) {
+      super(...((parts.length > 0 ? parts : [now() + aheadMs]) as []));
+    }
+    static override now = () => now() + aheadMs;
+  } as DateConstructor;
 }
 
 /**
@@ -182,7 +206,7 @@ export class Road {
       hasTouch: true,
       colorScheme: view.dark ? 'dark' : 'light',
       locale: 'en-IN',
-      timezoneId: 'Asia/Kolkata',
+      timezoneId: view.clock?.zone ?? 'Asia/Kolkata',
     });
     this.contexts.add(context);
     context.setDefaultTimeout(30_000);
@@ -191,6 +215,7 @@ export class Road {
         for (const key in stored)
           if (localStorage.getItem(key) === null) localStorage.setItem(key, stored[key]!);
       }, view.stored);
+    if (view.clock?.aheadHours) await context.addInitScript(setClock, view.clock.aheadHours * 3_600_000);
     if (view.phone) {
       await context.exposeFunction('sendFromPhone', sendFromPhone);
       await context.addInitScript(playPhone, view.phone);

@@ -137,7 +137,12 @@ function openDatabase(): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const opening = indexedDB.open('kept', 1);
     opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
-    opening.onsuccess = () => resolve(opening.result);
+    opening.onsuccess = () => {
+      const { result } = opening;
+      // another window may wait for it
+      result.onversionchange = () => result.close();
+      resolve(result);
+    };
     opening.onerror = () => reject(opening.error);
   });
 }

@@ -9,12 +9,16 @@ declare global {
     closeAll(which: Closed): Promise<void>;
     openScreen(name: string, parameter?: unknown): Promise<boolean>;
     marketStatus(segment: number): string | undefined;
+    /** Nothing for a guest. */
+    client(): string;
   }
 }
 
 /** The whole application; screens can be opened as others open them, with what they hand over. */
 window.openScreen = (name, parameter) => ScenaGlobal.State.openWith(name, parameter);
 window.marketStatus = (segment) => Global.ExchManager?.GetMktStatus(segment);
+
+window.client = () => (Global.IsGuestUser ? '' : Global.User.UserId);
 
 window.closeAll = async (which) => {
   const scope = ScenaGlobal.RootScope.child();

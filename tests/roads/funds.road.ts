@@ -2,7 +2,7 @@ import type { FrameLocator, Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { methods } from '../../practice/services/payments';
-import { openRoad, type View } from '../harness';
+import { CLOCKS, openRoad, type View } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 
 /** Money comes in and goes out once, by the account that the client has read, and he always reads what became of it. */
@@ -330,42 +330,45 @@ test('The session ends while the page of the bank is open: what became of the pa
   await page.getByLabel('User id').waitFor();
 });
 
-test('A part is withdrawn, then all the rest; without an answer the client reads what the broker has', async () => {
-  const page = await openTransfer({}, 'Fund withdrawal');
-  await button(page, 'Withdraw funds').tap();
-  const withdraw = async (amount: string) => {
-    await pick(page, 'Withdraw from', 'Trading');
-    await picked(page, 'Bank account', '•••• 5678');
-    await form(page).getByLabel('Amount in rupees').fill(amount);
+test.each(Object.entries(CLOCKS))(
+  'A part is withdrawn, then all the rest; without an answer the client reads what the broker has, by a clock %s',
+  async (_, clock) => {
+    const page = await openTransfer({ clock }, 'Fund withdrawal');
+    await button(page, 'Withdraw funds').tap();
+    const withdraw = async (amount: string) => {
+      await pick(page, 'Withdraw from', 'Trading');
+      await picked(page, 'Bank account', '•••• 5678');
+      await form(page).getByLabel('Amount in rupees').fill(amount);
+      await submit(page);
+    };
+    await withdraw('1000.01');
+    await page.getByText('The amount is more than you can withdraw.').waitFor();
+    await road.picture(page, 'funds-withdrawal');
+    await road.checkAccess(page);
+    await form(page).getByLabel('Amount in rupees').fill('400.50');
     await submit(page);
-  };
-  await withdraw('1000.01');
-  await page.getByText('The amount is more than you can withdraw.').waitFor();
-  await road.picture(page, 'funds-withdrawal');
-  await road.checkAccess(page);
-  await form(page).getByLabel('Amount in rupees').fill('400.50');
-  await submit(page);
-  await page.getByText('Withdraw ₹400.50 from Trading to HDFC Bank •••• 5678?').waitFor();
-  await button(page, 'Yes').tap();
-  await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
+    await page.getByText('Withdraw ₹400.50 from Trading to HDFC Bank •••• 5678?').waitFor();
+    await button(page, 'Yes').tap();
+    await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
 
-  const [request] = road.broker.received('SubmitFundWithdrawalRequest');
-  expect(request!.text).toMatch(/\|1\|Trading\|1,000\.00\|400\.50\|HDF\|50100012345678$/);
+    const [request] = road.broker.received('SubmitFundWithdrawalRequest');
+    expect(request!.text).toMatch(/\|1\|Trading\|1,000\.00\|400\.50\|HDF\|50100012345678$/);
 
-  road.broker.behave('SubmitFundWithdrawalRequest', { answer: 'lost', times: 1 });
-  await withdraw('599.50');
-  await button(page, 'Yes').tap();
-  await page.getByText('it is not known whether your withdrawal of ₹599.50').waitFor();
-  await page.getByRole('alertdialog').getByText('W000002').waitFor();
-  await road.picture(page, 'funds-withdrawal-unknown');
-  await button(page, 'OK').tap();
-  expect(books().withdrawals.map(({ paise, bank }) => [paise, bank])).toEqual([
-    [400_50, 'HDFC Bank'],
-    [599_50, 'HDFC Bank'],
-  ]);
-  await open(page, 'Main.FundsView');
-  await screen(page, 'FundsView').locator('.summary').getByText('₹0.00').waitFor();
-});
+    road.broker.behave('SubmitFundWithdrawalRequest', { answer: 'lost', times: 1 });
+    await withdraw('599.50');
+    await button(page, 'Yes').tap();
+    await page.getByText('it is not known whether your withdrawal of ₹599.50').waitFor();
+    await page.getByRole('alertdialog').getByText('W000002').waitFor();
+    await road.picture(page, 'funds-withdrawal-unknown');
+    await button(page, 'OK').tap();
+    expect(books().withdrawals.map(({ paise, bank }) => [paise, bank])).toEqual([
+      [400_50, 'HDFC Bank'],
+      [599_50, 'HDFC Bank'],
+    ]);
+    await open(page, 'Main.FundsView');
+    await screen(page, 'FundsView').locator('.summary').getByText('₹0.00').waitFor();
+  },
+);
 
 test('A withdrawal is told where the client looks by then: at the foot of a long form, or over the other tab', async () => {
   const page = await openTransfer({ width: 360, height: 560 }, 'Fund withdrawal');

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { type Behaviour, refusal, reply } from '../../practice/types';
-import { openRoad, type View } from '../harness';
+import { CLOCKS, type Clock, openRoad, type View } from '../harness';
 
 const road = openRoad();
 const KNOWN = { GuestRegister: '1', Walkthrough: '1' };
@@ -325,21 +325,24 @@ describe('Automatic login', () => {
   });
 
   /** A client who was logged in when he left, and starts the application again. */
-  async function comeBack(behaviour?: Behaviour): Promise<Page> {
-    const page = await logIn('ASHA01');
+  async function comeBack(behaviour?: Behaviour, clock: Clock = {}): Promise<Page> {
+    const page = await logIn('ASHA01', { clock });
     await until(page, 'MarketMain');
     if (behaviour) road.broker.behave('Login', behaviour);
     await page.reload();
     return page;
   }
 
-  test('The client of the same day is in at once', async () => {
-    const page = await comeBack();
-    await until(page, 'MarketMain');
-    await expect.poll(() => page.locator('.loader').count()).toBe(0);
-    await button(page, 'Menu').tap();
-    await button(page, 'Log out').waitFor();
-  });
+  test.each(Object.entries(CLOCKS))(
+    'The client of the same day is in at once, by a clock %s',
+    async (_, clock) => {
+      const page = await comeBack(undefined, clock);
+      await until(page, 'MarketMain');
+      await expect.poll(() => page.locator('.loader').count()).toBe(0);
+      await button(page, 'Menu').tap();
+      await button(page, 'Log out').waitFor();
+    },
+  );
 
   test.each<{ how: string; behaviour: Behaviour; screen: string; message?: string }>([
     {
@@ -354,7 +357,6 @@ describe('Automatic login', () => {
       screen: 'Login',
       message: 'Expired',
     },
-    { how: 'gets no answer', behaviour: { answer: 'error' }, screen: 'MarketMain' },
   ])(
     'A client whose login $how stands on a screen that he can use',
     async ({ behaviour, screen, message }) => {
@@ -373,4 +375,20 @@ describe('Automatic login', () => {
       await page.getByRole('navigation').getByRole('button', { name: 'Log in' }).waitFor();
     },
   );
+
+  test('A login without an answer keeps nobody out for longer than 15 seconds, and can be tried again', async () => {
+    const page = await logIn('ASHA01');
+    await until(page, 'MarketMain');
+    await page.clock.install();
+    road.broker.behave('Login', { answer: 'none', times: 1 });
+    road.broker.forget();
+    await page.reload();
+    await road.broker.receives('Login');
+    await page.clock.runFor(15_000);
+    await page.getByText('No answer from the server: you are not logged in.').waitFor();
+    await road.picture(page, 'automatic-login-unanswered');
+    await button(page, 'Yes').tap();
+    await button(page, 'Menu').tap();
+    await button(page, 'Log out').waitFor();
+  });
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { refusal, reply } from '../../practice/types';
-import { openRoad } from '../harness';
+import { CLOCKS, openRoad } from '../harness';
 
 const road = openRoad();
 const SCREENS = '/tests/pages/screens.html';
@@ -122,34 +122,37 @@ test('A daily plan by quantity buys as the days pass, is stopped and started aga
   road.broker.setTime(null);
 });
 
-test('After a lost answer the book tells whether this plan is there, not one like it', async () => {
-  const page = await road.logIn({ path: SCREENS });
-  const fill = async () => {
-    await fillGeneral(page, '17');
-    await button(page, 'Next').tap();
-    await page.getByRole('textbox', { name: 'Installments' }).fill('20');
-    await button(page, 'Submit').tap();
-    await road.broker.receives('GetSystematicOrderBook');
-  };
-  await fill();
-  saveUnheard();
-  await button(page, 'Confirm').tap();
-  await page.getByText('Plan saved').waitFor();
-  expect(saved()).toHaveLength(1);
+test.each(Object.entries(CLOCKS))(
+  'After a lost answer the book tells whether this plan is there, not one like it, by a clock %s',
+  async (_, clock) => {
+    const page = await road.logIn({ path: SCREENS, clock });
+    const fill = async () => {
+      await fillGeneral(page, '17');
+      await button(page, 'Next').tap();
+      await page.getByRole('textbox', { name: 'Installments' }).fill('20');
+      await button(page, 'Submit').tap();
+      await road.broker.receives('GetSystematicOrderBook');
+    };
+    await fill();
+    saveUnheard();
+    await button(page, 'Confirm').tap();
+    await page.getByText('Plan saved').waitFor();
+    expect(saved()).toHaveLength(1);
 
-  await fill();
-  road.broker.behave('SaveEQSIPOrderDetails', { answer: 'cut' });
-  await button(page, 'Confirm').tap();
-  await page.getByText(/your plan is not in the book\. You can save it again/).waitFor();
-  // the browser has not sent it again on another connection
-  expect(saved()).toHaveLength(2);
-  await button(page, 'OK').tap();
-  road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
-  road.broker.behave('GetSystematicOrderBook', { answer: refusal('Busy'), times: 1 });
-  await button(page, 'Confirm').tap();
-  await page.getByText('Not known yet').waitFor();
-  expect(await button(page, 'Confirm').count()).toBe(0);
-});
+    await fill();
+    road.broker.behave('SaveEQSIPOrderDetails', { answer: 'cut' });
+    await button(page, 'Confirm').tap();
+    await page.getByText(/your plan is not in the book\. You can save it again/).waitFor();
+    // the browser has not sent it again on another connection
+    expect(saved()).toHaveLength(2);
+    await button(page, 'OK').tap();
+    road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
+    road.broker.behave('GetSystematicOrderBook', { answer: refusal('Busy'), times: 1 });
+    await button(page, 'Confirm').tap();
+    await page.getByText('Not known yet').waitFor();
+    expect(await button(page, 'Confirm').count()).toBe(0);
+  },
+);
 
 test('A change that is lost is not told as saved, and a plan for all dates keeps them', async () => {
   const page = await road.logIn({ path: SCREENS });

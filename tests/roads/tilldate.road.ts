@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { Order } from '../../practice/orders/order';
 import { orders } from '../../practice/services/orders';
-import { openRoad } from '../harness';
+import { openRoad, type View } from '../harness';
 import { findScrip, orderText, placeOrder } from '../orders';
 
 const road = openRoad({ now: '2026-03-10T10:00:00+05:30' });
@@ -20,7 +20,7 @@ beforeEach(() => {
   world.trade(share(), world.quote(share()).close, 1);
 });
 
-const logIn = () => road.logIn({ path: '/tests/pages/screens.html' });
+const logIn = (view: View = {}) => road.logIn({ path: '/tests/pages/screens.html', ...view });
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const screen = (page: Page, state: string) => page.locator(`[data-screen="${state}"] .screen:not([inert])`);
 const row = (page: Page, symbol = 'ABCIND') =>
@@ -38,8 +38,8 @@ async function confirm(page: Page) {
   await page.locator('[data-screen="Main.OrderResult"]').waitFor();
 }
 
-test('An order till date is seen over two days, changed, and what is left of it withdrawn', async () => {
-  const page = await logIn();
+test('An order till date is seen over two days, changed, and what is left of it withdrawn, whatever the clock says', async () => {
+  const page = await logIn({ clock: { zone: 'America/New_York', aheadHours: 14 } });
   const { world } = road.broker;
   const text = orderText(world, share(), { Qty: '100', LTP: (below() / 100).toFixed(2), SellPrice: '' });
   await page.evaluate((order) => window.openScreen('Main.OrderEntry', order), text);
