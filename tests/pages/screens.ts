@@ -1,5 +1,6 @@
 import '../../src/app';
 import { Global } from '../../src/Common/Global';
+import { Logout } from '../../src/Common/login/sessionEnd';
 import { ScenaGlobal } from '../../src/Common/ScenaGlobal';
 import type { Closed } from '../../src/Trading/positions/closeAll';
 
@@ -11,6 +12,8 @@ declare global {
     marketStatus(segment: number): string | undefined;
     /** Nothing for a guest. */
     client(): string;
+    /** As the menu does. */
+    logOut(): void;
   }
 }
 
@@ -18,6 +21,7 @@ declare global {
 window.openScreen = (name, parameter) => ScenaGlobal.State.openWith(name, parameter);
 window.marketStatus = (segment) => Global.ExchManager?.GetMktStatus(segment);
 
+window.logOut = Logout;
 window.client = () => (Global.IsGuestUser ? '' : Global.User.UserId);
 
 window.closeAll = async (which) => {

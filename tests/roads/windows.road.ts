@@ -1,0 +1,266 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { clients } from '../../practice/clients';
+import { findChromium } from '../../tools/chromium.mjs';
+import { hasWebKit } from '../../tools/webkit.mjs';
+import { openRoad } from '../harness';
+import { WebKit } from '../webkit';
+
+const road = openRoad();
+const APPLICATION = '/tests/pages/screens.html';
+const ELSEWHERE = '/icon.svg';
+const OWN = 'ASHA01';
+const OTHER = 'VIKRAM02';
+const SLOW_MS = 2000;
+
+const pause = (ms: number) => new Promise<void>((next) => setTimeout(next, ms));
+
+/** A window of either engine. */
+interface Tab {
+  open(path: string): Promise<void>;
+  back(): Promise<void>;
+  tap(button: string): Promise<void>;
+  fill(field: string, text: string): Promise<void>;
+  run<Value>(code: () => Value): Promise<Awaited<Value>>;
+  /** Nothing of it runs meanwhile, where the engine lets tests do that. */
+  sleep(during: () => Promise<void>): Promise<void>;
+}
+
+function tabOfChromium(page: Page): Tab {
+  return {
+    open: async (path) => void (await page.goto(road.broker.address + path)),
+    back: async () => void (await page.goBack()),
+    tap: (name) => page.getByRole('button', { name, exact: true }).last().click(),
+    fill: (label, text) => page.getByLabel(label, { exact: true }).fill(text),
+    run: (code) => page.evaluate(code) as never,
+    async sleep(during) {
+      const session = await page.context().newCDPSession(page);
+      await session.send('Page.setWebLifecycleState', { state: 'frozen' });
+      await during();
+      await session.send('Page.setWebLifecycleState', { state: 'active' });
+    },
+  };
+}
+
+function tabOfWebKit(webkit: WebKit, handle: string): Tab {
+  const here = async <Value>(act: () => Promise<Value>): Promise<Value> => {
+    await webkit.look(handle);
+    return act();
+  };
+  return {
+    open: (path) => here(() => webkit.open(road.broker.address + path)),
+    back: () => here(() => webkit.ask('POST', '/back', {})),
+    tap: (name) => here(() => webkit.tap('button', name)),
+    fill: (label, text) =>
+      here(async () => {
+        await webkit.tap('input', label);
+        await webkit.run(() => (document.activeElement as HTMLInputElement).select());
+        await webkit.type(text);
+      }),
+    run: (code) => here(() => webkit.run(code)),
+    sleep: (during) => during(),
+  };
+}
+
+const clientIn = (tab: Tab) => tab.run(() => window.client?.());
+const shows = (tab: Tab, client: string) =>
+  expect.poll(() => clientIn(tab).catch(() => undefined)).toBe(client);
+
+async function logIn(tab: Tab, userId: string): Promise<void> {
+  await expect.poll(() => tab.run(() => document.querySelector('.screen') !== null)).toBe(true);
+  await tab.run(() => void window.openScreen('Main.Login'));
+  await tab.fill('User id', userId);
+  await tab.fill('Password', clients(road.broker.world).get(userId)!.account.password);
+  await tab.run(() => document.querySelector('form')!.requestSubmit());
+  await shows(tab, userId);
+}
+
+async function logOut(tab: Tab): Promise<void> {
+  await tab.run(() => window.logOut());
+  await tab.tap('Yes');
+  await road.broker.receives('LogOff');
+}
+
+interface Case {
+  /** In a second window. */
+  beside: 'nobody' | 'the same client' | 'another client';
+  end: 'log-out' | 'expiry';
+  /** What becomes of the first window, before or after the server's answer. */
+  then: 'is loaded anew' | 'comes back' | 'wakes' | 'starts again';
+  answer: 'before' | 'after';
+  automatic: 'ON' | 'OFF';
+  /** In the first window. */
+  client: string;
+}
+
+/** Each two of these meet once. */
+const CASES = (
+  [
+    ['nobody', 'log-out', 'is loaded anew', 'before', 'ON', ''],
+    ['nobody', 'expiry', 'comes back', 'after', 'OFF', ''],
+    ['nobody', 'log-out', 'wakes', 'after', 'ON', ''],
+    ['nobody', 'expiry', 'starts again', 'before', 'ON', OWN],
+    ['the same client', 'expiry', 'is loaded anew', 'after', 'ON', OWN],
+    ['the same client', 'log-out', 'comes back', 'before', 'ON', ''],
+    ['the same client', 'expiry', 'wakes', 'before', 'OFF', ''],
+    ['the same client', 'log-out', 'starts again', 'after', 'OFF', ''],
+    ['another client', 'expiry', 'is loaded anew', 'before', 'OFF', ''],
+    ['another client', 'log-out', 'comes back', 'after', 'ON', ''],
+    ['another client', 'expiry', 'wakes', 'after', 'ON', ''],
+    ['another client', 'log-out', 'starts again', 'before', 'OFF', ''],
+  ] as const
+).map(([beside, end, then, answer, automatic, client]): Case => {
+  return { beside, end, then, answer, automatic, client };
+});
+
+async function endSession(tab: Tab, { end, answer, automatic }: Case): Promise<void> {
+  const { broker } = road;
+  broker.forget();
+  if (answer === 'before')
+    for (const method of ['LogOff', 'Login']) broker.behave(method, { delay: SLOW_MS });
+  if (end === 'log-out') await logOut(tab);
+  else
+    for (const session of [...broker.world.sessions])
+      if (session.account.userId === OWN) broker.world.endSession(session, 2);
+  if (answer === 'after') await (end === 'log-out' ? shows(tab, '') : pause(SLOW_MS));
+  else if (end === 'expiry' && automatic === 'ON') await broker.receives('Login');
+}
+
+/** Where another window takes his place, the first one is left before that. */
+async function play([first, second]: Tab[], given: Case): Promise<void> {
+  const { beside, then } = given;
+  road.broker.world.configuration['AUTO_LOGIN_FLAG'] = given.automatic;
+  const isSame = beside === 'the same client';
+  const neighbour = isSame ? OWN : OTHER;
+  for (const tab of second ? [first!, second] : [first!]) await tab.open(APPLICATION);
+  await logIn(first!, OWN);
+  const end = async () => {
+    if (second) await logIn(second, neighbour);
+    await endSession(isSame ? second! : first!, given);
+  };
+  const leave = () => first!.open(ELSEWHERE);
+  if (then === 'wakes' && isSame) await first!.sleep(end);
+  else if (then === 'wakes') {
+    await end();
+    await first!.sleep(() => pause(500));
+  } else if (then === 'is loaded anew') {
+    await end();
+    await first!.open(APPLICATION);
+  } else {
+    if (isSame) await leave();
+    await end();
+    if (!isSame) await leave();
+    await (then === 'comes back' ? first!.back() : first!.open(APPLICATION));
+  }
+  await pause(SLOW_MS + 1000);
+  await shows(first!, given.client);
+  if (second && !isSame) await shows(second, neighbour);
+  if (given.end === 'log-out') expect(road.broker.received('Login')).toEqual([]);
+}
+
+afterEach(() => {
+  const { world } = road.broker;
+  delete world.configuration['AUTO_LOGIN_FLAG'];
+  for (const session of [...world.sessions]) world.endSession(session);
+});
+
+const NAME =
+  'Beside $beside, after $end, $answer its answer, a window that $then shows its own client or nobody; automatic login $automatic';
+
+test.each(CASES)(NAME, async (given) => {
+  const page = await road.open({ path: ELSEWHERE, stored: { GuestRegister: '1', Walkthrough: '1' } });
+  const pages = given.beside === 'nobody' ? [page] : [page, await page.context().newPage()];
+  await play(pages.map(tabOfChromium), given);
+});
+
+describe.skipIf(!hasWebKit())('WebKit', () => {
+  let webkit: WebKit;
+  beforeAll(async () => {
+    webkit = await WebKit.start();
+  });
+  afterEach(async ({ task }) => {
+    if (task.result?.state === 'fail') await webkit.picture(`failed-windows-${task.id}`);
+    await webkit.closeOthers();
+  });
+  afterAll(() => webkit?.end());
+
+  test.each(CASES)(NAME, async (given) => {
+    await webkit.open(road.broker.address + ELSEWHERE);
+    await webkit.run(() => {
+      sessionStorage.clear();
+      localStorage.clear();
+      localStorage.setItem('GuestRegister', '1');
+      localStorage.setItem('Walkthrough', '1');
+      indexedDB.deleteDatabase('kept');
+    });
+    if (given.beside !== 'nobody') await webkit.ask('POST', '/window/new', { type: 'tab' });
+    const handles = await webkit.windows();
+    await play(
+      handles.map((handle) => tabOfWebKit(webkit, handle)),
+      given,
+    );
+  });
+});
+
+/** A browser with a disk of its own, which can be killed. */
+async function startBrowser(folder: string): Promise<{ program: ChildProcess; page: Page }> {
+  const program = spawn(
+    findChromium()!,
+    [
+      '--headless=new',
+      '--no-sandbox',
+      '--remote-debugging-port=0',
+      `--user-data-dir=${folder}`,
+      'about:blank',
+    ],
+    { stdio: ['ignore', 'ignore', 'pipe'], detached: true },
+  );
+  const address = await new Promise<string>((found) => {
+    let told = '';
+    program.stderr.on('data', (text) => {
+      told += text;
+      const [, socket] = /listening on (ws:\S+)/.exec(told) ?? [];
+      if (socket) found(socket);
+    });
+  });
+  const [context] = (await chromium.connectOverCDP(address)).contexts();
+  await context!.addInitScript(() => {
+    localStorage.setItem('GuestRegister', '1');
+    localStorage.setItem('Walkthrough', '1');
+  });
+  return { program, page: context!.pages()[0]! };
+}
+
+test.each([
+  { what: 'is told of his log-out', client: '', at: 'You have successfully logout!' },
+  { what: 'has said that he logs out', client: '', at: '' },
+  { what: 'goes on trading', client: OWN, at: undefined },
+])('An application that is killed when its client $what', async ({ client, at }) => {
+  const folder = mkdtempSync(join(tmpdir(), 'killed-'));
+  road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  let { program, page } = await startBrowser(folder);
+  const kill = async () => {
+    const gone = new Promise((ended) => program.once('exit', ended));
+    // with those that still hold its disk
+    process.kill(-program.pid!, 'SIGKILL');
+    await gone;
+    await pause(300);
+  };
+  const tab = tabOfChromium(page);
+  await tab.open(APPLICATION);
+  await logIn(tab, OWN);
+  if (at === '') road.broker.behave('LogOff', { answer: 'none' });
+  if (at !== undefined) await logOut(tab);
+  if (at) await page.getByText(at).waitFor();
+  await kill();
+  ({ program, page } = await startBrowser(folder));
+  await page.goto(road.broker.address + APPLICATION);
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  await shows(tabOfChromium(page), client);
+  await kill();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
