@@ -14,6 +14,7 @@ const SOCKET_SETTINGS = [
  *     POST /practice/sockets  {"channel": "interactive", "silent": true, "framing": "cut"} or {..., "cut": true}
  *     POST /practice/push     {"text": "64=109|451=7", "channel": "all", "userId": "ASHA01"}
  *     POST /practice/time     {"now": "2026-03-10T10:00:00+05:30"}
+ *     POST /practice/night    {"changes": [{"segment": 1, "token": 1001, "symbol": "ABCNEW"}]}: the books of the next day
  *     POST /practice/market   {"state": "2", "segment": 1}: 2 after-market orders only, 1 open; no segment, all
  *     POST /practice/reset    takes every behaviour back
  *     GET  /practice/received?method=Login
@@ -40,6 +41,14 @@ export function control(broker: PracticeBroker, verb: string, url: URL, body: st
       break;
     case 'POST time':
       broker.setTime(given.now);
+      break;
+    case 'POST night':
+      broker.world.night(
+        (given.changes ?? []).map(({ segment, token, ...change }: Record<string, string>) => ({
+          scrip: broker.world.scrip(segment, token)!,
+          ...change,
+        })),
+      );
       break;
     case 'POST market':
       for (const segment of given.segment ? [Number(given.segment)] : segmentIds)

@@ -199,6 +199,9 @@ export interface Scrip {
   assetToken: string;
 }
 
+/** A lot, a name or a company that is another one from tomorrow on. */
+export type Change = { scrip: Scrip } & Partial<Scrip>;
+
 export interface DepthRow {
   quantity: number;
   price: number;
@@ -264,6 +267,11 @@ export interface World {
    * day's trades settled before him asks for `orders(world)` first.
    */
   onDay(listener: () => void): void;
+  /**
+   * The broker's night, at whatever hour he has it: books and order numbers begin anew, positions are carried, scrips
+   * are what the exchanges have made of them, and sessions end.
+   */
+  night(changes?: readonly Change[]): void;
   /** 0 to 1, from the world's seed. */
   random(): number;
   /** Runs later, unless the broker has stopped. */

@@ -7,6 +7,7 @@ import { DAY_MS, nextMidnight } from './time';
 import type {
   Account,
   BrokerOptions,
+  Change,
   Index,
   MenuEntry,
   Quote,
@@ -16,6 +17,9 @@ import type {
   Texts,
   World,
 } from './types';
+
+/** As the reason of a message that ends sessions: whoever may log in without his password does. */
+const ENDED_OVER_NIGHT = 2;
 
 const ACCOUNTS: Account[] = [
   {
@@ -144,12 +148,22 @@ export class PracticeWorld implements World {
     try {
       for (let midnight = nextMidnight(from); midnight <= now; midnight += DAY_MS) {
         this.frozenAt = midnight;
-        for (const listener of this.dayListeners) listener();
-        this.market.startDay();
+        this.endDay();
       }
     } finally {
       this.frozenAt = frozenAt;
     }
+  }
+
+  private endDay(): void {
+    for (const listener of this.dayListeners) listener();
+    this.market.startDay();
+  }
+
+  night(changes: readonly Change[] = []): void {
+    this.endDay();
+    for (const { scrip, ...change } of changes) Object.assign(scrip, change);
+    for (const session of [...this.open.values()]) this.endSession(session, ENDED_OVER_NIGHT);
   }
 
   private awaitMidnight(): void {

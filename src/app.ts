@@ -1,6 +1,7 @@
 import './theme/theme.css';
 import { atSessionEnd } from './Common/atSessionEnd';
 import { Attempt } from './Common/attempt';
+import { inIndia } from './Common/dates';
 import { logFailure } from './Common/failures';
 import { Global } from './Common/Global';
 import { askGuestIndicesEarly } from './Common/indexLists';
@@ -74,6 +75,7 @@ function handOverServices(): void {
     failed: (operation, error) => logFailure(operation, 'Screens', error),
     popupTitle: () => Global.AppMsgBoxTitle,
     loginState: 'Main.Login',
+    today: () => inIndia(),
     autoLogin: {
       isSet: () => Global.AutologinBackdrop === true,
       clear: () => {

@@ -78,6 +78,23 @@ test('What no screen uses says so in its first line, and nothing else does', () 
   expect(silent).toEqual([]);
 });
 
+/** Where a server or an advertiser wants the time of the device, and where the broker's is reckoned from it. */
+const BY_THE_DEVICE = [
+  'src/Common/dates.ts',
+  'src/Common/login/auditLog.ts',
+  'src/Common/login/automaticLogin.ts',
+  'src/Common/storedList.ts',
+  'src/Services/AdvertiseService.ts',
+  'src/communicator/times.ts',
+  'src/framework/today.ts',
+];
+
+test('Nobody takes the day of the broker from the device', () => {
+  const asks = /new Date\((?:Date\.now\(\))?\)|\bDate\(\)|new Date\(Date\.now/;
+  const found = paths.filter((path) => path.endsWith('.ts') && asks.test(textOf(path)));
+  expect(found.filter((path) => !BY_THE_DEVICE.includes(path))).toEqual([]);
+});
+
 test('No request is written with the bare number of a field', () => {
   const numbered = /(?<!\w)\d+=\$\{|\btagValue\(\s*\d/;
   expect(paths.filter((path) => path.endsWith('.ts') && numbered.test(textOf(path)))).toEqual([]);

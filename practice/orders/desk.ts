@@ -47,6 +47,7 @@ export class OrderDesk {
   lagMs = 0;
   private treatments: Treatment[] = [];
   private lastNumber = 0;
+  private lastLongTermId = 0;
 
   constructor(private readonly world: World) {
     this.exchange = new Exchange(world, {
@@ -105,6 +106,7 @@ export class OrderDesk {
     for (const books of this.clients.values()) books.settle();
     this.trades.length = 0;
     this.covers.length = 0;
+    this.lastNumber = 0;
     for (const order of this.orders.splice(0)) {
       if (order.status === 'AMO SUBMITTED') {
         this.orders.push(order);
@@ -157,7 +159,8 @@ export class OrderDesk {
     if (error || !scrip) return;
 
     const order = readOrder(asked, scrip, gatewayNumber, this.world.now());
-    if (SHARES.includes(scrip.segment) && order.validity === LONG_TERM) order.longTermId = this.nextNumber();
+    if (SHARES.includes(scrip.segment) && order.validity === LONG_TERM)
+      order.longTermId = this.nextLongTermId();
     if (order.product === 'B' || order.product === 'MP') this.cover(order, fields);
     this.orders.push(order);
     this.note(order);
@@ -434,7 +437,14 @@ export class OrderDesk {
     return `11000${this.nextNumber().padStart(11, '0')}`;
   }
 
+  /** They begin again with each day, but for what is still open under one. */
   private nextNumber(): string {
-    return String(++this.lastNumber);
+    const number = String(++this.lastNumber);
+    return this.orders.some(({ gatewayNumber }) => gatewayNumber === number) ? this.nextNumber() : number;
+  }
+
+  /** Of an order till date, which has it on all its days. */
+  private nextLongTermId(): string {
+    return String(800_000 + ++this.lastLongTermId);
   }
 }

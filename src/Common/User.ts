@@ -1,3 +1,4 @@
+import { inIndia } from './dates';
 import { fn_HashTable } from './HashTable';
 
 /** What a client may do: the switch ("1" on, "0" off) and the mask of mapped segments. */
@@ -102,7 +103,7 @@ export class fn_User {
   CipherValidity?: number;
 
   readonly IsInteractiveConnected = false;
-  QuarnMgrDate = new Date();
+  QuarnMgrDate = inIndia();
   QuarnMgrTime = '';
   /** Seconds between the server's clock and the device's. */
   ServerDiff = '';

@@ -1,4 +1,4 @@
-import { formatDate } from '../Common/dates';
+import { formatDate, inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { type ListPage, PagedList } from '../Common/pagedList';
 import { callService, replyOf } from '../Common/service';
@@ -47,7 +47,7 @@ export class fn_TransactionReportViewModel {
   /** What the service said when it refused. */
   refusal = '';
   /** What the drawer shows; it is at work when it is asked for. */
-  readonly filter: TransactionFilter = { ...ALL, from: new Date(), to: new Date() };
+  readonly filter: TransactionFilter = { ...ALL, from: inIndia(), to: inIndia() };
   asked: Readonly<TransactionFilter> = this.filter;
 
   constructor(scope: Pick<ScreenScope, 'refresh'>) {
@@ -74,7 +74,7 @@ export class fn_TransactionReportViewModel {
   }
 
   ResetDrawerFields(): void {
-    Object.assign(this.filter, ALL, { from: new Date(), to: new Date() });
+    Object.assign(this.filter, ALL, { from: inIndia(), to: inIndia() });
   }
 
   /** The client has closed the drawer. */

@@ -1,6 +1,6 @@
 import { confirm } from '../Common/alerts';
 import { Attempt } from '../Common/attempt';
-import { formatDate } from '../Common/dates';
+import { formatDate, inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { PagedList } from '../Common/pagedList';
 import type { KeyValue, ServiceResponse } from '../Common/service';
@@ -16,7 +16,7 @@ export interface ReportDays {
   to: Date;
 }
 
-const today = (): ReportDays => ({ from: new Date(), to: new Date() });
+const today = (): ReportDays => ({ from: inIndia(), to: inIndia() });
 
 /** "12:05:2015": the month comes first. */
 const monthFirst = (days: ReportDays | undefined): string[] =>

@@ -1,4 +1,5 @@
 // No screen uses this yet: bars of charts, kept on the device.
+import { inIndia } from '../Common/dates';
 import { guardedAsync } from '../Common/failures';
 import type { fn_Scrip } from '../communicator/scrip';
 
@@ -134,7 +135,7 @@ export const sqlDBService = {
     read('getIntradayChartData', 'tbl_IntradayChartData', scrip, interval, (bars) => {
       const newest = bars.at(-1);
       if (!newest) return [];
-      const day = new Date(newest.date * UNIT_MS).toDateString();
-      return day === new Date().toDateString() ? bars : undefined;
+      const day = inIndia(new Date(newest.date * UNIT_MS)).toDateString();
+      return day === inIndia().toDateString() ? bars : undefined;
     }),
 };

@@ -1,3 +1,4 @@
+import { inIndia } from '../Common/dates';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import {
@@ -83,7 +84,7 @@ class ResponseRecords {
   /** Passes a notification on unless one of the same text and time has passed before on the same day. */
   SendOnlineResponse(record: fn_OnlineResponse | undefined): void {
     if (!record) return;
-    const today = new Date().getDate();
+    const today = inIndia().getDate();
     if (today !== this.notifiedOn) this.notifications.clear();
     this.notifiedOn = today;
     const identity = `${record.MsgData}\n${record.MsgTime}\n${record.GatewayOrderNo}`.replaceAll(' ', '');

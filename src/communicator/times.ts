@@ -1,4 +1,4 @@
-import { formatDate, learnTime } from '../Common/dates';
+import { formatDate, inIndia, learnTime } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { FindValue } from './fields';
 
@@ -10,6 +10,9 @@ const twoDigits = (value: number) => String(value).padStart(2, '0');
 export function GetCurrentTime(): string {
   return formatDate(new Date(), 'HH:MM:ss');
 }
+
+/** The same of the broker, for what is told beside his own messages. */
+export const brokersTime = (): string => formatDate(inIndia(), 'HH:MM:ss');
 
 /** HH:MM:SS of a number of seconds after midnight; a negative one counts back into the day before. */
 function clock(seconds: number): string {

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import type { Layers } from './layers';
 import { page } from './page';
 import { POPUP_BACK } from './popups';
+import { today } from './today';
 import type { DatePickerOptions, StateService } from './types';
 
 const pad = (value: number) => String(value).padStart(2, '0');
@@ -25,7 +26,7 @@ export function datePicker(layers: Layers, state: StateService) {
 
 function open(layers: Layers, options: DatePickerOptions): Element {
   const { title = 'Select a Date', setLabel = 'Set', from, to, callback } = options;
-  const shown = options.date && !Number.isNaN(options.date.getTime()) ? options.date : new Date();
+  const shown = options.date && !Number.isNaN(options.date.getTime()) ? options.date : today();
   const layer = document.createElement('div');
   layer.className = 'layer shade';
   let day = dayText(shown);

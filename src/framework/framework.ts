@@ -16,6 +16,7 @@ import { createRootScope, nodeOf } from './scope';
 import { scrollArea } from './scrolling';
 import { DiskStorage, LocalStorage } from './storage';
 import { ToastMessage } from './toast';
+import { useToday } from './today';
 import type { Drawer, HandleService, ScreenParts, ScreenState, SlideBox } from './types';
 import { followTaps } from './untilRead';
 
@@ -32,6 +33,8 @@ export interface FrameworkSettings {
   handOver: NavigationSettings['handOver'];
   nativeAlert?: PopupSettings['nativeAlert'];
   newStart?: NewStart;
+  /** With which periods and calendars begin. */
+  today?: () => Date;
 }
 
 const NO_NEW_START: NewStart = { isPossible: () => false, warning: () => '' };
@@ -45,6 +48,7 @@ const ACTIONS = ['click', 'input', 'change', 'focusout', 'keyup', 'submit'];
 export function createFramework(host: HTMLElement, settings: FrameworkSettings) {
   const { failed } = settings;
   defineElements();
+  if (settings.today) useToday(settings.today);
   const place = (name: string) => {
     const element = document.createElement('div');
     element.className = name;

@@ -4,6 +4,7 @@ import { choice } from './choice';
 import { named } from './entry';
 import { addIcons } from './icon';
 import { page } from './page';
+import { today } from './today';
 
 addIcons({ calendarOutline });
 
@@ -68,7 +69,7 @@ export type UsualPeriod = (typeof USUAL)[number];
 /** One of the usual periods. Each ends today, or begins today or before it and lies ahead. */
 export function usualPeriod(name: UsualPeriod, isAhead = false): Period {
   if (isAhead) return periodAhead(name);
-  const to = startOfDay(new Date());
+  const to = startOfDay(today());
   const from = new Date(to);
   if (name === '7 days') from.setDate(to.getDate() - 6);
   else if (name === 'This month') from.setDate(1);
@@ -82,7 +83,7 @@ export function usualPeriod(name: UsualPeriod, isAhead = false): Period {
 }
 
 function periodAhead(name: UsualPeriod): Period {
-  const from = startOfDay(new Date());
+  const from = startOfDay(today());
   const [year, month, day] = [from.getFullYear(), from.getMonth(), from.getDate()];
   switch (name) {
     case '7 days':
@@ -120,10 +121,7 @@ export const narrowed = (target: Period, go: () => void, options: PeriodOptions 
   html`<div class="narrowed">${bothDays(target, options)}<button type="button" class="quiet" @click=${go}>Go</button></div>`;
 
 /** Neither day can stand on the wrong side of the other: it takes that one along. */
-function bothDays(
-  target: Period,
-  { earliest, latest = new Date(), changed }: PeriodOptions,
-): TemplateResult[] {
+function bothDays(target: Period, { earliest, latest = today(), changed }: PeriodOptions): TemplateResult[] {
   const day = (member: keyof Period, label: string) =>
     dayField(target, member, {
       label,

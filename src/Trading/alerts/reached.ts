@@ -1,7 +1,7 @@
 import { readNumber } from '../../Common/numbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
-import { GetCurrentTime } from '../../communicator/times';
+import { brokersTime } from '../../communicator/times';
 import { LAG_MS } from '../books/tradeNews';
 import type { fn_AlertModel } from './alert';
 
@@ -58,7 +58,7 @@ export class ReachedAlerts {
       this.booked.push({ alert, at: performance.now() });
       const record = new fn_OnlineResponse();
       record.MsgCode = '907';
-      record.MsgTime = GetCurrentTime();
+      record.MsgTime = brokersTime();
       record.MsgCategory = 'ALERT';
       record.OrderSide = 'ALERT';
       record.SubMsgCategory = REACHED;

@@ -5,7 +5,7 @@ import { fn_OnlineResponse } from '../../communicator/records';
 import type { Awaited } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
-import { GetCurrentTime } from '../../communicator/times';
+import { brokersTime } from '../../communicator/times';
 import { GetProductTypeValue } from '../order/orderCodes';
 import type { fn_NetPosition } from '../positions/position';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
@@ -96,7 +96,7 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
   conversion.told = { isRefusal, at: performance.now() };
   const record = new fn_OnlineResponse();
   record.MsgCode = ENDED;
-  record.MsgTime = GetCurrentTime();
+  record.MsgTime = brokersTime();
   record.MsgCategory = 'ACK';
   record.Token = String(Token);
   record.isRefusal = isRefusal;

@@ -9,7 +9,7 @@ import {
 } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
-import { GetCurrentTime } from '../../communicator/times';
+import { brokersTime } from '../../communicator/times';
 import { GetOrderStatusValue } from '../order/orderCodes';
 import {
   bookOfClient,
@@ -199,7 +199,7 @@ function send(row: OrderRow, news: Partial<fn_OnlineResponse>): void {
   const { clientNumber, gatewayNumber, exchangeNumber, token } = row.ScriptData;
   const record = Object.assign(new fn_OnlineResponse(), {
     MsgCode: '122',
-    MsgTime: GetCurrentTime(),
+    MsgTime: brokersTime(),
     MsgCategory: `ORDER${row.Buy_Sell}`,
     OrderSide: row.Buy_Sell,
     ClientOrderNumber: clientNumber,

@@ -1,6 +1,7 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
+import { onNewDay } from './newDay';
 
 /** "false" where no answer came, "true" where it told something new; nobody has to say either. */
 type Ask = () => unknown;
@@ -163,10 +164,10 @@ function follow(ask: Ask, codes: readonly string[], latest: number): () => void 
   });
   const sinceNews = performance.now() - latest;
   if (sinceNews < LAG_MS) plan(LAG_MS, LAG_MS - sinceNews);
-  const endGaps = afterGap(ask);
+  const ends = [afterGap(ask), onNewDay(ask)];
   return () => {
     for (const token of [news, gaps]) Global.pubsub.unsubscribe(token);
     for (const timer of timers) clearTimeout(timer);
-    endGaps();
+    for (const end of ends) end();
   };
 }

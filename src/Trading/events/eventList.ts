@@ -1,4 +1,4 @@
-import { formatDate } from '../../Common/dates';
+import { formatDate, inIndia } from '../../Common/dates';
 import { guardedAsync } from '../../Common/failures';
 import { PagedList } from '../../Common/pagedList';
 import type { Entry } from '../../framework/dropdown';
@@ -42,7 +42,7 @@ export interface EventFilter {
 }
 
 export function eventFilter(): EventFilter {
-  const today = new Date();
+  const today = inIndia();
   return { choice: undefined, dates: { from: today, to: today } };
 }
 

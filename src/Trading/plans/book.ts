@@ -321,7 +321,7 @@ export class fn_SysOrderBookViewModel {
   }
 }
 
-function thisMonth(today = new Date()) {
+function thisMonth(today = inIndia()) {
   const [year, month] = [today.getFullYear(), today.getMonth()];
   return { from: new Date(year, month, 1), to: new Date(year, month + 1, 0) };
 }

@@ -1,3 +1,4 @@
+import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { settings } from '../../Common/settings';
 import type { ScreenScope } from '../../framework/types';
@@ -84,7 +85,7 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
         tdStartdate: asked(from),
         tdEnddate: asked(to),
         p_FirmNumber: isCommodity ? settings.commodityFirmNumber : settings.firmNumber,
-        tcMarketdate: asked(new Date()),
+        tcMarketdate: asked(inIndia()),
         tIgnorebroughtforward: '0',
         tnIncludechagres: '1',
       },

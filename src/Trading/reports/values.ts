@@ -31,7 +31,7 @@ export const dayText = (day: Date | undefined): string => (day ? formatDate(day,
 export const asked = (day: Date): string => formatDate(day, 'dd/mm/yyyy');
 
 /** It begins on 1 April. */
-export function financialYear(today = new Date()): { name: string; from: Date; to: Date } {
+export function financialYear(today = inIndia()): { name: string; from: Date; to: Date } {
   const first = today.getMonth() < 3 ? today.getFullYear() - 1 : today.getFullYear();
   return { name: `${first}-${first + 1}`, from: new Date(first, 3, 1), to: new Date(first + 1, 2, 31) };
 }

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { inIndia } from '../../Common/dates';
 import type { EventScope } from '../../Controllers/events/eventScreen';
 import { pagedRows } from '../../directives/pagedRows';
 import { choice, dropdown, narrowed, sentenceCase, slideBox, titleBar } from '../../framework';
@@ -42,7 +43,7 @@ export const eventPages = <Row>(
 
 /** Days to come, for what is known long before. */
 function farDay(): Date {
-  const today = new Date();
+  const today = inIndia();
   return new Date(today.getFullYear() + 1, today.getMonth(), today.getDate());
 }
 

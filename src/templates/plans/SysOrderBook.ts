@@ -1,6 +1,6 @@
 import { filterOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { dayInWords } from '../../Common/dates';
+import { dayInWords, inIndia } from '../../Common/dates';
 import { numberOr } from '../../Common/numbers';
 import { PLAN_FILTER, type SysOrderBookScope } from '../../Controllers/plans/ctrl_SysOrderBook';
 import { inWords } from '../../directives/orderLabels';
@@ -142,7 +142,7 @@ const filter = (scope: SysOrderBookScope) => {
           ...chosenIn(model, 'reqDateOrNextDate'),
         })}
         ${period(model.period, {
-          latest: new Date(new Date().getFullYear() + 10, 11, 31),
+          latest: new Date(inIndia().getFullYear() + 10, 11, 31),
           isAhead: model.reqDateOrNextDate === NEXT_DATE,
         })}`,
         { text: 'Reset', run: model.ClearAll },

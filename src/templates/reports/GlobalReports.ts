@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { dayInWords } from '../../Common/dates';
+import { dayInWords, inIndia } from '../../Common/dates';
 import type { GlobalReportsScope } from '../../Controllers/reports/ctrl_GlobalReports';
 import { gain } from '../../directives/gain';
 import { record, titled } from '../../directives/record';
@@ -23,7 +23,7 @@ const percent = (share: number) => `${signed(share)}%`;
 
 /** The calendar reaches ten years back, and to the end of the next financial year. */
 function offeredDays() {
-  const year = new Date().getFullYear();
+  const year = inIndia().getFullYear();
   return { earliest: new Date(year - 10, 2, 29), latest: new Date(year + 1, 2, 31) };
 }
 

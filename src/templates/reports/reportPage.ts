@@ -1,5 +1,6 @@
 import { filterOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { inIndia } from '../../Common/dates';
 import { REPORT_FILTER, type ReportScope } from '../../Controllers/reports/reportScreen';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, records } from '../../directives/record';
@@ -115,7 +116,7 @@ export function reportFilter<Kind extends string>(
             text: 'Reset',
             run: () => {
               report.kinds.clear();
-              const today = new Date();
+              const today = inIndia();
               Object.assign(report.period, { from: today, to: today });
             },
           },
