@@ -49,7 +49,9 @@ export async function holdShares(order: HeldOrder): Promise<HoldEnding> {
     return held.reply.ResponseStatus ? { end: 'held' } : { end: 'held', refusal: held.reply.ResponseString };
   // it may have arrived all the same
   const now = await askTables(order);
-  if (now?.DPQtyTable && shortIn(now, order) <= 0) return { end: 'held' };
+  if (!now?.DPQtyTable)
+    return { end: 'held', refusal: 'No answer came: it is not known whether your shares are reserved.' };
+  if (shortIn(now, order) <= 0) return { end: 'held' };
   return { end: 'held', refusal: messageText(Global.dMsgMaster, 'PG34') };
 }
 

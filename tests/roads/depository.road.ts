@@ -315,15 +315,18 @@ test('The broker reserves the shares himself where he may', async () => {
 });
 
 test.each([
-  ['cut', ['Your shares could not be reserved.'], 0],
-  ['lost', [], 10],
+  ['cut', true, ['Your shares could not be reserved.'], 0],
+  ['lost', true, [], 10],
+  ['lost', false, ['No answer came: it is not known whether your shares are reserved.'], 10],
 ] as const)(
-  'A phone reserves shares once; when the answer is "%s", he reads %j',
-  async (answer, read, held) => {
+  'A phone reserves shares once; when the answer is "%s", and the books can be read: %j, he reads %j',
+  async (answer, isReadable, read, held) => {
     const page = await logIn('HOLD10', { phone: { platform: 'android' } });
     road.broker.behave('ProcessDPHoldRequest', { answer });
     await openSale(page, '10');
     await submit(page);
+    await road.broker.receives('ProcessDPHoldRequest');
+    if (!isReadable) road.broker.behave('GetDPAutoHoldStockDetails', { answer: 'error' });
     await button(page, 'Confirm sell').waitFor();
     expect(road.broker.received('ProcessDPHoldRequest')).toHaveLength(1);
     const alerts = await page.evaluate(() => window.phone.calls.filter(([, method]) => method === 'alert'));

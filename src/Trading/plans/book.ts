@@ -127,15 +127,15 @@ function withDaysAround({ from, to }: Period): Period {
 }
 
 /**
- * The plans set up these days, each with its symbol; nothing without a list of them. The day before and the day
+ * The plans set up these days by their ids; nothing without a list of them. The day before and the day
  * after belong to it, since midnight may pass while a plan is on its way.
  */
-export async function recentPlans(): Promise<ReadonlyMap<string, string> | undefined> {
+export async function recentPlans(): Promise<ReadonlyMap<string, SystematicPlan> | undefined> {
   const period = withDaysAround({ from: inIndia(), to: inIndia() });
   const reply = await replyOf(askBook({ ...ALL, period, reqDateOrNextDate: REQUEST_DATE }));
   if (!reply?.ResponseStatus) return undefined;
   const plans = readTables(reply.ResponseString)[0] ?? [];
-  return new Map(plans.map(readPlan).map(({ sSIPId, sSymbol }) => [sSIPId, sSymbol]));
+  return new Map(plans.map(readPlan).map((plan) => [plan.sSIPId, plan]));
 }
 
 export const REQUEST_DATE = 1;

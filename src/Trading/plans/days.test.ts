@@ -9,6 +9,8 @@ import { settings } from '../../Common/settings';
 import type { PopupService, ScreenScope } from '../../framework/types';
 import { fn_SysOrderBookViewModel, REQUEST_DATE } from './book';
 import { fn_EQSipOrderEntryViewModel } from './form';
+import { savePlan } from './savePlan';
+import { findScrips, labelOf } from './scrips';
 import { loadTables } from './service';
 
 let broker: PracticeBroker;
@@ -82,11 +84,11 @@ function logIn(): void {
   Object.assign(Global.User, { UserId: account.userId, QCToken: token, EncryptedQCToken });
 }
 
-async function fill(form: fn_EQSipOrderEntryViewModel): Promise<void> {
+async function fill(form: fn_EQSipOrderEntryViewModel, scrip = 'ABCIND:EQ'): Promise<void> {
   await form.Init();
-  form.SelScripName = 'ABCIND:EQ';
+  form.SelScripName = scrip;
   form.typed();
-  await vi.waitFor(() => expect(form.SelScrip?.Symbol).toBe('ABCIND'));
+  await vi.waitFor(() => expect(form.SelScrip && labelOf(form.SelScrip)).toBe(scrip));
   Object.assign(form, { SelQuantity: '1', NoOfInstallments: '60' });
 }
 
@@ -207,6 +209,21 @@ test('A change that has arrived is told as saved, also when its answer was lost 
   broker.behave('SaveEQSIPOrderDetails', { answer: 'lost', times: 1 });
   change.Confirm();
   await vi.waitFor(() => expect([change.step, change.told]).toEqual(['done', 'Your plan was saved.']), 6000);
+});
+
+test('A plan for a bond that was saved meanwhile is not the lost one for its share', async () => {
+  logIn();
+  const share = new fn_EQSipOrderEntryViewModel(scope);
+  await fill(share, 'LOTUSPHRM:EQ');
+  share.SubmitOrder();
+  await vi.waitFor(() => expect(share['before'].plans).toBeDefined());
+  broker.forget();
+  broker.behave('SaveEQSIPOrderDetails', { answer: 'cut', times: 1 });
+  share.Confirm();
+  await broker.receives('SaveEQSIPOrderDetails');
+  const bond = (await findScrips('1', 'LOTUSPHRM'))!.find(({ Series }) => Series === 'N5')!;
+  expect(await savePlan({ ...share.attempt!.terms, scrip: bond }, {})).toMatchObject({ end: 'done' });
+  await vi.waitFor(() => expect(share.step).toBe('unknown'), 6000);
 });
 
 test('A plan keeps its date when it is changed, also one that is offered no more', async () => {

@@ -5,7 +5,7 @@ import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { plainField } from '../../Common/text';
-import { recentPlans } from './book';
+import { recentPlans, type SystematicPlan } from './book';
 import { C_V_EQSIP_MONTHLYFREQ, daysOf } from './days';
 import { isSet, loadPlanRecord, type PlanRecord } from './planRecord';
 import type { PlanScrip } from './scrips';
@@ -39,7 +39,7 @@ const BOOK_LAG_MS = 3500;
 
 /** What there was when the client was asked: all plans, or the one that he changes. */
 export interface Before {
-  plans?: ReadonlyMap<string, string> | undefined;
+  plans?: ReadonlyMap<string, SystematicPlan> | undefined;
   plan?: PlanRecord | undefined;
 }
 
@@ -121,7 +121,7 @@ function holds(plan: PlanRecord, terms: Readonly<PlanTerms>): boolean {
 /** One like it may be there already: only a plan that has come since is the one that was saved. */
 async function endingOfNew(
   { scrip }: Readonly<PlanTerms>,
-  before: ReadonlyMap<string, string> | undefined,
+  before: ReadonlyMap<string, SystematicPlan> | undefined,
 ): Promise<Ending> {
   const now = before && (await recentPlans());
   if (!now) return UNKNOWN;
@@ -131,5 +131,8 @@ async function endingOfNew(
       end: 'refused',
       text: 'No answer came, and your plan is not in the book. You can save it again.',
     };
-  return added.some(([, symbol]) => symbol === scrip.Symbol) ? SAVED : UNKNOWN;
+  // a share and its bond may have one symbol
+  const isIt = ({ sSymbol, sSeries }: SystematicPlan) =>
+    sSymbol === scrip.Symbol && (!sSeries || sSeries === scrip.Series);
+  return added.some(([, plan]) => isIt(plan)) ? SAVED : UNKNOWN;
 }
