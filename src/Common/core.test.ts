@@ -40,7 +40,7 @@ test('price subscriptions act at once, everything else in its own task, newest s
   const second = hub.subscribe('MTLRES', listen('second'));
   hub.subscribe('MTLREQ', listen('channel'));
   hub.publish('MTLRES', 1);
-  hub.publish('MTLREQ', 2);
+  hub.publish('MTLREQ', 2 as never);
   expect(heard).toEqual(['channel MTLREQ 2']);
   hub.subscribe('MTLRES', listen('late'));
   expect([hub.unsubscribe(second), hub.unsubscribe(second), hub.unsubscribe([second])]).toEqual([

@@ -104,7 +104,7 @@ export class PubSub {
   }
 
   /** False when the topic never had a subscriber: nothing is delivered then. */
-  publish(topic: Topic, argument?: unknown): boolean {
+  publish<T extends Topic>(topic: T, argument?: T extends RequestTopic ? Content<T> : unknown): boolean {
     if (!this.topics.has(topic)) return false;
     if (IMMEDIATE.has(topic)) this.deliver(topic, argument);
     else setTimeout(() => this.deliver(topic, argument), 0);

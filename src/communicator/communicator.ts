@@ -13,6 +13,7 @@ import { fn_AppInfoResponse } from './records';
 import { conversionWords, deliver, notSent, orderWords } from './requestEndings';
 import type { fn_Comm } from './requestHandlers';
 import { RequestStore } from './requestStore';
+import type { Requests } from './requests';
 import { ResponseStore } from './responseStore';
 import { fn_SocketCom } from './socketChannel';
 import { WorkerHelper } from './workerHelper';
@@ -27,11 +28,15 @@ declare module '../Common/Global' {
 const REFRESH_MODE = 1;
 const STREAMING_MODE = 2;
 
-// biome-ignore lint/suspicious/noExplicitAny: each topic carries the request of its own handler
-type Handler = (communicator: fn_Communicator, request: any) => void;
+type Handlers = {
+  [T in RequestTopic]?: (
+    communicator: fn_Communicator,
+    request: T extends keyof Requests ? Requests[T] : undefined,
+  ) => void;
+};
 
 /** What the screens may ask of the channel. Prices come the way that the session has for them. */
-const REQUESTS: Partial<Record<RequestTopic, Handler>> = {
+const REQUESTS: Handlers = {
   MTLREQ: (communicator, request) => communicator.prices?.HandleTouchLineRequest(request),
   LTLREQ: (communicator, request) => communicator.prices?.HandleLTPTouchLineRequest(request),
   B5REQ: (communicator, request) => communicator.prices?.HandleBestFiveRequest(request),
@@ -89,7 +94,9 @@ export class fn_Communicator {
     );
     for (const topic of Object.keys(REQUESTS) as RequestTopic[]) {
       Global.pubsub.subscribe(topic, (_, request) =>
-        guarded(`Handler->${topic}`, 'Communicator', undefined, () => REQUESTS[topic]?.(this, request)),
+        guarded(`Handler->${topic}`, 'Communicator', undefined, () =>
+          REQUESTS[topic]?.(this, request as never),
+        ),
       );
     }
     Global.pubsub.subscribe('StopAutoRefresh', () => this.stop());

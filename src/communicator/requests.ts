@@ -1,4 +1,5 @@
 import type { SegmentId } from '../Common/segments';
+import type { fn_OrderEntryRequest } from './orderRequest';
 import type { Awaited } from './requestEndings';
 import { fn_Scrip, type Id, type ScripId } from './scrip';
 
@@ -68,4 +69,21 @@ export class fn_PosConvRequest implements Awaited {
   /** The position as it was: the net quantity of the day, or (1) since the contract was opened. */
   before?: { quantity: number; type: 0 | 1 };
   ended?: Awaited['ended'];
+}
+
+/** What screens and models ask of the channel, by topic. */
+export interface Requests {
+  OEREQ: Readonly<fn_OrderEntryRequest>;
+  POSCONVREQ: Readonly<fn_PosConvRequest>;
+  MTLREQ: fn_MultiTouchLineRequest;
+  LTLREQ: fn_MultiTouchLineRequest;
+  B5REQ: fn_BestFiveRequest;
+  INDEXINFOREQ: fn_MoreIndicesInfoRequest;
+  INDEXDETAILSREQ: { SegmentId: Id };
+  TGLREQ: fn_TopGainerRequest;
+  MASREQ: fn_MostActiveRequest;
+}
+
+declare module '../Common/pubsub' {
+  interface Carried extends Requests {}
 }

@@ -101,5 +101,5 @@ export function modificationText(row: OrderRow, changes?: Partial<OrderEntryValu
     ProtPerc: order.protection,
     OFSMargin: order.OFSMargin,
     ...changes,
-  });
+  } satisfies Record<keyof OrderEntryValues, unknown>);
 }

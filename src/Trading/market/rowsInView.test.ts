@@ -8,7 +8,7 @@ test('A row that comes into view while its screen leaves is not followed', async
   Global.User.QCToken = 'T';
   const requests: string[] = [];
   Global.pubsub.subscribe('LTLREQ', (_, { OperationType, ScripList }) =>
-    requests.push(`${OperationType}: ${ScripList.map(({ Token }: { Token: string }) => Token)}`),
+    requests.push(`${OperationType}: ${ScripList.map(({ Token }) => Token)}`),
   );
   const [first, second] = ['22', '23'].map((Token) => {
     const row = new fn_MWData(new fn_Scrip());

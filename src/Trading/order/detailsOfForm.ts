@@ -1,7 +1,7 @@
 import { enteredNumber, fixed, numberOr, readNumber, sameId } from '../../Common/numbers';
 import { authorisationNumber } from './depositorySteps';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import { type Entered, type OrderDetails, orderDetails } from './orderDetails';
+import { type Entered, type OrderDetails, type OrderDetailValues, orderDetails } from './orderDetails';
 import { isSpread } from './orderForm';
 import { isAtMarket } from './orderTypes';
 import { exchanges } from './session';
@@ -149,8 +149,11 @@ export function detailsOf(order: Order): OrderDetails {
     RecoId: order.RecommendationId,
     IsGTD: order.IsGTD,
     SelEDISReqRefNo: authorisationNumber(order),
-  });
+  } satisfies Record<Exclude<keyof OrderDetailValues, keyof OfBooks>, unknown>);
 }
+
+/** What no form says of an order; everything else has to stand above, or it would never be sent. */
+type OfBooks = Pick<OrderDetailValues, 'CancelFlag' | 'PageSource'>;
 
 /** Two texts of one price differ: a price that was written anew counts as changed. */
 function differs(before: Entered, now: Entered): boolean {
