@@ -2,9 +2,9 @@ import { Constants } from '../../Common/constants';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { enteredNumber, leadingInteger } from '../../Common/numbers';
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { isSendable, messageText, tagValues } from '../../Common/text';
 import { holdsDeliveries } from '../../DPGateway/autoHold';
+import { sessionOf } from '../exchange/marketSession';
 import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, NOT_SENDABLE, ORDER_ERROR } from '../rules/refusals';
 import { detailsOf } from './detailsOfForm';
 import { readFaults } from './faults';
@@ -104,12 +104,8 @@ function loweredBid(order: Order, exchange: string): 'quantity' | 'price' | unde
   return enteredNumber(order.SelPrice) < enteredNumber(order.TempPrice) ? 'price' : undefined;
 }
 
-/** So that a second tap on the question before does not answer this one. */
-const NEXT_QUESTION_MS = 350;
-
 function askToConfirm(order: Order): void {
-  const { MarketStatus = '' } = order.dcOrderDetails.items;
-  if (MarketStatus.toUpperCase() !== 'CLOSE' || order.isForNextSession) {
+  if (sessionOf(order.dcOrderDetails.items.MarketStatus) !== 'CLOSE' || order.isForNextSession) {
     order.CheckAutoHoldQty();
     return;
   }
@@ -118,8 +114,5 @@ function askToConfirm(order: Order): void {
     order.isForNextSession = true;
     order.CheckAutoHoldQty();
   };
-  const ask = () => Global.Popup.showConfirm('Order Entry', question, agree);
-  if (order.bIsBanned && Global.BannedScriptStatusFlag)
-    ScenaGlobal.Timeout(() => order.isGone || ask(), NEXT_QUESTION_MS);
-  else ask();
+  Global.Popup.showConfirm('Order Entry', question, agree);
 }

@@ -6,6 +6,7 @@ import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import { messageText } from '../../Common/text';
 import type { DatePickerOptions } from '../../framework/types';
 import { countsLots } from '../exchange/lotSizes';
+import { sessionOf } from '../exchange/marketSession';
 import type { ClosedPosition } from '../positions/closing';
 import type { ExchangeRules, FieldSwitch, Fields, ProtectionField } from '../rules/types';
 import { fn_Scrip, type ScripId } from '../scrips/scrip';
@@ -193,8 +194,8 @@ export class OrderFields extends ContractFields {
 
   /** An order with a second leg is none that waits for the next session. */
   get waitsForOpening(): boolean {
-    const status = Global.ExchManager?.GetMktStatus(this.MarketSegmentId) ?? '';
-    return !this.ModifyFlag && ['AMO', 'CLOSE'].includes(status.toUpperCase());
+    const session = sessionOf(Global.ExchManager?.GetMktStatus(this.MarketSegmentId));
+    return !this.ModifyFlag && session !== 'OPEN';
   }
 
   /** Before the broker has said what he asks of a second leg, no new order can pass. One that stands has passed. */

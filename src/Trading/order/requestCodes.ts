@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, numberOr, sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
+import { sessionOf } from '../exchange/marketSession';
 import { GetValidityValue as validityCode } from './orderCodes';
 import type { Entered, Flag } from './orderDetails';
 
@@ -73,7 +74,7 @@ const DERIVATIVES = segmentSet(
 /** Empty for a product that the segment does not know. */
 export function productCode(product: string, marketStatus: string, segmentId: Entered<SegmentId>): string {
   const c = Constants;
-  const afterMarket = marketStatus === 'AMO';
+  const afterMarket = sessionOf(marketStatus) === 'AMO';
   const onCash = CASH.has(segmentId);
   const onDerivatives = DERIVATIVES.has(segmentId);
   const margin = (offered: boolean) => (afterMarket ? 'AM' : offered ? 'M' : '');

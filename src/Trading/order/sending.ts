@@ -7,6 +7,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { mayRead } from '../../Common/service';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { orderWords } from '../../communicator/requestEndings';
+import { sessionOf } from '../exchange/marketSession';
 import { UNDER_WAY } from '../positions/closing';
 import { takeChanges } from './changedElsewhere';
 import { lacksShares, recordAuthorisation } from './depositorySteps';
@@ -139,15 +140,11 @@ export const HAS_OPENED = 'The market has opened.';
  * trades at once what was to wait.
  */
 export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
-  const before = sessionOf(dcOrderDetails.items.MarketStatus ?? '');
+  const before = sessionOf(dcOrderDetails.items.MarketStatus);
   const status = Global.ExchManager?.GetMktStatus(MarketSegmentId) ?? '-';
   const now = sessionOf(status);
   if (now === before || ['-', 'UNAVAILABLE'].includes(status.toUpperCase())) return '';
   return now === 'OPEN' ? HAS_OPENED : 'The market has closed.';
-}
-
-function sessionOf(status: string): string {
-  return ['AMO', 'CLOSE'].includes(status.toUpperCase()) ? status.toUpperCase() : 'OPEN';
 }
 
 /** What was changed elsewhere meanwhile is not undone: the client is asked with it. */

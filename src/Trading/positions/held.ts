@@ -4,6 +4,7 @@ import { numberOr } from '../../Common/numbers';
 import type { OrderRow } from '../books/orderRecord';
 import { countsAsPending } from '../books/orderStatus';
 import { ordersNow } from '../books/ordersNow';
+import { sessionOf } from '../exchange/marketSession';
 import { GetProductTypeValue } from '../order/orderCodes';
 import { type fn_ScripKey, sameScrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
@@ -204,15 +205,13 @@ export const sumOf = (rows: readonly OrderRow[]) =>
 const isStopLoss = ({ Order_Type }: OrderRow) => Order_Type.startsWith('SL');
 
 const ENDS_WITH_DAY = ['DAY', 'EOSESS', 'EOTODY', 'EOS', 'IOC', 'FILLORKILL'];
-const CLOSED = ['AMO', 'CLOSE'];
 
 /** The close ends an order of the day; the book shows it as pending until midnight. */
 function stillTrades({ Status, Validity, ScriptName, Product_Type }: OrderRow): boolean {
   if (!countsAsPending(Status)) return false;
   const isAfterMarket = Status.startsWith('AMO') || isAmo(Product_Type);
   if (isAfterMarket || !ENDS_WITH_DAY.includes(Validity.toUpperCase())) return true;
-  const market = Global.ExchManager?.GetMktStatus(ScriptName.ScripDet.MktSegId) ?? '';
-  return !CLOSED.includes(market.toUpperCase());
+  return sessionOf(Global.ExchManager?.GetMktStatus(ScriptName.ScripDet.MktSegId)) === 'OPEN';
 }
 
 const isAmo = (product: string) => ['AM', 'AD'].includes(GetProductTypeValue(product));

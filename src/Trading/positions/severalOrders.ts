@@ -7,6 +7,7 @@ import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/requestEndings';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
+import { type Session, sessionOf } from '../exchange/marketSession';
 import type { fn_OrderEntryViewModel } from '../order';
 import { lacksShares, releaseTogether } from '../order/depositorySteps';
 import { askForQuote, needsQuote } from '../order/marketPrice';
@@ -61,8 +62,8 @@ export function inShort(order: Partial<OrderDetailValues>, name = ''): string {
 
 /** What a closed market means for orders that were checked. */
 export function marketNotes(orders: readonly NamedOrder[]): string[] {
-  const count = (state: string) =>
-    orders.filter(({ order }) => order.dcOrderDetails.items.MarketStatus?.toUpperCase() === state).length;
+  const count = (state: Session) =>
+    orders.filter(({ order }) => sessionOf(order.dcOrderDetails.items.MarketStatus) === state).length;
   const [waiting, refused] = [count('AMO'), count('CLOSE')];
   const those = (number: number) =>
     number < orders.length ? `${number} of the orders` : number === 1 ? 'the order' : 'the orders';

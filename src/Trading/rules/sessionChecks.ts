@@ -1,13 +1,14 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, sameId } from '../../Common/numbers';
+import { sessionOf } from '../exchange/marketSession';
 import { type Report, told } from './contracts';
 import { toldOfMarginPlus } from './legChecks';
 import type { CheckedOrder, Setting } from './order';
 
 /** Some products wait for the open market. */
 export function checkSessionProducts(order: CheckedOrder, report: Report, { profile }: Setting): void {
-  if (!profile.sessionProducts || order.marketStatus !== 'AMO') return;
+  if (!profile.sessionProducts || sessionOf(order.marketStatus) !== 'AMO') return;
   if (order.product === Constants.C_S_PRODUCTTYPE_MTF_TEXT) report('ProductType', told('TSVK91'));
   if (order.product === Constants.C_S_PRODUCTTYPE_PTST_TEXT) report('ProductType', told('TSVK92'));
   if (order.isMarginPlus) report('ProductType', toldOfMarginPlus('TSVK93'));

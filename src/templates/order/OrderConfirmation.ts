@@ -14,6 +14,7 @@ import {
 import { scripDetail } from '../../directives/scripDetail';
 import { barButton, titleBar } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
+import { sessionOf } from '../../Trading/exchange/marketSession';
 import { contractOf } from '../../Trading/order';
 import type { OrderDetailValues } from '../../Trading/order/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/order/orderForm';
@@ -91,7 +92,7 @@ function terms(order: Order): [label: string, value: unknown][] {
     ['Protection', !isNone(order.SelProdPer) && `${order.SelProdPer} %`],
     ['Product', inWords(order.SelProduct ?? '')],
     ['Validity', inWords(order.SelValidity ?? '')],
-    ['Market', order.MarketStatus === 'AMO' && 'Closed: an after-market order'],
+    ['Market', sessionOf(order.MarketStatus) === 'AMO' && 'Closed: an after-market order'],
     ['Valid until', order.LastDay && formatDate(order.LastDay, 'dd mmm yyyy')],
     ['Margin', DisplayMarginDD(order.SelExchange ?? '') && inWords(order.SelMargin ?? '')],
     ['Disclosed', !isNone(order.SelDiscQty) && shownQuantity(order.SelDiscQty, lots)],
