@@ -1,4 +1,7 @@
-/** A number names another field in another kind of message. Dictionaries of a reply are keyed by the text forms. */
+/**
+ * A number names another field in another kind of message. Dictionaries of a reply are keyed by the text forms. New code
+ * names the fields of its requests by `requestFields.ts`.
+ */
 export const tags = {
   // Message header
   C_S_TAG_MSGVERSION: '63',

@@ -1,6 +1,6 @@
 /**
  * What a client's session has beyond the login: its owners stand above this folder, so they hand it in.
- * The order in which the parts start and end is that of `sessionStart.ts` and `sessionEnd.ts`.
+ * The order in which the parts start and end is that of `afterLogin.ts` and `sessionEnd.ts`.
  */
 export interface SessionParts {
   /** Guests get their prices by polling; a client does not. */

@@ -1,8 +1,12 @@
 import { sameId } from '../../Common/numbers';
 import type { fn_Scrip, fn_ScripKey } from '../scrips/scrip';
-import { GetAlertParamValue, GetOperatorValue, GetSelectedMsgMode, SetAlertString } from './parameters';
-
-export const USE_VALUE = 'Use Value';
+import {
+  GetAlertParamValue,
+  GetOperatorValue,
+  GetSelectedMsgMode,
+  SetAlertString,
+  USE_VALUE,
+} from './parameters';
 
 /** What is watched, and what each of it can be compared with. */
 const COMPARABLE = new Map(

@@ -5,9 +5,10 @@ import { tagValues } from '../../Common/text';
 import type { fn_Scrip } from '../scrips/scrip';
 import { scripKey } from '../scrips/scrip';
 import { GetMappedMarketSegmentId } from '../scrips/segments';
-import { comparableWith, fn_AlertModel, USE_VALUE } from './alert';
+import { comparableWith, fn_AlertModel } from './alert';
 import { addAlert, updateAlert } from './changes';
 import { comparisonFaults, type DayBefore, entryFaults, type Faults } from './checks';
+import { USE_VALUE } from './parameters';
 import { Alerts, askAlerts } from './store';
 
 /** What the client enters: a new alert on a scrip, or another condition for one that he has. */

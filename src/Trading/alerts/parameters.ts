@@ -5,71 +5,82 @@ import { isCurrency } from '../../Common/segmentTerms';
 import { GetPriceFormatter, GetPriceFormatterFromDecimalLocator } from '../scrips/prices';
 import type { Id } from '../scrips/scrip';
 
-/** An alert compares the first parameter with another one, or with a value that the client typed. */
-const PARAMETERS = [
-  'Last Traded Price',
-  'Bid Price',
-  'Offer Price',
-  'Last Traded Quantity',
-  'Bid Quantity',
-  'Offer Quantity',
-  'Volume',
-  'Value',
-  '% Change',
-  'Average Traded Price',
-  'Open Interest',
-  'Open Interest % Change',
+type ParameterKind = 'price' | 'quantity' | 'percentage' | 'other';
+
+/** What an alert compares: by `id` the server knows it. */
+interface Parameter {
+  id: number;
+  name: string;
+  /** How a value is written with which it is compared. */
+  kind: ParameterKind;
+  /** Names of what it may be compared with. Without them it can't be watched. */
+  with?: readonly string[];
+}
+
+/** A value that the client has typed. */
+export const USE_VALUE = 'Use Value';
+
+const PRICES = [
   'Previous Close',
-  'High',
   'Previous High',
-  'Low',
   'Previous Low',
-  'Open Price',
   'Previous Open',
-  'Previous Volume',
-  'Previous Value',
-  '52Week Low/Life Time Low',
+  'Average Traded Price',
+  'Open Price',
+  'High',
+  'Low',
   '52Week High/Life Time High',
-  'Previous OI',
-  'Use Value',
+  '52Week Low/Life Time Low',
+  USE_VALUE,
 ];
-const USE_VALUE = 24;
+const VOLUMES = ['Previous Volume', USE_VALUE];
+const FOR_AVERAGE = PRICES.flatMap((name) =>
+  name === 'Average Traded Price' ? ['Last Traded Price', 'Bid Price', 'Offer Price'] : name,
+);
+
+const PARAMETERS: readonly Parameter[] = [
+  { id: 0, name: 'Last Traded Price', kind: 'price', with: PRICES },
+  { id: 1, name: 'Bid Price', kind: 'price', with: PRICES },
+  { id: 2, name: 'Offer Price', kind: 'price', with: PRICES },
+  { id: 3, name: 'Last Traded Quantity', kind: 'quantity', with: VOLUMES },
+  { id: 4, name: 'Bid Quantity', kind: 'quantity', with: VOLUMES },
+  { id: 5, name: 'Offer Quantity', kind: 'quantity', with: VOLUMES },
+  { id: 6, name: 'Volume', kind: 'quantity', with: VOLUMES },
+  { id: 7, name: 'Value', kind: 'percentage', with: ['Previous Value', USE_VALUE] },
+  { id: 8, name: '% Change', kind: 'percentage', with: [USE_VALUE] },
+  { id: 9, name: 'Average Traded Price', kind: 'price', with: FOR_AVERAGE },
+  { id: 10, name: 'Open Interest', kind: 'quantity', with: ['Previous OI', USE_VALUE] },
+  { id: 11, name: 'Open Interest % Change', kind: 'percentage', with: [USE_VALUE] },
+  { id: 12, name: 'Previous Close', kind: 'other' },
+  { id: 13, name: 'High', kind: 'other' },
+  { id: 14, name: 'Previous High', kind: 'other' },
+  { id: 15, name: 'Low', kind: 'other' },
+  { id: 16, name: 'Previous Low', kind: 'other' },
+  { id: 17, name: 'Open Price', kind: 'other' },
+  { id: 18, name: 'Previous Open', kind: 'other' },
+  { id: 19, name: 'Previous Volume', kind: 'other' },
+  { id: 20, name: 'Previous Value', kind: 'other' },
+  { id: 21, name: '52Week Low/Life Time Low', kind: 'other' },
+  { id: 22, name: '52Week High/Life Time High', kind: 'other' },
+  { id: 23, name: 'Previous OI', kind: 'other' },
+  { id: 24, name: USE_VALUE, kind: 'other' },
+];
+
+const parameterOf = (id: Id) => PARAMETERS.find((each) => each.id === wholeNumber(id));
 
 const OPERATORS = ['>=', '<=', '>', '<', '='];
 
-const PRICES_TO_COMPARE = [12, 14, 16, 18, 9, 17, 13, 15, 22, 21, USE_VALUE];
-const VOLUMES_TO_COMPARE = [19, USE_VALUE];
-
-/** For each first parameter, in the order of the ids, what it may be compared with. */
-const COMPARABLE = [
-  PRICES_TO_COMPARE,
-  PRICES_TO_COMPARE,
-  PRICES_TO_COMPARE,
-  VOLUMES_TO_COMPARE,
-  VOLUMES_TO_COMPARE,
-  VOLUMES_TO_COMPARE,
-  VOLUMES_TO_COMPARE,
-  [20, USE_VALUE],
-  [USE_VALUE],
-  [12, 14, 16, 18, 0, 1, 2, 17, 13, 15, 22, 21, USE_VALUE],
-  [23, USE_VALUE],
-  [USE_VALUE],
-];
-
 /** "parameter:comparable$comparable" records, joined by "|". */
 export function SetAlertString(): string {
-  return COMPARABLE.map(
-    (others, id) => `${PARAMETERS[id]}:${others.map((other) => PARAMETERS[other]).join('$')}`,
-  ).join('|');
+  return PARAMETERS.filter((each) => each.with)
+    .map(({ name, with: others }) => `${name}:${others!.join('$')}`)
+    .join('|');
 }
 
-export function GetAlertParamString(parameter: Id): string {
-  return PARAMETERS[wholeNumber(parameter)] ?? '0';
-}
+export const GetAlertParamString = (parameter: Id): string => parameterOf(parameter)?.name ?? '0';
 
-export function GetAlertParamValue(name: string): number {
-  return Math.max(0, PARAMETERS.indexOf(name));
-}
+export const GetAlertParamValue = (name: string): number =>
+  PARAMETERS.find((each) => each.name === name)?.id ?? 0;
 
 export function GetOperatorString(operator: Id): string {
   return OPERATORS[wholeNumber(operator)] ?? '';
@@ -83,13 +94,7 @@ function wholeNumber(id: Id): number {
   return Number.parseInt(String(id), 10);
 }
 
-type ParameterKind = 'price' | 'quantity' | 'percentage' | 'other';
-
-function kindOf(parameter: number): ParameterKind {
-  if ([0, 1, 2, 9].includes(parameter)) return 'price';
-  if ([7, 8, 11].includes(parameter)) return 'percentage';
-  return [3, 4, 5, 6, 10].includes(parameter) ? 'quantity' : 'other';
-}
+const kindOf = (parameter: Id): ParameterKind => parameterOf(parameter)?.kind ?? 'other';
 
 function isMseEquityDerivatives(segmentId: SegmentId | MappedSegmentId): boolean {
   return segmentId === Constants.C_V_MSX_FAO || segmentId === Constants.C_V_MAPPED_MSX_FAO;
@@ -104,9 +109,9 @@ export function FormAlertCondition(
   segmentId: SegmentId,
 ): string {
   const compared = `${GetAlertParamString(parameter1)} ${GetOperatorString(operator)} `;
-  if (wholeNumber(parameter2) !== USE_VALUE) return compared + GetAlertParamString(parameter2);
+  if (GetAlertParamString(parameter2) !== USE_VALUE) return compared + GetAlertParamString(parameter2);
   const value = numberOr(useValue, Number.NaN);
-  switch (kindOf(wholeNumber(parameter1))) {
+  switch (kindOf(parameter1)) {
     case 'price':
       if (isMseEquityDerivatives(segmentId)) return compared + useValue;
       return compared + value.toFixed(isCurrency(segmentId) ? 4 : 2);
