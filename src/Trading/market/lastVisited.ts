@@ -97,12 +97,12 @@ export class fn_LastVisted {
   }
 
   private ReloadLastVisited(): void {
-    const stored = ScenaGlobal.LocalStorage.getObject<unknown>(STORED, []);
-    const known = newestOfEach(readVisited());
+    // until a server has told its time, the phone's may be wrong: what has expired by that alone is only left out
+    const visited = readVisited().filter(({ ExpiryDate }) => !isExpired(ExpiryDate));
+    const known = newestOfEach(visited);
     const most = leadingInteger(Global.dConfigMaster['CLRA_LASTVISIT_CNT']) ?? known.length;
     const kept = known.slice(Math.max(0, known.length - Math.max(0, most)));
-    if (Array.isArray(stored) && kept.length < stored.length)
-      ScenaGlobal.LocalStorage.setObject(STORED, kept);
+    if (kept.length < visited.length) ScenaGlobal.LocalStorage.setObject(STORED, kept);
     const shown = kept.filter(({ ScripDet }) => hasPricesHere(ScripDet.MapMktSegId) && !gone.get(ScripDet));
     for (const scrip of shown) {
       scrip.isIndex = scrip.InstrumentName.includes('IDX');
@@ -161,7 +161,7 @@ export function rememberVisit(scrip: fn_Scrip): void {
 }
 
 const isReadable = (entry: Partial<fn_Scrip> | null): entry is fn_Scrip =>
-  Boolean(entry?.ScripDet?.Token && entry.InstrumentName !== undefined) && !isExpired(entry!.ExpiryDate);
+  Boolean(entry?.ScripDet?.Token && entry.InstrumentName !== undefined);
 
 /** A contract can still be traded on the day on which it expires. */
 function isExpired(expiry: string | undefined): boolean {
