@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { conversionAnswer, tradeConfirmation } from '../../../practice/orders/notifications';
 import type { Order, Treatment } from '../../../practice/orders/order';
 import { orders } from '../../../practice/services/orders';
@@ -31,10 +31,41 @@ beforeAll(() => {
   });
 });
 
+/** Servers answer in real time: the test's own clock goes on in small steps, and gives each some turns to answer in. */
+const [TURNS, STEP_MS] = [10, 20];
+const { setTimeout: wait } = globalThis;
+let clock = Date.now();
+let endClock = () => {};
+
+function startClock(): void {
+  let isOver = false;
+  vi.useFakeTimers({
+    now: clock,
+    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance', 'Date'],
+  });
+  const run = async () => {
+    while (!isOver) {
+      await new Promise((done) => wait(done, 1));
+      for (let turn = 0; turn < TURNS; turn++) await new Promise((done) => setImmediate(done));
+      if (!isOver) vi.advanceTimersByTime(STEP_MS);
+    }
+  };
+  void run();
+  endClock = () => {
+    isOver = true;
+    // what is told twice in a second passes for one message
+    clock = Date.now();
+    vi.useRealTimers();
+  };
+}
+
 beforeEach(() => {
   heard = [];
   desk().reset();
+  startClock();
 });
+
+afterEach(() => endClock());
 
 const scrip = () => channel.broker.world.scrips.find(({ segment }) => segment === 1)!;
 const priceNow = () => channel.broker.world.quote(scrip()).last / 100;
@@ -95,7 +126,7 @@ async function afterGap(during: () => Promise<void> | void): Promise<void> {
   await pause(30);
   await during();
   interactive.refusing = false;
-  await until(() => expect(interactive.connections).toBe(1));
+  await channel.broker.receivesMessage('255');
 }
 
 const BAND = 'Outside the band';
