@@ -6,7 +6,7 @@ import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { type Awaited, orderInShort } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
-import { statusName, wordOfCode } from './orderStatus';
+import { isByBroker, statusName, wordOfCode } from './orderStatus';
 
 export type SentOrder = Readonly<fn_OrderEntryRequest & Awaited>;
 
@@ -113,7 +113,6 @@ const TOLD = ['122', '422', '124', '150'];
 const ACKNOWLEDGED = '123';
 export const TRADED = '124';
 const OF_BRACKET = '422';
-const BY_BROKER = '17';
 
 const NOT_DONE: Readonly<Record<string, string | undefined>> = { 2: 'Not changed', 3: 'Not cancelled' };
 
@@ -153,7 +152,8 @@ function hearAnswer(order: KnownOrder, record: fn_OnlineResponse): void {
 }
 
 /** The legs of a bracket order end each other. */
-const isNews = (code: string, status: string) => code !== OF_BRACKET || status === BY_BROKER;
+const isNews = (code: string, status: string) =>
+  code !== OF_BRACKET || isByBroker(ORDER_STATUSES[status] ?? '');
 
 /** A trade says nothing of a change that is under way. */
 function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {

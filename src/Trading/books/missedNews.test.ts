@@ -26,7 +26,7 @@ beforeAll(() => {
   followConversions();
   showNotices();
   Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, Notice, isShown }: fn_OnlineResponse) => {
-    if (!['122', '124', '252'].includes(MsgCode) || isShown) return;
+    if (!['122', '124', '252', '422'].includes(MsgCode) || isShown) return;
     heard.push(Notice ?? MsgData);
   });
 });
@@ -89,10 +89,14 @@ const request = (terms: Partial<fn_OrderEntryRequest>) => ({
 });
 
 /** As soon as the broker has it. */
-async function send(treatment: Treatment, status: string): Promise<Order> {
+async function send(
+  treatment: Treatment,
+  status: string,
+  terms?: Partial<fn_OrderEntryRequest>,
+): Promise<Order> {
   const known = desk().orders.length;
   desk().treat(treatment);
-  Global.pubsub.publish('OEREQ', request({ ClientOrderNumber: ++Global.User.ClientOrderNumber }));
+  Global.pubsub.publish('OEREQ', request({ ClientOrderNumber: ++Global.User.ClientOrderNumber, ...terms }));
   await until(() => expect(desk().orders[known]?.status).toBe(status));
   return desk().orders[known]!;
 }
@@ -153,7 +157,7 @@ const WAITING: [string, (order: Order) => unknown][] = [
   ['! Cancelled by the broker', (order) => desk().end(order, 'A.CANCEL')],
   [`! Rejected by the exchange. ${BAND}`, (order) => desk().end(order, 'ORDER ERROR', BAND)],
   ['Cancelled', (order) => ask(order, CANCEL, {})],
-  ['Pending', (order) => ask(order, change(), { fill: 0 })],
+  ['Changed', (order) => ask(order, change(), { fill: 0 })],
   ['! Not changed', (order) => ask(order, change(), { refuse: 'Not now' })],
   ['! Not cancelled', (order) => ask(order, CANCEL, { refuse: 'Not now' })],
 ];
@@ -188,6 +192,34 @@ test.each([
   heard = [];
   desk().end(waiting.at(-1)!, 'CANCELLED');
   await until(() => expect(told()).toEqual([expect.stringMatching(/^! Cancelled: .*ABCIND/)]));
+});
+
+test('Who holds a position reads after a gap that its stop loss was not moved, or is gone', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const [price, legs] = [priceNow(), { LegIndicator: '9', SLOrderType: 3 }];
+  const bracket = {
+    ...{ ...legs, ProductType: 'B', Price: price + 5 },
+    ...{ SLTriggerPrice: price - 50, SLOrderPrice: price - 51, ProfitOrderPrice: price + 100 },
+  };
+  const order = await send({ fill: 'all' }, 'EXECUTED', bracket);
+  const move = (SLTriggerPrice: number, treatment: Treatment) =>
+    ask(order, { ...bracket, ModifyFlag: true, BOModifyTerms: 4, SLTriggerPrice }, treatment);
+  await until(() => expect(heard.length).toBeGreaterThan(3));
+  await afterGap(() => {});
+  await pause(4000);
+  heard = [];
+  await afterGap(() => move(price - 40, {}));
+  await pause(9000);
+  expect(told().map(outcomeOf)).toEqual(['Changed']);
+  heard = [];
+  await afterGap(() => move(price - 30, { refuse: 'Not now' }));
+  await until(() => expect(told().map(outcomeOf)).toEqual(['! Not changed']));
+  heard = [];
+  await afterGap(() => desk().end(order.cover!.stopLoss!, 'A.CANCEL'));
+  await until(() =>
+    expect(told()).toEqual([expect.stringMatching(/^! Sell 10 ABCIND .*: Cancelled by the broker$/)]),
+  );
 });
 
 test('What only the books say of an order, a cancellation or a conversion is told as well', async () => {

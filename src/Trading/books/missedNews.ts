@@ -24,7 +24,7 @@ import {
   TRADED,
 } from './knownOrders';
 import type { OrderRow } from './orderRecord';
-import { isOnItsWay, wordOfStatus } from './orderStatus';
+import { isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
 import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
@@ -174,8 +174,9 @@ function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'refused'
   if (isAnswered) return 'none';
   const word = wordOfStatus(row.Status);
   if (!sent || asked === NEW || (asked === CANCELLATION && word === 'Cancelled')) return 'done';
+  const hasLegs = asked === CHANGE && row.isBracketOrder;
   // it never left, as he has read, or its order was quicker
-  if (sent.ending?.end === 'refused' || word === 'Executed' || isEnded(row)) return 'none';
+  if (sent.ending?.end === 'refused' || (word === 'Executed' && !hasLegs) || isEnded(row)) return 'none';
   if (asked === CHANGE && isAsAsked(sent, row)) return 'done';
   const isSettled = sent.endedAt !== undefined && performance.now() - sent.endedAt >= LAG_MS;
   return isSettled && !isOnItsWay(row.Status) ? 'refused' : 'later';
@@ -183,15 +184,30 @@ function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'refused'
 
 const MARKET = ['2', '4'];
 
+const isEqual = (asked: unknown, booked: string) => numberOr(asked, 0) === numberOr(booked, 0);
+
 /** Books write terms in their own way, but these. */
-export function isAsAsked({ Qty, Price, TriggerPrice, OrderType }: SentOrder, row: OrderRow): boolean {
+export function isAsAsked(sent: SentOrder, row: OrderRow): boolean {
+  const { Qty, Price, TriggerPrice, OrderType } = sent;
+  if (row.isBracketOrder && !areLegsAsAsked(sent, row)) return false;
+  if (wordOfStatus(row.Status) === 'Executed') return true;
   const isMarket = MARKET.includes(String(OrderType));
-  const isEqual = (asked: unknown, booked: string) => numberOr(asked, 0) === numberOr(booked, 0);
   return (
     isEqual(Qty, row.Qty) &&
     isEqual(TriggerPrice, row.Trigger_Price) &&
     isMarket === isAtMarket(row) &&
     (isMarket || isEqual(Price, row.Price))
+  );
+}
+
+/** One that trails moves by itself. */
+function areLegsAsAsked(sent: SentOrder, { ScriptData: now }: OrderRow): boolean {
+  const isTrailing = numberOr(now.SLJumpPrice, 0) > 0;
+  return (
+    isEqual(sent.ProfitOrderPrice, now.ProfitOrderPrice) &&
+    isEqual(sent.SLJumpPrice, now.SLJumpPrice) &&
+    isEqual(sent.LTPJumpPrice, now.LTPJumpPrice) &&
+    (isTrailing || isEqual(sent.SLTriggerPrice, now.SLTriggerPrice))
   );
 }
 
@@ -216,11 +232,15 @@ function send(row: OrderRow, news: Partial<fn_OnlineResponse>): void {
 
 function newsOf(row: OrderRow, answered: string, missed: number, traded: number): Partial<fn_OnlineResponse> {
   const word = wordOfStatus(row.Status);
-  const isUnexpected = word === 'Cancelled' && answered !== CANCELLATION && !row.isBracketOrder;
+  // the legs of a bracket order end each other
+  const isNews = !row.isBracketOrder || isByBroker(row.Status);
+  const isUnexpected = word === 'Cancelled' && answered !== CANCELLATION && isNews;
   return {
     ...(missed > 0 && { MsgCode: TRADED, MsgCategory: `TRADE${row.Buy_Sell}` }),
     ...(isUnexpected && { isUnexpected }),
-    MsgData: outcomeInWords(row, traded),
+    // he may have read before that it has traded
+    MsgData:
+      answered === CHANGE && missed === 0 ? `Changed: ${orderInWords(row)}` : outcomeInWords(row, traded),
     SubMsgCategory: GetOrderStatusValue(row.Status),
     Quantity: missed,
     OrderQuantity: numberOr(row.Qty, 0),

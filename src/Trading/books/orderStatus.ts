@@ -43,6 +43,9 @@ export const wordOfCode = (code: string): StatusWord | undefined =>
 /** No exchange has said yet what becomes of it. */
 export const isOnItsWay = (status: string): boolean => status.includes('XMITTED');
 
+/** He cancels what a client may still count on. */
+export const isByBroker = (status: string): boolean => status.trim() === 'A.CANCEL';
+
 const EXPIRED = 'EXPIRED';
 
 /** What has no word here may still trade. */
