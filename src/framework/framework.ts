@@ -65,7 +65,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   const layers = new Layers(ground, over, back);
   const Progress = new ShowLoading(place('busy'), settings.autoLogin, back);
   const toasts = new ToastMessage(place('toasts'));
-  const notLoaded = (what: string) => void lostCode.tell(what);
+  const notLoaded = (what: string, isSaid?: boolean) => void lostCode.tell(what, isSaid);
   const State = new Navigation({ ...settings, ground, root, drawing, notLoaded });
   back.register(HISTORY_BACK, () => void State.history.back());
   State.onChanged(() => toasts.makeRoom());

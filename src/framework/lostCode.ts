@@ -21,6 +21,7 @@ const isReachable = (): Promise<boolean> =>
  */
 export class LostCode {
   private isAgain = false;
+  private isAsking = false;
 
   constructor(
     private readonly Popup: Pick<PopupService, 'show'>,
@@ -29,19 +30,24 @@ export class LostCode {
     private readonly newStart: NewStart,
   ) {}
 
-  readonly tell = async (what: string): Promise<void> => {
+  /** What is missing in a place that says so itself needs the question alone. */
+  readonly tell = async (what: string, isSaid = false): Promise<void> => {
     const mayHelp = this.isAgain && (await isReachable());
     this.isAgain = true;
+    if (this.isAsking) return;
     if (!mayHelp || !this.newStart.isPossible()) {
-      this.toasts.showToastMessage(`${what} could not be loaded. Try again.`);
+      if (!isSaid) this.toasts.showToastMessage(`${what} could not be loaded. Try again.`);
       return;
     }
-    this.Popup.show({
+    this.isAsking = true;
+    const question = this.Popup.show({
       title: 'Load the application anew?',
       template: () => html`${what} could not be loaded. ${this.newStart.warning()}`,
       scope: this.scope,
       buttons: [{ text: 'Not now' }, { text: 'Load anew', action: () => location.reload() }],
       cssClass: 'message',
     });
+    await question.closed;
+    this.isAsking = false;
   };
 }

@@ -82,8 +82,8 @@ export interface NavigationSettings {
   find: (state: ScreenState) => ScreenParts | undefined;
   /** Leaves a parameter for the next screen. */
   handOver: (name: string, parameter: unknown, options?: GoOptions) => void;
-  /** Tells the client that something could not be loaded. */
-  notLoaded: (what: string) => void;
+  /** Tells the client that something could not be loaded, unless it stands there already. */
+  notLoaded: (what: string, isSaid?: boolean) => void;
 }
 
 /** Moves from screen to screen, and keeps the views that want to be kept. */
@@ -168,6 +168,10 @@ export class Navigation implements StateService {
     } finally {
       if (tap === this.tap) this.await(undefined);
     }
+  }
+
+  missed(): void {
+    this.settings.notLoaded('This', true);
   }
 
   private lose(operation: string, what: string, error: unknown, lost?: () => void): undefined {

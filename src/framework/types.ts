@@ -114,6 +114,8 @@ export interface StateService {
    * tapped again meanwhile, or when it could not be loaded, which he reads.
    */
   loadHere<T>(load: () => Promise<T>): Promise<T | undefined>;
+  /** The code of a part is lost, which says so in its place: it may take a new start to have it. */
+  missed(): void;
   /** Runs after each completed move. */
   onChanged(handler: (state: ScreenState) => void): () => void;
 }

@@ -219,3 +219,45 @@ test('What the depository has authorised is sold without another file', async ()
   expect(asked).toEqual([]);
   road.takeErrors();
 });
+
+const tab = (page: Page, name: string) => shown(page).getByRole('tab', { name, exact: true }).tap();
+
+/** Up to what loads code of its own, and what asks for that. */
+const PLACES: [name: string, go: (page: Page) => Promise<void>, ask: (page: Page) => Promise<void>][] = [
+  ['the news', async () => {}, (page) => tab(page, 'News')],
+  [
+    'the news of a quote',
+    (page) => openRow(page, 'Watch lists', 'ABCIND', 'Quote'),
+    (page) => tab(page, 'News'),
+  ],
+  [
+    'indices of other continents',
+    (page) => tab(page, 'Market'),
+    async (page) => {
+      await shown(page).getByLabel('Indices of').tap();
+      await page.getByRole('option', { name: 'Asian', exact: true }).tap();
+    },
+  ],
+  [
+    'a chart of candles',
+    (page) => openRow(page, 'Watch lists', 'ABCIND', 'Chart'),
+    async (page) => {
+      await button(page, 'Kind of chart: Line').tap();
+      await button(page, 'Candle').tap();
+    },
+  ],
+];
+
+test.each(PLACES)('Whoever finds the code of %s gone is asked to load anew', async (name, go, ask) => {
+  const page = await road.logIn();
+  await go(page);
+  await page.waitForLoadState('networkidle');
+  await page.route(/\/assets\//, (route) => route.fulfill({ status: 404 }));
+  await ask(page);
+  const again = button(shown(page), 'Try again').first();
+  await again.waitFor();
+  await road.picture(page, `lost-${name.replaceAll(' ', '-')}`);
+  await again.tap();
+  await page.getByRole('alertdialog', { name: 'Load the application anew?' }).waitFor();
+  road.takeErrors();
+});

@@ -1,5 +1,4 @@
 import type { Chart, Overlay } from 'klinecharts';
-import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
@@ -50,7 +49,6 @@ export interface TVChartScope extends ScreenScope {
   isDrawing: boolean;
   rotateChart(): void;
   widgetOpened(widget: Chart): void;
-  widgetFailed(error: unknown): void;
   openStudies(): void;
   changeStudy(study: (typeof STUDIES)[number]): void;
   toggleDrawing(): void;
@@ -81,11 +79,6 @@ export function TVChartCtrl(scope: TVChartScope): void {
     for (const study of STUDIES) if (scope.studies[study.name]) scope.changeStudy(study);
     widget.createOverlay(choices.drawings);
   };
-  scope.widgetFailed = (error) =>
-    Global.Popup.showAlert(
-      '',
-      `The chart could not be drawn: ${error instanceof Error ? error.message : error}`,
-    );
   scope.openStudies = () => ScenaGlobal.Handles.drawer(STUDIES_DRAWER)?.open();
   scope.changeStudy = ({ name, isOver }) => {
     if (!scope.studies[name]) scope.widget?.removeIndicator({ name });

@@ -1,5 +1,6 @@
 import type { ListPage } from '../../Common/pagedList';
 import type { SegmentId } from '../../Common/segments';
+import { partCode } from '../partCode';
 
 export const NEWS_KINDS = [
   'Hotstocks',
@@ -49,4 +50,5 @@ export interface NewsVendor {
 }
 
 /** Who delivers news: `hasContent('news')` tells whether there is anybody. */
-export const newsVendor = async (): Promise<NewsVendor> => (await import('./accordNews')).accordNews;
+export const newsVendor = async (): Promise<NewsVendor> =>
+  (await partCode(() => import('./accordNews'))).accordNews;

@@ -3,6 +3,7 @@ import { numberOr, sameId } from '../../Common/numbers';
 import type { ListState } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { hasContent } from '../../Services/content/vendors';
+import { partCode } from '../../Services/partCode';
 import { forClients } from '../charts/sparkChart';
 import { openWithScrip, type ScripAction } from '../order/openWithScrip';
 import { GetSpotFutureSegmentId } from '../scrips/segments';
@@ -189,7 +190,7 @@ async function fetchMembers(selection: IndexSelection): Promise<readonly fn_MWDa
 /** For guests a content vendor knows members that the broker does not tell. */
 async function fetchVendorMembers(selection: IndexSelection) {
   if (Global.User.QCToken !== '' || !hasContent('markets')) return undefined;
-  const { askForMembers } = await import('../../Services/content/indices');
+  const { askForMembers } = await partCode(() => import('../../Services/content/indices'));
   return askForMembers(selection);
 }
 

@@ -4,6 +4,7 @@ import { type ListState, PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { hasContent } from '../../Services/content/vendors';
 import type { WorldIndex } from '../../Services/content/worldIndices';
+import { partCode } from '../../Services/partCode';
 import { forClients } from '../charts/sparkChart';
 import { PriceRows } from '../watchlist/priceRows';
 import { isAllowedHere } from './allowedSegments';
@@ -96,7 +97,7 @@ export class fn_IndicesModel {
     const request = ++this.worldRequest;
     this.worldState = 'loading';
     const indices = await guardedAsync('OnIndicesChange', 'tr_Indices', undefined, async () => {
-      const { worldIndices } = await import('../../Services/content/worldIndices');
+      const { worldIndices } = await partCode(() => import('../../Services/content/worldIndices'));
       return worldIndices();
     });
     if (request !== this.worldRequest) return;

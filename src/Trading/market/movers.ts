@@ -7,6 +7,7 @@ import type { Figure } from '../../communicator/records';
 import type { MoversRequest } from '../../communicator/requests';
 import type { ScreenScope, Timer } from '../../framework/types';
 import { hasMovers } from '../../Services/content/vendors';
+import { partCode } from '../../Services/partCode';
 import { forClients } from '../charts/sparkChart';
 import { GetScripDescForMW } from '../scrips/descriptions';
 import { type fn_Scrip, type Id, sameScrip } from '../scrips/scrip';
@@ -212,7 +213,7 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
   private async askVendor(request: Request): Promise<void> {
     const market = { ...this.SelectedExc!, InstrName: this.SelInstrumentType };
     try {
-      const { askForMovers } = await import('../../Services/content/movers');
+      const { askForMovers } = await partCode(() => import('../../Services/content/movers'));
       await askForMovers(this.topic, request, market, GetExchangeName(market.MarketSegmentId));
     } catch {
       request.unanswered?.();

@@ -79,7 +79,6 @@ function candles(scope: TVChartScope, scrip: fn_Scrip, { candles: bars, resoluti
     moment: isDay ? 'dd mmm yyyy HH:MM' : 'dd mmm yyyy',
     narrowest: NARROWEST,
     opened: scope.widgetOpened,
-    failed: scope.widgetFailed,
   });
 }
 

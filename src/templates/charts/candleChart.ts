@@ -1,5 +1,7 @@
 import type { Chart } from 'klinecharts';
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { logFailure } from '../../Common/failures';
+import { placeholder } from '../../framework';
 import { define } from '../../framework/element';
 import { timeText } from '../../Trading/charts/chartData';
 import type { Candle } from '../../Trading/charts/resolutions';
@@ -17,7 +19,6 @@ export interface CandleChartOptions {
   /** Pixels of a candle below which older ones start out of sight. */
   narrowest?: number;
   opened?: (chart: Chart) => void;
-  failed?: (error: unknown) => void;
 }
 
 /** After the last movement: who pans sees where he is, and each frame is needed for the picture. */
@@ -42,6 +43,8 @@ class CandleChartElement extends Base {
   private down: PointerEvent | undefined;
   private tap: PointerEvent | undefined;
   private width = 0;
+  /** Until there is a chart. */
+  private readonly instead = document.createElement('div');
   /** A phone that is turned shows the whole range again. */
   private readonly turned = new ResizeObserver(() => {
     const before = this.width;
@@ -51,6 +54,7 @@ class CandleChartElement extends Base {
 
   constructor() {
     super();
+    this.instead.className = 'instead-of-chart';
     // the chart keeps clicks for itself
     this.addEventListener('pointerdown', (event) => {
       this.down = event.isPrimary ? event : undefined;
@@ -81,6 +85,7 @@ class CandleChartElement extends Base {
 
   private async open(): Promise<Chart | undefined> {
     const { name, decimals } = this.options;
+    this.say(placeholder('loading'));
     try {
       const chart = await openCandles(this, {
         name,
@@ -91,12 +96,24 @@ class CandleChartElement extends Base {
         clearTimeout(this.atRest);
         this.atRest = setTimeout(() => this.tell(chart), AT_REST_MS);
       });
+      this.say();
       this.options.opened?.(chart);
       return chart;
     } catch (error) {
-      this.options.failed?.(error);
+      logFailure('open', 'candleChart', error);
+      const run = () => {
+        this.opened = undefined;
+        void this.show();
+      };
+      this.say(placeholder('failed', 'The chart could not be loaded', { text: 'Try again', run }));
       return undefined;
     }
+  }
+
+  private say(text?: TemplateResult): void {
+    render(text ?? nothing, this.instead);
+    if (text) this.append(this.instead);
+    else this.instead.remove();
   }
 
   private async show(): Promise<void> {

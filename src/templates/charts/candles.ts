@@ -1,4 +1,5 @@
 import type { Chart, DeepPartial, Styles } from 'klinecharts';
+import { partCode } from '../../Services/partCode';
 import type { Candle } from '../../Trading/charts/resolutions';
 import { inLakhs } from '../../Trading/scrips/amounts';
 import { groupDigits } from '../../Trading/scrips/prices';
@@ -15,7 +16,7 @@ export async function openCandles(
   place: HTMLElement,
   { name, decimals, timeText }: CandleOptions,
 ): Promise<Chart> {
-  const { init, utils } = await import('klinecharts');
+  const { init, utils } = await partCode(() => import('klinecharts'));
   const chart = init(place, {
     timezone: 'UTC',
     styles: stylesOf(place),
