@@ -1,6 +1,6 @@
 import type { Ending } from '../Common/attempt';
 import { Global } from '../Common/Global';
-import { sameId } from '../Common/numbers';
+import { numberOr, sameId } from '../Common/numbers';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import type { fn_OnlineResponse } from './records';
 
@@ -17,6 +17,8 @@ interface Numbers {
   /** As far as they are known: a number that begins anew names another order. */
   token: string;
   side: string;
+  /** As it has left: without a number of its own an order is known by its terms alone. */
+  sent?: { side: string; quantity: number };
   /** From before the last login, and no book has named it since. */
   isOld: boolean;
 }
@@ -56,6 +58,7 @@ function ofClient(): Orders {
 }
 
 const ACKNOWLEDGED = '123';
+const TRADED = '124';
 const NEW = '1';
 /** An order that no exchange has taken yet. */
 const NONE = '0';
@@ -72,6 +75,7 @@ export async function awaitNumber(
     own: String(order.ClientOrderNumber),
     isExpected: true,
     token: String(order.TokenNo),
+    sent: { side: order.OrderSide, quantity: numberOr(order.Qty, 0) },
   };
   // a server may count anew
   for (const other of unnamed) if (other.own === numbers.own) unnamed.delete(other);
@@ -167,5 +171,16 @@ function find({ unnamed, byGateway, byExchange }: Orders, record: fn_OnlineRespo
   for (const numbers of unnamed)
     if (own === '' ? isEntry && numbers.isExpected : numbers.own === own) return numbers;
   // told once more
-  return known?.isOld ? undefined : known;
+  if (known) return known.isOld ? undefined : known;
+  return own === '' ? onlyOne(unnamed, record) : undefined;
+}
+
+/** The one that a message without its number can mean. */
+function onlyOne(unnamed: ReadonlySet<Numbers>, record: fn_OnlineResponse): Numbers | undefined {
+  const { MsgCode, Token, OrderSide, Quantity, OrderQuantity } = record;
+  const alike = [...unnamed].filter(({ token, sent }) => {
+    if (!sent || !Token || !sameId(token, Token) || sent.side !== OrderSide) return false;
+    return MsgCode === TRADED ? Quantity <= sent.quantity : OrderQuantity === sent.quantity;
+  });
+  return alike.length === 1 ? alike[0] : undefined;
 }

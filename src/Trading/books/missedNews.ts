@@ -95,15 +95,21 @@ async function askBook(): Promise<boolean | undefined> {
 function meet(row: OrderRow, book: KnownBook): KnownOrder {
   const { gatewayNumber, exchangeNumber, token } = row.ScriptData;
   const learn = (own = '') => learnNumbers(gatewayNumber, exchangeNumber, own, { token, side: row.Buy_Sell });
-  const order = book.find(learn(), (sent) => isSame(sent, row));
+  const order = book.find(learn(), (sent) => isSame(sent, row, book));
   const { GatewayOrderNo, ClientOrderNumber } = order.sent ?? {};
   if (GatewayOrderNo === '') book.orders.set(learn(String(ClientOrderNumber)), order);
   return order;
 }
 
-/** Numbers of the client's own begin anew with a session. */
-const isSame = (sent: SentOrder, { ScriptData, Buy_Sell, Qty }: OrderRow): boolean =>
-  sameId(sent.ClientOrderNumber, ScriptData.clientNumber) &&
+/** Numbers of the client's own begin anew with a session, and a server may keep none. */
+function isSame(sent: SentOrder, row: OrderRow, { unnamed, isRead }: KnownBook): boolean {
+  const { clientNumber } = row.ScriptData;
+  if (!hasTerms(sent, row)) return false;
+  if (numberOr(clientNumber, 0) !== 0) return sameId(sent.ClientOrderNumber, clientNumber);
+  return isRead && [...unnamed].filter((other) => hasTerms(other.sent!, row)).length === 1;
+}
+
+const hasTerms = (sent: SentOrder, { ScriptData, Buy_Sell, Qty }: OrderRow): boolean =>
   sameId(sent.TokenNo, ScriptData.token) &&
   sent.OrderSide === Buy_Sell &&
   numberOr(sent.Qty, 0) === numberOr(Qty, 0);

@@ -125,3 +125,29 @@ test.each([true, false])(
     own.end();
   },
 );
+
+test.each([
+  ['the only one of its terms', [10], ['Refused']],
+  ['one of two alike', [10, 10], []],
+  ['of another quantity', [20], []],
+])('An order that a server tells without its number, and nothing before it: %s', (name, sent, heard) => {
+  const orders = sent.map((Qty, at) => {
+    const order = request({ ClientOrderNumber: 30 + at, TokenNo: '77', OrderSide: 'BUY', Qty });
+    const news = new OrderNews(order);
+    news.follow();
+    void awaitNumber(order, async () => ({ end: 'done' }));
+    return news;
+  });
+  const GatewayOrderNo = `7${name.length}`;
+  const terms = { Token: '77', OrderSide: 'BUY', OrderQuantity: 10, RequestType: '1' };
+  tell('122', 'Refused', { GatewayOrderNo, ...terms });
+  expect(orders[0]!.records.map(({ MsgData }) => MsgData)).toEqual(heard);
+  for (const order of orders) {
+    order.end();
+    learnNumbers(
+      `${GatewayOrderNo}${order.order!.ClientOrderNumber}`,
+      '',
+      String(order.order!.ClientOrderNumber),
+    );
+  }
+});
