@@ -127,6 +127,7 @@ function bankPage({ query }: PageRequest) {
 </script>
 <button onclick="pay(true)">Pay</button>
 <button onclick="divTransactionStatus.innerHTML = '<b>Failed</b>: your bank has not paid'">Refuse</button>
+<button onclick="divTransactionStatus.innerHTML = '<b>Pending</b>: your bank has not decided yet'">Decide later</button>
 <button onclick="pay(false)">Pay, and say nothing</button>`);
 }
 

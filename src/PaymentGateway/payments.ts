@@ -76,6 +76,10 @@ function unclearOf({ GroupId, UserId }: fn_User) {
   };
 }
 
+/** A page may answer that its bank has not decided yet. */
+const isOpen = ({ end, text = '' }: Ending): boolean =>
+  end === 'unknown' || (end === 'done' && /\b(pending|processing|in (process|progress))\b/i.test(text));
+
 export const isPaying = (): boolean => Attempt.isUnderWay(PAYMENT);
 
 /** One at a time, on whatever road. Runs in the tap: browsers open no window later on. */
@@ -94,7 +98,7 @@ export function startPayment(payment: Payment, paid: Paid): void {
       if (!ending) return;
       // a payment that never left says nothing of the one before
       if (ending.end === 'refused' && before) unclear.keep(before);
-      else if (ending.end !== 'unknown') unclear.forget();
+      else if (!isOpen(ending)) unclear.forget();
       if (mayRead(user)) paid(attempt.terms, ending);
     });
   };

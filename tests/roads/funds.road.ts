@@ -141,7 +141,7 @@ test.each(VIEWS)('A lakh comes in by net banking, once: %s', async (name, view) 
   expect(road.broker.received(PAID)).toHaveLength(1);
 });
 
-test('A bank that keeps silent: the client reads where to look, and is asked before he pays again', async () => {
+test('A bank that keeps silent, or has not decided yet: its client is asked before he pays again', async () => {
   const page = await openTransfer({ dark: true });
   await button(page, 'UPI').tap();
   await picked(page, 'Bank account', '•••• 5678');
@@ -166,8 +166,15 @@ test('A bank that keeps silent: the client reads where to look, and is asked bef
   await page
     .getByText('whether your payment of ₹500.50 from HDFC Bank •••• 5678 was made. Pay ₹700.00')
     .waitFor();
+  const undecided = (await bankPage(page, () => button(page, 'Yes').tap())) as Page;
+  await undecided.getByRole('button', { name: 'Decide later' }).click();
+  await outcome(page).getByText('your bank has not decided yet').waitFor();
+  await button(page, 'New transfer').tap();
+  await form(page).getByLabel('Amount in rupees').fill('800');
+  await submit(page);
+  await page.getByText('whether your payment of ₹700.00').waitFor();
   await button(page, 'No').tap();
-  expect([road.broker.received(PAY).length, books().balance]).toEqual([1, 1_500_50]);
+  expect([road.broker.received(PAY).length, books().balance]).toEqual([2, 1_500_50]);
 });
 
 test('A page of another origin hides that it has paid: the client reads what the broker knows', async () => {
