@@ -13,6 +13,10 @@ export interface Awaited {
   /** Once its own answer has come, or the time for it is over. */
   ending?: Ending;
   endedAt?: number;
+  /** Something was heard of its end. */
+  isHeard?: boolean;
+  /** Takes what is heard after the client has read that there was no answer. */
+  heardLate?: (text: string) => void;
 }
 
 /** True on any day: by the next morning the order book no longer knows the order. */

@@ -69,6 +69,7 @@ export class fn_PosConvRequest implements Awaited {
   /** The position as it was: the net quantity of the day, or (1) since the contract was opened. */
   before?: { quantity: number; type: 0 | 1 };
   ended?: Awaited['ended'];
+  heardLate?: Awaited['heardLate'];
 }
 
 /** What screens and models ask of the channel, by topic. */

@@ -90,19 +90,22 @@ class DropdownElement extends DrawnElement<Bound> {
     const names = Array.from(list?.children ?? [], ({ textContent }) => textContent);
     if (!list || (names.length === data.length && data.every(({ Name }, at) => Name === names[at]))) return;
     list.classList.toggle('long', data.length > NATURAL_LENGTH);
-    const choices = data.map((entry) => {
+    const choices = data.map((entry, at) => {
       const choice = document.createElement('button');
       choice.type = 'button';
       choice.textContent = entry.Name;
       choice.role = 'option';
       choice.ariaSelected = String(entry === chosen);
       choice.addEventListener('click', () => {
-        this.choose(entry);
+        // the same names may have come anew, with other values
+        this.choose(this.options.data![at]!);
         this.close?.();
       });
       return choice;
     });
+    const isUsed = list.contains(document.activeElement);
     list.replaceChildren(...choices);
+    if (isUsed) (choices.find(({ ariaSelected }) => ariaSelected === 'true') ?? choices[0])?.focus();
   }
 
   private choose(entry: Entry): void {

@@ -16,6 +16,7 @@ export function openBeside(anchor: Element, panel: HTMLElement, closed: () => vo
   layer.append(panel);
   const close = () => {
     removeEventListener('resize', place);
+    growth.disconnect();
     stay();
     lower();
     closed();
@@ -26,6 +27,8 @@ export function openBeside(anchor: Element, panel: HTMLElement, closed: () => vo
   const stay = page().onChanged(close);
   // The keyboard of the field before goes, or the device is turned.
   addEventListener('resize', place);
+  const growth = new ResizeObserver(place);
+  growth.observe(panel);
   place();
   return close;
 }

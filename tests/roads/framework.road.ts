@@ -184,6 +184,38 @@ test('The back key closes a list of choices before the popup that it belongs to'
   expect(await popup.count()).toBe(0);
 });
 
+test('A list of choices that is open takes what comes late, and stays on the screen', async () => {
+  await page.evaluate(() => {
+    const { Popup, RootScope, dropdown } = window.demo;
+    const scope = RootScope.child({ bank: '', banks: [{ Name: 'Select bank', Value: '' }] });
+    window.bringBanks = (round) => {
+      scope.banks = ['Asha', 'Bharat', 'Chetan', 'Deccan', 'Eastern'].map((Name) => ({
+        Name: `${Name} Bank`,
+        Value: `${Name} ${round}`,
+      }));
+      scope.refresh();
+      return scope.bank;
+    };
+    Popup.show({
+      scope,
+      title: 'Transfer',
+      template: () => dropdown(scope, 'bank', { data: scope.banks, label: 'Bank' }),
+    });
+  });
+  await page.setViewportSize({ width: 390, height: 420 });
+  await page.getByRole('button', { name: 'Bank: Select bank' }).tap();
+  await page.getByRole('option', { name: 'Select bank' }).waitFor();
+  const bring = (round: number) => page.evaluate((each) => window.bringBanks(each), round);
+  await bring(1);
+  const last = page.getByRole('option', { name: 'Eastern Bank' });
+  await last.waitFor();
+  const { y, height } = (await last.boundingBox())!;
+  expect(y + height).toBeLessThanOrEqual(420);
+  await bring(2);
+  await last.tap();
+  expect(await bring(3)).toBe('Eastern 2');
+});
+
 test('A double tap does not answer the question that it raises', async () => {
   await page.evaluate(() => {
     const { Popup } = window.demo;
@@ -409,5 +441,7 @@ interface Point {
 declare global {
   interface Window {
     answers: string[];
+    /** Gives what was chosen before. */
+    bringBanks(round: number): string;
   }
 }

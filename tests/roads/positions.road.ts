@@ -309,3 +309,23 @@ test('When the answer to a closing order is lost, a second one closes nothing mo
   await page.getByText('This position is closed already. The order was not sent.').waitFor();
   expect(sent()).toHaveLength(before);
 });
+
+test.each([0, 1500])(
+  'Whose conversion had no answer reads how it ended, heard %i ms later, and nothing beside it',
+  async (lateMs) => {
+    hold(FUTURE, 150);
+    const page = await road.logIn({ path: SCREENS });
+    const positions = await openPositions(page);
+    await positions.locator('.scrip').filter({ hasText: '150 · now' }).locator('.scrip-line').tap();
+    await button(positions, 'Convert').tap();
+    desk().treat({ lateMs });
+    road.broker.behave('ProcessCommRequest', { answer: 'lost', times: 1 });
+    await button(page.getByRole('dialog', { name: 'Position conversion' }), 'Convert').tap();
+    const messages = page.getByRole('alertdialog');
+    if (lateMs > 0) await messages.getByText('No answer to your conversion').waitFor();
+    await messages.getByText('Position Converted').waitFor();
+    await page.waitForTimeout(500);
+    await road.picture(page, `positions-converted-late-${lateMs}`);
+    expect(await messages.count()).toBe(1);
+  },
+);

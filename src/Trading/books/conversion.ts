@@ -52,7 +52,9 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
   const send = async (request: Readonly<fn_PosConvRequest>) => {
     const told = tellSent();
     const asked = { ...request, Quantity: open! };
-    const ending = await holdWhileConverting(order, asked, () => sendConversion(asked));
+    const ending = await holdWhileConverting(order, asked, () =>
+      sendConversion(asked, (text) => attempt.tellLate(text)),
+    );
     if (ending.end !== 'done') told.close();
     return ending;
   };

@@ -17,7 +17,7 @@ const LATE_MS = 60_000;
 
 interface Conversion {
   client: string;
-  request: Readonly<fn_PosConvRequest & Awaited>;
+  request: fn_PosConvRequest & Awaited;
   /** What he has read of it in the positions, and when. */
   told?: { isRefusal: boolean; at: number };
 }
@@ -50,9 +50,18 @@ function hear(record: fn_OnlineResponse): void {
   const ended =
     mine.find(({ told }) => told?.isRefusal === isRefusal) ?? mine.find(({ told }) => !told) ?? mine[0];
   conversions = conversions.filter((one) => one !== ended);
+  if (ended && !ended.told) tellLate(ended, record);
   if (!ended?.told) return;
   if (ended.told.isRefusal === isRefusal) record.isShown = true;
   else record.isUnexpected = true;
+}
+
+/** Who has read that there was no answer reads this in its place. */
+function tellLate({ request }: Conversion, record: fn_OnlineResponse): void {
+  request.isHeard = true;
+  if (request.ending?.end !== 'unknown' || !request.heardLate || !record.MsgData) return;
+  request.heardLate(record.MsgData.trim());
+  record.isShown = true;
 }
 
 /** False while nobody can say yet what becomes of one. */
@@ -104,6 +113,7 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
   record.MsgData = isRefusal
     ? `Position not converted: ${symbol} is still ${parts.join(', ')}`
     : `Position Conversion: ${symbol} is now ${parts.join(', ') || 'closed'}`;
+  tellLate(conversion, record);
   ResponseStore.SendOnlineResponse(record);
 }
 

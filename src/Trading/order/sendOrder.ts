@@ -2,7 +2,7 @@ import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import type { fn_User } from '../../Common/User';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
-import { orderWords } from '../../communicator/requestEndings';
+import { type Awaited, orderWords } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import type { Entered, OrderDetails } from './orderDetails';
 
@@ -36,9 +36,17 @@ export function sendOrder(order: Readonly<fn_OrderEntryRequest>): Promise<Ending
   });
 }
 
-/** The same for a position that becomes another product. */
-export function sendConversion(request: Readonly<fn_PosConvRequest>): Promise<Ending> {
-  return new Promise((ended) => {
-    if (!Global.pubsub.publish('POSCONVREQ', { ...request, ended })) ended({ end: 'refused' });
+/** The same for a position that becomes another product. `heardLate` hears of its end where the answer was lost. */
+export function sendConversion(
+  request: Readonly<fn_PosConvRequest>,
+  heardLate: (text: string) => void,
+): Promise<Ending> {
+  return new Promise((end) => {
+    const sent: fn_PosConvRequest & Awaited = {
+      ...request,
+      heardLate,
+      ended: (ending) => end(ending.end === 'unknown' && sent.isHeard ? { end: 'done' } : ending),
+    };
+    if (!Global.pubsub.publish('POSCONVREQ', sent)) end({ end: 'refused' });
   });
 }

@@ -212,7 +212,7 @@ export class fn_PosConvModel {
       attempt,
       conversion,
       scope,
-      ({ requests }) => sendAll(position.Whole, requests),
+      ({ requests }) => sendAll(position.Whole, requests, (text) => attempt.tellLate(text)),
       () => this.whyNot({ ...conversion, kind }),
     );
     return ending.then(async (end) => {
@@ -267,9 +267,13 @@ const isWanted = (note: string): Promise<boolean> =>
   });
 
 /** One for each exchange. */
-async function sendAll(whole: string, requests: readonly Readonly<fn_PosConvRequest>[]): Promise<Ending> {
+async function sendAll(
+  whole: string,
+  requests: readonly Readonly<fn_PosConvRequest>[],
+  heardLate: (text: string) => void,
+): Promise<Ending> {
   const send = (request: Readonly<fn_PosConvRequest>) =>
-    holdWhileConverting(whole, request, () => sendConversion(request));
+    holdWhileConverting(whole, request, () => sendConversion(request, heardLate));
   return together(await Promise.all(requests.map(send)), requests);
 }
 
