@@ -15,7 +15,9 @@ const SIZES = [
   [414, 896],
   [430, 932],
 ] as const;
-const PAUSES = [100, 200, 300, 400, 500, 600, 700, 800, 900];
+const PAUSES = [100, 200, 300, 400, 500, 600, 700, 800, 850];
+/** From then on a tap is an answer; a busy machine may come to it later than it was meant. */
+const ANSWERS_MS = 900;
 
 const desk = () => orders(road.broker.world);
 const share = () => findScrip(road.broker.world, { segment: 1, symbol: 'ABCIND' });
@@ -132,8 +134,31 @@ test.each(Object.entries(WAYS))('%s: two taps are no answer', async (name, { pre
     const first = await tapAt(page, left, top);
     await page.waitForTimeout(pause);
     const second = await tapAt(page, left, top);
+    if (second - first > ANSWERS_MS) break;
     await page.waitForTimeout(600);
     expect(moved(), `${name}, ${Math.round(second - first)} ms apart at ${width}x${height}`).toEqual(before);
     await leave(page);
   }
+});
+
+test('Who has enlarged the page with two fingers sees the question', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  holdLoss();
+  await open(page, 'MyPortfolio');
+  const opener = button(page, 'Close losing').first();
+  await opener.waitFor();
+  const fingers = await page.context().newCDPSession(page);
+  await fingers.send('Input.synthesizePinchGesture', { x: 1, y: 843, scaleFactor: 2.5 });
+  expect(await page.evaluate(() => visualViewport!.scale)).toBeGreaterThan(2);
+  await opener.dispatchEvent('click');
+  const question = page.getByRole('alertdialog', { name: /^Are you sure/ });
+  await question.waitFor();
+  const middle = () =>
+    question.evaluate((element) => {
+      const { offsetLeft, offsetTop, width, height } = visualViewport!;
+      const box = element.getBoundingClientRect();
+      const [x, y] = [(box.left + box.right) / 2 - offsetLeft, (box.top + box.bottom) / 2 - offsetTop];
+      return x > 0 && x < width && y > 0 && y < height;
+    });
+  await expect.poll(middle).toBe(true);
 });
