@@ -25,6 +25,8 @@ test.each([
   [2, '2440,', undefined],
   [2, '24,5,0', undefined],
   [2, '2440,505', undefined],
+  [2, '1.500,00', undefined],
+  [2, '0,500', undefined],
 ])('With %i decimals, "%s" says %s', (decimals, text, says) => {
   expect(entered(text, decimals)).toBe(says);
 });

@@ -12,7 +12,7 @@ type Filter = (text: string, before: string) => string;
 
 /** With two decimals at most 2440,50; a comma before three digits separates thousands. */
 const COMMA_FOR_POINT = /^(\d+),(\d+)$/;
-const GROUPED = /^\d{1,3}(,\d{2,3})*,\d{3}(\.\d*)?$/;
+const GROUPED = /^[1-9]\d{0,2}(,\d{2,3})*,\d{3}(\.\d*)?$/;
 
 /**
  * A number without a sign. Phones have a point, a comma, or both: whichever the client types stays while he is in the
@@ -22,7 +22,9 @@ export const validNumber = (decimals = 2): Pick<FieldOptions, 'filter' | 'counts
   filter(text) {
     const [whole = '', ...rest] = text.replace(/[^\d.,]/g, '').split('.');
     if (rest.length === 0 || decimals === 0) return whole;
-    return `${whole}.${rest.join('').replaceAll(',', '').slice(0, decimals)}`;
+    const parts = rest.join('');
+    // 1.500,00 is no 1.50
+    return `${whole}.${parts.includes(',') ? parts : parts.slice(0, decimals)}`;
   },
   counts(text) {
     if (!text.includes(',')) return text;

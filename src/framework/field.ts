@@ -39,6 +39,7 @@ class FieldDirective extends Directive {
   private member!: string;
   private options!: FieldOptions;
   private text = '';
+  private forgive?: () => void;
 
   constructor(part: PartInfo) {
     super(part);
@@ -82,12 +83,13 @@ class FieldDirective extends Directive {
     }
     const isTyped = document.activeElement === control;
     // "10." stays as it is typed while the record already holds the number 10.
-    if (typeof value === 'number' && isTyped && Number(control.value) === value) return;
+    if (typeof value === 'number' && isTyped && Number(this.read(control.value)) === value) return;
     if (isTyped && control.value !== '' && this.read(control.value) === value) return;
     this.text = value === null || value === undefined ? '' : String(value);
     if (control.value === this.text) return;
     const isChosen = isWhollySelected(control);
     control.value = this.text;
+    this.forgive?.();
     if (isChosen) control.select();
   }
 
@@ -99,7 +101,7 @@ class FieldDirective extends Directive {
     const control = this.control!;
     if (!counts || isChoice(control)) return;
     const text = counts(control.value);
-    if (text === undefined) complain(control);
+    if (text === undefined) this.forgive = complain(control);
     else if (control.value !== text) control.value = text;
   }
 
@@ -131,10 +133,11 @@ class FieldDirective extends Directive {
 
 const UNREADABLE = "This number can't be read. Write it without a comma.";
 
-/** At the field, until he goes on typing there. */
-function complain(control: Element): void {
+/** At the field, until it says something else. */
+function complain(control: Element): (() => void) | undefined {
   const row = control.closest('.entry, .named, .amount');
-  if (!row || row.querySelector('.unreadable')) return;
+  if (!row) return undefined;
+  row.querySelector('.unreadable')?.remove();
   const problem = document.createElement('small');
   problem.className = 'wrong unreadable';
   problem.role = 'alert';
@@ -146,6 +149,7 @@ function complain(control: Element): void {
     control.ariaInvalid = 'false';
   };
   control.addEventListener('input', forgive, { once: true });
+  return forgive;
 }
 
 const bind = directive(FieldDirective);

@@ -1,4 +1,3 @@
-import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { sentenceCase } from '../../framework/sentenceCase';
@@ -30,7 +29,7 @@ export function netPositions(scope: NetPositionsScope) {
   const model = new fn_NetPosModel(scope);
   scope.NetPoss = model;
   scope.convert = async (position) => {
-    const PosiConversion = await whileBusy(model.Convert(position));
+    const PosiConversion = await model.Convert(position);
     if (!PosiConversion) return;
     const form = scope.child<ConversionScope>({ PosiConversion });
     const popup = Global.Popup.show({

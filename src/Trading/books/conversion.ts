@@ -1,4 +1,5 @@
 import { Attempt } from '../../Common/attempt';
+import { whileBusy } from '../../Common/busy';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
@@ -26,7 +27,7 @@ const NOTHING_OPEN = 'No position available for conversion';
 
 /** Asks, and turns what is open of a bracket order into an ordinary position. */
 export async function convertPosition(row: OrderRow, scope: DeliveryScope): Promise<void> {
-  let open = await openQuantity(row);
+  let open = await whileBusy(openQuantity(row));
   if (open === undefined) return void Global.Popup.showAlert(TITLE, NOT_READ);
   if (open <= 0) return void Global.Popup.showAlert(TITLE, NOTHING_OPEN);
   // while its position changes its product, the order is neither changed nor left
@@ -42,7 +43,7 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
   if (!(await isWanted(row, open))) return;
   /** It may have traded on while the client was reading: nothing of it may stay without its legs. */
   const whyNot = async (): Promise<string | undefined> => {
-    const now = await openNow(row);
+    const now = await whileBusy(openNow(row));
     if (now === undefined) return NOT_READ;
     if (now <= 0) return `${NOTHING_OPEN}.`;
     if (now === open) return undefined;

@@ -1,5 +1,6 @@
 import { alert } from '../../Common/alerts';
 import { Attempt } from '../../Common/attempt';
+import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import type { Figure, fn_OnlineResponse } from '../../communicator/records';
@@ -183,9 +184,12 @@ export class fn_NetPosModel {
   ): Promise<Result | undefined> {
     if (this.isOpening) return undefined;
     this.isOpening = true;
-    try {
+    const opening = async () => {
       const position = await this.asItIsNow(shown);
       return position && (await run(position));
+    };
+    try {
+      return await whileBusy(opening());
     } finally {
       this.isOpening = false;
       this.scope.refresh();
