@@ -54,7 +54,9 @@ export function untilRead(question: HTMLElement): void {
     const { detail, target, timeStamp } = tap;
     if (detail === 0 || !(target as Element).closest(ANSWERS)) return;
     const button = (target as Element).closest('button');
-    if (timeStamp >= readAt && button && !isCovered(button, timeStamp)) return;
+    // a tap on a button that is off arrives at what lies behind it, and a footer may hold more than buttons
+    const isFree = button ? !isCovered(button, timeStamp) : timeStamp >= drawnAt + SAME_PLACE_MS;
+    if (timeStamp >= readAt && isFree) return;
     tap.preventDefault();
     tap.stopImmediatePropagation();
     if (timeStamp >= drawnAt) readAfter(timeStamp);
