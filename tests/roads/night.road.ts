@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
-import { findScrip, placeOrder } from '../orders';
+import { findScrip, orderText, placeOrder } from '../orders';
 import { lastVisited } from '../visited';
 
 const road = openRoad({ now: '2026-03-10T01:30:00+05:30' });
@@ -49,6 +49,13 @@ test.each(['a renewed session', 'a new login'])(
     const yesterdays = await placeOrder(world, abc!);
     await page.locator('.toast').filter({ hasText: 'ABCIND' }).first().waitFor();
 
+    const text = orderText(world, future, { Qty: String(future.lot) });
+    await page.evaluate((order) => window.openScreen('Main.OrderEntry', order), text);
+    await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
+    broker.behave('ProcessCommRequest', { answer: 'error', delay: 2000, times: 1 });
+    await page.getByRole('button', { name: 'Confirm buy' }).and(page.locator(':enabled')).tap();
+    await broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '121');
+
     broker.forget();
     world.night([
       { scrip: renamed!, symbol: 'HILLNEW' },
@@ -56,6 +63,10 @@ test.each(['a renewed session', 'a new login'])(
       { scrip: gold, lot: 10 * gold.lot },
     ]);
     broker.setTime('2026-03-10T09:20:00+05:30');
+    // true also where the order book has none of yesterday's orders
+    await page.getByText(/order of 10 Mar 2026: buy 75 NIFTY 26 MAR'26.*the till-date book/).waitFor();
+    await road.picture(page, `night-unanswered-${how.replace(/ /g, '-')}`);
+    await page.getByRole('button', { name: 'OK', exact: true }).tap();
     if (how === 'a new login') {
       await page.getByLabel('User id').waitFor();
       await road.enterLogin(page);
