@@ -1,7 +1,7 @@
 import { alert } from '../../Common/alerts';
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { inIndia, readExpiry } from '../../Common/dates';
-import { guarded } from '../../Common/failures';
+import { guarded, guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -84,7 +84,7 @@ export class fn_LastVisted {
   private async renew(): Promise<boolean> {
     const shown = this.rows.all.map(({ ScripDetail }) => ScripDetail);
     if (isFresh() || shown.length === 0) return true;
-    answer ??= askAnew(shown).finally(() => {
+    answer ??= guardedAsync('askAnew', 'tr_LastVisited', false, () => askAnew(shown)).finally(() => {
       answer = undefined;
     });
     const isAnswered = await answer;

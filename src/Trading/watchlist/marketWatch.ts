@@ -210,7 +210,7 @@ export class fn_MarketWatchModel {
   private async LoadDeviceList(): Promise<void> {
     await fillDeviceTokens();
     const stored = readDeviceList();
-    if (stored.length === 0) this.showScrips([], 'shown');
+    if (stored.length === 0) return this.showScrips([], 'shown');
     const isNew = Math.abs(Date.now() - this.toldAt) < FRESH_MS;
     if (isNew && stored.length === this.MWScripList.length) return;
     const load = this.beginLoad();
