@@ -67,3 +67,19 @@ test('A yes that the broker refuses is told once more; refused again, it may be 
   await ask();
   expect(sent).toBe(2);
 });
+
+test('A note without an answer that reaches the books late is not sent a second time', async () => {
+  const { noteShares, afterNotes } = await start();
+  let isBooked = false;
+  setTimeout(() => {
+    isBooked = true;
+  }, 1000);
+  expect(await noteShares(SHARES, [])).toBe(false);
+  await afterNotes(
+    async () => ({
+      DPQtyTable: [{ sISINCode: 'INE001', sSecurityDesc: '', ApprovedQuantity: isBooked ? 5 : 0 }],
+    }),
+    (summary) => summary,
+  );
+  expect(sent).toBe(1);
+});

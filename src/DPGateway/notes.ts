@@ -3,6 +3,7 @@ import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
 import { clientId } from '../communicator/orderNumbers';
+import { LAG_MS } from '../Trading/books/tradeNews';
 import { UpdateEDISDPHolding } from './edis';
 import { approvedIn, type EDISSummaryReply, sameShare } from './shares';
 
@@ -92,7 +93,8 @@ function send(notes: readonly Note[]): Promise<boolean> {
       replace(ResponseStatus ? [] : notes.map(refused));
       end(ResponseStatus);
     };
-    UpdateEDISDPHolding(notes, replied, () => end(false));
+    // it may still be on its way into his books: a copy would let go twice as many
+    UpdateEDISDPHolding(notes, replied, (why) => setTimeout(end, why === 'failed' ? LAG_MS : 0, false));
   });
 }
 

@@ -259,6 +259,27 @@ test('The other depository is asked for each order, and its reference travels wi
   expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
 });
 
+test('Who closes the application before he confirms sells under the reference that he has', async () => {
+  const page = await logIn('NSDL09');
+  await openSale(page, '10');
+  const there = await depository(page, () => submit(page));
+  await button(there, 'Authorise').click();
+  await button(page, 'Confirm sell').waitFor();
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+  await page.close();
+
+  const next = await road.logIn({ path: SCREENS, stored }, accountOf('NSDL09'));
+  await openSale(next, '10');
+  await submit(next);
+  await confirm(next);
+  expect(desk().orders).toMatchObject([{ quantity: 10, deliveryReference: `REF1${share().isin}` }]);
+  expect(road.broker.received(VISIT)).toHaveLength(1);
+  // they have left
+  expect(await next.evaluate(() => Object.keys(localStorage).filter((key) => /Blocked/.test(key)))).toEqual(
+    [],
+  );
+});
+
 test('What a refused sale has not sold is sold under the same reference, also in parts', async () => {
   const page = await logIn('NSDL09');
   desk().treat({ refuse: 'Margin is short', fill: 2 });

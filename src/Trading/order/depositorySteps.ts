@@ -4,6 +4,7 @@ import { Constants } from '../../Common/constants';
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { isOfShares } from '../../Common/segments';
 import { clientId } from '../../communicator/orderNumbers';
 import { orderWords } from '../../communicator/requestEndings';
@@ -57,10 +58,29 @@ atSessionEnd((isRenewed) => {
 const isBlocked = ({ EDISReqRes }: Release): boolean =>
   EDISReqRes?.sDepository === Constants.C_S_EDIS_ODRREQ_DEPOSITORY_NSDL;
 
+const deviceKeyOf = (client: string) => `${client}_BlockedShares`;
+
+/** What is blocked under a number can be sold under no other one today: it is kept on the device, too. */
+function releasesOf(client: string): Released {
+  const known = released.get(client);
+  if (known) return known;
+  const kept = ScenaGlobal.LocalStorage.getObject<[string, Release][]>(deviceKeyOf(client), []);
+  const all: Released = new Map(kept.filter(([key]) => key.startsWith(today())));
+  released.set(client, all);
+  return all;
+}
+
+function keep(client: string): void {
+  const blocked = [...releasesOf(client)].filter(([, release]) => isBlocked(release));
+  if (blocked.length > 0) ScenaGlobal.LocalStorage.setObject(deviceKeyOf(client), blocked);
+  else ScenaGlobal.LocalStorage.remove(deviceKeyOf(client));
+}
+
+const today = () => inIndia().toDateString();
+
 function keyOf(order: Order, quantity = order.SelQty, number = order.GatewayOrderNo): string {
   const { SelOperation, SelProduct, MarketSegmentId, SelToken } = order;
-  const day = inIndia().toDateString();
-  return [day, SelOperation, SelProduct, MarketSegmentId, SelToken, quantity, number].join(' ');
+  return [today(), SelOperation, SelProduct, MarketSegmentId, SelToken, quantity, number].join(' ');
 }
 
 const leftKeyOf = (order: Order): string => keyOf(order, 'left', '');
@@ -68,18 +88,18 @@ const leftKeyOf = (order: Order): string => keyOf(order, 'left', '');
 const quantityOf = ({ SelQty }: Pick<Order, 'SelQty'>): number => leadingInteger(SelQty) ?? 0;
 
 function letGo(client: string, orders: Released): void {
-  const all: Released = released.get(client) ?? new Map();
+  const all = releasesOf(client);
   // what is blocked under a number of its own stays so
   for (const release of all.values()) if (release.left === undefined) release.isDoubtful = true;
   for (const [key, { EDISReqRes }] of orders)
     all.set(key, { EDISReqRes: EDISReqRes ?? all.get(key)?.EDISReqRes });
-  released.set(client, all);
+  keep(client);
 }
 
 function releaseOf(order: Order): Release | undefined {
-  const all = released.get(clientId());
-  const left = order.ModifyFlag ? undefined : all?.get(leftKeyOf(order));
-  return all?.get(keyOf(order)) ?? (left && left.left! >= quantityOf(order) ? left : undefined);
+  const all = releasesOf(clientId());
+  const left = order.ModifyFlag ? undefined : all.get(leftKeyOf(order));
+  return all.get(keyOf(order)) ?? (left && left.left! >= quantityOf(order) ? left : undefined);
 }
 
 /** It sells shares that nobody has let go: it must not be sent. */
@@ -218,21 +238,28 @@ const told = (text: string): Promise<void> =>
 
 /** The broker keeps the depository's word with an order that has left. What has not left keeps its shares. */
 export async function recordAuthorisation(order: Order, sent: Promise<Ending | undefined>): Promise<void> {
-  const [key, leftKey, releases] = [keyOf(order), leftKeyOf(order), released.get(clientId())];
+  const client = clientId();
+  const [key, leftKey, releases] = [keyOf(order), leftKeyOf(order), releasesOf(client)];
   const release = releaseOf(order);
-  if (!release || !releases) return;
+  if (!release) return;
   const quantity = quantityOf(order);
   const rest = (release.left ?? quantity) - quantity;
   releases.delete(release.left === undefined ? key : leftKey);
   if (rest > 0) giveBack(releases, leftKey, release, rest);
+  keep(client);
   const { attempt } = order;
   if (isBlocked(release) && !order.ModifyFlag && attempt)
-    untilOver(attempt.terms, quantity, sent, (left) => giveBack(releases, leftKey, release, left));
+    untilOver(attempt.terms, quantity, sent, (left) => {
+      giveBack(releases, leftKey, release, left);
+      keep(client);
+    });
   const { ModifyFlag, SelQty } = order.dcOrderDetails.items;
   const number = order.attempt?.terms.ClientOrderNumber;
   const ending = await duringSession(sent);
-  if (ending?.end !== 'done')
+  if (ending?.end !== 'done') {
     releases.set(key, { EDISReqRes: release.EDISReqRes, isDoubtful: ending?.end !== 'refused' });
+    keep(client);
+  }
   if (!release.EDISReqRes || !ending || ending.end === 'refused') return;
   // the space before it is the broker's
   const kind = ModifyFlag ? 'Order Modify' : ' Order Entry';
