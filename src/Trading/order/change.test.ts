@@ -344,6 +344,15 @@ describe('What a dealer has changed meanwhile', () => {
     ['a change', { quantity: 10 }, { RequestType: '2' }, 'quantity 10, was 100'],
     ['a change of his own', {}, { RequestType: '2' }, ''],
     ['a cancellation', {}, { RequestType: '3', SubMsgCategory: '6' }, 'was cancelled'],
+    ['one by the dealer', {}, { RequestType: '3', SubMsgCategory: '17' }, 'was cancelled'],
+    ['a refusal', {}, { RequestType: '1', SubMsgCategory: '15', isRefusal: true }, 'was rejected'],
+    [
+      'a change by the dealer',
+      { quantity: 10 },
+      { RequestType: '1', SubMsgCategory: '16' },
+      'quantity 10, was 100',
+    ],
+    ['that of a change', {}, { RequestType: '2', SubMsgCategory: '9', isRefusal: true }, ''],
   ])('stands on the form when it is told: %s', async (_case, dealt, news, told) => {
     const order = await place(orders.scrip(SHARE), { price: 0.97 });
     const form = await openFromBook(order, 'at once');

@@ -2,6 +2,7 @@ import { Global } from '../../Common/Global';
 import { fixed, numberOr, sameId } from '../../Common/numbers';
 import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
+import { wordOfCode } from '../books/orderStatus';
 import { GetChangeInRs } from '../scrips/priceChanges';
 import { type ScripId, sameScrip, scripKey } from '../scrips/scrip';
 import { showChanges } from './changedElsewhere';
@@ -72,16 +73,19 @@ export function HandleMultiTouchResp(this: Order, quote: fn_MultiTouchLineRespon
 
 const TRADED = '124';
 const ANSWERED = ['122', '422'];
-const CHANGE = '2';
-const CANCELLED = ['6', '19'];
+const [NEW, CHANGE] = ['1', '2'];
+const CHANGED_BY_DEALER = '16';
 
 /** An order can trade, be changed or be cancelled while the client changes it: he must not take it for what it was. */
 export function HearNews(this: Order, record: fn_OnlineResponse): void {
   if (!this.ModifyFlag || this.isOrderSend) return;
   const { MsgCode, RequestType, SubMsgCategory, isRefusal } = record;
-  const isChange = ANSWERED.includes(MsgCode) && RequestType === CHANGE && !isRefusal;
-  const isCancelled = ANSWERED.includes(MsgCode) && CANCELLED.includes(SubMsgCategory);
-  if (MsgCode !== TRADED && !isChange && !isCancelled) return;
+  const isAnswer = ANSWERED.includes(MsgCode);
+  // a refused change leaves the order as it is
+  const isOver = isAnswer && (isRefusal ? RequestType === NEW : wordOfCode(SubMsgCategory) === 'Cancelled');
+  const isChange =
+    isAnswer && !isRefusal && !isOver && (RequestType === CHANGE || SubMsgCategory === CHANGED_BY_DEALER);
+  if (MsgCode !== TRADED && !isChange && !isOver) return;
   const { GatewayOrderNo, ExchangeOrderNo } = this;
   const isOurs = record.GatewayOrderNo
     ? sameId(record.GatewayOrderNo, GatewayOrderNo)
@@ -90,7 +94,8 @@ export function HearNews(this: Order, record: fn_OnlineResponse): void {
   if (isChange) return void showChanges(this);
   this.tradedSince += record.Quantity;
   const traded = `${this.tradedSince} of this order ${this.tradedSince === 1 ? 'has' : 'have'} traded`;
-  if (isCancelled) this.renewalNote = 'This order was cancelled since you opened it.';
+  if (isOver)
+    this.renewalNote = `This order was ${isRefusal ? 'rejected' : 'cancelled'} since you opened it.`;
   else this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
   this.ContextCtrl?.refresh();
 }

@@ -5,6 +5,7 @@ import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { fn_PosConvRequest } from '../../communicator/requests';
+import { wordOfCode } from '../books/orderStatus';
 import { LAG_MS } from '../books/tradeNews';
 import { expectChange, followShown, forgetChange, isExpected, isUnshown, lineOf } from './unshown';
 
@@ -67,7 +68,6 @@ abstract class Hold {
 
 const TRADED = '124';
 const NEW = '1';
-const CANCELLED = ['6', '19'];
 
 /** An order that waits holds nothing; each of its trades does. */
 class ClosingHold extends Hold {
@@ -99,7 +99,8 @@ class ClosingHold extends Hold {
       // what a gap has hidden may be told without its scrip
       if (!Position) expectChange(this.line, this.order.Symbol, Number.NaN);
       this.keep(LAG_MS);
-    } else if ((isRefusal && RequestType === NEW) || CANCELLED.includes(SubMsgCategory)) this.open = 0;
+    } else if ((isRefusal && RequestType === NEW) || wordOfCode(SubMsgCategory) === 'Cancelled')
+      this.open = 0;
     this.look();
   }
 
