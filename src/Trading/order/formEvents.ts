@@ -73,10 +73,12 @@ export function OnQtyChange(this: Order): void {
 
 const LEAST_DISCLOSED = 'Disclosed Quantity cannot be less than ';
 
-/** Plus and minus beside a quantity. */
+/** Plus and minus beside a quantity. What can't be read is no 0, and stays. */
 export function AddSubQty(this: Order, field: 'SelQty' | 'SelDiscQty', direction: 1 | -1): void {
   const step = numberOr(exchanges().GetQtyIncVal(this.MarketSegmentId, this.SelMarketLot), 0);
-  const quantity = Math.trunc(numberOr(this[field], 0)) + direction * step;
+  const before = enteredNumber(this[field]);
+  if (Number.isNaN(before)) return;
+  const quantity = Math.trunc(before) + direction * step;
   if (field === 'SelDiscQty' && quantity < 0) alert(`${LEAST_DISCLOSED}0`);
   else this[field] = String(Math.max(0, quantity));
   if (field === 'SelQty') this.OnQtyChange();
@@ -93,7 +95,9 @@ export type PriceField =
 
 export function AddSubPrice(this: Order, field: PriceField, direction: 1 | -1): void {
   const tick = numberOr(this.SelPriceTick, 0) / this.SelDecimalloc;
-  const price = numberOr(this[field], 0) + direction * tick;
+  const before = enteredNumber(this[field]);
+  if (Number.isNaN(before)) return;
+  const price = before + direction * tick;
   this[field] = fixed(Math.max(0, price), this.Precision);
   if (field === 'SelPrice') {
     this.OnPriceChange();

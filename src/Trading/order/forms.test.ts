@@ -700,6 +700,14 @@ test('A contract that is banned for new positions is asked about first', async (
   Global.BannedScriptStatusFlag = false;
 });
 
+test('Plus and minus make no price and no quantity of what cannot be read', async () => {
+  const form = await orders.open(orders.scrip(SHARE));
+  Object.assign(form, { SelPrice: '24,41,5', SelQty: '1,0' });
+  form.AddSubPrice('SelPrice', 1);
+  form.AddSubQty('SelQty', 1);
+  expect([form.SelPrice, form.SelQty]).toEqual(['24,41,5', '1,0']);
+});
+
 test.each([
   ['a share', SHARE, { SelPrice: '101.50', SelQty: '10' }, '1015.00'],
   ['a future of units', { segment: 4 }, { SelPrice: '100', SelQty: '20' }, '2000.00'],
