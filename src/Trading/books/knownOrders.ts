@@ -6,6 +6,7 @@ import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { type Awaited, orderInShort } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
+import type { OrderRow } from './orderRecord';
 import { isByBroker, statusName, wordOfCode } from './orderStatus';
 
 export type SentOrder = Readonly<fn_OrderEntryRequest & Awaited>;
@@ -28,6 +29,8 @@ export interface KnownOrder {
   early?: { quantity: number; until: number };
   /** A change or a cancellation that he has read was refused, since the book shows nothing of it. */
   doubted?: string;
+  /** Trades that a book has shown before anybody told them, and since when: positions may have them later still. */
+  booked?: { row: OrderRow; traded: number; at: number };
 }
 
 export class KnownBook {
@@ -63,6 +66,11 @@ const newOrder = (isCounted: boolean): KnownOrder => ({
   isCounted,
   isOver: false,
 });
+
+export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {
+  if (traded > Math.max(order.traded, order.booked?.traded ?? 0))
+    order.booked = { row, traded, at: performance.now() };
+}
 
 const books = new Map<string, KnownBook>();
 

@@ -20,6 +20,7 @@ import {
   type KnownOrder,
   listen,
   NEW,
+  noteBooked,
   type SentOrder,
   TRADED,
 } from './knownOrders';
@@ -101,6 +102,16 @@ function meet(row: OrderRow, book: KnownBook): KnownOrder {
   return order;
 }
 
+/** Whoever reads the book for another reason tells nothing, but knows what may have traded a moment ago. */
+export function noteTrades(rows: readonly OrderRow[]): void {
+  const known = bookOfClient();
+  for (const row of rows) {
+    const order = meet(row, known);
+    const isRefused = isEnded(row) && row.ScriptData.exchangeNumber === '';
+    if (!order.isOver && !isRefused) noteBooked(order, row, tradedQuantity(row));
+  }
+}
+
 /** Numbers of the client's own begin anew with a session, and a server may keep none. */
 function isSame(sent: SentOrder, row: OrderRow, { unnamed, isRead }: KnownBook): boolean {
   const { clientNumber } = row.ScriptData;
@@ -149,6 +160,7 @@ function tradedOf(row: OrderRow, trades: Trades): number {
 
 function tellMissed(row: OrderRow, order: KnownOrder, traded: number): 'told' | 'later' | 'nothing' {
   if (order.isOver) return 'nothing';
+  noteBooked(order, row, traded);
   const hasEnded = isEnded(row);
   if (!order.isCounted) {
     order.traded = Math.max(traded, order.traded);

@@ -5,6 +5,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { mayRead } from '../../Common/service';
+import { together } from '../../Common/together';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { fn_OrderEntryViewModel, leaveSent, NewsOfSeveral, openResult, RESULT } from '../order';
@@ -16,7 +17,6 @@ import {
   NOT_SENT,
   ORDERS_UNKNOWN,
   readStays,
-  together,
   UNDER_WAY,
   whileClosing,
   whyNot,

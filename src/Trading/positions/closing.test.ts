@@ -241,15 +241,11 @@ const SITUATIONS: Record<string, Situation> = {
       await pause(200);
     }
   },
-  async 'a broker who closes it in the same seconds'(road) {
+  'a broker who closes it in the same seconds': (road) => {
     desk.hearNews();
-    meanwhile = async () => {
-      desk.books.treat({ fill: 'all', bookedLateMs: 700 }, HELD.length);
-      for (const [at, [, quantity]] of HELD.entries())
-        await placeOrder(desk.broker.world, scrips()[at]!, { 11: '2', 12: String(quantity), 368: 'M' });
-    };
-    await road();
+    return closeMeanwhile(road);
   },
+  'the same while nothing tells of it': closeMeanwhile,
   'another client while the positions are read': (road) =>
     passOn(road, async () => {
       desk.broker.behave('GetNetPositionCalyrApp', { delay: 300 });
@@ -274,6 +270,15 @@ const SITUATIONS: Record<string, Situation> = {
       await changeClient();
     }),
 };
+
+async function closeMeanwhile(road: () => Promise<string>): Promise<void> {
+  meanwhile = async () => {
+    desk.books.treat({ fill: 'all', bookedLateMs: 700 }, HELD.length);
+    for (const [at, [, quantity]] of HELD.entries())
+      await placeOrder(desk.broker.world, scrips()[at]!, { 11: '2', 12: String(quantity), 368: 'M' });
+  };
+  await road();
+}
 
 /** The device goes on to somebody who holds the same. */
 async function changeClient(): Promise<void> {

@@ -1,5 +1,6 @@
 import { alone, type Ending } from '../../Common/attempt';
 import { numberOr, sameId } from '../../Common/numbers';
+import { together } from '../../Common/together';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../books/orderRecord';
@@ -132,20 +133,6 @@ export async function readStays(
   const others = orders.filter((row) => !isLeaving(row));
   const sent = Math.min(quantity, Math.abs(held.open(position)));
   return staysBeside(await Held.of(held.positions, others), position, sent);
-}
-
-/** Orders that leave together share one reading. */
-export function together<Result>(read: () => Promise<Result>): () => Promise<Result> {
-  let reading: Promise<Result> | undefined;
-  return () => {
-    if (!reading) {
-      reading = read();
-      setTimeout(() => {
-        reading = undefined;
-      });
-    }
-    return reading;
-  };
 }
 
 /** Orders that close positions, named over all exchanges. Nobody else begins to close or convert them. */

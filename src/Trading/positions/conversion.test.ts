@@ -160,7 +160,7 @@ const SITUATIONS: Record<string, (convert: Convert, side: 'B' | 'S') => Promise<
     await order(side, 20);
     await convert();
   },
-  async 'a dealer who closes it, and whose trade the books do not show yet'(convert, side) {
+  async 'a dealer whose trade nobody tells, and the positions do not show yet'(convert, side) {
     desk.books.treat({ fill: 'all', bookedLateMs: 700 });
     await order(side, 0);
     await expect.poll(() => desk.books.trades.length, { interval: 1 }).toBe(1);
@@ -186,7 +186,7 @@ const cases = WHOLE.flatMap(([kind, held]) =>
 test.each(cases)(
   'Who says no to all that he is asked keeps what he has: "%s" beside %s',
   async (kind, name, held) => {
-    desk.hearNews();
+    if (!name.includes('nobody tells')) desk.hearNews();
     trade(NIFTY, ...held);
     answer = () => false;
     const way = Math.sign(heldIn('M'));

@@ -27,8 +27,8 @@ function hold(wanted: Partial<Scrip>, quantity: number): Scrip {
 test('A server that refuses does not say that nothing is held, or that no order is pending', async () => {
   for (const method of ['GetNetPositionCalyrApp', 'GetOrderBookCalyrApp'])
     desk.broker.behave(method, { answer: refusal('Server busy') });
-  expect(await closedBy('SELL', DAILY, 'position 1 22 DELIVERY').left()).toBeUndefined();
-  expect(await ordersNow()).toBeUndefined();
+  const position = closedBy('SELL', DAILY, 'position 1 22 DELIVERY');
+  expect(await Promise.all([position.left(), ordersNow()])).toEqual([undefined, undefined]);
   expect(takeFailures()).toHaveLength(2);
 });
 

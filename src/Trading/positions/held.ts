@@ -11,7 +11,7 @@ import { learnIsins, sameSecurity } from '../scrips/security';
 import { heldWords } from './heldWords';
 import { fn_NetPosition, readKey } from './position';
 import { type PositionType, readPositions } from './readPositions';
-import { type Change, isUnshown, unshownMs } from './unshown';
+import { type Change, expectBooked, isUnshown, unshownMs } from './unshown';
 
 type Whole = Pick<fn_NetPosition, 'Whole'>;
 
@@ -51,15 +51,21 @@ export class Held {
 
   /**
    * The last look before something leaves. What was traded a moment ago in the scrips of these positions, by whoever,
-   * the books may not show yet: it waits for them, and reads again.
+   * the positions may not show yet: it waits for them, and reads again. Where nobody told of it, the order book does.
    */
   static async settled(
     type: PositionType,
     positions: readonly Whole[],
     withOrders = true,
   ): Promise<Held | undefined> {
+    let asksBook = !withOrders;
     for (let pauseMs = SOON_MS; ; pauseMs *= 2) {
-      const held = await Held.now(type, withOrders);
+      const [held, orders] = await Promise.all([
+        Held.now(type, withOrders),
+        asksBook ? soon(ordersNow()) : undefined,
+      ]);
+      asksBook = orders !== undefined;
+      expectBooked();
       const isOfThese = (change: Change) => positions.some((each) => held?.isChangedBy(change, each));
       if (!held || !isUnshown(isOfThese)) return held;
       await new Promise((go) => setTimeout(go, Math.min(pauseMs, unshownMs(isOfThese))));

@@ -3,6 +3,7 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import type { SegmentId } from '../../Common/segments';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
+import { bookOfClient } from '../books/knownOrders';
 import { LAG_MS, recentTrades } from '../books/tradeNews';
 import { GetProductTypeValue } from '../order/orderCodes';
 import type { Id } from '../scrips/scrip';
@@ -42,6 +43,21 @@ export function expectChange(line: string, symbol: string, by: number, ms = LAG_
   const change = { line, symbol, by, until: performance.now() + ms };
   changes.push(change);
   return change;
+}
+
+const taken = new WeakSet<object>();
+
+/** What nobody told, and a book has shown a moment ago. */
+export function expectBooked(): void {
+  for (const { booked } of bookOfClient().orders.values()) {
+    if (!booked || taken.has(booked)) continue;
+    taken.add(booked);
+    const ms = booked.at + LAG_MS - performance.now();
+    const { ScriptName: scrip, Product_Type } = booked.row;
+    const { MktSegId, Token } = scrip.ScripDet;
+    const line = lineOf(MktSegId, Token, GetProductTypeValue(Product_Type));
+    if (ms > 0) expectChange(line, scrip.Symbol, Number.NaN, ms);
+  }
 }
 
 /** It does not come. */
