@@ -340,6 +340,19 @@ describe('What a dealer has changed meanwhile', () => {
     },
   );
 
+  test('is told afterwards where the order book was too slow for it', async () => {
+    const order = await place(orders.scrip(SHARE), { price: 0.97 });
+    const form = await openFromBook(order, 'at once');
+    form.AddSubPrice('SelPrice', 1);
+    await form.SubmitOrder();
+    Object.assign(order, { quantity: 10 });
+    orders.broker.behave('GetOrderBookCalyrApp', { delay: 5300, times: 1 });
+    orders.books.treat({ lateMs: 1000 });
+    form.ConfirmOrder();
+    await expect.poll(() => orders.desk.alerts.join()).toContain('quantity 10, was 100');
+    await expect.poll(() => order.quantity).toBe(100);
+  });
+
   test.each<[string, Partial<Order>, Partial<fn_OnlineResponse>, string]>([
     ['a change', { quantity: 10 }, { RequestType: '2' }, 'quantity 10, was 100'],
     ['a change of his own', {}, { RequestType: '2' }, ''],

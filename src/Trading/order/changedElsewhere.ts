@@ -33,28 +33,56 @@ const WORDS: readonly Term[] = ['SelOrderTypeMod', 'SelValidity'];
 const LONGEST_WAIT_MS = 5000;
 
 /** What was changed, which the form takes over beside what its client has changed himself; empty without an answer. */
-export async function takeChanges(order: Order, isWanted = () => true): Promise<string> {
+export async function takeChanges(
+  order: Order,
+  isWanted = () => true,
+  tellLate?: (change: string) => void,
+): Promise<string> {
   const { asItStood: before } = order;
+  const asked = ordersNow();
   const late = new Promise<undefined>((end) => setTimeout(end, LONGEST_WAIT_MS));
-  const book = await Promise.race([ordersNow(), late]);
-  const row = withLegs(book ?? []).find(
-    ({ orderGatewayID }) => orderGatewayID === String(order.GatewayOrderNo),
-  );
-  // one that is over the broker refuses, and the result says how it stands
-  if (!row?.isPending || !before || !isWanted()) return '';
-  const text = openingText(row, order.paid > 0 ? String(order.paid) : undefined, {
-    PageSource: order.PageSource,
-  });
-  const now = read(text);
+  const book = await Promise.race([asked, late]);
+  if (!book && before && tellLate) void asked.then(lookLate(order, before, tellLate));
+  const now = before && isWanted() && bookedTerms(order, book);
+  if (!now) return '';
   const changed = NAMES.filter(
-    ([term]) => !isSame(before[term], now.asItStood![term]) && !isNoChange(order, term),
+    ([term]) => !isSame(before[term], now.terms[term]) && !isNoChange(order, term),
   );
   const hasTraded = order.hasQty && !now.hasQty;
   if (changed.length === 0 && !hasTraded) return '';
-  if (!order.isGone) takeOver(order, before, text);
-  const told = changed.map(([term, name]) => inWords(name, term, before, now.asItStood!));
+  if (!order.isGone) takeOver(order, before, now.text);
+  const told = changed.map((name) => inWords(name, before, now.terms));
   if (hasTraded) told.unshift('it has traded');
   return `The order was changed elsewhere: ${told.join(', ')}.`;
+}
+
+/** Who moves his stop loss waits no longer for a slow book: what he has undone without knowing he reads afterwards. */
+function lookLate(order: Order, before: ChangeableTerms, tell: (change: string) => void) {
+  const untouched = NAMES.filter(([term]) => isSame(order[term], before[term]) && !isNoChange(order, term));
+  return (book: Book) => {
+    const now = bookedTerms(order, book);
+    const undone = now ? untouched.filter(([term]) => !isSame(before[term], now.terms[term])) : [];
+    if (undone.length === 0) return;
+    const told = undone.map((name) => inWords(name, before, now!.terms));
+    tell(
+      `The order was changed elsewhere before your change: ${told.join(', ')}. See the order book for how it stands.`,
+    );
+  };
+}
+
+type Book = Awaited<ReturnType<typeof ordersNow>>;
+
+/** Nothing of an order that is over: the broker refuses its change, and the result says how it stands. */
+function bookedTerms(order: Order, book: Book) {
+  const row = withLegs(book ?? []).find(
+    ({ orderGatewayID }) => orderGatewayID === String(order.GatewayOrderNo),
+  );
+  if (!row?.isPending) return undefined;
+  const text = openingText(row, order.paid > 0 ? String(order.paid) : undefined, {
+    PageSource: order.PageSource,
+  });
+  const { asItStood, hasQty } = read(text);
+  return { text, hasQty, terms: asItStood! };
 }
 
 /** The book mostly knows soon what was told, and sometimes later. */
@@ -108,7 +136,11 @@ function takeOver(order: Order, before: ChangeableTerms, text: string): void {
   Object.assign(order, Object.fromEntries(entered), { OrdEntDetailsVisible });
 }
 
-function inWords(name: string, term: Term, before: ChangeableTerms, now: ChangeableTerms): string {
+function inWords(
+  [term, name]: (typeof NAMES)[number],
+  before: ChangeableTerms,
+  now: ChangeableTerms,
+): string {
   const shown = (value: unknown) =>
     value instanceof Date ? formatDate(value, 'dd mmm yyyy') : String(value || 'none');
   return WORDS.includes(term) ? name : `${name} ${shown(now[term])}, was ${shown(before[term])}`;

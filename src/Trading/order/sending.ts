@@ -149,7 +149,7 @@ export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
 
 /** What was changed elsewhere meanwhile is not undone: the client is asked with it. */
 async function sendChange(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
-  const change = await takeChanges(order);
+  const change = await takeChanges(order, undefined, (late) => void tellLasting(late));
   if (!change) return send(order, attempt);
   Object.assign(order, { isOrderSend: false, isUnderWay: false, sent: { end: 'refused' } });
   if (order.isGone) {
