@@ -6,8 +6,8 @@ import { BANKS, PRODUCTS, type Product, productOf } from './funds';
 import { fromBooksOfNamed, orders } from './orders';
 
 /**
- * Money in: lists of what a client can pay from, and the pages of his banks. There he pays, is refused, or pays and
- * the bank keeps silent; whoever closes the page before has not paid. Bank of Baroda pays without a page.
+ * Money in: lists of what a client can pay from, and the pages of his banks. There he pays, is refused, has to wait for
+ * the bank's decision, or pays and the bank keeps silent; whoever closes the page before has not paid. Bank of Baroda pays without a page.
  */
 const GATEWAY = 'PGDPJSONWCF.svc';
 

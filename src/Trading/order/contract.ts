@@ -1,5 +1,6 @@
 import { GetScripDescForMW } from '../scrips/descriptions';
 import { fn_Scrip, scripKey } from '../scrips/scrip';
+import { GetExpiryDate } from '../scrips/scripFields';
 import type { OrderDetailValues } from './orderDetails';
 
 /** As scrip records say that a contract has none. */
@@ -12,7 +13,8 @@ export function contractOf(order: Partial<OrderDetailValues>): fn_Scrip {
   scrip.InstrumentName = order.SelInstrument ?? '';
   scrip.Symbol = order.SelSymbol ?? '';
   scrip.Series = order.SelSeries || NONE;
-  scrip.ExpiryDate = order.SelExpire || NONE;
+  // a book writes a day for none
+  scrip.ExpiryDate = GetExpiryDate(order.SelExpire);
   scrip.StrikePrice = String(order.SelStrikePrice || NONE);
   scrip.OptionType = order.SelOptionType || NONE;
   scrip.MarketLot = String(order.SelMarketLot ?? '');
