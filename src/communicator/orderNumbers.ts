@@ -167,7 +167,8 @@ function find({ unnamed, byGateway, byExchange }: Orders, record: fn_OnlineRespo
   const known = [byGateway.get(GatewayOrderNo), byExchange.get(ExchangeOrderNo)].find(
     (numbers) => numbers && names(numbers, record.Token),
   );
-  if (known && !isEntry) return known;
+  const isRepeated = own === '' && known?.own && !known.isOld;
+  if (known && (!isEntry || isRepeated)) return known;
   for (const numbers of unnamed)
     if (own === '' ? isEntry && numbers.isExpected : numbers.own === own) return numbers;
   // told once more

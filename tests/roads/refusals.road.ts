@@ -1,19 +1,27 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
-import type { Order, Treatment } from '../../practice/orders/order';
+import { isOpen, type Order, type Treatment } from '../../practice/orders/order';
 import { orders } from '../../practice/services/orders';
+import { refusal } from '../../practice/types';
 import { openRoad } from '../harness';
-import { findScrip, orderText, placeOrder } from '../orders';
+import { findScrip, orderText } from '../orders';
+import { button, waysOf } from '../ways';
 
-/** However an order is refused: the broker's books, what its client has read, and his screens say the same. */
+declare global {
+  interface Window {
+    read: string[];
+  }
+}
+
+/** However money and shares are refused: the broker's books, what their client has read, and his screens say the same. */
 
 const road = openRoad();
 const desk = () => orders(road.broker.world);
 const share = () => findScrip(road.broker.world, { segment: 1, symbol: 'ABCIND' });
 const screen = (page: Page, name: string) =>
   page.locator(`[data-screen="Main.${name}"] .screen:not([inert])`);
-const button = (page: Page, name: string) =>
-  page.getByRole('button', { name, exact: true }).and(page.locator(':enabled'));
+const ways = waysOf(road);
+const SCREENS = '/tests/pages/screens.html';
 
 afterEach(() => {
   desk().reset();
@@ -21,6 +29,43 @@ afterEach(() => {
 });
 
 const refuse = 'Margin is short';
+
+/** Until nothing is refused any more. */
+async function breakOff(): Promise<void> {
+  const { interactive } = road.broker;
+  interactive.refusing = true;
+  interactive.cut();
+  await expect.poll(() => interactive.connections).toBe(0);
+}
+
+const ON_THEIR_WAY = /^(Order request sent|Pending|2 orders (sent|pending)|2 orders: .*)$/;
+
+/** Whatever he reads from now on of what he has sent, in its order, but that it is on its way. */
+async function follow(page: Page): Promise<() => Promise<string[]>> {
+  await page.evaluate(() => {
+    const read: string[] = [];
+    window.read = read;
+    const last = new WeakMap<Element, string>();
+    const look = () => {
+      for (const place of document.querySelectorAll<HTMLElement>(
+        '.toast, .message .popup-body, .outcome h1',
+      )) {
+        const text = place.textContent.replace(/\s+/g, ' ').trim();
+        if (text === '' || last.get(place) === text) continue;
+        last.set(place, text);
+        read.push(text);
+      }
+    };
+    look();
+    read.length = 0;
+    new MutationObserver(look).observe(document.body, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+    });
+  });
+  return async () => (await page.evaluate(() => window.read)).filter((text) => !ON_THEIR_WAY.test(text));
+}
 const isRefused: Partial<Order> = { status: 'OMS REJECT', traded: 0 };
 
 interface Kind {
@@ -41,6 +86,11 @@ const KINDS: Record<string, Kind> = {
   'by message': { treatment: { refuse }, booked: [isRefused], reads: ['Rejected', refuse] },
   late: { treatment: { refuse, lateMs: 2500 }, booked: [isRefused], reads: ['Rejected', refuse] },
   twice: { treatment: { refuse, told: 'twice' }, booked: [isRefused], reads: ['Rejected', refuse] },
+  'only in the book': {
+    treatment: { refuse, told: 'never' },
+    booked: [isRefused],
+    reads: ['Rejected', refuse],
+  },
   'in a gap': { treatment: { refuse }, isGap: true, booked: [isRefused], reads: ['Rejected', refuse] },
   'after a part has traded': {
     treatment: { refuse, refusedBy: 'exchange', fill: 4 },
@@ -57,7 +107,7 @@ const KINDS: Record<string, Kind> = {
 
 test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) => {
   const { world, interactive } = road.broker;
-  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const page = await road.logIn({ path: SCREENS });
   await page.evaluate(
     (text) => window.openScreen('Main.OrderEntry', text),
     orderText(world, share(), { Qty: '10' }),
@@ -65,12 +115,10 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
   const form = screen(page, 'OrderEntry');
   await form.getByLabel('Quantity', { exact: true }).fill('10');
   await form.locator('.order-submit .main').and(page.locator(':enabled')).tap();
-  if (kind.isGap) {
-    interactive.refusing = true;
-    interactive.cut();
-    await expect.poll(() => interactive.connections).toBe(0);
-  }
+  if (kind.isGap) await breakOff();
   desk().treat(kind.treatment);
+  await button(page, 'Confirm buy').waitFor();
+  const read = await follow(page);
   await button(page, 'Confirm buy').tap();
   const result = screen(page, 'OrderResult');
   await result.waitFor();
@@ -82,6 +130,7 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
   const [heading, text] = kind.reads;
   await result.getByRole('heading', { name: heading, exact: true }).waitFor();
   await result.getByText(text).first().waitFor();
+  expect(await read()).toEqual([heading]);
   expect(desk().orders).toMatchObject(kind.booked);
   await button(page, 'Order book').tap();
   const word = heading === 'Part executed' ? 'Rejected' : heading;
@@ -91,61 +140,111 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
   road.takeErrors();
 });
 
-/** The order that waits, or the position, which has to stay as it was. */
-const WAYS: Record<string, (page: Page) => Promise<() => unknown>> = {
-  'A cancellation': async (page) => {
-    const order = await openPending(page);
-    await button(page, 'Cancel').tap();
-    return () => order.status === 'PENDING';
-  },
-  'A change': async (page) => {
-    const order = await openPending(page);
-    await button(page, 'Modify').tap();
-    await button(page, 'More quantity').tap();
-    await button(page, 'Modify order').tap();
-    return () => order.status === 'PENDING' && order.quantity === 10;
-  },
-  'The closing of all positions': async (page) => {
-    const { world } = road.broker;
-    const { positions } = desk().books(world.accounts[0]!);
-    positions.all.length = 0;
-    const position = positions.of(share(), 'M');
-    position.book('B', 30, world.quote(share()).last);
-    void page.evaluate(() => window.closeAll('ALL'));
-    return () => position.netQuantity === 30;
-  },
-};
-
-async function openPending(page: Page): Promise<Order> {
-  const { world } = road.broker;
-  const { tick } = share();
-  const below = Math.floor((world.quote(share()).close * 0.95) / tick) * tick;
-  const order = await placeOrder(world, share(), { 14: String(below) });
-  await page.evaluate(() => window.openScreen('Main.MOrderBook'));
-  const row = screen(page, 'MOrderBook').locator('.scrip').filter({ hasText: 'ABCIND' });
-  await row.locator('.scrip-line').tap();
-  return order;
+interface Refusal {
+  treatment: Treatment;
+  isGap?: true;
+  /** It is an order of which so much trades. */
+  part?: number;
+  isByItself?: true;
 }
 
-const REFUSALS: Record<string, Treatment> = {
-  'in the answer': { refuse, refusedBy: 'answer' },
-  'by the gateway': { refuse, refusedBy: 'gateway' },
-  'by message': { refuse },
-  late: { refuse, lateMs: 2500 },
-  twice: { refuse, told: 'twice' },
+const REFUSALS = {
+  'in the answer': { treatment: { refuse, refusedBy: 'answer' } },
+  'by the gateway': { treatment: { refuse, refusedBy: 'gateway' } },
+  'late and twice': { treatment: { refuse, lateMs: 2500, told: 'twice' } },
+  'only in the book': { treatment: { refuse, told: 'never' } },
+  'in a gap': { treatment: { refuse }, isGap: true },
+  'after a part has traded': { treatment: { refuse, refusedBy: 'exchange', fill: 4 }, part: 4 },
+  'by the broker himself': { treatment: { fill: 0 }, isByItself: true },
+} satisfies Record<string, Refusal>;
+
+/** What else moves money or shares, with the refusals that it knows, and everything that its client reads then. */
+const WAYS: Partial<Record<keyof typeof ways, Partial<Record<keyof typeof REFUSALS, RegExp[]>>>> = {
+  'a cancelled order': {
+    'in the answer': [/^Buy 10 ABCIND: Margin is short$/, /^Not cancelled: Buy 10 ABCIND at/],
+    'by the gateway': [/^Not cancelled: Buy 10 ABCIND. Margin is short$/],
+    'late and twice': [/^Cancel Order .* Margin is short$/],
+    'only in the book': [/^Not cancelled: Buy 10 ABCIND at/],
+    'in a gap': [/^Not cancelled: Buy 10 ABCIND at/],
+    'after a part has traded': [/^Cancel Order .* Margin is short$/],
+    'by the broker himself': [/^Cancelled by the broker: /, /no longer open$/],
+  },
+  'a changed order': {
+    'in the answer': [/^Margin is short$/, /^The change was refused$/],
+    'by the gateway': [/^The change was refused$/],
+    'late and twice': [/^The change was refused$/],
+    'only in the book': [/^The change was refused$/],
+    'in a gap': [/^The change was refused$/],
+    'after a part has traded': [/^The change was refused$/],
+    'by the broker himself': [/^Cancelled by the broker: /, /^The change was refused$/],
+  },
+  'all positions': {
+    'in the answer': [/^Sell 150 NIFTY 31 DEC'26: Margin is short$/],
+    'by the gateway': [/^Rejected: Sell 150 NIFTY 31 DEC'26. Margin is short$/],
+    'late and twice': [/^New Order .* Margin is short$/],
+    'only in the book': [/^Sell 150 NIFTY 31 DEC'26 at market: Rejected. Margin is short$/],
+    'in a gap': [/^Sell 150 NIFTY 31 DEC'26 at market: Rejected. Margin is short$/],
+    'after a part has traded': [/^Trade .* SOLD .* 4 at/, /^New Order .* Margin is short$/],
+    'by the broker himself': [/^Cancelled by the broker: /],
+  },
+  'a position on two exchanges': {
+    'in the answer': [/^Sell 60 ABCIND: Margin is short$/, /^Sell 40 ABCIND: Margin is short$/],
+    'late and twice': [/^2 orders rejected$/],
+    'in a gap': [/^2 orders rejected$/],
+  },
+  'a converted position': {
+    'in the answer': [/^Position not converted: NIFTY is still/],
+    'late and twice': [/Margin is short/],
+    'only in the book': [/^Position not converted: NIFTY is still/],
+    'in a gap': [/^Position not converted: NIFTY is still/],
+  },
+  'a withdrawal': { 'in the answer': [/^Margin is short$/] },
+  'a payment': { 'in the answer': [/^Failed: your bank has not paid$/] },
 };
 
+/** What belongs to him, and what waits. */
+function owned() {
+  const { orders: all, positions, balance, withdrawals } = desk().books(road.broker.world.accounts[0]!);
+  return {
+    waiting: all.filter(isOpen).map(({ quantity, traded }) => [quantity, traded]),
+    held: positions.all.reduce((sum, { netQuantity }) => sum + netQuantity, 0),
+    money: [balance, withdrawals.length],
+  };
+}
+
 test.each(
-  Object.entries(WAYS).flatMap(([way, go]) =>
-    Object.entries(REFUSALS).map(([kind, treatment]) => [way, kind, go, treatment] as const),
+  Object.entries(WAYS).flatMap(([way, kinds]) =>
+    Object.entries(kinds).map(([kind, reads]) => [way, kind, reads] as const),
   ),
-)('%s that is refused %s', async (_way, _kind, go, treatment) => {
-  const page = await road.logIn({ path: '/tests/pages/screens.html' });
-  const isAsBefore = await go(page);
-  const yes = page.getByRole('button', { name: /^(Yes|YES|Confirm change)$/ }).and(page.locator(':enabled'));
-  await yes.waitFor();
-  desk().treat(treatment);
-  await yes.tap();
-  await page.getByText(refuse).first().waitFor();
-  expect(isAsBefore()).toBe(true);
+)('What is refused of %s %s', async (way, kind, reads) => {
+  const { world } = road.broker;
+  const { treatment, isGap, part = 0, isByItself }: Refusal = REFUSALS[kind as keyof typeof REFUSALS];
+  const { go, yes } = ways[way as 'a payment'];
+  desk().books(world.accounts[0]!).positions.all.length = 0;
+  const page = await road.logIn({ path: SCREENS });
+  const hasOrder = way.endsWith('order');
+  if (part && hasOrder) desk().treat({ fill: part });
+  await go(page, 'Refuse');
+  await button(page, yes).last().waitFor();
+  const before = owned();
+  const read = await follow(page);
+  if (isGap) await breakOff();
+  if (isByItself && hasOrder) desk().end(desk().orders[0]!, 'A.CANCEL');
+  desk().treat(treatment, 2);
+  if (way === 'a withdrawal')
+    road.broker.behave('SubmitFundWithdrawalRequest', { answer: refusal(refuse), times: 1 });
+  const arrives =
+    isGap &&
+    road.broker.receives('ProcessCommRequest', ({ fields }) => ['121', '250'].includes(fields['64']!));
+  await button(page, yes).last().tap();
+  await arrives;
+  if (isByItself && !hasOrder) {
+    await expect.poll(() => owned().waiting.length).toBe(1);
+    desk().end(desk().orders[0]!, 'A.CANCEL');
+  }
+  road.broker.interactive.refusing = false;
+  await expect.poll(read).toEqual(reads.map((text) => expect.stringMatching(text)));
+  const after = { ...before, ...(isByItself && { waiting: [] }), held: before.held - (hasOrder ? 0 : part) };
+  expect(owned()).toEqual(after);
+  road.takeErrors();
 });

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { orders } from '../../practice/services/orders';
-import type { Account } from '../../practice/types';
+import { type Account, type Message, reply } from '../../practice/types';
 import { hasWebKit } from '../../tools/webkit.mjs';
 import { RESEARCH, TRADING } from '../access';
 import { openRoad } from '../harness';
@@ -85,6 +85,32 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     expect(orders(world).orders).toMatchObject([{ side: 'B', quantity: 5 }]);
   });
 
+  test('Who leaves the page before his order is answered, and comes back, reads that it has left', async () => {
+    const { world } = road.broker;
+    await logIn();
+    await open('Main.OrderEntry', orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' })));
+    await webkit.fill('input', 'Quantity', '5');
+    await webkit.tap('.order-submit .main');
+    road.broker.behave('ProcessCommRequest', {
+      answer: async ({ fields, session }) => {
+        const answer = orders(world).take({ fields, session } as Message);
+        await new Promise((next) => setTimeout(next, 5000));
+        return reply(answer ?? '');
+      },
+      times: 1,
+    });
+    await webkit.tap('button', 'Confirm buy');
+    await until('The order', async () => orders(world).orders.length > 0);
+    await webkit.open(`${road.broker.address}/icon.svg`);
+    await webkit.ask('POST', '/back', {});
+    await webkit.find('.message .popup-body, [data-screen="Main.OrderResult"] h1');
+    const canSendAgain = () =>
+      document.querySelector('[data-screen="Main.OrderEntry"] .screen:not([inert]) .main:enabled') !== null;
+    expect(await webkit.run(canSendAgain)).toBe(false);
+    expect(orders(world).orders).toHaveLength(1);
+    road.takeErrors();
+  });
+
   /** What a tap opens, and what becomes of it after a tap there. */
   async function answerOutside(tapToOpen: () => Promise<void>, answer: string): Promise<void> {
     const [own] = await webkit.windows();
@@ -138,7 +164,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     await open('Main.OrderEntry', orderText(world, share, { BuySell: 'SELL' }));
     await webkit.fill('input', 'Quantity', '5');
     await webkit.tap('.order-submit .main');
-    await answerOutside(() => webkit.tap('button', 'Authenticate 6'), 'Authorise');
+    await answerOutside(() => webkit.tap('button', 'Authenticate 8'), 'Authorise');
     await webkit.tap('button', 'Confirm sell');
     await until('The order', async () => orders(world).orders.length > 0);
     expect(orders(world).orders).toMatchObject([{ side: 'S', quantity: 5 }]);

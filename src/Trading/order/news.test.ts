@@ -39,7 +39,9 @@ test.each([
     const older = { ClientOrderNumber: '5', GatewayOrderNo: number('12') };
     learnNumbers(number('12'), '');
     tell('124', 'Older', { ...older });
-    tell('123', '', { ...first, GatewayOrderNo: number('70'), RequestType: '1' });
+    // some servers say everything twice
+    for (let times = 0; times < 2; times++)
+      tell('123', '', { ...first, GatewayOrderNo: number('70'), RequestType: '1' });
     tell('123', 'No margin', {
       ...second,
       GatewayOrderNo: number('71'),

@@ -1,0 +1,124 @@
+import type { Locator, Page } from 'playwright-core';
+import { orders } from '../practice/services/orders';
+import type { Scrip } from '../practice/types';
+import type { Road } from './harness';
+import { findScrip, placeOrder } from './orders';
+
+export const SHARE = { segment: 1, symbol: 'ABCIND' };
+const ON_BSE = { segment: 3, symbol: 'ABCIND' };
+const FUTURE = { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' };
+
+export const button = (place: Page | Locator, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: true }).and(place.locator(':enabled'));
+export const shown = (page: Page) => page.locator('.screen:not([inert])');
+const strip = (page: Page, name: string) =>
+  page.getByRole('navigation', { name: 'Main screens' }).getByText(name).tap();
+
+export async function openRow(page: Page, screen: string, text: string, tap: string) {
+  await strip(page, screen.split(', ')[0]!);
+  const tab = screen.split(', ')[1];
+  if (tab) await page.getByRole('tab', { name: tab }).tap();
+  const row = shown(page).locator('.scrip:visible').filter({ hasText: text }).first();
+  await row.locator('.scrip-line').tap();
+  await button(row, tap).tap();
+}
+
+export const submit = (page: Page) =>
+  button(shown(page).locator('.order-submit'), /^(Buy|Sell|Modify|Submit)/).tap();
+
+const openFunds = async (page: Page) => {
+  await strip(page, 'More');
+  await page.getByRole('dialog', { name: 'All screens' }).getByText('Funds view').tap();
+  await button(shown(page), 'Transfer funds').tap();
+};
+
+/** Each way by which money or shares move, up to the question, and the "Yes" to it. */
+export function waysOf(road: Road) {
+  const desk = () => orders(road.broker.world);
+  function hold(wanted: Partial<Scrip>, quantity: number): void {
+    const { world } = road.broker;
+    const scrip = findScrip(world, wanted);
+    const { positions } = desk().books(world.accounts[0]!);
+    positions.of(scrip, 'M').book('B', quantity, world.quote(scrip).last);
+  }
+  async function placePending(page: Page, tap: string): Promise<void> {
+    const { world } = road.broker;
+    const scrip = findScrip(world, SHARE);
+    const below = Math.floor((world.quote(scrip).close * 0.95) / scrip.tick) * scrip.tick;
+    await placeOrder(world, scrip, { 14: String(below) });
+    await openRow(page, 'Orders', 'ABCIND', tap);
+  }
+  return {
+    'an order': {
+      yes: 'Confirm buy',
+      go: async (page: Page) => {
+        await openRow(page, 'Watch lists', 'ABCIND', 'Buy');
+        await submit(page);
+      },
+    },
+    'a closed position': {
+      yes: 'Confirm sell',
+      go: async (page: Page) => {
+        hold(FUTURE, 150);
+        await openRow(page, 'Orders, Net position', '150 · now', 'Square off');
+        await submit(page);
+      },
+    },
+    'a position on two exchanges': {
+      yes: 'Yes',
+      go: async (page: Page) => {
+        hold(SHARE, 60);
+        hold(ON_BSE, 40);
+        await openRow(page, 'Orders, Net position', '100 · now', 'Square off');
+        await submit(page);
+      },
+    },
+    'all positions': {
+      yes: 'YES',
+      go: async (page: Page) => {
+        hold(FUTURE, 150);
+        await strip(page, 'Portfolio');
+        await button(page, /^Open positions/).tap();
+        await button(page, 'Close all').tap();
+      },
+    },
+    'a changed order': {
+      yes: 'Confirm change',
+      go: async (page: Page) => {
+        await placePending(page, 'Modify');
+        await button(page, 'More quantity').tap();
+        await submit(page);
+      },
+    },
+    'a cancelled order': { yes: 'Yes', go: (page: Page) => placePending(page, 'Cancel') },
+    'a converted position': {
+      yes: 'Convert',
+      go: async (page: Page) => {
+        hold(FUTURE, 150);
+        await openRow(page, 'Orders, Net position', '150 · now', 'Convert');
+        await page.getByRole('dialog', { name: 'Position conversion' }).getByRole('textbox').fill('75');
+      },
+    },
+    'a withdrawal': {
+      yes: 'Yes',
+      go: async (page: Page) => {
+        await openFunds(page);
+        await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
+        await button(page, 'Withdraw funds').tap();
+        const form = page.locator('.slide:not([inert])');
+        await form.getByRole('button', { name: /^Withdraw from:/ }).tap();
+        await page.getByRole('option', { name: 'Trading', exact: true }).tap();
+        await form.getByLabel('Amount in rupees').fill('400');
+        await button(page, 'Withdraw money').tap();
+      },
+    },
+    'a payment': {
+      yes: 'Add money',
+      go: async (page: Page, says = 'Pay') => {
+        await openFunds(page);
+        await page.locator('.slide:not([inert])').getByLabel('Amount in rupees').fill('400');
+        page.once('popup', (bank) => void bank.getByRole('button', { name: says, exact: true }).click());
+      },
+    },
+  };
+}
