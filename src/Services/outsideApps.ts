@@ -6,8 +6,5 @@ export async function openInOther(address: string, instead: string): Promise<voi
   if (!(await device.pages.openOutside(address))) alert(instead);
 }
 
-/** `number` as it is shown, or with "tel:" before it. */
-export const callNumber = (number: string): Promise<void> => {
-  const digits = number.replace(/[^\d+]/g, '');
-  return openInOther(`tel:${digits}`, `No calls can be made from here. The number is ${digits}.`);
-};
+export const callNumber = (number: string, address = `tel:${number.replace(/[^\d+]/g, '')}`): Promise<void> =>
+  openInOther(address, `No calls can be made from here. The number is ${number}.`);

@@ -109,7 +109,11 @@ test.each([
 ])('The quote of $of has its news', async ({ segment, symbol, headline }) => {
   const scrip = findScrip(road.broker.world, { segment, symbol });
   const page = await road.open({ stored: { ...KNOWN, LastVisited: lastVisited(scrip) } });
-  const row = part(page).locator('.scrip', { hasText: symbol }).last();
+  // no server has told a guest the time, and by the clock of this machine his contract may be over
+  await page.clock.setFixedTime(road.broker.world.now());
+  await page.reload();
+  const visited = page.locator('.card', { has: page.getByRole('heading', { name: 'Last visited' }) });
+  const row = visited.locator('.scrip', { hasText: symbol });
   await row.locator('.scrip-line').tap();
   await row.getByRole('button', { name: 'Quote', exact: true }).tap();
   await page.locator('[data-screen="Main.QuoteDetails"]').waitFor();

@@ -20,6 +20,7 @@ export interface MenuActions {
 
 const setting = (key: string) => Global.dConfigMaster[key] ?? '';
 const phone = (number: string) => number && `tel:${number}`;
+const callCare = (address: string) => callNumber(address.replace('tel:', ''), address);
 const isAndroid = () => device.platform === 'Android';
 const storePage = () => `${ScenaGlobal.ApplicationPackageName ?? ''}&utm_source=android`;
 
@@ -28,8 +29,8 @@ export function menuActions(): MenuActions {
     PhoneNoCC: phone(setting('CLRA_CUSTOMER_CARE')),
     PhoneNoTEC: phone(setting('CLRA_TECHNICAL_CARE')),
     QuickVideo: setting('QUICK_VIDEO_LINK'),
-    openClickToCall: () => void (actions.PhoneNoCC && callNumber(actions.PhoneNoCC)),
-    ShowPhoneDialer: (which) => void callNumber(which === 'CC' ? actions.PhoneNoCC : actions.PhoneNoTEC),
+    openClickToCall: () => void (actions.PhoneNoCC && callCare(actions.PhoneNoCC)),
+    ShowPhoneDialer: (which) => void callCare(which === 'CC' ? actions.PhoneNoCC : actions.PhoneNoTEC),
     openQuickVideo: () =>
       void (actions.QuickVideo && device.pages.open(actions.QuickVideo, { addressBar: true })),
     ShareWithFriends: share,
