@@ -1,5 +1,5 @@
+import type { fn_Holding } from '../Trading/portfolio/holdingValue';
 import { learnListings, listingOf } from '../Trading/scrips/security';
-import type { fn_Holding } from './holdingValue';
 
 /** A share and its bond may have one name: their series tells them apart, and the list does not wait for it. */
 export function tellApart(holdings: readonly fn_Holding[], changed: () => void): void {

@@ -32,8 +32,8 @@ test.each([
     await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
     const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip');
     // until then it is that of another list
-  await expect.poll(() => row.count()).toBe(1);
-  await row.locator('.scrip-line').tap();
+    await expect.poll(() => row.count()).toBe(1);
+    await row.locator('.scrip-line').tap();
     await button(row, 'Quote').tap();
     await hasFigures(page);
     const picker = quote(page).getByRole('dialog', { name: 'Choose a contract' });

@@ -1,6 +1,6 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import { fn_TransactionReportViewModel } from '../../DPGateway/transactions';
+import { fn_HoldingViewViewModel } from '../../Trading/portfolio/holdings';
 import type { HoldingsScope } from '../../templates/portfolio/holdings';
 
 export interface DPScope extends HoldingsScope {

@@ -1,7 +1,7 @@
 import { alert } from '../../Common/alerts';
-import type { Side } from '../../DPGateway/holdingOrders';
-import type { fn_Holding } from '../../DPGateway/holdingValue';
 import type { ScreenScope } from '../../framework/types';
+import type { Side } from '../../Trading/portfolio/holdingOrders';
+import type { fn_Holding } from '../../Trading/portfolio/holdingValue';
 import { fn_StockViewViewModel } from '../../Trading/portfolio/stockView';
 
 export interface StockViewScope extends ScreenScope {

@@ -3,8 +3,8 @@ import { numberOr } from '../../Common/numbers';
 import { type ListPage, PagedList } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService, replyOf } from '../../Common/service';
-import type { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope, Timer } from '../../framework/types';
+import type { fn_HoldingViewViewModel } from '../portfolio/holdings';
 import type { fn_Scrip } from '../scrips/scrip';
 import { holdingsRequest } from '../watchlist/listScrips';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -68,7 +68,7 @@ export class fn_MyHoldingModel {
   }
 
   private async followAll(): Promise<void> {
-    const code = await import('../../DPGateway/holdings').catch(() => undefined);
+    const code = await import('../portfolio/holdings').catch(() => undefined);
     if (!code || !this.isActive || Global.User.QCToken === '') return;
     this.holdings ??= new code.fn_HoldingViewViewModel(this.Scope);
     await this.holdings.Resume();

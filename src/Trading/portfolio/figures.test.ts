@@ -7,7 +7,6 @@ import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { settings } from '../../Common/settings';
-import type { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import { device } from '../../device';
 import type { ScreenScope } from '../../framework/types';
 import { askBalanceTable, WITHDRAWAL } from '../../PaymentGateway/balances';
@@ -18,6 +17,7 @@ import { fn_NetPosModel } from '../positions/netPositions';
 import { DAILY, EXPIRY, type PositionType } from '../positions/readPositions';
 import { fn_LedgerReport } from '../reports/ledger';
 import { fn_GlobalReports, type ReportKind } from '../reports/profitAndLoss';
+import type { fn_HoldingViewViewModel } from './holdings';
 import { fn_MyPortfolioModel } from './portfolio';
 import { fn_StockViewViewModel } from './stockView';
 

@@ -4,11 +4,11 @@ import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { callService, replyOf } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { fn_HoldingViewViewModel } from '../../DPGateway/holdings';
 import type { ScreenScope } from '../../framework/types';
 import { afterNewsAndAlerts } from '../books/tradeNews';
 import { fn_NetPosModel } from '../positions/netPositions';
 import { EXPIRY } from '../positions/readPositions';
+import { fn_HoldingViewViewModel } from './holdings';
 import { type TopPositions, topPositions } from './topPositions';
 
 const FIGURES = [

@@ -3,8 +3,13 @@ import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { HoldingOrders, type Side } from '../../DPGateway/holdingOrders';
-import { sorted } from '../../DPGateway/holdings';
+import { tellApart } from '../../DPGateway/namesakes';
+import type { ScreenScope } from '../../framework/types';
+import { afterTrades } from '../books/tradeNews';
+import { GetInteropSettings } from '../exchange/interoperability';
+import { seenExchanges } from '../watchlist/listScrips';
+import { HoldingOrders, type Side } from './holdingOrders';
+import { sorted } from './holdings';
 import {
   bought,
   deviceKind,
@@ -14,13 +19,8 @@ import {
   purchasesOfToday,
   readHolding,
   type StockRecord,
-} from '../../DPGateway/holdingsReply';
-import { type fn_Holding, totalsOf } from '../../DPGateway/holdingValue';
-import { tellApart } from '../../DPGateway/namesakes';
-import type { ScreenScope } from '../../framework/types';
-import { afterTrades } from '../books/tradeNews';
-import { GetInteropSettings } from '../exchange/interoperability';
-import { seenExchanges } from '../watchlist/listScrips';
+} from './holdingsReply';
+import { type fn_Holding, totalsOf } from './holdingValue';
 
 /** Everything that the broker knows of a client's shares, at the prices of its last answer. */
 export class fn_StockViewViewModel {

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { StockViewScope } from '../../Controllers/portfolio/ctrl_RptSV';
-import type { Balance, fn_Holding } from '../../DPGateway/holdingValue';
 import { gain } from '../../directives/gain';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts, pair, placeholder, pullToRefresh, slideBox, summary, titleBar } from '../../framework';
 import { shownQuantity } from '../../Trading/exchange/lotSizes';
+import type { Balance, fn_Holding } from '../../Trading/portfolio/holdingValue';
 import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
 import { FormatNumber } from '../../Trading/scrips/prices';
 import { holdingRecord, missingPart, places } from './holdings';

@@ -1,9 +1,9 @@
-import { numberOr, type Paise, type Rupees, readNumber } from '../Common/numbers';
-import type { Figure, fn_MultiTouchLineResponse } from '../communicator/records';
-import { FormatScripDisplayName } from '../Trading/scrips/descriptions';
-import { fn_Scrip, scripKey } from '../Trading/scrips/scrip';
-import { GetExchangeName, GetMarketSegmentID } from '../Trading/scrips/segments';
-import { fn_MWData } from '../Trading/watchlist/priceRows';
+import { numberOr, type Paise, type Rupees, readNumber } from '../../Common/numbers';
+import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/records';
+import { FormatScripDisplayName } from '../scrips/descriptions';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
+import { GetExchangeName, GetMarketSegmentID } from '../scrips/segments';
+import { fn_MWData } from '../watchlist/priceRows';
 
 /** Shares that lie in one place. */
 export interface Balance {

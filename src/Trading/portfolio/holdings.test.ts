@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { takeFailures } from '../../tests/setup';
-import { Global } from '../Common/Global';
-import { ScenaGlobal } from '../Common/ScenaGlobal';
-import { fn_User } from '../Common/User';
-import { createRootScope } from '../framework/scope';
+import { takeFailures } from '../../../tests/setup';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { fn_User } from '../../Common/User';
+import { createRootScope } from '../../framework/scope';
 import { fn_HoldingViewViewModel } from './holdings';
 import { fn_Holding, totalsOf } from './holdingValue';
 

@@ -1,15 +1,15 @@
-import { Constants } from '../Common/constants';
-import { Global } from '../Common/Global';
-import { numberOr, sameId } from '../Common/numbers';
-import { callService } from '../Common/service';
-import { plainField, recordOf, tagValues } from '../Common/text';
-import { GetInteropSettings } from '../Trading/exchange/interoperability';
-import { readable, soon } from '../Trading/positions/held';
-import type { fn_NetPosition } from '../Trading/positions/position';
-import { DAILY, readPositions } from '../Trading/positions/readPositions';
-import { type fn_Scrip, sameScrip } from '../Trading/scrips/scrip';
-import { isListedAs, learnIsins } from '../Trading/scrips/security';
-import { GetMappedMarketSegmentId, isOfShares } from '../Trading/scrips/segments';
+import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
+import { numberOr, sameId } from '../../Common/numbers';
+import { callService } from '../../Common/service';
+import { plainField, recordOf, tagValues } from '../../Common/text';
+import { GetInteropSettings } from '../exchange/interoperability';
+import { readable, soon } from '../positions/held';
+import type { fn_NetPosition } from '../positions/position';
+import { DAILY, readPositions } from '../positions/readPositions';
+import { type fn_Scrip, sameScrip } from '../scrips/scrip';
+import { isListedAs, learnIsins } from '../scrips/security';
+import { GetMappedMarketSegmentId, isOfShares } from '../scrips/segments';
 import { type Balance, fn_Holding, type HoldingDetails, type Purchase, scripOf } from './holdingValue';
 
 /** A record of the stock view: its members are called by tags. */

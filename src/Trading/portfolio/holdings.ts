@@ -1,15 +1,15 @@
-import { alert } from '../Common/alerts';
-import { atSessionEnd } from '../Common/atSessionEnd';
-import { Constants } from '../Common/constants';
-import { PagedList } from '../Common/pagedList';
-import type { Sorting } from '../framework/sortHeads';
-import type { ScreenScope } from '../framework/types';
-import { afterTrades } from '../Trading/books/tradeNews';
-import { type Follow, onChannel, PriceRows } from '../Trading/watchlist/priceRows';
+import { alert } from '../../Common/alerts';
+import { atSessionEnd } from '../../Common/atSessionEnd';
+import { Constants } from '../../Common/constants';
+import { PagedList } from '../../Common/pagedList';
+import { tellApart } from '../../DPGateway/namesakes';
+import type { Sorting } from '../../framework/sortHeads';
+import type { ScreenScope } from '../../framework/types';
+import { afterTrades } from '../books/tradeNews';
+import { type Follow, onChannel, PriceRows } from '../watchlist/priceRows';
 import { HoldingOrders, type Side } from './holdingOrders';
 import { type HoldingRecord, type HoldingsPage, loadHoldings, readHolding } from './holdingsReply';
 import { type fn_Holding, type HoldingTotals, isFollowable, totalsOf } from './holdingValue';
-import { tellApart } from './namesakes';
 
 export type HoldingOrder = 'today' | 'gain' | 'value';
 
