@@ -48,9 +48,12 @@ test('What a depository has authorised outlives the application, and ends with t
   expect(isNoteOpen('INE001')).toBe(false);
 });
 
-test('A yes that the broker refuses is told once more; refused again, it may be asked for anew', async () => {
+test.each([
+  ['Server busy', /refused it: Server busy$/],
+  ['', /refused it\.$/],
+])('A yes that the broker refuses with "%s" is told once more, then asked for anew', async (why, read) => {
   const { noteShares, afterNotes, isNoteOpen, refusalOf } = await start();
-  const refused = () => Response.json({ ResponseStatus: false, ResponseString: 'Server busy' });
+  const refused = () => Response.json({ ResponseStatus: false, ResponseString: why });
   const ask = () =>
     afterNotes(
       async () => ({ DPQtyTable: [{ sISINCode: 'INE001', sSecurityDesc: '', ApprovedQuantity: 0 }] }),
@@ -60,10 +63,7 @@ test('A yes that the broker refuses is told once more; refused again, it may be 
   await noteShares(SHARES, []);
   expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([true, undefined]);
   await ask();
-  expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([
-    false,
-    expect.stringContaining('Server busy'),
-  ]);
+  expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([false, expect.stringMatching(read)]);
   await ask();
   expect(sent).toBe(2);
 });

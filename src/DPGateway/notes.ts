@@ -56,7 +56,9 @@ export const NOT_NOTED = `${AUTHORISED_BUT} does not know of it yet.`;
 /** In his words; nothing where he has refused none. */
 export function refusalOf(isin: string): string | undefined {
   const note = noteOf(isin);
-  return note && !isOpen(note) ? `${AUTHORISED_BUT} has refused it: ${note.refusals[1]}` : undefined;
+  if (!note || isOpen(note)) return undefined;
+  const why = note.refusals[1];
+  return `${AUTHORISED_BUT} has refused it${why ? `: ${why}` : '.'}`;
 }
 
 export const whyNotNoted = (isin: string): string => refusalOf(isin) ?? NOT_NOTED;
