@@ -98,7 +98,8 @@ export class Evening {
       )
         return [];
       const lines = ordered.filter(([contract]) => name.startsWith(contract)).map(([, line]) => line);
-      return [`${had} ${name}, ${quantity} now\n${lines.join('\n')}`];
+      const read = this.confirmations.readBy(account, this.since);
+      return [`${had} ${name}, ${quantity} now\n${[...lines, ...read].join('\n')}`];
     });
   }
 

@@ -31,14 +31,14 @@ function trade(wanted: Partial<Scrip>, bought: number, sold = 0, product = 'M'):
   if (sold) position.book('S', sold, last(scrip));
 }
 
-async function sell(wanted: Partial<Scrip>, quantity: number): Promise<() => void> {
+async function sell(wanted: Partial<Scrip>, quantity: number, product = 'M'): Promise<() => void> {
   const scrip = desk.scrip(wanted);
   const target = last(scrip) + 20 * scrip.tick;
   await placeOrder(desk.broker.world, scrip, {
     11: '2',
     12: String(quantity),
     14: String(target),
-    368: 'M',
+    368: product,
   });
   return () => desk.broker.world.trade(scrip, target, 1000);
 }
@@ -113,6 +113,15 @@ test.each<QuantityKind>(['Net Quantity', 'Buy Quantity'])(
     expect(heldIn('M')).toBe(150);
   },
 );
+
+test('Who converts what he has sold into a product in which he has bought reads of the order that waits there', async () => {
+  trade(NIFTY, 0, 150);
+  trade(NIFTY, 150, 0, 'D');
+  await sell(NIFTY, 75, 'D');
+  answer = () => false;
+  await convertAll('Net Quantity');
+  expect(asked.join()).toMatch(/^An order for 75 of NIFTY stays: cancel it, or a new position opens/);
+});
 
 test('An order that closes what stays on the other exchange opens nothing', async () => {
   trade(SHARE, 60);

@@ -250,11 +250,22 @@ export class fn_PosConvModel {
       [position.Product_Type, after],
       [product, held.netIn(product, position) + moved],
     ] as const;
-    const rest = before === 0 ? 0 : Math.max(0, (Math.abs(held.open(position)) * after) / before);
-    return [isPart ? '' : `After this ${heldWords(position, both)}.`, staysBehind(held, position, rest)]
-      .filter(Boolean)
-      .join(' ');
+    const notes = new Set([
+      isPart ? '' : `After this ${heldWords(position, both)}.`,
+      staysAfter(held, position, after),
+    ]);
+    // what was sold in one product and bought in the other is gone, and orders may wait that were to close it
+    const other = held.findIn(product, position);
+    if (other && held.net(other) * moved < 0) notes.add(staysAfter(held, other, held.net(other) + moved));
+    return [...notes].filter(Boolean).join(' ');
   }
+}
+
+/** Orders that would close more of it than is left. */
+function staysAfter(held: Held, position: fn_NetPosition, after: number): string {
+  const before = held.net(position);
+  const rest = before === 0 ? 0 : Math.max(0, (Math.abs(held.open(position)) * after) / before);
+  return staysBehind(held, position, rest);
 }
 
 const isWanted = (note: string): Promise<boolean> =>

@@ -101,10 +101,15 @@ export class Held {
   }
 
   /** What is held of the same scrip in another product. */
-  netIn(product: string, { PricedScrip }: Pick<fn_NetPosition, 'PricedScrip'>): number {
-    return this.parts
-      .filter((part) => sameScrip(part.PricedScrip, PricedScrip) && isProduct(part.Product_Type, product))
-      .reduce((sum, { Net_Qty }) => sum + Net_Qty, 0);
+  findIn(product: string, { PricedScrip }: Pick<fn_NetPosition, 'PricedScrip'>): fn_NetPosition | undefined {
+    return this.parts.find(
+      (part) => sameScrip(part.PricedScrip, PricedScrip) && isProduct(part.Product_Type, product),
+    );
+  }
+
+  netIn(product: string, position: Pick<fn_NetPosition, 'PricedScrip'>): number {
+    const other = this.findIn(product, position);
+    return other ? this.net(other) : 0;
   }
 
   /** Why nothing of it can be closed or converted: 0, or what the client holds now in its place. */
