@@ -72,6 +72,28 @@ test('The chart of a row opens at a year with the live price of the row, goes to
   await row.waitFor();
 });
 
+test('Candles are seen to come while their code is loaded', async () => {
+  const { page, row } = await openRow('ABCIND');
+  await button(row, 'Chart').tap();
+  const chart = screen(page, 'Chart');
+  await chart.locator('area-chart svg').waitFor();
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route(/\/assets\//, async (route) => {
+    await answered;
+    await route.continue();
+  });
+  await button(page, 'Kind of chart: Line').tap();
+  await button(page, 'Candle').tap();
+  await chart.locator('candle-chart .loading').waitFor();
+  await road.picture(page, 'candles-coming');
+  answer();
+  await chart.locator('candle-chart canvas').first().waitFor();
+  expect(await chart.locator('candle-chart .placeholder').count()).toBe(0);
+});
+
 test('The chart of a quote opens at today, follows the scrip that is shown, and leads to all ranges', async () => {
   const { page, row } = await openRow('OMEGABNK');
   await button(row, 'Quote').tap();
