@@ -246,5 +246,9 @@ test.each(
   await expect.poll(read).toEqual(reads.map((text) => expect.stringMatching(text)));
   const after = { ...before, ...(isByItself && { waiting: [] }), held: before.held - (hasOrder ? 0 : part) };
   expect(owned()).toEqual(after);
+  const state = isByItself ? 'Cancelled' : part ? 'Part executed' : 'Pending';
+  const [place, stands] = hasOrder ? ['MOrderBook', state] : ['NetPosition', `${after.held} · now`];
+  await page.evaluate((name) => window.openScreen(`Main.${name}`), place);
+  if (after.held || hasOrder) await screen(page, place).getByText(stands).first().waitFor();
   road.takeErrors();
 });
