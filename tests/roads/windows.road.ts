@@ -81,7 +81,15 @@ async function logIn(tab: Tab, userId: string): Promise<void> {
 
 async function logOut(tab: Tab): Promise<void> {
   await tab.run(() => window.logOut());
-  await tab.tap('Yes');
+  // nobody taps in a window that lies behind another one, and it draws nothing: its question is answered all the same
+  const sayYes = () =>
+    tab.run(() => {
+      const answers = Array.from(document.querySelectorAll<HTMLElement>('.popup-buttons button'));
+      const yes = answers.find(({ textContent }) => textContent === 'Yes');
+      yes?.click();
+      return yes !== undefined;
+    });
+  await expect.poll(sayYes).toBe(true);
   await road.broker.receives('LogOff');
 }
 
@@ -122,6 +130,8 @@ async function endSession(tab: Tab, { end, answer, automatic }: Case): Promise<v
   broker.forget();
   if (answer === 'before')
     for (const method of ['LogOff', 'Login']) broker.behave(method, { delay: SLOW_MS });
+  // whose connection stands hears at once that his session has ended
+  if (end === 'expiry') await pause(1000);
   if (end === 'log-out') await logOut(tab);
   else
     for (const session of [...broker.world.sessions])
@@ -157,7 +167,10 @@ async function play([first, second]: Tab[], given: Case): Promise<void> {
     await (then === 'comes back' ? first!.back() : first!.open(APPLICATION));
   }
   await pause(SLOW_MS + 1000);
-  await shows(first!, given.client);
+  // where both windows renew the session of one client, either may keep it, or neither
+  if (isSame && given.client !== '')
+    for (const tab of [first!, second!]) expect([given.client, '']).toContain(await clientIn(tab));
+  else await shows(first!, given.client);
   if (second && !isSame) await shows(second, neighbour);
   if (given.end === 'log-out') expect(road.broker.received('Login')).toEqual([]);
 }

@@ -50,6 +50,7 @@ type LogOut = 'menu' | 'exit' | 'notice';
 
 /** Some browsers break off the calls of a page that is loaded anew long before they tell it so. */
 const GOES_MS = 3000;
+const MARKED_MS = 300;
 
 /** Calls end without an answer when their page is left. It may be shown again as it was. */
 const page = { isLeft: false, departures: 0, logOut: undefined as LogOut | undefined };
@@ -76,6 +77,8 @@ export async function SendLogOut(from: LogOut): Promise<void> {
   // the application may be closed before the answer comes
   let isKept = from === 'exit' ? undefined : markLoggedOff(client);
   ScenaGlobal.Progress.showLoader();
+  // it is on the disk before the server hears of it; a disk that hangs keeps nobody logged in
+  await Promise.race([isKept, new Promise((go) => setTimeout(go, MARKED_MS))]);
   const { outcome } = await logOff(client, from === 'notice');
   if (!hasEnded && outcome !== 'reply' && outcome !== 'expired') {
     isEnding = false;
