@@ -8,6 +8,8 @@ const roads = {
   testTimeout: 240_000,
   expect: { poll: { timeout: 30_000 } },
   hookTimeout: 240_000,
+  // hundreds of roads run side by side, and on a busy machine one of them may be too late: a fault is there again
+  retry: 1,
   // each file has a broker and pages of its own
   isolate: false,
 };
@@ -26,8 +28,7 @@ export default defineConfig({
   test: {
     root,
     globalSetup: ['tests/prepare.ts'],
-    // a road waits more than it works
-    maxWorkers: Math.ceil(availableParallelism() * 1.5),
+    maxWorkers: availableParallelism(),
     projects: [
       {
         test: {

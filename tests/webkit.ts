@@ -99,8 +99,10 @@ export class WebKit {
     return this.ask('POST', '/window', { handle });
   }
 
-  /** Leaves the first window alone. */
+  /** Leaves the first window alone. The others may just be closing themselves, and must not take it along. */
   async closeOthers(): Promise<void> {
+    for (let look = 0; look < 20 && (await this.windows()).length > 1; look++)
+      await new Promise((next) => setTimeout(next, 100));
     const [own, ...others] = await this.windows();
     for (const handle of others) {
       await this.look(handle);
