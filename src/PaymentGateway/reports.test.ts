@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeBroker, startBroker } from '../../practice/broker';
 import type { Books } from '../../practice/orders/books';
 import { orders } from '../../practice/services/orders';
+import { formatDate, inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
 import type { PopupService } from '../framework/types';
@@ -17,7 +18,7 @@ let books: Books;
 
 beforeAll(async () => {
   // the same day here and there
-  broker = await startBroker({ now: `${new Date().toISOString().slice(0, 10)}T12:00:00+05:30` });
+  broker = await startBroker({ now: `${formatDate(inIndia(), 'yyyy-mm-dd')}T12:00:00+05:30` });
   const [account] = broker.world.accounts;
   books = orders(broker.world).books(account!);
   books.clear();

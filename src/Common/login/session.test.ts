@@ -4,7 +4,7 @@ import { takeFailures } from '../../../tests/setup';
 import { useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
 import { atSessionEnd } from '../atSessionEnd';
-import { formatDate } from '../dates';
+import { formatDate, inIndia } from '../dates';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { callService } from '../service';
@@ -362,7 +362,7 @@ test('A server that could tell its date only days after the start is taken at it
   onTestFinished(() => void vi.useRealTimers());
   vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60 * 1000);
   Global.IBTServerTime = undefined;
-  const today = formatDate(new Date(desk.broker.world.now()), 'dd-mm-yyyy');
+  const today = formatDate(inIndia(new Date(desk.broker.world.now())), 'dd-mm-yyyy');
   change({ lastUpdateTime: today });
   await loginAutomatically();
   expect(Global.IBTServerTime).toContain(today);

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { forgetSession } from '../../Common/atSessionEnd';
+import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -158,7 +159,7 @@ test('Members of an index that come after a login are asked for again', async ()
 
 test('Last visited scrips: newest first, each once, none that has expired or may not be seen', () => {
   logIn([1, 2], 3);
-  const today = new Date();
+  const today = inIndia();
   const expiry = (days: number) => {
     const [, month, day, year] = new Date(today.getTime() + days * 86_400_000).toDateString().split(' ');
     return `${day}${month!.toUpperCase()}${year}`;

@@ -5,7 +5,7 @@ import { setMarketState } from '../../../practice/services/market';
 import { bannedSymbols, stopLosses } from '../../../practice/services/orderEntry';
 import { reply } from '../../../practice/types';
 import { Constants } from '../../Common/constants';
-import { learnTime } from '../../Common/dates';
+import { inIndia, learnTime } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_MultiTouchLineResponse } from '../../communicator/records';
@@ -583,7 +583,7 @@ describe('Until a date', () => {
     const form = await orders.open(orders.scrip({ segment: 17 }));
     form.SelValidity = 'GTD';
     form.OnValidityChange();
-    const last = new Date();
+    const last = inIndia();
     last.setDate(last.getDate() + 45);
     expect(form.datePickerObj?.to?.toDateString()).toBe(last.toDateString());
     expect(await send(form)).toMatchObject({ 1: '17', 16: '2', 21: '45' });
