@@ -139,6 +139,16 @@ test('The quote changes to the other exchange and to an option, which is bought;
   await expect.poll(followedDepth).toEqual(['1 OMEGABNK']);
   await button(quote(page), 'Add to a watch list').tap();
   await page.getByRole('button', { name: 'Cancel' }).tap();
+
+  // BSE has another symbol for this one
+  await swipe(page, 1, 6);
+  await title(page, 'KAVERISTL').waitFor();
+  await quote(page).getByText('Face value').waitFor();
+  await button(quote(page), 'BSE').tap();
+  await expect.poll(followedDepth).toEqual(['3 KAVERI']);
+  await road.picture(page, 'quote-other-symbol');
+  await button(quote(page), 'NSE').tap();
+  await expect.poll(followedDepth).toEqual(['1 KAVERISTL']);
 });
 
 test('What was asked for one scrip never shows on the next one', async () => {

@@ -81,11 +81,8 @@ export class ContractSearch {
     this.state = 'loading';
     this.asked = this.text;
     this.day = today();
-    const { id, place } = this;
-    const { MarketDataService: service } = ScenaGlobal;
-    const isClient = Global.User.QCToken !== '';
-    const ask = isClient ? service.loadSymbolLookUpData : service.loadZorvaSymbolLookUpData;
-    void ask((answer) => this.take(id, answer), id, this.asked, place.segment, place.market);
+    const { id } = this;
+    askServer((answer) => this.take(id, answer), id, this.asked, this.place);
   }
 
   private take(id: number, answer: string | undefined): void {
@@ -127,6 +124,27 @@ export class ContractSearch {
     );
     this.groups = this.place.market === 'CASH' ? [] : groupsOf(this.rows);
   }
+}
+
+function askServer(
+  take: (answer: string | undefined) => void,
+  id: number,
+  text: string,
+  { segment, market }: SearchPlace,
+): void {
+  const { MarketDataService: service } = ScenaGlobal;
+  const isClient = Global.User.QCToken !== '';
+  const ask = isClient ? service.loadSymbolLookUpData : service.loadZorvaSymbolLookUpData;
+  void ask(take, id, text, segment, market);
+}
+
+/** All shares that are found by a text, at once; none without an answer. */
+export async function findShares(text: string): Promise<fn_Scrip[]> {
+  const answer = await new Promise<string | undefined>((take) =>
+    askServer(take, 1, text.toUpperCase(), { segment: 'EQUITY', market: 'CASH' }),
+  );
+  const [, ...blocks] = answer?.split('$') ?? [];
+  return readRows(blocks.flatMap((block) => block.split('#')));
 }
 
 /** One that cannot be read costs only itself. */

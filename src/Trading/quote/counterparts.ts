@@ -1,10 +1,11 @@
-import { alert } from '../../Common/alerts';
+import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import { tagValues } from '../../Common/text';
 import { ask } from '../asking';
+import { findShares } from '../lookup/search';
 import type { fn_Scrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
 import { GetMappedMarketSegmentId } from '../scrips/segments';
@@ -76,14 +77,25 @@ export class Counterparts {
     return known && isStockContract(scrip) && !isShareOf(scrip, known) ? undefined : known;
   }
 
-  /** The other side, or nothing after the client has read that there is none. */
-  other(scrip: fn_Scrip): fn_Scrip | undefined {
+  /** The other side; where it is not found, it is asked for once more. */
+  async other(scrip: fn_Scrip, company = ''): Promise<fn_Scrip | undefined> {
     const side = this.otherSide(scrip);
-    const found = side && this.found(side, scrip);
-    if (found || !side) return found;
-    alert('Scrip not available.');
-    this.GetScripInfoForEquities(side, scrip);
-    return undefined;
+    if (!side) return undefined;
+    const found = this.found(side, scrip) ?? (await this.findByName(side, scrip, company));
+    if (!found) this.GetScripInfoForEquities(side, scrip);
+    return found;
+  }
+
+  /** A share may have another symbol there, which the server finds by the name of its company. */
+  private async findByName(side: Exchange, scrip: fn_Scrip, company: string): Promise<fn_Scrip | undefined> {
+    const [name = ''] = company.trim().split(' ');
+    if (this.asked.has(side) || !name || isStockContract(scrip)) return undefined;
+    const { segment } = CASH[side];
+    const shares = await whileBusy(findShares(name));
+    const isThere = ({ ScripDet }: fn_Scrip) => Number(ScripDet.MktSegId) === segment;
+    const found = shares.find((share) => isThere(share) && sameSecurity(scrip, share));
+    if (found) this.known[side] = found;
+    return found;
   }
 
   private GetScripInfoForEquities(name: Exchange, scrip: QuotedScrip): void {

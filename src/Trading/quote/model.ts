@@ -1,3 +1,4 @@
+import { alert } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -109,9 +110,13 @@ export class fn_BestFiveModel {
     this.Scope['OnScripChanged']();
   }
 
-  ToggleExchange(): void {
-    const other = this.Counterparts.other(this.UIScripObject);
+  async ToggleExchange(): Promise<void> {
+    const { UIScripObject: scrip, Counterparts: sides, Information } = this;
+    const other = await sides.other(scrip, Information.security?.SecurityName);
+    const hasGoneOn = scrip !== this.UIScripObject || sides !== this.Counterparts;
+    if (hasGoneOn) return;
     if (other) this.show(other);
+    else alert('Scrip not available.');
   }
 
   /** Options start near the price of the share, or of what lies under the contract that is shown. */
@@ -207,6 +212,7 @@ export class fn_BestFiveModel {
   }
 
   DestroyView(): void {
+    this.Counterparts = new Counterparts();
     for (const token of this.ArrSubTokens) Global.pubsub.unsubscribe(token);
     this.followed.end();
     this.Picker.forget();

@@ -94,7 +94,7 @@ function sides(scope: QuoteScope, model: fn_BestFiveModel): unknown {
     chosen: isShare ? scrip.ExchangeName : CONTRACTS_NAME,
     choose: (name) => {
       if (name === CONTRACTS_NAME) scope.openModal();
-      else if (name === other) model.ToggleExchange();
+      else if (name === other) void model.ToggleExchange();
     },
   });
 }
