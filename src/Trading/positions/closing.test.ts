@@ -329,6 +329,30 @@ test.each(cases)('What the road "%s" closes is closed once, beside %s', async (n
   if (typeof check === 'function') check();
 });
 
+test.each(['told', 'untold'])(
+  'A share that was sold a moment ago under its other symbol is not sold again: %s',
+  async (news) => {
+    const { world } = desk.broker;
+    const [here, there] = [
+      { segment: 1, symbol: 'KAVERISTL' },
+      { segment: 3, symbol: 'KAVERI' },
+    ].map((wanted) => desk.scrip(wanted));
+    const { positions } = books();
+    positions.all.length = 0;
+    positions.of(here!, 'M').book('B', 60, world.quote(here!).last);
+    if (news === 'told') desk.hearNews();
+    meanwhile = async () => {
+      desk.books.treat({ fill: 'all', bookedLateMs: 700 }, 2);
+      const order = await placeOrder(world, there!, { 11: '2', 12: '60', 368: 'M' });
+      await expect.poll(() => order.traded, { interval: 2 }).toBe(60);
+    };
+    single = here!;
+    await ROADS['form']!();
+    await pause(800);
+    expect([here!, there!].map((scrip) => positions.of(scrip, 'M').netQuantity)).toEqual([60, -60]);
+  },
+);
+
 test('Who converts a position is asked about the orders that would open it anew', async () => {
   hold(true);
   await sell();

@@ -6,12 +6,13 @@ import { countsAsPending } from '../books/orderStatus';
 import { ordersNow } from '../books/ordersNow';
 import { sessionOf } from '../exchange/marketSession';
 import { GetProductTypeValue } from '../order/orderCodes';
-import { type fn_ScripKey, sameScrip } from '../scrips/scrip';
+import { type fn_Scrip, type fn_ScripKey, sameScrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
+import { isOfShares } from '../scrips/segments';
 import { heldWords } from './heldWords';
 import { fn_NetPosition, readKey } from './position';
 import { type PositionType, readPositions } from './readPositions';
-import { type Change, expectBooked, isUnshown, unshownMs } from './unshown';
+import { type Change, changedScrips, expectBooked, isUnshown, scripOf, unshownMs } from './unshown';
 
 type Whole = Pick<fn_NetPosition, 'Whole'>;
 
@@ -42,8 +43,10 @@ export class Held {
       const elsewhere = (orders ?? []).filter(
         (row) => part.Preferred && stillTrades(row) && isProduct(row.Product_Type, part.Product_Type),
       );
-      const others = elsewhere.filter((row) => !held.isKnownOn(row, part));
-      return others.length > 0 ? [part.ScripDetail, ...others.map(({ ScriptName }) => ScriptName)] : [];
+      return held.unknownTo(
+        part,
+        elsewhere.map(({ ScriptName }) => ScriptName),
+      );
     });
     if (unknown.length > 0) await soon(learnIsins(unknown));
     return held;
@@ -66,18 +69,39 @@ export class Held {
       ]);
       asksBook = orders !== undefined;
       expectBooked();
+      if (held) await held.learnChanged(positions);
       const isOfThese = (change: Change) => positions.some((each) => held?.isChangedBy(change, each));
       if (!held || !isUnshown(isOfThese)) return held;
       await new Promise((go) => setTimeout(go, Math.min(pauseMs, unshownMs(isOfThese))));
     }
   }
 
-  private isChangedBy({ line, symbol: name }: Change, { Whole }: Whole): boolean {
+  private async learnChanged(positions: readonly Whole[]): Promise<void> {
+    const parts = positions.flatMap(({ Whole }) => this.partsOf(Whole));
+    const unknown = parts
+      .filter(({ Preferred }) => Preferred)
+      .flatMap((part) => this.unknownTo(part, changedScrips()));
+    if (unknown.length > 0) await soon(learnIsins(unknown));
+  }
+
+  /** What only an ISIN can tell from this position or join with it, and the position. */
+  private unknownTo(part: fn_NetPosition, scrips: readonly fn_Scrip[]): fn_Scrip[] {
+    const others = scrips.filter((scrip) => !this.isKnownOn(scrip, part));
+    return others.length > 0 ? [part.ScripDetail, ...others] : [];
+  }
+
+  private isChangedBy(change: Change, { Whole }: Whole): boolean {
+    const { line, symbol: name } = change;
+    const changed = scripOf(change);
     const parts = this.partsOf(Whole);
     const scrips = [readKey(Whole).scrip, ...parts.map(({ Key }) => readKey(Key).scrip)];
     return (
       scrips.some((scrip) => line.startsWith(`${scrip} `)) ||
-      parts.some(({ ScripDetail }) => ScripDetail.Symbol === name)
+      parts.some(({ ScripDetail }) =>
+        isOfShares(ScripDetail.ScripDet.MktSegId)
+          ? sameSecurity(ScripDetail, changed)
+          : ScripDetail.Symbol === name,
+      )
     );
   }
 
@@ -180,13 +204,13 @@ export class Held {
   private isOf(part: fn_NetPosition, row: OrderRow): boolean {
     if (!isProduct(row.Product_Type, part.Product_Type)) return false;
     const { ScriptName: scrip } = row;
-    if (this.isKnownOn(row, part)) return this.scripsOf(part).some((key) => sameScrip(key, scrip.ScripDet));
+    if (this.isKnownOn(scrip, part)) return this.scripsOf(part).some((key) => sameScrip(key, scrip.ScripDet));
     return part.Preferred !== undefined && sameSecurity(part.ScripDetail, scrip);
   }
 
   /** There its token decides. */
-  private isKnownOn({ ScriptName }: OrderRow, part: fn_NetPosition): boolean {
-    const segment = Number(ScriptName.ScripDet.MktSegId);
+  private isKnownOn({ ScripDet }: fn_Scrip, part: fn_NetPosition): boolean {
+    const segment = Number(ScripDet.MktSegId);
     return this.scripsOf(part).some(({ MktSegId }) => Number(MktSegId) === segment);
   }
 

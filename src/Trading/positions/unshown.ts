@@ -6,7 +6,7 @@ import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/r
 import { bookOfClient } from '../books/knownOrders';
 import { LAG_MS, recentTrades } from '../books/tradeNews';
 import { GetProductTypeValue } from '../order/orderCodes';
-import type { Id } from '../scrips/scrip';
+import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
 import { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 
@@ -67,6 +67,14 @@ export function forgetChange(change: Change): void {
 }
 
 export const isExpected = (change: Change): boolean => changes.includes(change);
+
+/** Their scrips, as far as news name them. */
+export const changedScrips = (): fn_Scrip[] => changes.map(scripOf);
+
+export function scripOf({ line, symbol: name }: Change): fn_Scrip {
+  const [segment = '', token = ''] = line.split(' ');
+  return Object.assign(new fn_Scrip(), { ScripDet: scripKey(segment, token), Symbol: name });
+}
 
 /** Of some of them. */
 export const isUnshown = (concerns: (change: Change) => boolean): boolean => changes.some(concerns);
