@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { placeOrder } from '../../tests/orders';
 import { takeFailures } from '../../tests/setup';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
@@ -7,9 +8,13 @@ import { useDevice } from '../device';
 import { FakeDevice } from '../device/fake';
 import { nodeOf } from '../framework/scope';
 import type { Move } from '../framework/types';
+import { convertPosition } from '../Trading/books/conversion';
+import { withLegs } from '../Trading/books/orderRecord';
+import { ordersNow } from '../Trading/books/ordersNow';
 import type { fn_OrderEntryViewModel } from '../Trading/order';
 import { openOrderDesk } from '../Trading/order/fixture';
 import { depositoryAccounts } from './accounts';
+import type { DeliveryScope } from './delivery';
 import type { fn_EDISRequestSummaryViewModel } from './summary';
 
 const orders = openOrderDesk();
@@ -38,14 +43,16 @@ async function sell(more: Partial<fn_OrderEntryViewModel> = {}) {
   Global.User.UserPOA = false;
   const form = await orders.open(share(), { BuySell: 'SELL' });
   Object.assign(form, { SelQty: '10', ...more });
-  form.ContextCtrl!['OpenCDSLSummaryModal'] = (opened: fn_EDISRequestSummaryViewModel) =>
-    new Promise<void>((closed) => {
-      summary = opened;
-      opened.close = closed;
-    });
+  form.ContextCtrl!['OpenCDSLSummaryModal'] = openSummary;
   form.SubmitOrder();
   return form;
 }
+
+const openSummary = (opened: fn_EDISRequestSummaryViewModel) =>
+  new Promise<void>((closed) => {
+    summary = opened;
+    opened.close = closed;
+  });
 
 const page = () => phone.windows.at(-1)!;
 
@@ -327,4 +334,28 @@ test('The account with the lowest number counts, of equals the last; a refusal i
   delete Global.User.DPDetails;
   expect([await ask(false), await ask(true), await ask(false)]).toEqual([undefined, ['C'], ['C']]);
   expect(orders.broker.received('getDPDetailsForEDIS')).toHaveLength(2);
+});
+
+test('Of a bracket order that trades on while he authorises its shares, he authorises the others, too', async () => {
+  Global.User.UserPOA = false;
+  const { world } = orders.broker;
+  const price = world.quote(share()).last + 2 * share().tick;
+  const near = (factor: number) => String(Math.round((price * factor) / 100) * 100);
+  const terms = { 11: '2', 14: String(price), 368: 'B', 491: '0', 498: '4', 492: near(1.1), 493: near(0.9) };
+  const order = await placeOrder(world, share(), terms);
+  world.trade(share(), price, 4);
+  await expect.poll(() => order.traded).toBe(4);
+  const row = withLegs((await ordersNow())!).find(
+    ({ orderGatewayID }) => orderGatewayID === order.gatewayNumber,
+  );
+  const scope = ScenaGlobal.RootScope.child<DeliveryScope>({ OpenCDSLSummaryModal: openSummary });
+  void convertPosition(row!, scope);
+  await authenticate();
+  world.trade(share(), price, 6);
+  answer('Success', 4);
+  summary = undefined;
+  await authenticate();
+  answer('Success', 6);
+  const held = () => books().positions.of(share(), 'D').netQuantity;
+  await expect.poll(held).toBe(-10);
 });

@@ -48,6 +48,7 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
     if (now <= 0) return `${NOTHING_OPEN}.`;
     if (now === open) return undefined;
     open = now;
+    delivery.quantity = now;
     return (await isWanted(row, now)) ? whyNot() : '';
   };
   const send = async (request: Readonly<fn_PosConvRequest>) => {

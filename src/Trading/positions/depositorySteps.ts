@@ -5,6 +5,7 @@ import {
   DeliveryAttempt,
   type DeliveryEnding,
   type DeliveryScope,
+  type EDISReqRes,
   keepWord,
   sharesToAuthorise,
   UNKNOWN_ACCOUNT,
@@ -18,6 +19,7 @@ export interface DeliveredConversion {
   /** It lies on several exchanges for shares. */
   isCombined?: boolean;
   product: string;
+  /** More of it may trade until the client has said yes. */
   quantity: number;
   side: string;
 }
@@ -25,6 +27,7 @@ export interface DeliveredConversion {
 /** What a conversion that sells shares needs of the client's depository before it can go out. */
 async function authoriseConversion(
   { scrip, isCombined, product, quantity, side }: DeliveredConversion,
+  ahead: number,
   scope: DeliveryScope,
 ): Promise<DeliveryEnding> {
   const { MktSegId, MapMktSegId, Token } = scrip.ScripDet;
@@ -41,6 +44,7 @@ async function authoriseConversion(
     instrument: scrip.InstrumentName,
     shownExchange: scrip.DisplayExchange,
     orderSegment: MktSegId,
+    ahead,
   };
   return new DeliveryAttempt(delivery, scope).run();
 }
@@ -53,17 +57,28 @@ export function deliverConversion<Terms extends object>(
   send: (terms: Readonly<Terms>) => Promise<Ending>,
   why: () => Promise<string | undefined> = async () => undefined,
 ): Promise<Ending | undefined> {
-  let release: DeliveryEnding;
+  const words: { word: EDISReqRes; quantity: number }[] = [];
+  const stopped = async (): Promise<string | undefined> => {
+    for (let released = 0; released < conversion.quantity; ) {
+      const quantity = conversion.quantity - released;
+      const release = await authoriseConversion({ ...conversion, quantity }, released, scope);
+      if (release.end === 'stopped') return release.reason;
+      if (release.EDISReqRes) words.push({ word: release.EDISReqRes, quantity });
+      released += quantity;
+      const reason = await why();
+      if (reason !== undefined) return reason;
+    }
+    return undefined;
+  };
   return attempt.send(
     async (terms) => {
       const ending = await send(terms);
-      if (release.end === 'free' && release.EDISReqRes && ending.end !== 'refused')
-        keepWord(release.EDISReqRes, 'Pos.Conversion', conversion.quantity);
+      if (ending.end !== 'refused')
+        for (const { word, quantity } of words) keepWord(word, 'Pos.Conversion', quantity);
       return ending;
     },
     async () => {
-      release = await authoriseConversion(conversion, scope);
-      const reason = release.end === 'stopped' ? release.reason : await why();
+      const reason = await stopped();
       return reason === undefined
         ? undefined
         : { end: 'refused', text: `${reason} ${CONVERSION_NOT_SENT}`.trim() };
