@@ -1,5 +1,5 @@
 import { Global } from '../../Common/Global';
-import { sameId } from '../../Common/numbers';
+import { numberOr, sameId } from '../../Common/numbers';
 import { clientId, learnNumbers, numbersOf, type OrderNumbers } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
@@ -165,9 +165,12 @@ const isNews = (code: string, status: string) =>
 
 /** A trade says nothing of a change that is under way. */
 function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {
-  const { early } = order;
+  const { early, sent, traded } = order;
   order.isAnswered ||= order.asked === NEW;
-  if (early && record.Quantity <= early.quantity && performance.now() < early.until) {
+  // however late it comes, more than he has ordered cannot trade
+  const isSurelyTold =
+    sent !== undefined && traded + record.Quantity > numberOr(sent.Qty, Number.POSITIVE_INFINITY);
+  if (early && record.Quantity <= early.quantity && (isSurelyTold || performance.now() < early.until)) {
     early.quantity -= record.Quantity;
     record.Quantity = 0;
     record.isShown = true;

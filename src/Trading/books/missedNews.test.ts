@@ -1,7 +1,9 @@
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { conversionAnswer, tradeConfirmation } from '../../../practice/orders/notifications';
+import { conversionAnswer, orderResponse, tradeConfirmation } from '../../../practice/orders/notifications';
 import type { Order, Treatment } from '../../../practice/orders/order';
+import { methods as alertServices } from '../../../practice/services/alerts';
 import { orders } from '../../../practice/services/orders';
+import type { Call } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -10,6 +12,7 @@ import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import { showNotices } from '../../start/noticesOnScreen';
+import { Alerts } from '../alerts/store';
 import { OrderNews } from '../order/news';
 import { followConversions } from './missedConversion';
 import { followOrders, lookAtBook } from './missedNews';
@@ -26,7 +29,7 @@ beforeAll(() => {
   followConversions();
   showNotices();
   Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, Notice, isShown }: fn_OnlineResponse) => {
-    if (!['122', '124', '252', '422'].includes(MsgCode) || isShown) return;
+    if (!['122', '124', '252', '422', '907'].includes(MsgCode) || isShown) return;
     heard.push(Notice ?? MsgData);
   });
 });
@@ -110,14 +113,14 @@ async function ask(order: Order, terms: Partial<fn_OrderEntryRequest>, treatment
   await pause(60);
 }
 
-/** Some of ten that are held for the day become a delivery. */
-async function convert(quantity: number, treatment: Treatment): Promise<void> {
+/** Some of those that are held for the day become a delivery. */
+async function convert(quantity: number, treatment: Treatment, held = 10): Promise<void> {
   desk().treat(treatment);
   const { segment, token: Token, symbol, series } = scrip();
   Global.pubsub.publish('POSCONVREQ', {
     ...new fn_PosConvRequest(),
     ...{ MktSegID: segment, Token, Symbol: symbol, Series: series, Quantity: quantity, BuySell: '1' },
-    ...{ SourceProductType: 'M', ProductType: 'D', before: { quantity: 10, type: 1 } },
+    ...{ SourceProductType: 'M', ProductType: 'D', before: { quantity: held, type: 1 } },
   });
   await pause(100);
 }
@@ -259,6 +262,17 @@ test('A trade that the book has told is not told again by its message, and the n
   );
 });
 
+test('A trade whose message is much slower than the book is told once', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  await pause(100);
+  broker.interactive.delay = 12_000;
+  await send({ fill: 'all' }, 'EXECUTED');
+  await pause(25_000);
+  expect(channel.toasts).toEqual([expect.stringMatching(/: Executed$/)]);
+});
+
 test('Where numbers begin again, the order of today is none of yesterday', async () => {
   const { broker } = channel;
   const other = broker.world.scrips.find(({ symbol }) => symbol === 'OMEGABNK')!;
@@ -306,5 +320,108 @@ test.each([
     await afterGap(() => {});
     await pause(4000);
     expect(heard).toHaveLength(2);
+  },
+);
+
+interface Happening {
+  begin(): unknown;
+  happens(): unknown;
+  message(): string;
+}
+
+const LEVEL = 3000;
+
+/** Each time it reads the same, but for its numbers. */
+const HAPPENINGS: Record<string, () => Happening> = {
+  'A trade'() {
+    let order: Order;
+    return {
+      async begin() {
+        order = await send({ fill: 0 }, 'PENDING', { Qty: 100 });
+        order.treatment = {};
+        await until(() => expect(heard).toHaveLength(1));
+      },
+      happens: () => channel.broker.world.trade(scrip(), order.price, 4),
+      message: () => tradeConfirmation(desk().trades.at(-1)!),
+    };
+  },
+  'A refused order': () => ({
+    begin() {},
+    happens: () => send({ refuse: 'Margin is short' }, 'OMS REJECT'),
+    message: () => orderResponse(desk().orders.at(-1)!, '1'),
+  }),
+  'A conversion'() {
+    let held = 100;
+    return {
+      begin: () => desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', held, 240_000),
+      async happens() {
+        await convert(4, {}, held);
+        held -= 4;
+      },
+      message: () => conversionAnswer(252, scrip(), 4, 'D', 'PENDING'),
+    };
+  },
+  'A refused conversion': () => ({
+    begin: () => desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000),
+    happens: () => convert(4, { refuse: 'Not now' }),
+    message: () => conversionAnswer(252, scrip(), 4, 'D', 'OMS REJECT', 'Not now'),
+  }),
+  'A price alert': () => ({
+    async begin() {
+      Alerts.InitializeAlertData();
+      onTestFinished(() => Alerts.DestroyAlertData());
+      await until(() => expect(Alerts.logState).toBe('shown'));
+    },
+    async happens() {
+      const { world } = channel.broker;
+      const share = world.scrips.filter(({ segment }) => segment === 1)[5]!;
+      const terms = { Param1: '0', Operator: '0', Param2: '24', PredefinedId: '24', 'Use Value': `${LEVEL}` };
+      const fields = { 1: String(share.mappedSegment), 7: share.token, ...terms };
+      world.trade(share, (LEVEL - 1) * share.locator, 1);
+      await alertServices['TradingJSONWCF.svc/AddAlert']!({
+        ...{ world, session: channel.session, fields },
+      } as unknown as Call);
+      world.trade(share, LEVEL * share.locator, 1);
+    },
+    message: () => `64=907|325=NESPERALERT|19=LTP >= ${LEVEL}@8@24`,
+  }),
+};
+
+test.each(
+  Object.keys(HAPPENINGS).flatMap((name) => [
+    { name, first: 'its message' },
+    { name, first: 'the book' },
+  ]),
+)(
+  '$name that $first tells first is read once, and so are the same before and after',
+  async ({ name, first }) => {
+    const { broker } = channel;
+    const { begin, happens, message } = HAPPENINGS[name]!();
+    /** Until every book has caught up. */
+    const isRead = async (times: number) => {
+      await until(() => expect(heard).toHaveLength(times));
+      await pause(5000);
+      expect(heard).toHaveLength(times);
+    };
+    channel.logIn(true);
+    await broker.receivesMessage('255');
+    await begin();
+    heard = [];
+    await happens();
+    await isRead(1);
+    if (first === 'the book') {
+      await afterGap(async () => {
+        await happens();
+      });
+      await until(() => expect(heard).toHaveLength(2));
+      broker.push(message());
+    } else {
+      await happens();
+      await until(() => expect(heard).toHaveLength(2));
+      await afterGap(() => {});
+    }
+    await isRead(2);
+    await happens();
+    await isRead(3);
   },
 );
