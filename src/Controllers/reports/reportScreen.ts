@@ -1,7 +1,7 @@
 import { inIndia } from '../../Common/dates';
-import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { onNewDay } from '../../Trading/books/newDay';
 
 /** What every report of the back office offers; it is made anew at each visit. */
 export interface ReportScope<Report> extends ScreenScope {
@@ -32,11 +32,9 @@ export function reportScreen<Report extends { fetch(): Promise<void>; refresh():
   scope.renew = () => (day === today() ? scope.report.refresh() : begin());
   scope.on('ScreenBeforeEnter', () => void begin());
   // the balance of a ledger that is open over night is yesterday's
-  let token: string;
+  let end = () => {};
   scope.on('ScreenEnter', () => {
-    token = Global.pubsub.subscribe('APPRESUME', () => {
-      if (day !== today()) void begin();
-    });
+    end = onNewDay(begin);
   });
-  scope.on('ScreenBeforeLeave', () => Global.pubsub.unsubscribe(token));
+  scope.on('ScreenBeforeLeave', () => end());
 }
