@@ -1,5 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { root } from '../tools/install.mjs';
 
 const roads = {
@@ -17,6 +18,19 @@ const roads = {
 const FOR_SPARING = ['orderbook', 'depository', 'quote', 'refusals'];
 /** Shares that are kept and futures that are carried forward have one name there. */
 const FOR_ONE_NAME = ['positions', 'depository'];
+/** They begin before all others, or the last of them would run alone for minutes. */
+const LONGEST = ['refusals', 'depository', 'windows', 'order', 'funds', 'login', 'clients', 'plans'];
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const place = ({ moduleId }: TestSpecification) => {
+      const found = LONGEST.findIndex((name) => moduleId.endsWith(`/${name}.road.ts`));
+      return found < 0 ? LONGEST.length : found;
+    };
+    return (await super.sort(files)).sort((one, other) => place(one) - place(other));
+  }
+}
+
 const filesOf = (names: readonly string[]) => names.map((name) => `tests/roads/${name}.road.ts`);
 
 /**
@@ -29,6 +43,7 @@ export default defineConfig({
     root,
     globalSetup: ['tests/prepare.ts'],
     maxWorkers: availableParallelism(),
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         test: {
