@@ -1,11 +1,11 @@
 import { whileBusy } from '../../Common/busy';
+import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import { tagValues } from '../../Common/text';
 import { ask } from '../asking';
-import { findShares } from '../lookup/search';
 import type { fn_Scrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
 import { GetMappedMarketSegmentId } from '../scrips/segments';
@@ -91,7 +91,13 @@ export class Counterparts {
     const [name = ''] = company.trim().split(' ');
     if (this.asked.has(side) || !name || isStockContract(scrip)) return undefined;
     const { segment } = CASH[side];
-    const shares = await whileBusy(findShares(name));
+    const shares = await whileBusy(
+      guardedAsync('findByName', 'tr_BestFive', [], async () => {
+        // few quotes need the code of the look-up
+        const { findShares } = await import('../lookup/search');
+        return findShares(name);
+      }),
+    );
     const isThere = ({ ScripDet }: fn_Scrip) => Number(ScripDet.MktSegId) === segment;
     const found = shares.find((share) => isThere(share) && sameSecurity(scrip, share));
     if (found) this.known[side] = found;
