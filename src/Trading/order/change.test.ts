@@ -319,6 +319,23 @@ test('Before its ranges are known, a stop loss is refused where it would close t
   stopLosses(world).takeMarket = false;
 });
 
+test('A bracket order that the market has left behind can be changed, and has ranges again where a new one could stand', async () => {
+  const scrip = orders.scrip(FUTURE);
+  const order = await place(scrip, { price: 0.9, lots: 10, stop: [0.89, 0.88], target: 0.95 });
+  const form = await openFromBook(order, 'at once');
+  await expect.poll(() => form.MPActualHighPr, { interval: 1 }).toBeGreaterThan(0);
+  expect([form.canBeSubmitted, form.isLegOffered]).toEqual([true, false]);
+  const { quantity } = order;
+  form.AddSubQty('SelQty', 1);
+  expect([await confirm(form), order.quantity]).toEqual(['', quantity + scrip.lot]);
+
+  const again = await openFromBook(order, 'at once');
+  await expect.poll(() => again.MPActualHighPr, { interval: 1 }).toBeGreaterThan(0);
+  again.SelPrice = String(toTick(orders.broker.world.quote(scrip).last * 0.99, scrip.tick) / scrip.locator);
+  again.SelPriceOnLostFocus();
+  expect([again.canBeSubmitted, again.isLegOffered]).toEqual([true, true]);
+});
+
 describe('What a dealer has changed meanwhile', () => {
   test.each<[string, Placed, Partial<Order>, string]>([
     ['a part of the order', { price: 0.97 }, { quantity: 10 }, 'quantity 10, was 100'],

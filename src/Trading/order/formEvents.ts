@@ -143,7 +143,7 @@ export function FormatLegPrice(this: Order, field: PriceField): void {
 
 export function SelMPTriggerPriceOnLostFocus(this: Order): void {
   if (!this.hasSecondLeg) return;
-  if (this.isLegOffered) this.fn_ValidateTrigPrMarginPlus();
+  this.fn_ValidateTrigPrMarginPlus();
   this.FormatLegPrice('SelMPPrice');
   this.FormatLegPrice('SelMPTriggerPrice');
 }

@@ -190,11 +190,17 @@ function rangesOf(order: Order): LegRanges {
 export function fn_ComputeMPPriceRange(this: Order): void {
   const ranges = rangesOf(this);
   this.takeRanges(ranges.isPossible ? ranges : undefined);
-  const isHeld = this.isBracket && !this.hasQty;
-  if (!ranges.isPossible && isHeld) this.isLegOffered = false;
+  if (this.ModifyFlag) this.isLegOffered = ranges.isPossible;
   else if (!ranges.isPossible) refuse(this);
   else if (proposes(this)) proposePrices(this);
 }
+
+/** An order that stands where no new one could may come back to where there are ranges. */
+const mayHaveRanges = (order: Order): boolean =>
+  order.isLegOffered ||
+  (order.ModifyFlag &&
+    order.MPActualHighPr > 0 &&
+    hasRoom(order, { low: order.MPActualLowPr, high: order.MPActualHighPr }));
 
 export function takeRanges(this: Order, ranges: LegRanges | undefined): void {
   const end = (value: number | undefined) => (value === undefined ? 0 : fixed(value, this.MPDecPrecision));
@@ -213,6 +219,7 @@ export function takeRanges(this: Order, ranges: LegRanges | undefined): void {
  * the stop price all the same: otherwise a stop price that is corrected would leave the client with the old refusal.
  */
 export function fn_ValidateTrigPrMarginPlus(this: Order): void {
+  if (!mayHaveRanges(this)) return;
   Global.Validations.RemoveAllErrors();
   const trigger = enteredNumber(this.SelMPTriggerPrice);
   const low = enteredNumber(this.MPTriggerPriceLowRange);
@@ -228,9 +235,9 @@ export function fn_ValidateTrigPrMarginPlus(this: Order): void {
 }
 
 export function fn_ValidateProfitOrderPrice(this: Order): void {
-  if (!this.isLegOffered) return;
+  if (!mayHaveRanges(this)) return;
   Global.Validations.RemoveAllErrors();
   this.fn_ComputeMPPriceRange();
-  this.EnbDisSubmit = this.MPSuccessFailure;
-  if (!this.MPSuccessFailure) Global.Popup.showAlert(ORDER_ERROR, Global.Validations.GetErrorMessage());
+  this.EnbDisSubmit = this.MPSuccessFailure || !this.isLegOffered;
+  if (!this.EnbDisSubmit) Global.Popup.showAlert(ORDER_ERROR, Global.Validations.GetErrorMessage());
 }
