@@ -10,6 +10,8 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openOrderDesk } from '../order/fixture';
 import type { fn_OrderEntryViewModel } from '../order/model';
 import { readOrderText } from '../order/readOrderText';
+import { Held } from '../positions/held';
+import { DAILY } from '../positions/readPositions';
 import { loadOrders } from './bookRequest';
 import { CancelOrders, ExitOption, withdrawalDetails } from './cancellation';
 import { convertPosition } from './conversion';
@@ -257,6 +259,30 @@ describe('An exit', () => {
     ]);
     expect(desk.sent.at(-1)).toMatchObject({ 460: price });
   });
+});
+
+test('Of a bracket order whose target has just traded, no more is converted than is open, whatever the books say', async () => {
+  desk.hearNews();
+  const { showAlert } = Global.Popup;
+  onTestFinished(() => {
+    Global.Popup.showAlert = showAlert;
+  });
+  Global.Popup.showAlert = () => ({ close() {}, closed: Promise.resolve(), tapOutsideCloses: false });
+  const order = await placeBracket();
+  const row = await bookedRow(order);
+  await Held.now(DAILY);
+  const late = await loadOrders();
+  const ResponseString = late!.records.join('$');
+  const knows = desk.broker.behave('GetOrderBookCalyrApp', {
+    answer: { ResponseStatus: true, ResponseString, ResponseCode: '' },
+  });
+  desk.books.lagMs = 1000;
+  setTimeout(knows, 800);
+  desk.broker.world.trade(order.scrip, order.cover!.profitPrice, 4);
+  expect(order.cover!.profit!.traded).toBe(4);
+  await convertPosition(row, ScenaGlobal.RootScope);
+  const { positions } = desk.books.books(desk.broker.world.accounts[0]!);
+  await expect.poll(() => positions.of(order.scrip, 'B').netQuantity, { timeout: 3000 }).toBe(0);
 });
 
 test('A bracket order is converted as it is open, also when more has traded before the "Yes"', async () => {

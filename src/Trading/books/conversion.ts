@@ -11,7 +11,10 @@ import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
 import { placedOrder, sendConversion } from '../order/sendOrder';
 import { deliverConversion } from '../positions/depositorySteps';
+import { Held } from '../positions/held';
 import { holdWhileConverting } from '../positions/holds';
+import { positionKey } from '../positions/position';
+import { DAILY } from '../positions/readPositions';
 import { canConvert, type OrderRow, withLegs } from './orderRecord';
 import { wordOfStatus } from './orderStatus';
 import { ordersNow } from './ordersNow';
@@ -43,6 +46,8 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
   if (!(await isWanted(row, open))) return;
   /** It may have traded on while the client was reading: nothing of it may stay without its legs. */
   const whyNot = async (): Promise<string | undefined> => {
+    const held = await whileBusy(positionOf(row));
+    if (!held) return 'Your position could not be read.';
     const now = await whileBusy(openNow(row));
     if (now === undefined) return NOT_READ;
     if (now <= 0) return `${NOTHING_OPEN}.`;
@@ -85,6 +90,12 @@ function tellSent(): OpenPopup {
     Global.pubsub.unsubscribe(news),
   );
   return popup;
+}
+
+/** Neither book may know yet what one of the legs has just traded: the positions know it last. */
+function positionOf({ ScriptName, Product_Type }: OrderRow): Promise<Held | undefined> {
+  const { MktSegId, Token } = ScriptName.ScripDet;
+  return Held.settled(DAILY, [{ Whole: positionKey(MktSegId, Token, Product_Type) }], false);
 }
 
 async function openNow({ orderGatewayID }: OrderRow): Promise<number | undefined> {
