@@ -68,6 +68,7 @@ interface Connection extends fn_Comm {
   onNWSwitch?(online: boolean): void;
   readonly heard?: number;
   expectNews?(heard: number): void;
+  stands?(): Promise<void> | undefined;
 }
 
 /**
@@ -234,7 +235,9 @@ export class fn_Communicator {
       pricesMissed: () => this.missPrices(id),
       pricesReturned: () => this.stream(id),
       // what has ended one without a word has mostly ended the other
-      fellSilent: () => this.test(id),
+      wasSilent: () => this.test(id),
+      // that of the orders answers no question: while the other one stands, it is noticed when both are dead
+      witness: () => (id === priceServer() ? undefined : this.connections.get(priceServer())?.stands?.()),
       opened: (isFirst) => this.opened(id, isFirst),
     });
     this.connections.set(id, socket);

@@ -259,6 +259,46 @@ test('What ends the connection of the prices without a word is looked for on the
   expect(logOns('255')).toBe(1);
 });
 
+let orders = 0;
+const { setTimeout: wait } = globalThis;
+
+/** Servers have all the time that they need for an answer. */
+async function passesCalmly(seconds: number): Promise<void> {
+  for (let step = 0; step < seconds * 2; step++) {
+    await passes(0.5);
+    await new Promise((done) => wait(done, 4));
+  }
+}
+
+test.each(
+  [0.5, 2, 11].flatMap((seconds) => [
+    [seconds, 'lived through his sleep'],
+    [seconds, 'had died in his sleep'],
+  ]),
+)(
+  'Connections that die without a word %d s after his return, and %s: he hears of his orders',
+  async (seconds, before) => {
+    const { interactive, broadcast } = channel.broker;
+    const die = () => {
+      for (const socket of [interactive, broadcast]) socket.lose();
+    };
+    Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'] = '5000';
+    stopTime();
+    channel.logIn(true);
+    channel.follow(1, ...channel.cash);
+    await until(() => expect(channel.followed).toEqual(channel.cash));
+    await passesCalmly(20);
+    if (before === 'had died in his sleep') die();
+    Global.pubsub.publish('APPRESUME');
+    await passesCalmly(Number(seconds));
+    die();
+    await passesCalmly(100);
+    channel.forget();
+    channel.broker.push(`64=122|1=1|7=22|31=ABC|11=1|12=10|18=5|28=${++orders}|20=10|72=1|368=D`);
+    await until(() => expect(channel.on('OLRES')).toContain('122'));
+  },
+);
+
 test('A server that answers no heartbeat is not taken for dead', async () => {
   channel.broker.broadcast.beating = false;
   stopTime();

@@ -22,6 +22,10 @@ const SILENCE_MS = 15_000;
 const STALL_MS = 10_000;
 /** So long a client goes without what the connection brings before he hears of it, and gets it another way. */
 const PATIENCE_MS = 7000;
+/** For an answer that is still owed when another server has answered a later question. */
+const OVERTAKEN_MS = 500;
+/** So long the connection of the orders waits for that of the prices. */
+const WITNESS_MS = 4000;
 /** The clients of a server that was away do not all come back at the same moment. */
 const SPREAD = 0.2;
 
@@ -39,8 +43,10 @@ export interface SocketOptions {
   /** The same for its prices: a connection can stand and bring none of what is followed. */
   pricesMissed(): void;
   pricesReturned(): void;
-  /** It stood, and owed a word that never came. */
-  fellSilent(): void;
+  /** It stood and owed a word that never came, or speaks again after that: whatever else stood then may be dead. */
+  wasSilent(): void;
+  /** What has to stand before it is made anew. */
+  witness(): Promise<void> | undefined;
   /** What was told before it is lost, unless it is the first connection of all. */
   opened(isFirst: boolean): void;
 }
@@ -70,6 +76,11 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private isEnded = false;
   /** Only a server that has ever said something can be silent. */
   private hasSpoken = false;
+  /** The last one that did not speak up. */
+  private hasBeenSilent = false;
+  /** The word that it owes is an answer. */
+  private isAsked = false;
+  private stood: (() => void) | undefined;
   private answersHeartbeats = false;
   /** A new connection brings no price either where the server has none of what is followed. */
   private hasNoPrices = false;
@@ -116,7 +127,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.attempts ||= 1;
     this.connections++;
     this.startPatience();
-    this.after(ANSWER_MS, () => this.closed());
+    this.after(ANSWER_MS, () => this.fallSilent());
     try {
       this.client = new WebSocket(this.options.address);
     } catch (error) {
@@ -150,15 +161,34 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     if (bringsPrices) this.HandleAppResumeRequest();
     if (this.answersHeartbeats) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
     if (this.answersHeartbeats || (bringsPrices && RequestStore.isUsed)) {
-      this.stopSilence();
-      this.expectWord(ANSWER_MS, () => this.closed());
+      this.expectAnswer(ANSWER_MS);
     } else if (this.isInteractive) this.closed();
   }
 
-  private fellSilent(): void {
-    this.closed();
+  /** Resolves once it stands. Whoever asks has just been answered by another server. */
+  stands(): Promise<void> | undefined {
+    if (this.isMissed || this.isEnded || (this.isAnswered && !this.isAsked)) return undefined;
+    if (this.isAsked) this.expectAnswer(OVERTAKEN_MS);
+    return new Promise((stood) => {
+      this.stood = stood;
+    });
+  }
+
+  private expectAnswer(ms: number): void {
+    this.stopSilence();
+    this.isAsked = true;
+    this.expectWord(ms, () => this.fallSilent());
+  }
+
+  private fallSilent(): void {
     // of one that has brought nothing all along, it says nothing of any other
-    if (!this.isEmpty) this.options.fellSilent();
+    this.hasBeenSilent = !this.isEmpty;
+    this.closed();
+  }
+
+  private fellSilent(): void {
+    this.fallSilent();
+    if (this.hasBeenSilent) this.options.wasSilent();
   }
 
   /** It has `ms` to say anything at all. */
@@ -285,15 +315,21 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   private received(data: unknown): void {
     this.heard++;
-    if (this.silence) this.stopSilence();
-    if (!this.isAnswered) {
-      this.isAnswered = true;
-      this.hasSpoken = true;
-      this.proveItself();
-    }
+    if (this.silence || !this.isAnswered) this.answered();
     if (!(data instanceof ArrayBuffer)) return;
     for (const body of this.frames.DefragPacket(new Uint8Array(data)))
       for (const message of messagesOf(body)) ProcessPacketString(message, this);
+  }
+
+  private answered(): void {
+    this.stopSilence();
+    this.stood?.();
+    if (this.isAnswered) return;
+    this.isAnswered = true;
+    this.hasSpoken = true;
+    this.proveItself();
+    if (this.hasBeenSilent) this.options.wasSilent();
+    this.hasBeenSilent = false;
   }
 
   private closed(): void {
@@ -323,6 +359,9 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
       const { outcome } = await askForSession();
       if (turn !== this.next) return;
       if (outcome !== 'reply') return this.tryAgain();
+      const last = this.after(WITNESS_MS, () => this.SocketConnect());
+      await this.options.witness();
+      if (last !== this.next) return;
     }
     this.SocketConnect();
   }
@@ -392,6 +431,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private stopSilence(): void {
     clearTimeout(this.silence);
     this.silence = undefined;
+    this.isAsked = false;
   }
 
   private disconnect(): void {
