@@ -130,8 +130,10 @@ function readAmount(entered: Entered) {
   };
 }
 
+/** Whole, also where prices are shown with fewer decimals: a tick of 0.0025 is none of 0.00. */
 function rupees(units: Paise, locator: number, segment: SegmentId): string {
-  return fixed(units / locator, GetPriceFormatter(locator, segment));
+  const amount = units / locator;
+  return fixed(amount, Math.max(GetPriceFormatter(locator, segment), decimalPlaces(amount)));
 }
 
 /** Without a scrip there is no tick and no lot to compare with. */

@@ -268,6 +268,7 @@ describe('prices', () => {
     ['mseCurrency', { SelPrice: '74.123' }, { Price: 'TSVK620.0025' }],
     ['mseCurrency', { SelPrice: '74.12345' }, { Price: 'TSVK60 & TSVK620.0025' }],
     ['nseCurrency', { SelPrice: '74.1230' }, { Price: 'TSVK620.0025' }],
+    ['bfx', { SelPrice: '74.1230', SelDecimalloc: 10_000, SelPriceTick: 25 }, { Price: 'TSVK620.0025' }],
   ]);
 });
 

@@ -104,5 +104,5 @@ const form = (model: fn_UserSettings) => html`
 
 const identityField = (identity: IdentityField) => html`<label class="named">
   ${identity.caption}
-  <input class="input ${identity.type === 'P' ? 'capitals' : ''}" autocomplete="off" ${field(identity, 'text')} />
+  <input class="input ${identity.type === 'P' ? 'capitals' : ''}" autocomplete="off" autocapitalize="off" autocorrect="off" spellcheck="false" ${field(identity, 'text')} />
 </label>`;
