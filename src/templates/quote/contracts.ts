@@ -43,12 +43,19 @@ function choices(model: fn_BestFiveModel): TemplateResult {
       ${Picker.kind === 'options' ? option(model) : nothing}
     </div>
     <div class="sheet-end two">
-      <button class="main" @click=${() => model.GetScripInfo()}>Show quote</button>
+      <button class="main" ?disabled=${hasNoOptions(model)} @click=${() => model.GetScripInfo()}>Show quote</button>
     </div>`;
 }
 
-const option = ({ Picker }: fn_BestFiveModel) =>
-  html`${named(
+/** Commodities have futures for more expiries than options. */
+const hasNoOptions = ({ Picker }: fn_BestFiveModel) =>
+  Picker.kind === 'options' && Picker.ArrStrikePrice.length === 0;
+
+function option(model: fn_BestFiveModel): TemplateResult {
+  const { Picker } = model;
+  if (hasNoOptions(model))
+    return html`<p class="muted">No options expire on ${expiryName(Picker.SelExpireDate)}.</p>`;
+  return html`${named(
     'Option type',
     choice({
       label: 'Option type',
@@ -59,3 +66,4 @@ const option = ({ Picker }: fn_BestFiveModel) =>
   ${strikes(Picker.ArrStrikePrice, Picker.SelStkPrice, (strike) => {
     Picker.SelStkPrice = strike;
   })}`;
+}
