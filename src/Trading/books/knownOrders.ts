@@ -29,6 +29,11 @@ export interface KnownOrder {
   early?: { quantity: number; until: number };
   /** A change or a cancellation that he has read was refused, since the book shows nothing of it. */
   doubted?: string;
+  /** A leg that ended by itself: whether its position stands without it, the book knows so much later. */
+  lostAt?: number;
+  /** As the book has it, and as it had it when a change was asked for. */
+  row?: OrderRow;
+  before?: OrderRow;
   /** Trades that a book has shown before anybody told them, and since when: positions may have them later still. */
   booked?: { row: OrderRow; traded: number; at: number };
 }
@@ -45,6 +50,10 @@ export class KnownBook {
     return [...this.orders.values(), ...this.unnamed].some(
       ({ isAnswered, sent }) => !isAnswered && sent?.ending?.end !== 'refused',
     );
+  }
+
+  get hasLost(): boolean {
+    return [...this.orders.values()].some(({ lostAt }) => lostAt !== undefined);
   }
 
   /** The first unnamed one that `isIt` has these numbers from now on. */
@@ -106,10 +115,8 @@ function note(request: SentOrder): void {
     const gateway = String(GatewayOrderNo);
     const what = { token: String(TokenNo), side: '' };
     const numbers = numbersOf(gateway) ?? learnNumbers(gateway, String(ExchangeOrderNo), '', what);
-    Object.assign(
-      book.find(numbers, () => false),
-      { sent: request, asked, isAnswered: false },
-    );
+    const order = book.find(numbers, () => false);
+    Object.assign(order, { sent: request, asked, isAnswered: false, before: order.row });
     return;
   }
   for (const other of book.unnamed)
@@ -137,17 +144,21 @@ function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   if (isAcknowledged && isRefusal && order.sent)
     record.Notice = `${NOT_DONE[record.RequestType] ?? 'Rejected'}: ${orderInShort(order.sent)}. ${record.Reason}`;
   if (MsgCode === TRADED) hearTrade(order, record, lookAgain);
-  else if (!isAcknowledged || isRefusal) hearAnswer(order, record);
+  else if (!isAcknowledged || isRefusal) hearAnswer(order, record, lookAgain);
 }
 
-function hearAnswer(order: KnownOrder, record: fn_OnlineResponse): void {
+function hearAnswer(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {
   const { MsgCode, isRefusal, RequestType, SubMsgCategory } = record;
   const isCancelled = !isRefusal && wordOfCode(SubMsgCategory) === 'Cancelled';
   // a change or a cancellation that is refused leaves the order as it is
   const isOver = isRefusal ? RequestType === NEW : isCancelled;
   const isDoubted = order.doubted !== undefined && order.doubted === RequestType;
+  const isUnasked = isCancelled && order.asked !== CANCELLATION;
   if (isOver ? order.isOver : isDoubted && isRefusal) record.isShown = true;
-  else if (isDoubted || (isCancelled && order.asked !== CANCELLATION && isNews(MsgCode, SubMsgCategory))) {
+  else if (isUnasked && !isDoubted && !isNews(MsgCode, SubMsgCategory)) {
+    order.lostAt = performance.now();
+    lookAgain();
+  } else if (isDoubted || isUnasked) {
     record.isUnexpected = true;
     // in the exchange's own words this comes last
     const outcome = isCancelled ? statusName(ORDER_STATUSES[SubMsgCategory] ?? '') : 'Changed';

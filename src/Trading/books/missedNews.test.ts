@@ -16,6 +16,7 @@ import { Alerts } from '../alerts/store';
 import { OrderNews } from '../order/news';
 import { followConversions } from './missedConversion';
 import { followOrders, lookAtBook } from './missedNews';
+import { ordersNow } from './ordersNow';
 
 const channel = openChannel();
 const desk = () => orders(channel.broker.world);
@@ -154,6 +155,8 @@ const SENT: [string, string, Treatment][] = [
 
 const CANCEL = { CancelFlag: true };
 const change = () => ({ ModifyFlag: true, Price: priceNow() - 1 });
+/** Nothing that every book writes as it was asked for. */
+const disclose = ({ price }: Order) => ({ ModifyFlag: true, Price: price / 100, DiscQty: 5 });
 
 /** What comes of those that waited before. */
 const WAITING: [string, (order: Order) => unknown][] = [
@@ -161,7 +164,9 @@ const WAITING: [string, (order: Order) => unknown][] = [
   [`! Rejected by the exchange. ${BAND}`, (order) => desk().end(order, 'ORDER ERROR', BAND)],
   ['Cancelled', (order) => ask(order, CANCEL, {})],
   ['Changed', (order) => ask(order, change(), { fill: 0 })],
+  ['Changed', (order) => ask(order, disclose(order), { fill: 0 })],
   ['! Not changed', (order) => ask(order, change(), { refuse: 'Not now' })],
+  ['! Not changed', (order) => ask(order, disclose(order), { refuse: 'Not now' })],
   ['! Not cancelled', (order) => ask(order, CANCEL, { refuse: 'Not now' })],
 ];
 
@@ -183,6 +188,8 @@ test.each([
   const waiting: Order[] = [];
   for (const _ of WAITING) waiting.push(await send({ fill: 0 }, 'PENDING'));
   await until(() => expect(heard).toHaveLength(waiting.length));
+  // as whoever changes one does
+  await ordersNow();
   heard = [];
   await afterGap(async () => {
     for (const [, status, treatment] of SENT) await send(treatment, status);
@@ -197,18 +204,64 @@ test.each([
   await until(() => expect(told()).toEqual([expect.stringMatching(/^! Cancelled: .*ABCIND/)]));
 });
 
+const bracketAt = (price: number) => ({
+  ...{ LegIndicator: '9', SLOrderType: 3, ProductType: 'B', Price: price + 5 },
+  ...{ SLTriggerPrice: price - 50, SLOrderPrice: price - 51, ProfitOrderPrice: price + 100 },
+});
+
+/** It has traded, and its legs wait. */
+async function holdBracket(price = priceNow()): Promise<Order> {
+  const order = await send({ fill: 'all' }, 'EXECUTED', bracketAt(price));
+  await until(() => expect(heard.length).toBeGreaterThan(3));
+  return order;
+}
+
+const LOSSES: [string, (order: Order) => unknown, string[]][] = [
+  [
+    'The exchange cancels the stop loss',
+    ({ cover }) => desk().end(cover!.stopLoss!, 'CANCELLED'),
+    ['Stop loss cancelled: Sell 10'],
+  ],
+  [
+    'It cancels the target',
+    ({ cover }) => desk().end(cover!.profit!, 'CANCELLED'),
+    ['Target cancelled: Sell 10'],
+  ],
+  [
+    'The stop loss trades',
+    ({ cover }) => channel.broker.world.trade(scrip(), cover!.stopLoss!.trigger, 10),
+    [],
+  ],
+  ['The client leaves the position', (order) => ask(order, { ...CANCEL, ...bracketAt(priceNow()) }, {}), []],
+];
+
+test.each(
+  LOSSES.flatMap(([what, happens, lost]) => [false, true].map((isGap) => ({ what, happens, lost, isGap }))),
+)('$what of a bracket order; in a gap: $isGap', async ({ happens, lost, isGap }) => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const order = await holdBracket();
+  await afterGap(() => {});
+  await pause(4000);
+  if (isGap) await afterGap(() => void happens(order));
+  else await happens(order);
+  await pause(12_000);
+  const told = channel.toasts.filter((text) => text.includes('cancelled'));
+  expect(told).toEqual(lost.map((text) => expect.stringContaining(text)));
+  expect(order.cover!.status).toBe(lost.length > 0 ? 'PENDING' : 'COMPLETED');
+});
+
 test('Who holds a position reads after a gap that its stop loss was not moved, or is gone', async () => {
   channel.logIn(true);
   await channel.broker.receivesMessage('255');
-  const [price, legs] = [priceNow(), { LegIndicator: '9', SLOrderType: 3 }];
-  const bracket = {
-    ...{ ...legs, ProductType: 'B', Price: price + 5 },
-    ...{ SLTriggerPrice: price - 50, SLOrderPrice: price - 51, ProfitOrderPrice: price + 100 },
-  };
-  const order = await send({ fill: 'all' }, 'EXECUTED', bracket);
-  const move = (SLTriggerPrice: number, treatment: Treatment) =>
-    ask(order, { ...bracket, ModifyFlag: true, BOModifyTerms: 4, SLTriggerPrice }, treatment);
-  await until(() => expect(heard.length).toBeGreaterThan(3));
+  const price = priceNow();
+  const order = await holdBracket(price);
+  const move = (SLTriggerPrice: number, treatment: Treatment, SLOrderPrice = price - 51) =>
+    ask(
+      order,
+      { ...bracketAt(price), ModifyFlag: true, BOModifyTerms: 4, SLTriggerPrice, SLOrderPrice },
+      treatment,
+    );
   await afterGap(() => {});
   await pause(4000);
   heard = [];
@@ -217,6 +270,10 @@ test('Who holds a position reads after a gap that its stop loss was not moved, o
   expect(told().map(outcomeOf)).toEqual(['Changed']);
   heard = [];
   await afterGap(() => move(price - 30, { refuse: 'Not now' }));
+  await until(() => expect(told().map(outcomeOf)).toEqual(['! Not changed']));
+  heard = [];
+  await ordersNow();
+  await afterGap(() => move(price - 40, { refuse: 'Not now' }, price - 52));
   await until(() => expect(told().map(outcomeOf)).toEqual(['! Not changed']));
   heard = [];
   await afterGap(() => desk().end(order.cover!.stopLoss!, 'A.CANCEL'));

@@ -42,7 +42,9 @@ let look: ReturnType<typeof setTimeout> | undefined;
 
 function lookIn(ms: number): void {
   clearTimeout(look);
-  look = setTimeout(() => void askBook(), ms);
+  look = setTimeout(async () => {
+    if ((await askBook()) === false && bookOfClient().hasLost) lookIn(2 * Math.max(ms, LAG_MS));
+  }, ms);
 }
 
 export function followOrders(): void {
@@ -67,9 +69,10 @@ export function lookAtBook(): void {
 /** False without an answer, or while one is still to come; true when it told anything. */
 async function askBook(): Promise<boolean | undefined> {
   const known = bookOfClient();
-  const [{ loadOrders }, { readOrderRow }] = await Promise.all([
+  const [{ loadOrders }, { readOrderRow }, { lossOf }] = await Promise.all([
     import('./bookRequest'),
     import('./orderRecord'),
+    import('./lostLegs'),
   ]);
   const book = await loadOrders();
   if (!book) return false;
@@ -81,13 +84,23 @@ async function askBook(): Promise<boolean | undefined> {
   );
   // what had no answer may not have reached the book yet
   forgetOldNumbers((numbers) => known.orders.get(numbers)?.isAnswered === false);
-  const trades = orders.some(([row, { isOver }]) => !isOver && hidesTrades(row))
+  const { hasLost } = known;
+  const trades = orders.some(([row, { isOver }]) => (hasLost || !isOver) && hidesTrades(row))
     ? await tradedByOrder()
     : NONE;
   if (!trades) return false;
   const told = orders.map(([row, order]) =>
     guarded('tellMissed', 'missedNews', 'nothing', () => tellMissed(row, order, tradedOf(row, trades))),
   );
+  for (const [row, order] of orders)
+    guarded('tellLost', 'missedNews', undefined, () => {
+      if (!isSettled(order.lostAt)) return;
+      delete order.lostAt;
+      const rows = orders.map(([each]) => each);
+      const MsgData = lossOf(row, rows, (each) => tradedOf(each, trades));
+      if (MsgData) send(row, { ...newsOf(row, NEW, 0, 0), MsgData, isUnexpected: true });
+    });
+  if (known.hasLost) lookIn(LAG_MS);
   known.isRead = true;
   return told.includes('later') ? false : told.includes('told') || undefined;
 }
@@ -97,6 +110,7 @@ function meet(row: OrderRow, book: KnownBook): KnownOrder {
   const { gatewayNumber, exchangeNumber, token } = row.ScriptData;
   const learn = (own = '') => learnNumbers(gatewayNumber, exchangeNumber, own, { token, side: row.Buy_Sell });
   const order = book.find(learn(), (sent) => isSame(sent, row, book));
+  order.row = row;
   const { GatewayOrderNo, ClientOrderNumber } = order.sent ?? {};
   if (GatewayOrderNo === '') book.orders.set(learn(String(ClientOrderNumber)), order);
   return order;
@@ -171,7 +185,9 @@ function tellMissed(row: OrderRow, order: KnownOrder, traded: number): 'told' | 
   const missed = Math.max(0, traded - order.traded);
   const answer = answerOf(row, order);
   const isNews = missed > 0 || hasEnded || answer === 'done';
-  if (isNews) send(row, newsOf(row, answer === 'done' ? order.asked : NEW, missed, traded));
+  const answered = answer === 'done' ? order.asked : NEW;
+  if (isNews) send(row, newsOf(row, answered, missed, traded));
+  if (endsByItself(row, answered) && !isNewsOfItsOwn(row)) order.lostAt = performance.now();
   if (answer === 'refused') {
     send(row, refusalOf(row, order.asked));
     order.doubted = order.asked;
@@ -195,10 +211,25 @@ function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'refused'
   const hasLegs = asked === CHANGE && row.isBracketOrder;
   // it never left, as he has read, or its order was quicker
   if (sent.ending?.end === 'refused' || (word === 'Executed' && !hasLegs) || isEnded(row)) return 'none';
-  if (asked === CHANGE && isAsAsked(sent, row)) return 'done';
-  const isSettled = sent.endedAt !== undefined && performance.now() - sent.endedAt >= LAG_MS;
-  return isSettled && !isOnItsWay(row.Status) ? 'refused' : 'later';
+  if (asked === CHANGE && isChanged(sent, row, order.before)) return 'done';
+  return isSettled(sent.endedAt) && !isOnItsWay(row.Status) ? 'refused' : 'later';
 }
+
+const isSettled = (at: number | undefined): boolean => at !== undefined && performance.now() - at >= LAG_MS;
+
+/** Of an order whose price and quantity were as asked before, the rest tells. */
+function isChanged(sent: SentOrder, row: OrderRow, before?: OrderRow): boolean {
+  if (!isAsAsked(sent, row)) return false;
+  return !before || !isAsAsked(sent, before) || termsBeside(row) !== termsBeside(before);
+}
+
+/** Books write them in their own way, but always in the same. */
+function termsBeside({ ScriptData: now }: OrderRow): string {
+  const { disclosed, validity, days, protection, SLOrderPrice } = now;
+  return [disclosed, validity, days, protection, !isTrailing(now) && SLOrderPrice].join();
+}
+
+const isTrailing = ({ SLJumpPrice }: OrderRow['ScriptData']): boolean => numberOr(SLJumpPrice, 0) > 0;
 
 const MARKET = ['2', '4'];
 
@@ -220,12 +251,11 @@ export function isAsAsked(sent: SentOrder, row: OrderRow): boolean {
 
 /** One that trails moves by itself. */
 function areLegsAsAsked(sent: SentOrder, { ScriptData: now }: OrderRow): boolean {
-  const isTrailing = numberOr(now.SLJumpPrice, 0) > 0;
   return (
     isEqual(sent.ProfitOrderPrice, now.ProfitOrderPrice) &&
     isEqual(sent.SLJumpPrice, now.SLJumpPrice) &&
     isEqual(sent.LTPJumpPrice, now.LTPJumpPrice) &&
-    (isTrailing || isEqual(sent.SLTriggerPrice, now.SLTriggerPrice))
+    (isTrailing(now) || isEqual(sent.SLTriggerPrice, now.SLTriggerPrice))
   );
 }
 
@@ -250,9 +280,7 @@ function send(row: OrderRow, news: Partial<fn_OnlineResponse>): void {
 
 function newsOf(row: OrderRow, answered: string, missed: number, traded: number): Partial<fn_OnlineResponse> {
   const word = wordOfStatus(row.Status);
-  // the legs of a bracket order end each other
-  const isNews = !row.isBracketOrder || isByBroker(row.Status);
-  const isUnexpected = word === 'Cancelled' && answered !== CANCELLATION && isNews;
+  const isUnexpected = endsByItself(row, answered) && isNewsOfItsOwn(row);
   return {
     ...(missed > 0 && { MsgCode: TRADED, MsgCategory: `TRADE${row.Buy_Sell}` }),
     ...(isUnexpected && { isUnexpected }),
@@ -266,6 +294,13 @@ function newsOf(row: OrderRow, answered: string, missed: number, traded: number)
     isRefusal: word === 'Rejected',
   };
 }
+
+const endsByItself = ({ Status }: OrderRow, answered: string): boolean =>
+  wordOfStatus(Status) === 'Cancelled' && answered !== CANCELLATION;
+
+/** The legs of a bracket order end each other. */
+const isNewsOfItsOwn = ({ isBracketOrder, Status }: OrderRow): boolean =>
+  !isBracketOrder || isByBroker(Status);
 
 const refusalOf = (row: OrderRow, asked: string): Partial<fn_OnlineResponse> => ({
   MsgData: `${asked === CHANGE ? 'Not changed' : 'Not cancelled'}: ${orderInWords(row)}`,
