@@ -406,7 +406,9 @@ export class OrderDesk {
     const answer = (code: 251 | 252, status: ConversionStatus, reason?: string) =>
       this.tell(account, treatment, conversionAnswer(code, scrip, quantity, product, status, reason));
 
-    answer(251, 'OMS XMITTED');
+    const isTaken = treatment.refusedBy !== 'gateway';
+    answer(251, isTaken ? 'OMS XMITTED' : 'OMS REJECT', isTaken ? undefined : treatment.refuse);
+    if (!isTaken) return;
     const convert = (): string | undefined => {
       if (!(quantity > 0) || source.product === product || !['M', 'D', 'PT'].includes(product))
         return 'This conversion is not possible';

@@ -6,7 +6,7 @@ import { eachAnswer, FindValue } from './fields';
 import { ProcessIndexInfoResponse } from './indices';
 import { answerMarketStatus } from './marketStatusMessages';
 import { ProcessMASResponse, ProcessTGLResponse, type ScripTexts } from './movers';
-import { HandleOrderResponse, lastLoginNotice } from './notifications';
+import { conversionAnswer, HandleOrderResponse, lastLoginNotice } from './notifications';
 import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';
 import { awaitNumber } from './orderNumbers';
 import type { fn_OrderEntryRequest } from './orderRequest';
@@ -16,7 +16,14 @@ import {
   ProcessMultiTouchLineResponse,
 } from './quotes';
 import type { Results } from './records';
-import { conversionWords, deliver, doubted, orderWords, type RequestWords } from './requestEndings';
+import {
+  conversionWords,
+  deliver,
+  doubted,
+  orderWords,
+  type RequestWords,
+  unusualWords,
+} from './requestEndings';
 import { fn_Comm, isPolled } from './requestHandlers';
 import type { fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest, MoversRequest } from './requests';
 import { fn_WCFParser } from './requestTexts';
@@ -96,8 +103,13 @@ export class fn_WCFComm extends fn_Comm {
 
   /** The result comes on the interactive socket. */
   HandlePositionConversionRequest(request: fn_PosConvRequest): Promise<Ending | undefined> {
-    const words = conversionWords(request);
-    return deliver(request, words, () => this.sendOnce(CreatePositionConvRequest(request), words));
+    const endings = conversionWords(request);
+    return deliver(request, endings, async () => {
+      const ending = await this.sendOnce(CreatePositionConvRequest(request), endings);
+      const words = ending.end === 'done' && unusualWords(ending.text);
+      if (words) WorkerHelper.SendMessageToUI('OLRES', conversionAnswer(words, request));
+      return ending;
+    });
   }
 
   /**

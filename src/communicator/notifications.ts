@@ -11,7 +11,8 @@ import { changedPosition, nameOrder } from './orderNotification';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import { scaledText } from './prices';
 import { fn_NewsResponse, fn_OnlineResponse } from './records';
-import { orderInShort, unusualWords } from './requestEndings';
+import { conversionInShort, orderInShort, unusualWords } from './requestEndings';
+import type { fn_PosConvRequest } from './requests';
 import { GetExchangeName } from './segments';
 import { messageTime } from './times';
 
@@ -50,6 +51,16 @@ export function HandleOrderResponse(text: string, order?: fn_OrderEntryRequest):
     record.isUnexpected = true;
     record.Notice = `${orderInShort(order)}: ${record.MsgData}`;
   }
+  return record;
+}
+
+/** What the trading service says to a conversion, where that is more than that it has it. */
+export function conversionAnswer(words: string, request: fn_PosConvRequest): fn_OnlineResponse {
+  const record = new fn_OnlineResponse();
+  record.MsgCode = '250';
+  record.MsgData = `${conversionInShort(request)}: ${words}`;
+  record.MsgCategory = 'ACK';
+  record.isUnexpected = true;
   return record;
 }
 

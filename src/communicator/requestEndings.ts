@@ -62,7 +62,7 @@ export function orderWords(order: Readonly<fn_OrderEntryRequest>): RequestWords 
 const USUAL = ['', 'Order request sent'];
 
 /** What the service answers beside its yes: nobody knows which words mean a refusal, so the client reads them. */
-export const unusualWords = (answer: string): string => (USUAL.includes(answer.trim()) ? '' : answer.trim());
+export const unusualWords = (answer = ''): string => (USUAL.includes(answer.trim()) ? '' : answer.trim());
 
 /** "Buy 10 ABCIND" */
 export function orderInShort({
@@ -74,6 +74,14 @@ export function orderInShort({
 }: Readonly<fn_OrderEntryRequest>): string {
   return inWords(OrderSide === 'SELL' ? 'Sell' : 'Buy', Qty, MarketSegID, ScripName || symbol);
 }
+
+/** "Convert 10 ABCIND" */
+export const conversionInShort = ({
+  Quantity,
+  MktSegID,
+  ScripName,
+  Symbol: symbol,
+}: Readonly<fn_PosConvRequest>): string => inWords('Convert', Quantity, MktSegID, ScripName || symbol);
 
 /** Who refuses in words may have taken the request all the same. */
 export const doubted = (reason: string, { about }: RequestWords): Ending => ({

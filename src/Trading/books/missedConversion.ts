@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
-import type { Awaited } from '../../communicator/requestEndings';
+import { type Awaited, unusualWords } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
@@ -18,6 +18,8 @@ const LATE_MS = 60_000;
 interface Conversion {
   client: string;
   request: fn_PosConvRequest & Awaited;
+  /** The gateway has it, whatever words the trading service had for it. */
+  isPassedOn?: true;
   /** What he has read of it in the positions, and when. */
   told?: { isRefusal: boolean; at: number };
 }
@@ -44,7 +46,11 @@ const awaited = () => ofClient().filter(({ told }) => !told);
 
 function hear(record: fn_OnlineResponse): void {
   const { MsgCode, isRefusal, Token, isBooked } = record;
-  if (isBooked || (MsgCode !== ENDED && !(MsgCode === ACKNOWLEDGED && isRefusal))) return;
+  if (isBooked || ![ACKNOWLEDGED, ENDED].includes(MsgCode)) return;
+  if (MsgCode === ACKNOWLEDGED && !isRefusal) {
+    for (const one of ofClient()) if (sameId(one.request.Token, Token)) one.isPassedOn = true;
+    return;
+  }
   conversions = conversions.filter(({ told }) => !told || performance.now() - told.at < LATE_MS);
   const mine = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
   const ended =
@@ -114,6 +120,9 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
     ? `Position not converted: ${symbol} is still ${parts.join(', ')}`
     : `Position Conversion: ${symbol} is now ${parts.join(', ') || 'closed'}`;
   tellLate(conversion, record);
+  // he has read why
+  if (isRefusal && !conversion.isPassedOn && unusualWords(conversion.request.ending?.text))
+    record.isShown = true;
   ResponseStore.SendOnlineResponse(record);
 }
 
