@@ -32,6 +32,15 @@ const openFunds = async (page: Page) => {
   await button(shown(page), 'Transfer funds').tap();
 };
 
+const form = (page: Page) => page.locator('.slide:not([inert])');
+const enterAmount = (page: Page) => form(page).getByLabel('Amount in rupees').fill('400');
+async function pick(page: Page, list: string, name: string) {
+  await form(page)
+    .getByRole('button', { name: new RegExp(`^${list}:`) })
+    .tap();
+  await page.getByRole('option', { name, exact: true }).tap();
+}
+
 /** Each way by which money or shares move, up to the question, and the "Yes" to it. */
 export function waysOf(road: Road) {
   const desk = () => orders(road.broker.world);
@@ -105,19 +114,42 @@ export function waysOf(road: Road) {
         await openFunds(page);
         await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
         await button(page, 'Withdraw funds').tap();
-        const form = page.locator('.slide:not([inert])');
-        await form.getByRole('button', { name: /^Withdraw from:/ }).tap();
-        await page.getByRole('option', { name: 'Trading', exact: true }).tap();
-        await form.getByLabel('Amount in rupees').fill('400');
+        await pick(page, 'Withdraw from', 'Trading');
+        await enterAmount(page);
         await button(page, 'Withdraw money').tap();
+      },
+    },
+    'money for another product': {
+      yes: 'Move money',
+      go: async (page: Page) => {
+        await openFunds(page);
+        await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
+        await pick(page, 'Move from', 'Trading');
+        await pick(page, 'Move to', 'IPO');
+        await enterAmount(page);
       },
     },
     'a payment': {
       yes: 'Add money',
       go: async (page: Page, says = 'Pay') => {
         await openFunds(page);
-        await page.locator('.slide:not([inert])').getByLabel('Amount in rupees').fill('400');
-        page.once('popup', (bank) => void bank.getByRole('button', { name: says, exact: true }).click());
+        await enterAmount(page);
+        page.once('popup', async (bank) => {
+          await bank.getByRole('button', { name: says, exact: true }).click();
+          if (!says.includes('say nothing')) return;
+          await bank.getByText('Thank you').waitFor();
+          await bank.close();
+        });
+      },
+    },
+    'a direct debit': {
+      yes: 'Yes',
+      go: async (page: Page) => {
+        await openFunds(page);
+        await pick(page, 'Bank', 'Bank of Baroda');
+        await button(page, 'Bank account: •••• 2345').waitFor();
+        await enterAmount(page);
+        await button(page, 'Add money').tap();
       },
     },
   };

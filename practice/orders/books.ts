@@ -33,6 +33,8 @@ export class Books {
   readonly ledger: Entry[] = [];
   readonly deals: Deal[] = [];
   readonly withdrawals: Withdrawal[] = [];
+  /** Payments that a bank has refused. */
+  readonly refusals: Pick<Entry, 'at' | 'text' | 'paise'>[] = [];
   /** Paise that are no trading money, by what they are for. */
   readonly setAside = new Map<Purpose, number>();
   /** Till-date orders as they stood on the days before. */
@@ -51,8 +53,9 @@ export class Books {
 
   /** Nothing belongs to him, and nothing ever did. */
   clear(): void {
-    const { positions, stock, ledger, deals, withdrawals, earlier, releases } = this;
-    for (const list of [positions.all, stock, ledger, deals, withdrawals, earlier, releases]) list.length = 0;
+    const { positions, stock, ledger, deals, withdrawals, refusals, earlier, releases } = this;
+    for (const list of [positions.all, stock, ledger, deals, withdrawals, refusals, earlier, releases])
+      list.length = 0;
     this.setAside.clear();
   }
 

@@ -195,17 +195,21 @@ function cancelWithdrawal(books: Books, { text }: Call): Reply {
   return reply('The withdrawal is cancelled.');
 }
 
-/** Payments in; none is kept that has failed. */
-function payments({ ledger }: Books, { text }: Call) {
+const [ONLY_MADE, ONLY_REFUSED] = ['0', '1'];
+
+/** Payments in, and those that a bank has refused. */
+function payments({ ledger, refusals }: Books, { text }: Call) {
   const [, from, to, outcome, , bankId] = text.split('|');
   const bank = BANKS.find(({ id }) => id === bankId);
-  const found = ledger.filter(
-    ({ kind, at, text: name }) =>
-      kind === 'RE' && outcome !== '1' && isWithin(at, from, to) && (!bank || name.includes(bank.name)),
-  );
-  return table(
-    found.map(({ at, text: name, paise }) => [dayMonthYear(at), name, (paise / 100).toFixed(2), 'Success']),
-  );
+  const rowsOf = (entries: typeof refusals, state: string) =>
+    entries
+      .filter(({ at, text: name }) => isWithin(at, from, to) && (!bank || name.includes(bank.name)))
+      .map(({ at, text: name, paise }) => [dayMonthYear(at), name, (paise / 100).toFixed(2), state]);
+  const made = ledger.filter(({ kind }) => kind === 'RE');
+  return table([
+    ...(outcome === ONLY_REFUSED ? [] : rowsOf(made, 'Success')),
+    ...(outcome === ONLY_MADE ? [] : rowsOf(refusals, 'Failure')),
+  ]);
 }
 
 /** Debits and credits of a period, and those below or above an amount. */

@@ -6,8 +6,9 @@ import { BANKS, PRODUCTS, type Product, productOf } from './funds';
 import { fromBooksOfNamed, orders } from './orders';
 
 /**
- * Money in: lists of what a client can pay from, and the pages of his banks. There he pays, is refused, has to wait for
- * the bank's decision, or pays and the bank keeps silent; whoever closes the page before has not paid. Bank of Baroda pays without a page.
+ * Money in: lists of what a client can pay from, and the pages of his banks. There he pays or is refused, and the bank
+ * says so, twice, or keeps silent; or he has to wait for its decision. Whoever closes the page before has not paid.
+ * Bank of Baroda pays without a page.
  */
 const GATEWAY = 'PGDPJSONWCF.svc';
 
@@ -78,10 +79,12 @@ function balance(_: Books, { text }: Call) {
 }
 
 /** The books name the bank of the account, whatever route the money has taken. */
-function credit(books: Books, route: string, amount: string, { purpose }: Product, account = ''): string {
+const nameOf = (route: string, account = ''): string =>
+  `Payment from ${BANKS.find(({ accounts }) => accounts.includes(account))?.name ?? route}`;
+
+function credit(books: Books, route: string, amount: string, { purpose }: Product, account?: string): string {
   const paise = toPaise(Number(amount));
-  const bank = BANKS.find(({ accounts }) => accounts.includes(account))?.name ?? route;
-  books.post(`Payment from ${bank}`, paise);
+  books.post(nameOf(route, account), paise);
   if (purpose) books.keep(purpose, paise);
   return `<b>Paid</b>: Rs. ${grouped(paise)} from ${route}`;
 }
@@ -119,32 +122,32 @@ function bankPage({ query }: PageRequest) {
 <h1>${bank}: pay Rs. ${amount}</h1><p>${account}</p>
 <div id="divTransactionStatus"></div>
 <script>
-  async function pay(tells) {
-    const answer = await fetch(location.href, { method: 'POST', body: 'pay' });
-    if (tells) divTransactionStatus.innerHTML = await answer.text();
-    else document.querySelector('h1').textContent = 'Thank you';
+  const say = (text) => { divTransactionStatus.innerHTML = text; };
+  async function decide(what, tells = 1) {
+    const answer = await (await fetch(location.href, { method: 'POST', body: what })).text();
+    if (tells === 0) document.querySelector('h1').textContent = 'Thank you';
+    for (let time = 0; time < tells; time++) setTimeout(say, time * 50, answer);
   }
 </script>
-<button onclick="pay(true)">Pay</button>
-<button onclick="divTransactionStatus.innerHTML = '<b>Failed</b>: your bank has not paid'">Refuse</button>
-<button onclick="divTransactionStatus.innerHTML = '<b>Pending</b>: your bank has not decided yet'">Decide later</button>
-<button onclick="pay(false)">Pay, and say nothing</button>`);
+<button onclick="decide('pay')">Pay</button>
+<button onclick="decide('refuse')">Refuse</button>
+<button onclick="decide('refuse', 2)">Refuse twice</button>
+<button onclick="say('<b>Pending</b>: your bank has not decided yet')">Decide later</button>
+<button onclick="decide('pay', 0)">Pay, and say nothing</button>
+<button onclick="decide('refuse', 0)">Refuse, and say nothing</button>`);
 }
 
-function payOnPage({ query, world }: PageRequest) {
+function payOnPage({ query, world, body }: PageRequest) {
   const account = world.accounts.find(({ userId }) => userId === query.get('UserID'));
   const product = productOf(query.get('ProductId') ?? '');
   if (!account || !product || !isPossible(query)) return html('<b>Failed</b>: this payment is not possible');
   const books = orders(world).books(account);
-  return html(
-    credit(
-      books,
-      query.get('BankID') ?? '',
-      query.get('Amount') ?? '',
-      product,
-      query.get('BankAcctNo') ?? '',
-    ),
+  const [route = '', amount = '', from = ''] = ['BankID', 'Amount', 'BankAcctNo'].map(
+    (name) => query.get(name) ?? '',
   );
+  if (body !== 'refuse') return html(credit(books, route, amount, product, from));
+  books.refusals.push({ at: world.now(), text: nameOf(route, from), paise: toPaise(Number(amount)) });
+  return html('<b>Failed</b>: your bank has not paid');
 }
 
 export const methods: ServiceMethods = {

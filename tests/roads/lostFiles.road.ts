@@ -26,7 +26,9 @@ const ENDS: [way: keyof typeof ways, end: string | RegExp][] = [
   ['a cancelled order', 'Cancelled'],
   ['a converted position', /Position Converted/],
   ['a withdrawal', /is on its way/],
+  ['money for another product', /moved from Trading to IPO/],
   ['a payment', /^Paid/],
+  ['a direct debit', /^Paid/],
 ];
 
 test.each(ENDS)('After the "Yes" to %s no file has to come', async (way, end) => {

@@ -2,16 +2,10 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { isOpen, type Order, type Treatment } from '../../practice/orders/order';
 import { orders } from '../../practice/services/orders';
-import { refusal } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
+import { follow } from '../readings';
 import { button, waysOf } from '../ways';
-
-declare global {
-  interface Window {
-    read: string[];
-  }
-}
 
 /** However money and shares are refused: the broker's books, what their client has read, and his screens say the same. */
 
@@ -40,32 +34,12 @@ async function breakOff(): Promise<void> {
 
 const ON_THEIR_WAY = /^(Order request sent|Pending|2 orders (sent|pending)|2 orders: .*)$/;
 
-/** Whatever he reads from now on of what he has sent, in its order, but that it is on its way. */
-async function follow(page: Page): Promise<() => Promise<string[]>> {
-  await page.evaluate(() => {
-    const read: string[] = [];
-    window.read = read;
-    const last = new WeakMap<Element, string>();
-    const look = () => {
-      for (const place of document.querySelectorAll<HTMLElement>(
-        '.toast, .message .popup-body, .outcome h1',
-      )) {
-        const text = place.textContent.replace(/\s+/g, ' ').trim();
-        if (text === '' || last.get(place) === text) continue;
-        last.set(place, text);
-        read.push(text);
-      }
-    };
-    look();
-    read.length = 0;
-    new MutationObserver(look).observe(document.body, {
-      childList: true,
-      subtree: true,
-      characterData: true,
-    });
-  });
-  return async () => (await page.evaluate(() => window.read)).filter((text) => !ON_THEIR_WAY.test(text));
+/** Beside that it is on its way. */
+async function followEnds(page: Page): Promise<() => Promise<string[]>> {
+  const read = await follow(page, '.toast, .message .popup-body, .outcome h1');
+  return async () => (await read()).filter((text) => !ON_THEIR_WAY.test(text));
 }
+
 const isRefused: Partial<Order> = { status: 'OMS REJECT', traded: 0 };
 
 interface Kind {
@@ -118,7 +92,7 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
   if (kind.isGap) await breakOff();
   desk().treat(kind.treatment);
   await button(page, 'Confirm buy').waitFor();
-  const read = await follow(page);
+  const read = await followEnds(page);
   await button(page, 'Confirm buy').tap();
   const result = screen(page, 'OrderResult');
   await result.waitFor();
@@ -143,6 +117,8 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
 interface Refusal {
   treatment: Treatment;
   isGap?: true;
+  /** The trading service says that something has gone wrong. */
+  isLost?: true;
   /** It is an order of which so much trades. */
   part?: number;
   isByItself?: true;
@@ -154,6 +130,7 @@ const REFUSALS = {
   'late and twice': { treatment: { refuse, lateMs: 2500, told: 'twice' } },
   'only in the book': { treatment: { refuse, told: 'never' } },
   'in a gap': { treatment: { refuse }, isGap: true },
+  'and the answer is lost': { treatment: {}, isLost: true },
   'after a part has traded': { treatment: { refuse, refusedBy: 'exchange', fill: 4 }, part: 4 },
   'by the broker himself': { treatment: { fill: 0 }, isByItself: true },
 } satisfies Record<string, Refusal>;
@@ -193,22 +170,22 @@ const WAYS: Partial<Record<keyof typeof ways, Partial<Record<keyof typeof REFUSA
     'in a gap': [/^2 orders rejected$/],
   },
   'a converted position': {
-    'in the answer': [/^Position not converted: NIFTY is still/],
+    'in the answer': [/^Convert 75 NIFTY 31 DEC'26: Margin is short$/],
+    'by the gateway': [/Rejected.* Margin is short$/],
     'late and twice': [/Margin is short/],
     'only in the book': [/^Position not converted: NIFTY is still/],
     'in a gap': [/^Position not converted: NIFTY is still/],
+    'and the answer is lost': [/^No answer to your conversion/, /^Position not converted: NIFTY is still/],
   },
-  'a withdrawal': { 'in the answer': [/^Margin is short$/] },
-  'a payment': { 'in the answer': [/^Failed: your bank has not paid$/] },
 };
 
 /** What belongs to him, and what waits. */
 function owned() {
-  const { orders: all, positions, balance, withdrawals } = desk().books(road.broker.world.accounts[0]!);
+  const { orders: all, positions } = desk().books(road.broker.world.accounts[0]!);
   return {
     waiting: all.filter(isOpen).map(({ quantity, traded }) => [quantity, traded]),
     held: positions.all.reduce((sum, { netQuantity }) => sum + netQuantity, 0),
-    money: [balance, withdrawals.length],
+    products: [...new Set(positions.all.map(({ product }) => product))],
   };
 }
 
@@ -218,21 +195,20 @@ test.each(
   ),
 )('What is refused of %s %s', async (way, kind, reads) => {
   const { world } = road.broker;
-  const { treatment, isGap, part = 0, isByItself }: Refusal = REFUSALS[kind as keyof typeof REFUSALS];
-  const { go, yes } = ways[way as 'a payment'];
+  const { treatment, isGap, isLost, part = 0, isByItself }: Refusal = REFUSALS[kind as keyof typeof REFUSALS];
+  const { go, yes } = ways[way as keyof typeof ways];
   desk().books(world.accounts[0]!).positions.all.length = 0;
   const page = await road.logIn({ path: SCREENS });
   const hasOrder = way.endsWith('order');
   if (part && hasOrder) desk().treat({ fill: part });
-  await go(page, 'Refuse');
+  await go(page);
   await button(page, yes).last().waitFor();
   const before = owned();
-  const read = await follow(page);
+  const read = await followEnds(page);
   if (isGap) await breakOff();
   if (isByItself && hasOrder) desk().end(desk().orders[0]!, 'A.CANCEL');
   desk().treat(treatment, 2);
-  if (way === 'a withdrawal')
-    road.broker.behave('SubmitFundWithdrawalRequest', { answer: refusal(refuse), times: 1 });
+  if (isLost) road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
   const arrives =
     isGap &&
     road.broker.receives('ProcessCommRequest', ({ fields }) => ['121', '250'].includes(fields['64']!));
