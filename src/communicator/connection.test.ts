@@ -299,6 +299,25 @@ test.each(
   },
 );
 
+test('Where both connections have died in his sleep, both are back within some four seconds, each made anew once', async () => {
+  const { interactive, broadcast } = channel.broker;
+  Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'] = '5000';
+  stopTime();
+  channel.logIn(true);
+  channel.follow(1, ...channel.cash);
+  await until(() => expect(channel.followed).toEqual(channel.cash));
+  // nothing is on its way just then
+  await passesCalmly(23);
+  for (const socket of [interactive, broadcast]) socket.lose();
+  channel.forget();
+  Global.pubsub.publish('APPRESUME');
+  await passesCalmly(4);
+  await until(() => expect([logOns('101'), logOns('255')]).toEqual([1, 1]));
+  await until(() => expect(channel.on('MTLRES')).not.toEqual([]));
+  await passesCalmly(30);
+  expect([logOns('101'), logOns('255')]).toEqual([1, 1]);
+});
+
 test('A server that answers no heartbeat is not taken for dead', async () => {
   channel.broker.broadcast.beating = false;
   stopTime();
