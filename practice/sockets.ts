@@ -75,8 +75,9 @@ export class PracticeSocket implements SocketServer {
     return this.clients.size;
   }
 
+  /** Who is lost does not hear of his end either. */
   cut(): void {
-    for (const client of this.clients) client.cut();
+    for (const client of this.clients) if (!client.isLost) client.cut();
     for (const socket of this.stalled) socket.destroy();
     this.stalled.clear();
   }
@@ -87,6 +88,7 @@ export class PracticeSocket implements SocketServer {
 
   async close(): Promise<void> {
     this.cut();
+    for (const client of this.clients) client.cut();
     await new Promise((resolve) => this.server.close(resolve));
   }
 
