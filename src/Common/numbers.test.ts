@@ -2,11 +2,12 @@ import { expect, test } from 'vitest';
 import { decimalPlaces, enteredNumber, leadingInteger, priceUnits, readNumber } from './numbers';
 
 test('a comma separates thousands and never stands for a decimal point', () => {
-  const texts = ['1,500', '12,34,567.50', '1,234,567', '101,5', '1,50', ',500', '10,,000'];
+  const texts = ['1,500', '12,34,567.50', '1,234,567', '101,5', '1,50', ',500', '0,500', '10,,000'];
   expect(texts.map(readNumber)).toEqual([
     1500,
     1234567.5,
     1234567,
+    undefined,
     undefined,
     undefined,
     undefined,

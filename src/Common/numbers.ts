@@ -21,7 +21,7 @@ export function sameId(a: unknown, b: unknown): boolean {
 
 const WHOLE = /^[+-]?\d+$/;
 const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)$/;
-const GROUPED = /^[+-]?\d{1,3}(,\d{2,3})*,\d{3}(\.\d*)?$/;
+const GROUPED = /^[+-]?[1-9]\d{0,2}(,\d{2,3})*,\d{3}(\.\d*)?$/;
 
 /**
  * The number that a text spells; else undefined, never 0. A comma only separates thousands: "1,500" and

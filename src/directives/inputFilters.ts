@@ -21,12 +21,13 @@ const GROUPED = /^[1-9]\d{0,2}(,\d{2,3})*,\d{3}(\.\d*)?$/;
 export const validNumber = (decimals = 2): Pick<FieldOptions, 'filter' | 'counts'> => ({
   filter(text) {
     const [whole = '', ...rest] = text.replace(/[^\d.,]/g, '').split('.');
-    if (rest.length === 0 || decimals === 0) return whole;
+    if (rest.length === 0) return whole;
     const parts = rest.join('');
-    // 1.500,00 is no 1.50
-    return `${whole}.${parts.includes(',') ? parts : parts.slice(0, decimals)}`;
+    // 1.500,00 is no 1.50, and 1.5 lots are no 15
+    return `${whole}.${parts.includes(',') || decimals === 0 ? parts : parts.slice(0, decimals)}`;
   },
-  counts(text) {
+  counts(typed) {
+    const text = decimals === 0 ? typed.replace(/\.0*$/, '') : typed;
     if (!text.includes(',')) return text;
     if (GROUPED.test(text)) return text.replaceAll(',', '');
     const [, whole, rest = ''] = COMMA_FOR_POINT.exec(text) ?? [];

@@ -31,6 +31,8 @@ export class DerivativesPicker {
   private readonly instruments: Record<ContractKind, string>;
   private readonly StrikePriceDetails = new Map<string, readonly string[]>();
   private readonly OptionTypeDetails = new Map<string, readonly string[]>();
+  /** The strike that was proposed without a price. */
+  private unpriced = '';
   private isLoading = false;
   /** The latest choice counts. */
   private request = 0;
@@ -115,20 +117,32 @@ export class DerivativesPicker {
   choose(kind: ContractKind, price: string): void {
     this.begin(kind);
     if (kind === 'futures') return;
+    this.SelOptType = this.ArrOptionType[0] ?? '';
+    this.propose(price);
+  }
+
+  private propose(price: string): void {
     const strikes = this.ArrStrikePrice;
     const isBelow = (strike: string) => numberOr(strike, Number.POSITIVE_INFINITY) < numberOr(price, 0);
-    this.SelOptType = this.ArrOptionType[0] ?? '';
     this.SelStkPrice = strikes.findLast(isBelow) ?? strikes[0] ?? '';
+    this.unpriced = numberOr(price, 0) > 0 ? '' : this.SelStkPrice;
+  }
+
+  /** The price has come later than the strikes; what the client has chosen himself stays. */
+  takePrice(price: string): void {
+    if (this.unpriced !== '' && this.unpriced === this.SelStkPrice) this.propose(price);
   }
 
   /** Commodities have options for few of the expiries of their futures. */
   private begin(kind: ContractKind): void {
     this.kind = kind;
+    this.unpriced = '';
     if (MCX.has(this.segment)) this.SelExpireDate = this.ArrExpDate[0] ?? '';
   }
 
   OnExpiryChange(expiry: string): void {
     this.SelExpireDate = expiry;
+    this.unpriced = '';
     this.SelStkPrice = this.ArrStrikePrice[0] ?? '';
   }
 

@@ -121,8 +121,11 @@ export class fn_BestFiveModel {
 
   /** Options start near the price of the share, or of what lies under the contract that is shown. */
   chooseKind(kind: ContractKind): void {
-    const price = this.Information.isSecurityInfo ? this.figures.ScripLTP : this.SpotPrice;
-    this.Picker.choose(kind, price);
+    this.Picker.choose(kind, this.priceForOptions);
+  }
+
+  private get priceForOptions(): string {
+    return this.Information.isSecurityInfo ? this.figures.ScripLTP : this.SpotPrice;
   }
 
   GetScripInfo(): void {
@@ -157,6 +160,7 @@ export class fn_BestFiveModel {
   private HandleBestFiveResponse(depth: fn_BestFiveResponse): void {
     if (!depth.Scrip || !sameScrip(depth.Scrip.ScripDet, this.UIScripObject.ScripDet)) return;
     this.figures.ProcessBestFiveResponse(depth, Global.User.LoginMode === REFRESH_MODE);
+    this.Picker.takePrice(this.priceForOptions);
     this.Scope.refreshSoon();
   }
 
@@ -168,6 +172,7 @@ export class fn_BestFiveModel {
     const isSpot = SpotScripKey !== undefined && sameScrip(key, SpotScripKey);
     if (isOwn) this.figures.takeTouchline(quote);
     if (isSpot) this.SpotPrice = String(quote.LTP);
+    this.Picker.takePrice(this.priceForOptions);
     if (isOwn || isSpot) this.Scope.refreshSoon();
   }
 

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { Global } from '../../Common/Global';
+import { readNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import { marketData } from '../../Services/marketData';
 import { openOrderDesk } from '../order/fixture';
+import { DerivativesPicker } from './contractPicker';
 import { Counterparts } from './counterparts';
 import { ScripInformation } from './information';
 import { fn_BestFiveModel } from './model';
@@ -48,6 +50,24 @@ test('Who changes between two exchanges is told of each once, and gets the contr
   expect(model.Picker.isExpiryLoaded).toBe(true);
   expect(broker.received('GetSecurityInfoForApps')).toHaveLength(2);
   model.DestroyView();
+});
+
+test('An option near the price is proposed, also when that comes later, and not once he has chosen one', async () => {
+  const picker = new DerivativesPicker(share(), () => {});
+  await expect.poll(() => picker.isExpiryLoaded).toBe(true);
+  const chosen = () => picker.ArrStrikePrice.indexOf(picker.SelStkPrice);
+  const third = picker.ArrStrikePrice[2]!;
+  const price = String(readNumber(third)! + 1);
+  picker.choose('options', price);
+  expect(chosen()).toBe(2);
+  picker.choose('options', '');
+  expect(chosen()).toBe(0);
+  picker.takePrice(price);
+  expect(chosen()).toBe(2);
+  picker.choose('options', '');
+  picker.SelStkPrice = picker.ArrStrikePrice[4]!;
+  picker.takePrice(price);
+  expect(chosen()).toBe(4);
 });
 
 test('From the share of a third exchange the way back bears its name', () => {

@@ -1,9 +1,11 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { dayInWords } from '../../Common/dates';
+import { numberOr } from '../../Common/numbers';
 import type { PlanDetailsScope } from '../../Controllers/plans/ctrl_SysOrderBook';
 import { inWords } from '../../directives/orderLabels';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { barButton, facts, placeholder, titleBar } from '../../framework';
+import type { Installment } from '../../Trading/plans/book';
 import { groupDigits } from '../../Trading/scrips/prices';
 
 /** What a plan has done so far, the newest installment first. */
@@ -26,8 +28,7 @@ export const SysDetOrderBook = (scope: PlanDetailsScope): TemplateResult => {
             : records(installments, (each) =>
                 record({
                   name: titled(`Installment ${each.nIntallmentNo}`, dayInWords(each.dtTransactionDate)),
-                  figure: groupDigits(each.nAmount),
-                  note: `${groupDigits(each.nTradedQty)} at ${groupDigits(each.nTradedPrice)}`,
+                  ...traded(each),
                   ...oneOpen(scope, 'openInstallment', each.nIntallmentNo),
                   opened: () =>
                     facts(
@@ -41,3 +42,9 @@ export const SysDetOrderBook = (scope: PlanDetailsScope): TemplateResult => {
       </div>
     </ion-content>`;
 };
+
+/** What was bought or sold, or why nothing was. */
+const traded = ({ nAmount, nTradedQty, nTradedPrice, sRemarks }: Installment) =>
+  numberOr(nTradedQty, 0) > 0
+    ? { figure: groupDigits(nAmount), note: `${groupDigits(nTradedQty)} at ${groupDigits(nTradedPrice)}` }
+    : { figure: '–', below: sRemarks ? html`<p class="reason">${sRemarks}</p>` : nothing };
