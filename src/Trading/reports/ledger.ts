@@ -1,3 +1,4 @@
+import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import type { ScreenScope } from '../../framework/types';
 import { askBackOffice, type ReportRow } from '../../Services/backOffice';
@@ -48,12 +49,19 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
   asked = { ...this.period, kinds: [...this.kinds] };
   /** Debits and credits together, as the back office's own form has it. */
   TotalAmount = 0;
-  /** Of the first answer: the account as it stands, whatever is shown below. */
-  account: { book: LedgerBook; value: number; received: number; paid: number } | undefined;
+  /** Of the first answer, whatever is shown below: the account as it stood on the last day that was asked for. */
+  account: { book: LedgerBook; until: Date; value: number; received: number; paid: number } | undefined;
 
   constructor(scope: ScreenScope) {
     super('getFinancialstatement', scope);
     Object.assign(this.sorting, { by: 'TransactionDate', rises: false });
+  }
+
+  /** Nothing where the first answer was of the other book or of days that are past. */
+  get accountNow() {
+    const { account } = this;
+    const isNow = account && account.until.getTime() >= inIndia().setHours(0, 0, 0, 0);
+    return isNow && account.book === this.SelectedReport ? account : undefined;
   }
 
   protected ask() {
@@ -106,7 +114,8 @@ export class fn_LedgerReport extends BackOfficeReport<LedgerRow> {
     const before = figure(this.List.page?.uncounted.at(-1)?.['NRUNNINGBALANCE']);
     this.account = {
       book: this.SelectedReport,
-      value: this.shown.at(-1)?.RunningBalance ?? before,
+      until: this.asked.to,
+      value: this.List.rows.at(-1)?.RunningBalance ?? before,
       received: lastOf('RE'),
       paid: lastOf('PY'),
     };

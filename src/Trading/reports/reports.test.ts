@@ -93,6 +93,23 @@ test('On the first day of a financial year the money brought forward is still th
   expect([ledger.shown, ledger.account?.value]).toEqual([[], 402626.95]);
 });
 
+test.each<[string, object, number | undefined]>([
+  ['the whole year', {}, 80],
+  ['receipts alone', { kinds: new Set(['Transfers']) }, 80],
+  ['a month that is over', { period: { from: new Date(2020, 3, 1), to: new Date(2020, 3, 30) } }, undefined],
+  ['the commodity book', { SelectedReport: 'commodity' }, undefined],
+])('Whose first answer is of %s reads as his balance what he has now', async (_, chosen, balance) => {
+  backOfficeTells([
+    { CDRCR: 'C', NCAMOUNT: '100', NRUNNINGBALANCE: '100', CVOUCHER: 'RE1' },
+    { CDRCR: 'D', NDAMOUNT: '20', NRUNNINGBALANCE: '80', CVOUCHER: 'BL2' },
+  ]);
+  const ledger = new fn_LedgerReport({ refresh: () => {} } as ScreenScope);
+  Object.assign(ledger, chosen);
+  await ledger.fetch();
+  ledger.SelectedReport = 'equity';
+  expect(ledger.accountNow?.value).toBe(balance);
+});
+
 test('A report that is refused tells no sums', async () => {
   const content = JSON.stringify({ Status: 'false', result: 'The books are closed.' });
   backOfficeTells([]);

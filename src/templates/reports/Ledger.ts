@@ -27,9 +27,7 @@ const money = (amount: number) => FormatNumber(amount, 2);
 
 export const Ledger = (scope: LedgerScope): TemplateResult => {
   const { report } = scope;
-  const { year } = report;
-  // the broker tells the balance of one book, and the entries may be those of the other
-  const account = report.account?.book === report.SelectedReport ? report.account : undefined;
+  const { accountNow: account, year } = report;
   return reportPage<LedgerRow>(scope, {
     title: 'Ledger',
     heads: [
