@@ -141,6 +141,18 @@ async function tapTwice(page: Page, place: Locator): Promise<void> {
   for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + 150, y + 100);
 }
 
+/** Whether the chart is drawn in the colours that the page has now. */
+const hasColours = (candles: Locator) =>
+  candles.evaluate((element) => {
+    const line = Number.parseInt(getComputedStyle(element).getPropertyValue('--line').trim().slice(1), 16);
+    return Array.from(element.querySelectorAll('canvas')).some((canvas) => {
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+      for (let at = 0; at < data.length; at += 4)
+        if (((data[at]! << 16) | (data[at + 1]! << 8) | data[at + 2]!) === line) return true;
+      return false;
+    });
+  });
+
 test('The full chart opens from a quote at today, is turned and pinched, and starts an order', async () => {
   const { page, row } = await openRow('ABCIND', { phone: { platform: 'android' } });
   await button(row, 'Quote').tap();
@@ -163,6 +175,11 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   expect(start(await shown())).toBeGreaterThan(start(before));
   await tapTwice(page, candles);
   await expect.poll(shown).toBe(before);
+
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await page.emulateMedia({ colorScheme });
+    await expect.poll(() => hasColours(candles)).toBe(true);
+  }
 
   await button(full, 'Turn to landscape').tap();
   await page.setViewportSize({ width: 844, height: 390 });

@@ -5,7 +5,7 @@ import { placeholder } from '../../framework';
 import { define } from '../../framework/element';
 import { timeText } from '../../Trading/charts/chartData';
 import type { Candle } from '../../Trading/charts/resolutions';
-import { fitCandles, openCandles, showCandles } from './candles';
+import { fitCandles, openCandles, recolour, showCandles } from './candles';
 
 export interface CandleChartOptions {
   name: string;
@@ -52,6 +52,12 @@ class CandleChartElement extends Base {
     if (before > 0 && before !== this.width) void this.fit();
   });
 
+  private readonly scheme = matchMedia('(prefers-color-scheme: dark)');
+  private readonly recolour = async () => {
+    const chart = await this.opened;
+    if (chart) recolour(chart, this);
+  };
+
   constructor() {
     super();
     this.instead.className = 'instead-of-chart';
@@ -73,11 +79,13 @@ class CandleChartElement extends Base {
 
   connectedCallback(): void {
     this.turned.observe(this);
+    this.scheme.addEventListener('change', this.recolour);
     void this.show();
   }
 
   disconnectedCallback(): void {
     this.turned.disconnect();
+    this.scheme.removeEventListener('change', this.recolour);
     clearTimeout(this.atRest);
     void this.opened?.then(async (chart) => chart && (await import('klinecharts')).dispose(chart));
     this.opened = this.bars = undefined;

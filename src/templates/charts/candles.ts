@@ -52,6 +52,9 @@ export async function openCandles(
 
 const grouped = (value: string | number) => groupDigits(String(value));
 
+/** A phone turns dark in the evening, also under an open chart. */
+export const recolour = (chart: Chart, place: HTMLElement): void => chart.setStyles(stylesOf(place));
+
 /** Takes the place of what it has shown. */
 export function showCandles(chart: Chart, candles: readonly Candle[], narrowest?: number): void {
   chart.setDataLoader({
