@@ -54,6 +54,21 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
   expect(books().available).toBeLessThan(1_00_500_00);
 });
 
+test('Who comes to "Transfer funds" for one way of the money finds the other one', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  for (const [wanted, other] of [
+    ['Withdraw', 'add'],
+    ['Add money', 'withdraw'],
+  ]) {
+    await open(page, 'Main.MyPortfolio');
+    await screen(page, 'MyPortfolio').getByRole('button', { name: wanted!, exact: true }).tap();
+    await page.getByText(`To ${other} money, start from the funds view.`).waitFor();
+    await button(page, 'Go to funds view').tap();
+    await button(page, 'Transfer funds').tap();
+    await expect.poll(() => page.getByRole('tab').count()).toBe(2);
+  }
+});
+
 test('Each of a crore stands under its own name, also on a narrow phone', async () => {
   const page = await road.logIn({ path: SCREENS, width: 360 });
   books().clear();

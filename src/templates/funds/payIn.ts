@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { alert, confirm } from '../../Common/alerts';
 import { Global } from '../../Common/Global';
 import type { TransferFundsScope } from '../../Controllers/funds/ctrl_TF';
-import { choice, chosenIn, dayField, entry, facts, field, markup } from '../../framework';
+import { choice, chosenIn, dayField, entry, facts, field, listEnd, markup } from '../../framework';
 import {
   type BankingOption,
   type fn_ToBrokerAccountViewModel,
@@ -19,7 +19,7 @@ const OPTIONS: { Name: string; Value: BankingOption }[] = [
 ];
 
 export function payIn(scope: TransferFundsScope): TemplateResult {
-  const { TBAModel: model } = scope;
+  const { TBAModel: model, tabs, GoToFundsView } = scope;
   const { faults, BankingOption: option } = model;
   return html`<div class="page">
     <section class="card summary">
@@ -55,6 +55,14 @@ export function payIn(scope: TransferFundsScope): TemplateResult {
       <button @click=${() => confirm('Are you sure you want to clear all the items?', () => model.ClearClick())}>Clear</button>
     </div>
     ${model.PGDisclaimer ? html`<p class="told muted">${markup(model.PGDisclaimer)}</p>` : nothing}
+    ${
+      tabs.includes('out') || Global.User.SIBMapped === 'ON'
+        ? nothing
+        : listEnd('To withdraw money, start from the funds view.', {
+            text: 'Go to funds view',
+            run: GoToFundsView,
+          })
+    }
   </div>`;
 }
 
