@@ -5,6 +5,7 @@ import type { MyPortfolioScope } from '../../Controllers/portfolio/ctrl_MyPortfo
 import { gain } from '../../directives/gain';
 import { onward, record, titled } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pair, pullToRefresh, summary, titleBar } from '../../framework';
+import { contractInWords } from '../../Trading/books/orderWords';
 import type { fn_NetPosition } from '../../Trading/positions/position';
 import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
 import { amount, holdings } from './holdings';
@@ -121,9 +122,9 @@ function positions(scope: MyPortfolioScope): TemplateResult {
     below:
       open > 0
         ? html`<div class="actions">
-            <button @click=${() => scope.closePositions('ALL')}>Close all</button>
-            <button @click=${() => scope.closePositions('PROFIT')}>Close profitable</button>
             <button @click=${() => scope.closePositions('LOSS')}>Close losing</button>
+            <button @click=${() => scope.closePositions('PROFIT')}>Close profitable</button>
+            <button @click=${() => scope.closePositions('ALL')}>Close all</button>
           </div>`
         : nothing,
   });
@@ -133,5 +134,8 @@ const topList = (title: string, positions: readonly fn_NetPosition[]) =>
   positions.length === 0
     ? nothing
     : html`<div role="group" aria-label=${title}>
-        ${facts(...positions.map(({ ScripDetail, MTM }) => [ScripDetail.DisplaySymbol, gain(MTM!)] as const))}
+        ${positions.map(
+          ({ ScripDetail, MTM }) =>
+            html`<div class="plain"><span>${contractInWords(ScripDetail)}</span>${gain(MTM!)}</div>`,
+        )}
       </div>`;
