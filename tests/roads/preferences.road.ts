@@ -125,6 +125,23 @@ test('The nearest branch stands first and is called; without a map the list says
   expect(call).toEqual({ url: 'tel:+912055500220' });
 });
 
+test.each([
+  ['who says nothing reads nothing', true, 0],
+  ['where nobody listens, he reads so', false, 1],
+])('The voice command: %s', async (_, available, told) => {
+  const answers = {
+    'SpeechRecognition.available': { available },
+    'SpeechRecognition.requestPermissions': { speechRecognition: available ? 'granted' : 'denied' },
+    'SpeechRecognition.start': 'No speech input',
+  };
+  const page = await road.logIn({ path: SCREENS, phone: { platform: 'android', answers } });
+  await open(page, 'Main.VoiceCommand');
+  await button(page, 'Speak now').tap();
+  await page.getByText('Tap, and say where to go').waitFor();
+  await page.waitForTimeout(300);
+  expect(await page.getByText('not found').count()).toBe(told);
+});
+
 test.each(['android', 'ios'] as const)('A client says where he wants to go: %s', async (platform) => {
   const heard = { matches: ['order boot', 'Order book'] };
   const answers = {

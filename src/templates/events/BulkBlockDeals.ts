@@ -14,7 +14,7 @@ export const BulkBlockDeals = (scope: EventScope<Deal>): TemplateResult =>
         record({
           name: titled(scrip, client),
           figure: html`${gain(side === 'Buy' ? 1 : -1, side)} ${quantity}`,
-          note: [`@ ${price}`, day].filter(Boolean).join(' · '),
+          note: [price && `@ ${price}`, day].filter(Boolean).join(' · '),
         }),
       ),
   });

@@ -69,13 +69,18 @@ function mark(on: LeafletMap, branch: BranchRecord, about: BranchMapOptions['abo
   const place = placeOf(branch);
   const fillColor = COLOURS[branch.Category];
   if (!place || !fillColor) return;
+  const { x: width, y: height } = on.getSize();
   circleMarker([...place], { radius: 9, weight: 2, color: '#fff', fillColor, fillOpacity: 1 })
-    .bindPopup(() => {
-      const text = document.createElement('div');
-      text.className = 'branch';
-      render(about(branch), text);
-      return text;
-    })
+    .bindPopup(
+      () => {
+        const text = document.createElement('div');
+        text.className = 'branch';
+        render(about(branch), text);
+        return text;
+      },
+      // a long address is read within a small map
+      { maxWidth: Math.min(300, width - 60), maxHeight: height - 70 },
+    )
     .addTo(on);
 }
 
