@@ -3,7 +3,13 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { ModalDialog, Timer } from '../../framework/types';
 import { forThisVisit } from '../../Services/thisVisit';
-import { fn_OrderEntryViewModel, type LeftEntry, leaveEntry, resumeEntry } from '../../Trading/order';
+import {
+  fn_OrderEntryViewModel,
+  type LeftEntry,
+  leaveEntry,
+  renewLot,
+  resumeEntry,
+} from '../../Trading/order';
 import { CONFIRMED, OrderConfirmation } from '../../templates/order/OrderConfirmation';
 import { showsSummary } from './deliverySummary';
 
@@ -69,7 +75,9 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     if (left.entry) resumeEntry(scope.OrderModel, left.entry);
     ScenaGlobal.SharedObject = null;
     const { OrderModel } = scope;
+    const isBack = left.entry !== undefined;
     const ask = () => {
+      if (isBack) void renewLot(OrderModel);
       OrderModel.FollowContract();
       OrderModel.GetEstimatedCostDetails();
       Global.MarketStatus?.RequestStatus();

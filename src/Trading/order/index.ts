@@ -5,6 +5,6 @@ export type { PriceField } from './formEvents';
 export { fn_OrderEntryViewModel } from './model';
 export { NewsOfSeveral, OrderNews } from './news';
 export { leaveSent, openResult, RESULT } from './openResult';
-export { type LeftEntry, leaveEntry, resumeEntry } from './renewal';
+export { type LeftEntry, leaveEntry, renewLot, resumeEntry } from './renewal';
 export type { Passed } from './sending';
 export { type Standing, standingOf, standingOfAll } from './standing';

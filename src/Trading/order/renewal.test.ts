@@ -1,11 +1,11 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, onTestFinished, test } from 'vitest';
 import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
 import { fn_InitializeExchManager } from '../exchange/exchangeStart';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 import type { OrderEntryValues } from './orderEntryText';
-import { leaveEntry, resumeEntry } from './renewal';
+import { leaveEntry, renewLot, resumeEntry } from './renewal';
 
 const orders = openOrderDesk();
 
@@ -187,4 +187,22 @@ describe('Whoever comes back to a form', () => {
     late.SelQty = '7';
     expect(renew(late, text)).toMatchObject({ SelQty: '7', leftNote: late.leftNote });
   });
+});
+
+test('Who comes back to a form on the next morning reads that the exchange has changed the lot', async () => {
+  const gold = orders.scrip({ segment: 5, instrument: 'FUTCOM', symbol: 'GOLD' });
+  const { lot } = gold;
+  const form = await orders.open(gold);
+  const next = renew(form, orders.textOf(gold));
+  await renewLot(next);
+  expect([next.SelMarketLot, next.leftNote]).toEqual([String(lot), '']);
+  gold.lot = 10 * lot;
+  onTestFinished(() => {
+    gold.lot = lot;
+  });
+  await renewLot(next);
+  expect([next.SelMarketLot, next.leftNote]).toEqual([
+    String(10 * lot),
+    `One lot is ${10 * lot} now, and was ${lot}. Check the quantity.`,
+  ]);
 });

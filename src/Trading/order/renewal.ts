@@ -1,4 +1,7 @@
 import { Global } from '../../Common/Global';
+import { enteredNumber } from '../../Common/numbers';
+import { fetchDeviceScrips } from '../watchlist/deviceList';
+import { readDeviceScrips } from '../watchlist/scripTexts';
 import { EnteredTerms } from './contractTerms';
 import type { OrderFields } from './fields';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -102,6 +105,22 @@ export function resumeEntry(order: Order, entry: LeftEntry): void {
   if (order.isMarginPlus && !order.changesOrder && hasStartPrice(before)) order.SelMPPrice = '';
   // the client's prices are newer than those of the recommendation
   order.OEJSONData.recommended = undefined;
+}
+
+/** Hours may lie between, and a night: an exchange can have changed the lot since the form was opened. */
+export async function renewLot(order: Order): Promise<void> {
+  const isWanted = order.whileContractIsShown();
+  const { MarketSegmentId, SelToken, SelMarketLot: before } = order;
+  if (MarketSegmentId === undefined || !SelToken) return;
+  const text = await fetchDeviceScrips([{ MktSegId: MarketSegmentId, Token: SelToken }]);
+  const [now] = readDeviceScrips(text ?? '');
+  if (!now || !isWanted() || !(enteredNumber(now.MarketLot) > 0)) return;
+  if (enteredNumber(now.MarketLot) === enteredNumber(before)) return;
+  order.SelMarketLot = now.MarketLot;
+  order.renewalNote = `One lot is ${now.MarketLot} now, and was ${before}. Check the quantity.`;
+  // what stands there for a "Yes" was reckoned with the old one
+  order.ContextCtrl?.['closeModal']?.();
+  order.ContextCtrl?.refresh();
 }
 
 function copy(order: Order, before: Order, members: readonly Member[]): void {
