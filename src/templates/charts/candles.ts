@@ -11,6 +11,9 @@ export interface CandleOptions {
   timeText(time: number, isAxis: boolean): string;
 }
 
+const VOLUMES = 'volumes';
+const VOLUMES_PX = 64;
+
 /** Opens an empty chart that fills its place. Its code comes with the first one. */
 export async function openCandles(
   place: HTMLElement,
@@ -20,7 +23,7 @@ export async function openCandles(
   const chart = init(place, {
     timezone: 'UTC',
     styles: stylesOf(place),
-    layout: { barSpaceLimit: { min: 0.2, max: 40 }, pane: { height: 64 } },
+    layout: { barSpaceLimit: { min: 0.2, max: 40 }, pane: { height: VOLUMES_PX } },
     thousandsSeparator: { format: grouped },
     decimalFold: { format: String },
     formatter: {
@@ -44,6 +47,7 @@ export async function openCandles(
   // its figure stands in the legend above
   chart.createIndicator({
     name: 'VOL',
+    paneId: VOLUMES,
     calcParams: [],
     createTooltipDataSource: () => ({ name: '', calcParamsText: '', legends: [], features: [] }),
   });
@@ -87,13 +91,17 @@ function legendLines(chart: Chart, width: number): number {
 /** All of them fit into the width, down to the narrowest that can be read. */
 export function fitCandles(chart: Chart, count: number, narrowest = 0): void {
   const spread = () => {
+    // a phone that lies on its side has little height
+    const volumes = Math.min(VOLUMES_PX, (chart.getSize()?.height ?? 0) / 5);
+    chart.setPaneOptions({ id: VOLUMES, height: volumes });
     const { width = 0, height = 0 } = chart.getSize('candle_pane', 'main') ?? {};
     if (width === 0) return;
     const [above, below] = [LEGEND_LINE_PX * legendLines(chart, width) + PRICE_MARK_PX, PRICE_MARK_PX];
-    // in shares of what the candles take, which always keep some height
-    const between = Math.max(height / 2, height - above - below);
-    const gap = { top: above / between, bottom: below / between };
-    chart.overrideYAxis({ paneId: 'candle_pane', gap });
+    // the candles always keep some height
+    const between = Math.max(height / 3, height - above - below);
+    // a share of what they take, times the height: the chart divides by it what is 1 or more
+    const gapOf = (pixels: number) => (pixels / between) * height;
+    chart.overrideYAxis({ paneId: 'candle_pane', gap: { top: gapOf(above), bottom: gapOf(below) } });
     chart.setOffsetRightDistance(4);
     chart.setBarSpace(Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, count))));
     chart.scrollToRealTime();
