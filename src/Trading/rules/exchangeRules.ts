@@ -157,7 +157,9 @@ export class fn_ExchangeRules implements ExchangeRules {
     Validations.RemoveAllErrors();
     const isChecked = this.guard('ValidateOrder', false, () => {
       const setting = { profile: this.table.orders, specialPreOpen: this.specialPreOpen() };
-      checkOrder(details, setting, (field, message) => Validations.AddError(field, message));
+      // "Qty." and "Lot." bring a stop, also where their sentence goes on
+      const sentence = (message: string) => message.replace(/(Qty|Lot)\.(?= [a-z]|:)/g, '$1');
+      checkOrder(details, setting, (field, message) => Validations.AddError(field, sentence(message)));
       return true;
     });
     if (!isChecked) Validations.AddError('OrderEntry', NOT_CHECKED);
