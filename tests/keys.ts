@@ -68,6 +68,18 @@ export async function press(page: Page, wanted: string | RegExp, key = 'Enter'):
   throw new Error(`No key leads to ${wanted}, only to ${[...new Set(passed)].join(' | ')}`);
 }
 
+export const goTo = (page: Page, wanted: string | RegExp) => press(page, wanted, 'Shift');
+
+/** Presses it for half a second: the key repeats itself. */
+export async function hold(page: Page, wanted: string | RegExp): Promise<void> {
+  await goTo(page, wanted);
+  for (let times = 0; times < 16; times++) {
+    await page.keyboard.down('Enter');
+    await page.waitForTimeout(30);
+  }
+  await page.keyboard.up('Enter');
+}
+
 /** Goes to a field and writes over what stands there. */
 export async function type(page: Page, field: string | RegExp, text: string): Promise<void> {
   await press(page, field, 'Control+A');
@@ -104,3 +116,16 @@ export function listen(page: Page): Promise<void> {
 
 export const heard = async (page: Page): Promise<string> =>
   (await page.evaluate(() => window.heard)).join('\n');
+
+/** What a screen reader says of the place of the focus: its name and what describes it, as the browser hands them over. */
+export async function said(page: Page): Promise<string> {
+  const devtools = await page.context().newCDPSession(page);
+  const { result } = await devtools.send('Runtime.evaluate', { expression: 'document.activeElement' });
+  const { nodes } = await devtools.send('Accessibility.getPartialAXTree', {
+    objectId: result.objectId!,
+    fetchRelatives: false,
+  });
+  await devtools.detach();
+  const [place] = nodes;
+  return [place?.name?.value, place?.description?.value].join(' ').replace(/\s+/g, ' ').trim();
+}

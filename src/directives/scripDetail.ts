@@ -9,9 +9,9 @@ import './scripDetail.css';
  */
 export const scripDetail = (
   scrip: fn_Scrip,
-  { description = false, note }: { description?: boolean; note?: string | undefined } = {},
+  { description = false, note, id }: { description?: boolean; note?: string | undefined; id?: string } = {},
 ): TemplateResult =>
-  html`<span class="scrip-name">
+  html`<span class="scrip-name" id=${id ?? nothing}>
     <strong>${scrip.DisplaySymbol}${series(scrip)}</strong>
     ${contractLine(scrip, note)}
     ${description && scrip.SecurityDesc ? html`<small>${scrip.SecurityDesc}</small>` : nothing}

@@ -129,6 +129,7 @@ export class PopupWindow implements PopupService {
       role=${options.buttons ? 'alertdialog' : 'dialog'}
       aria-modal="true"
       aria-labelledby="${id}-title ${options.buttons ? id : ''}"
+      aria-describedby=${options.describedBy ?? nothing}
     >
       ${options.title ? html`<h2 id="${id}-title">${options.title}</h2>` : nothing}
       <div class="popup-body" id=${id}>${body()}</div>

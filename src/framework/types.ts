@@ -214,6 +214,8 @@ export interface PopupOptions {
   /** Runs once, however the popup closes. */
   closed?: () => void;
   cssClass?: string;
+  /** The id of what is read out when it opens, after its title. With buttons that is the whole of it. */
+  describedBy?: string;
 }
 
 /**

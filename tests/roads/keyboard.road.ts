@@ -2,9 +2,11 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { watchLists } from '../../practice/services/watchlist';
+import type { Scrip } from '../../practice/types';
 import { openRoad, type View } from '../harness';
-import { heard, listen, press, type } from '../keys';
+import { goTo, heard, hold, listen, press, said, type } from '../keys';
 import { findScrip, placeOrder } from '../orders';
+import { isMove } from '../walk/confirmed';
 
 /** A client without a finger on the screen, and one without an eye on it: no tap, no click, all of it by key. */
 
@@ -16,6 +18,7 @@ afterEach(() => orders(road.broker.world).reset());
 const share = () => findScrip(road.broker.world, { segment: 1, symbol: 'ABCIND' });
 const at = (page: Page, name: string) => page.locator(`[data-screen="Main.${name}"]`).waitFor();
 const hears = (page: Page, text: string | RegExp) => expect.poll(() => heard(page)).toMatch(text);
+const isAsked = (page: Page, text: RegExp) => expect.poll(() => said(page)).toMatch(text);
 
 async function logIn(view: View = {}): Promise<Page> {
   const { world } = road.broker;
@@ -51,7 +54,7 @@ test('An order is placed and another one cancelled, and what became of them is h
   await at(page, 'OrderEntry');
   await type(page, 'Quantity', '10');
   await press(page, /^Buy 10/);
-  await hears(page, /^Confirm your order\n.*ABCIND.*Buy.*Quantity *10 *Price.*Product *Delivery.*Validity/m);
+  await isAsked(page, /^Confirm your order ABCIND.* Buy Quantity 10 Price .*Product Delivery Validity/);
   await press(page, 'Confirm buy');
   await hears(page, /(Order request sent|Pending|Executed)(.|\n)*Traded/);
   const waiting = await placeOrder(world, share(), {
@@ -61,7 +64,7 @@ test('An order is placed and another one cancelled, and what became of them is h
   await press(page, 'Order book');
   await press(page, /^B ABCIND/);
   await press(page, 'Cancel');
-  await hears(page, /Buy 100 ABCIND/);
+  await isAsked(page, /Cancel the order.*Buy 100 ABCIND/);
   await press(page, 'Yes');
   await expect.poll(() => waiting.status).toBe('CANCELLED');
   await hears(page, /^Buy 100 ABCIND at [\d,.]+: Cancelled$/m);
@@ -79,7 +82,7 @@ test('A part of a position is converted, and what became of it is heard', async 
   await at(page, 'NetPosition');
   await press(page, /^NIFTY .*FUT/);
   await press(page, 'Convert');
-  await hears(page, /Position conversion$/m);
+  await isAsked(page, /^Position conversion NIFTY.*Intraday$/);
   await type(page, 'Quantity', '200');
   await press(page, 'Convert');
   await hears(page, /^Value greater than original quantity \/ Lot$/m);
@@ -119,6 +122,7 @@ test('Money comes in and goes out, and what became of it is heard', async () => 
     .waitFor();
   await type(page, 'Amount in rupees', '100');
   await press(page, 'Withdraw money');
+  await isAsked(page, /^Withdraw ₹100.00 from Trading to HDFC Bank •••• 5678\?/);
   await press(page, 'Yes');
   await hears(page, /Your withdrawal of Rs. 100.00 is on its way/);
   expect(orders(world).books(world.accounts[0]!).withdrawals).toHaveLength(1);
@@ -194,6 +198,8 @@ test('A plan is saved and stopped, and both are heard', async () => {
   await type(page, 'Installments', '10');
   await press(page, 'Submit');
   await hears(page, /Review\nSystematic order entry$/);
+  await goTo(page, 'Confirm');
+  await isAsked(page, /^Confirm Exchange NSE Scrip ABCIND.* Quantity 3 .*Frequency Daily .*Installments 10$/);
   await press(page, 'Confirm');
   await hears(page, /Plan saved/);
   await press(page, 'Go to your plans');
@@ -201,4 +207,87 @@ test('A plan is saved and stopped, and both are heard', async () => {
   await press(page, /^ABCIND/);
   await press(page, 'Stop');
   await hears(page, /^ABCIND: Stopped/m);
+});
+
+const future = () => findScrip(road.broker.world, { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' });
+
+function own(scrip: Scrip, quantity: number, paid = 1): void {
+  const { world } = road.broker;
+  const { positions } = orders(world).books(world.accounts[0]!);
+  positions.of(scrip, 'M').book('B', quantity, Math.round(world.quote(scrip).last * paid));
+}
+
+/** Sixty ticks below the price of now. */
+const below = (scrip: Scrip) => String(road.broker.world.quote(scrip).last - 60 * scrip.tick);
+
+interface Question {
+  prepare: () => unknown;
+  screen: string;
+  /** One after the other; the last one opens the question. */
+  keys: (string | RegExp)[];
+  hears: RegExp;
+  yes: string;
+}
+
+const QUESTIONS: Record<string, Question> = {
+  'the change of an order': {
+    prepare: () => placeOrder(road.broker.world, share(), { 12: '100', 14: below(share()) }),
+    screen: 'MOrderBook',
+    keys: [/ABCIND/, 'Modify', 'More quantity', 'Modify order'],
+    hears: /^Confirm the change ABCIND.* Buy Quantity 101 Price [\d,.]+ Product Delivery Validity Day/,
+    yes: 'Confirm change',
+  },
+  'an order that stands for days': {
+    prepare: () =>
+      placeOrder(road.broker.world, share(), { 12: '100', 14: below(share()), 16: '11', 21: '5' }),
+    screen: 'GTDOrderBook',
+    keys: [/ABCIND/, 'Withdraw'],
+    hears: /Withdraw the order.*Buy 100 ABCIND.* at [\d,.]+/,
+    yes: 'Yes',
+  },
+  'the closing of a position with a stop loss': {
+    prepare: async () => {
+      own(future(), 150);
+      const stopLoss = { 11: '2', 12: '75', 14: '0', 15: below(future()), 72: '4', 368: 'M' };
+      await placeOrder(road.broker.world, future(), stopLoss);
+    },
+    screen: 'NetPosition',
+    keys: [/^NIFTY/, 'Square off', /^Sell 150/],
+    hears: /^Confirm your order NIFTY.* Sell .*stop loss.* Quantity 150 Price .* Product Intraday/,
+    yes: 'Confirm sell',
+  },
+  'the closing of a position on two exchanges': {
+    prepare: () => {
+      own(share(), 60);
+      own(findScrip(road.broker.world, { segment: 3, symbol: 'ABCIND' }), 40);
+    },
+    screen: 'NetPosition',
+    keys: [/ABCIND/, 'Square off', 'Submit 2 orders'],
+    hears: /Sell 60 ABCIND on NSE at [\d,.]+.*Sell 40 ABCIND on BSE at [\d,.]+/,
+    yes: 'Yes',
+  },
+  'the closing of all that loses': {
+    prepare: () => own(future(), 150, 1.2),
+    screen: 'MyPortfolio',
+    keys: ['Close losing'],
+    hears: /close all 1 trades.*One order at market, MTM .*NIFTY/,
+    yes: 'YES',
+  },
+};
+
+test.each(Object.entries(QUESTIONS))('Who confirms %s has heard it whole', async (_, question) => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const { world } = road.broker;
+  orders(world).books(world.accounts[0]!).positions.all.length = 0;
+  await question.prepare();
+  await page.evaluate((name) => window.openScreen(name), `Main.${question.screen}`);
+  await at(page, question.screen);
+  for (const key of question.keys) {
+    await page.getByRole('button', { name: key, exact: true }).first().waitFor();
+    await (key === question.keys.at(-1) ? hold : press)(page, key);
+  }
+  await isAsked(page, question.hears);
+  expect(road.broker.received().filter(isMove)).toEqual([]);
+  await press(page, question.yes);
+  await expect.poll(() => road.broker.received().filter(isMove).length).toBeGreaterThan(0);
 });

@@ -169,6 +169,9 @@ const RULES: Rule[] = [
   },
 ];
 
+/** Whether money or shares move by it. */
+export const isMove = (call: ReceivedCall): boolean => RULES.some(({ matches }) => matches(call));
+
 /** Of a position that was closed in part meanwhile, an order closes no more than is left. */
 const isCutDown = ({ name: kind }: Rule, name: keyof Figures, asked: Figures, sent: Figures): boolean =>
   kind === 'orders' && name === 'quantity' && Number(sent.quantity) < Number(asked.quantity);

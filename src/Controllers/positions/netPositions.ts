@@ -5,7 +5,7 @@ import type { ScreenScope } from '../../framework/types';
 import type { fn_PosConvModel } from '../../Trading/positions/conversion';
 import { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import type { fn_NetPosition } from '../../Trading/positions/position';
-import { PositionConversion } from '../../templates/positions/PositionConversion';
+import { CONVERTED, PositionConversion } from '../../templates/positions/PositionConversion';
 import { showsSummary } from '../order/deliverySummary';
 
 /** What a screen needs that shows the net positions; the template of the same name draws them. */
@@ -35,6 +35,7 @@ export function netPositions(scope: NetPositionsScope) {
     const popup = Global.Popup.show({
       title: sentenceCase('Position Conversion'),
       template: PositionConversion,
+      describedBy: CONVERTED,
       scope: form,
       closed: () => form.end(),
     });

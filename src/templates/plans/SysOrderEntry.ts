@@ -84,7 +84,7 @@ function stepOf(
       return page(
         review(form),
         { text: 'Back', run: form.Back, disabled: form.isSaving },
-        { text: 'Confirm', run: form.Confirm, disabled: form.isSaving },
+        { text: 'Confirm', run: form.Confirm, disabled: form.isSaving, describedBy: REVIEWED },
       );
     default:
       return ended(scope);
@@ -95,6 +95,8 @@ interface FootButton {
   text: string;
   run: () => void;
   disabled?: boolean;
+  /** The id of what is read out with it. */
+  describedBy?: string;
 }
 
 const page = (content: unknown, left: FootButton | undefined, main: FootButton) => html`<ion-content>
@@ -103,7 +105,7 @@ const page = (content: unknown, left: FootButton | undefined, main: FootButton) 
   <ion-footer>
     <div class="order-submit">
       ${left ? html`<button type="button" class="quiet" ?disabled=${left.disabled} @click=${left.run}>${left.text}</button>` : nothing}
-      <button type="button" class="main" ?disabled=${main.disabled} @click=${checked(main.run)}>${main.text}</button>
+      <button type="button" class="main" aria-describedby=${main.describedBy ?? nothing} ?disabled=${main.disabled} @click=${checked(main.run)}>${main.text}</button>
     </div>
   </ion-footer>`;
 
@@ -275,7 +277,9 @@ export const frequency = (form: Form): TemplateResult => {
   </section>`;
 };
 
-const review = (form: Form) => html`<section class="card">
+const REVIEWED = 'reviewed-plan';
+
+const review = (form: Form) => html`<section class="card" id=${REVIEWED}>
   ${form.review.map(([label, value]) => html`<div class="plain"><span class="muted">${label}</span><strong>${value}</strong></div>`)}
 </section>`;
 

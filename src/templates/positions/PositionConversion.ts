@@ -12,13 +12,15 @@ const KINDS: Record<QuantityKind, string> = {
   'Sell Quantity': 'Sold',
 };
 
+export const CONVERTED = 'converted-position';
+
 /** From one product to another, without a trade. */
 export const PositionConversion = (scope: ConversionScope): TemplateResult => {
   const { PosiConversion: model } = scope;
   const { position, fault } = model;
   const wrong = (name: string) => (fault?.field === name ? fault.text : undefined);
   return html`<div class="fields">
-    ${scripDetail(position.ScripDetail, { note: inWords(position.Product_Type) })}
+    ${scripDetail(position.ScripDetail, { note: inWords(position.Product_Type), id: CONVERTED })}
     ${model.isCombined ? nothing : kinds(model)}
     ${named(
       'Quantity',
