@@ -299,6 +299,29 @@ test.each(
   },
 );
 
+test('Both connections die while the one of the prices has brought none for long: he hears of his orders', async () => {
+  const { interactive, broadcast } = channel.broker;
+  Object.assign(Global.dConfigMaster, {
+    SOCKET_RECONNECTION_TIME_VALUE: '5000',
+    AUTOREFRESH_TIMER_VALUE: '10000',
+  });
+  stopTime();
+  channel.logIn(true);
+  channel.follow(1, ...channel.cash);
+  await passesCalmly(23);
+  broadcast.empty = true;
+  broadcast.cut();
+  await passesCalmly(60);
+  expect(channel.notices.at(-1)).toBe(LOST.prices);
+  for (const socket of [interactive, broadcast]) socket.lose();
+  broadcast.empty = false;
+  await passesCalmly(150);
+  expect(channel.notices.at(-1)).toBe('');
+  channel.forget();
+  channel.broker.push(`64=122|1=1|7=22|31=ABC|11=1|12=10|18=5|28=${++orders}|20=10|72=1|368=D`);
+  await until(() => expect(channel.on('OLRES')).toContain('122'));
+});
+
 test('Where both connections have died in his sleep, both are back within some four seconds, each made anew once', async () => {
   const { interactive, broadcast } = channel.broker;
   Global.dConfigMaster['SOCKET_RECONNECTION_TIME_VALUE'] = '5000';

@@ -157,6 +157,12 @@ test.each(days.map((day) => [day, day % 3 === 1 ? 'one server' : 'two servers'])
       sometimes.followedAt = isLooking ? now : Number.POSITIVE_INFINITY;
     };
 
+    /**
+     * Whatever ends the connection of the orders in silence ends that of the prices, too: it stands as well. A single one
+     * that has long brought none is missed by nobody.
+     */
+    const canBeLost = () => (isTwo ? broker.broadcast.connections > 0 : !notice.includes('Prices'));
+
     const hears = async () => {
       channel.forget();
       broker.push(`64=122|1=1|7=22|31=ABC|11=1|12=10|18=5|28=${now}|20=10|72=1|368=D`);
@@ -180,9 +186,9 @@ test.each(days.map((day) => [day, day % 3 === 1 ? 'one server' : 'two servers'])
     for (let event = 0; event < EVENTS; event++) {
       const name = one(...(Object.keys(LOSSES) as (keyof typeof LOSSES)[]));
       const both = [broker.interactive, broker.broadcast];
-      // whatever ends the connection of the orders in silence ends that of the prices, too
       const isSilent = ['lost', 'silent', 'empty'].includes(name);
       const sockets = one([broker.broadcast], both, isTwo && isSilent ? both : [broker.interactive]);
+      if (isSilent && !canBeLost()) sockets.splice(0, 2, broker.broadcast);
       log.push(`${now}: ${name} ${sockets.map(({ channel: id }) => id)}`);
       const ends = sockets.map((socket) => LOSSES[name](socket) as (() => void) | undefined);
       const answersAgain =
@@ -222,8 +228,9 @@ test.each(days.map((day) => [day, day % 3 === 1 ? 'one server' : 'two servers'])
         awakeAt = now;
         Global.pubsub.publish('APPRESUME');
         await moment();
-        if (random() < 0.4) {
-          await passes(one(1, 2, 4));
+        const again = one(0, 0, 1, 2, 4);
+        await passes(again);
+        if (again > 0 && canBeLost()) {
           log.push(`${now}: both lost once more`);
           for (const socket of both) socket.lose();
         }

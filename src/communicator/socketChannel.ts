@@ -181,14 +181,19 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   }
 
   private fallSilent(): void {
-    // of one that has brought nothing all along, it says nothing of any other
-    this.hasBeenSilent = !this.isEmpty;
+    this.hasBeenSilent = true;
     this.closed();
   }
 
   private fellSilent(): void {
     this.fallSilent();
+    // of one that has brought nothing all along, it says nothing of any other
+    if (!this.isEmpty) this.options.wasSilent();
+  }
+
+  private endSilence(): void {
     if (this.hasBeenSilent) this.options.wasSilent();
+    this.hasBeenSilent = false;
   }
 
   /** It has `ms` to say anything at all. */
@@ -233,6 +238,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.hasPrices = true;
     this.hasNoPrices = false;
     this.stopPatience();
+    this.endSilence();
     if (!this.isEmpty || this.isMissed) return;
     this.isEmpty = false;
     this.options.pricesReturned();
@@ -328,8 +334,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.isAnswered = true;
     this.hasSpoken = true;
     this.proveItself();
-    if (this.hasBeenSilent) this.options.wasSilent();
-    this.hasBeenSilent = false;
+    if (!this.isEmpty) this.endSilence();
   }
 
   private closed(): void {
