@@ -95,20 +95,22 @@ function counts(scope: MyPortfolioScope): TemplateResult {
 
 function positions(scope: MyPortfolioScope): TemplateResult {
   const { TopPositions: top, NetPoss } = scope.PortfolioData;
-  const { profits, losses, unjudged, MTM } = top;
-  const open = profits + losses + unjudged;
+  const { profits, losses, even, unjudged, MTM } = top;
+  const judged = profits + losses + even;
+  const open = judged + unjudged;
   const none = { loading: '', failed: 'Could not be loaded', shown: 'None', empty: 'None' }[
     NetPoss.List.state
   ];
   const about = [
     profits > 0 ? `${profits} with a profit` : '',
     losses > 0 ? `${losses} with a loss` : '',
+    even > 0 ? `${even} at break-even` : '',
     unjudged > 0 ? `${unjudged} without a price` : '',
   ].filter(Boolean);
   return record({
     name: titled('Open positions', open > 0 ? about.join(', ') : none),
-    figure: profits + losses > 0 ? gain(MTM) : '–',
-    ...(profits + losses > 0 && { note: 'since purchase' }),
+    figure: judged > 0 ? gain(MTM) : '–',
+    ...(judged > 0 && { note: 'since purchase' }),
     ...(open > 0
       ? {
           isOpen: scope.showsPositions,
