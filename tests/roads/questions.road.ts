@@ -137,7 +137,7 @@ function savePlan(): void {
 }
 
 async function stepBack(page: Page): Promise<void> {
-  await button(page, 'Back').last().tap();
+  await button(page.locator('ion-footer'), 'Back').tap();
   await button(page, 'Submit').waitFor();
 }
 
