@@ -80,6 +80,14 @@ export async function hold(page: Page, wanted: string | RegExp): Promise<void> {
   await page.keyboard.up('Enter');
 }
 
+/** As a screen reader does that is told so twice: it stands where it stood, whatever that has become. */
+export const pressTwice = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).evaluate(async (button: HTMLElement) => {
+    button.click();
+    await new Promise((next) => setTimeout(next, 100));
+    button.click();
+  });
+
 /** Goes to a field and writes over what stands there. */
 export async function type(page: Page, field: string | RegExp, text: string): Promise<void> {
   await press(page, field, 'Control+A');

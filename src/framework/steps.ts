@@ -7,6 +7,7 @@ import {
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { leadAnew } from './focus';
 import { addIcons } from './icon';
 import { untilRead } from './untilRead';
@@ -43,10 +44,12 @@ class BegunDirective extends Directive {
 const begun = directive(BegunDirective);
 
 /**
- * Stands beside steps that take each other's place on one screen. Each begins at its heading: who listens hears that
- * it is another one, and neither a key that he holds down nor a second tap presses the button of the next.
+ * Steps that take each other's place on one screen. Each begins at its heading: who listens hears that it is another
+ * one, and neither a second tap nor a key that he holds down, nor what he presses twice by ear, answers the next. Its
+ * buttons are its own for that: one that only changed its text would keep the focus.
  */
-export const beginning = (step: unknown): TemplateResult => html`<span hidden ${begun(step)}></span>`;
+export const beginning = (step: unknown, content: unknown): TemplateResult =>
+  html`<span hidden ${begun(step)}></span>${keyed(step, content)}`;
 
 /** Not known is never shown as done or as failed; what is sent is decided elsewhere, and later. */
 export type OutcomeKind = 'sent' | 'done' | 'refused' | 'unknown';

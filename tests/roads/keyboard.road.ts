@@ -4,7 +4,7 @@ import { orders } from '../../practice/services/orders';
 import { watchLists } from '../../practice/services/watchlist';
 import type { Scrip } from '../../practice/types';
 import { openRoad, type View } from '../harness';
-import { goTo, heard, hold, listen, press, said, type } from '../keys';
+import { goTo, heard, hold, listen, press, pressTwice, said, type } from '../keys';
 import { findScrip, placeOrder } from '../orders';
 import { isMove } from '../walk/confirmed';
 
@@ -196,7 +196,7 @@ test('A plan is saved and stopped, and both are heard', async () => {
   await press(page, /^Frequency: /);
   await press(page, 'Daily');
   await type(page, 'Installments', '10');
-  await press(page, 'Submit');
+  await pressTwice(page, 'Submit');
   await hears(page, /Review\nSystematic order entry$/);
   await goTo(page, 'Confirm');
   await isAsked(page, /^Confirm Exchange NSE Scrip ABCIND.* Quantity 3 .*Frequency Daily .*Installments 10$/);

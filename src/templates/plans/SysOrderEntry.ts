@@ -61,7 +61,7 @@ export function planForm(
             })
       }
     </ion-content>`;
-  return html`${beginning(form.step)} ${stepOf(scope, pages)}`;
+  return beginning(form.step, stepOf(scope, pages));
 }
 
 function stepOf(
