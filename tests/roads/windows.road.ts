@@ -140,6 +140,16 @@ async function endSession(tab: Tab, { end, answer, automatic }: Case): Promise<v
   else if (end === 'expiry' && automatic === 'ON') await broker.receives('Login');
 }
 
+/** Both want to renew the session of one client: whichever loses it says why. */
+async function oneGoesOn(first: Tab, second: Tab): Promise<void> {
+  const clientsIn = async () => [await clientIn(first), await clientIn(second)];
+  await expect.poll(async () => (await clientsIn()).sort()).toEqual(['', OWN]);
+  const left = (await clientIn(first)) === '' ? first : second;
+  await expect
+    .poll(() => left.run(() => document.querySelector('.popup')?.textContent))
+    .toMatch(/another (window|device)/);
+}
+
 /** Where another window takes his place, the first one is left before that. */
 async function play([first, second]: Tab[], given: Case): Promise<void> {
   const { beside, then } = given;
@@ -167,9 +177,7 @@ async function play([first, second]: Tab[], given: Case): Promise<void> {
     await (then === 'comes back' ? first!.back() : first!.open(APPLICATION));
   }
   await pause(SLOW_MS + 1000);
-  // where both windows renew the session of one client, either may keep it, or neither
-  if (isSame && given.client !== '')
-    for (const tab of [first!, second!]) expect([given.client, '']).toContain(await clientIn(tab));
+  if (isSame && given.client !== '') await oneGoesOn(first!, second!);
   else await shows(first!, given.client);
   if (second && !isSame) await shows(second, neighbour);
   if (given.end === 'log-out') expect(road.broker.received('Login')).toEqual([]);
@@ -248,6 +256,23 @@ async function startBrowser(folder: string): Promise<{ program: ChildProcess; pa
   return { program, page: context!.pages()[0]! };
 }
 
+/** It is there a moment after the login. */
+const isKept = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<boolean>((told) => {
+        const opening = indexedDB.open('kept');
+        opening.onsuccess = () => {
+          const { result } = opening;
+          const reading = result.transaction('records').objectStore('records').get('autoLoginDetails');
+          reading.onsuccess = () => {
+            result.close();
+            told(reading.result?.isLoggedOff === false);
+          };
+        };
+      }),
+  );
+
 test.each([
   { what: 'is told of his log-out', client: '', at: 'You have successfully logout!' },
   { what: 'has said that he logs out', client: '', at: '' },
@@ -266,6 +291,7 @@ test.each([
   const tab = tabOfChromium(page);
   await tab.open(APPLICATION);
   await logIn(tab, OWN);
+  await expect.poll(() => isKept(page)).toBe(true);
   if (at === '') road.broker.behave('LogOff', { answer: 'none' });
   if (at !== undefined) await logOut(tab);
   if (at) await page.getByText(at).waitFor();

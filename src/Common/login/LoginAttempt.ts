@@ -12,6 +12,7 @@ import { takeFactorLevels } from './factorLevels';
 import { fn_FillUser, readLoginReply } from './fillUser';
 import { takeLoginTerms } from './loginTerms';
 import { logOff } from './logOff';
+import { rememberForAutomaticLogin } from './remembered';
 import { loadSessionParts, prepareSessionParts, sessionParts } from './sessionParts';
 import { orderWaits, wantedScreen } from './wantedScreen';
 
@@ -28,6 +29,8 @@ export interface Credentials {
 export type Ending =
   | { end: 'loggedIn'; firstScreen: Promise<void> }
   | { end: 'refused' | 'passwordExpired'; text: string }
+  /** The new session was gone before it began: another login of this client was later. */
+  | { end: 'taken'; text: string }
   /** No answer came, or one that cannot be read. */
   | { end: 'unanswered' }
   /** The server said yes, but not to this application. */
@@ -58,6 +61,8 @@ const SOURCE = 'com_Login';
 
 const LEFT: Ending = { end: 'left' };
 const UNANSWERED: Ending = { end: 'unanswered' };
+const TAKEN =
+  'You were logged out again at once: you may have logged in in another window or on another device.';
 
 const SUCCESSES = [
   'C_V_LOGON_SUCCESS',
@@ -107,7 +112,7 @@ export class LoginAttempt {
     ),
     serverTime: stage(
       () => this.serverTime ?? this.askServerTime(),
-      (answer) => (answer.outcome === 'reply' ? 'trading' : UNANSWERED),
+      (answer) => this.beginTrading(answer),
     ),
     trading: stage(loadSessionParts, () => this.fn_LoadCommunicator()),
   };
@@ -278,9 +283,18 @@ export class LoginAttempt {
     return answer;
   }
 
+  private beginTrading({ outcome }: ServiceOutcome): Step | Ending {
+    if (outcome !== 'expired') return outcome === 'reply' ? 'trading' : UNANSWERED;
+    // a server that knows clients only would end the other one's session with this one
+    this.user.QCToken = this.tokenBefore;
+    return { end: 'taken', text: TAKEN };
+  }
+
   /** From here on the client is logged in. */
   private fn_LoadCommunicator(): Ending {
     this.isOver = true;
+    // before anything can end this session: his other windows go by the record
+    void rememberForAutomaticLogin(this.user);
     const { RootScope, LocalStorage } = ScenaGlobal;
     const { UserId } = Global.User;
     Object.assign(RootScope, { IsLoggedIn: true, IsGuestLoggedIn: false, isMenuVisible: true, UserId });

@@ -7,7 +7,6 @@ import { callService, type ServiceResponse } from '../service';
 import { tagValues } from '../text';
 import type { ClientFacility, fn_User, ProfileEntry } from '../User';
 import { facilitiesOf } from './facilities';
-import { rememberForAutomaticLogin } from './remembered';
 import { sessionParts } from './sessionParts';
 import { orderWaits, wantedScreen } from './wantedScreen';
 
@@ -52,7 +51,6 @@ async function fn_InitializeTradLayout(resumes: boolean): Promise<void> {
   await Promise.race([facilities, pause(LONGEST_WAIT_MS)]);
   if (Global.User !== user) return;
   ScenaGlobal.LocalStorage.set('GuestRegister', '1');
-  void rememberForAutomaticLogin(user);
   Global.isSessionExpired = false;
   if (resumes) {
     await reloadScreen();

@@ -7,6 +7,7 @@ import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { settings } from '../settings';
 import { loadModuleVersions } from '../storedList';
+import type { fn_User } from '../User';
 import { logSession } from './auditLog';
 import { openGuestStart } from './guestStart';
 import { fn_LoginModel, type LoginEnding, tellEnding } from './LoginModel';
@@ -27,7 +28,8 @@ const LONGEST_WAIT_MS = 14_000;
 /** A broker that ends each new session at once would have every client log in without end. */
 const MOST_RENEWALS = 5;
 const RENEWALS_COUNT_MS = 5 * 60_000;
-const FIRST_PAUSE_MS = 4000;
+/** Before each of them. The login has to fit into the rest of his wait. */
+const PAUSES_MS = [0, 4000, 8000];
 const ENDED_TOO_OFTEN = 'The server has ended your session again and again. Please log in.';
 const NO_ANSWER = 'No answer from the server: you are not logged in. Try again?';
 const ELSEWHERE = 'You have logged in in another window. Your session here has ended.';
@@ -55,20 +57,20 @@ async function logInClientOfToday(): Promise<void> {
   const client = Global.User;
   const details = await rememberedForAutomaticLogin();
   if (client !== Global.User) return;
-  // nobody is let in on what another one has left here, nor after his own log-out in another window
-  if (Global.isSessionExpired && (!isHis(details, client) || details?.isLoggedOff)) return endHere();
+  if (Global.isSessionExpired && !(await isStillHis(details, client))) return;
   if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isOfThisWindow(details))
     return letNobodyIn();
   if (isDayKnown() && !isOfToday(details)) return letNobodyIn();
   showConnecting();
-  if (Global.isSessionExpired && !(await mayRenew(details))) return;
   let limit = { cancel: () => {} };
   const late = new Promise<'late'>((settle) => {
     limit = ScenaGlobal.Timeout(() => settle('late'), LONGEST_WAIT_MS);
   });
-  // the start did not wait for the server's date
-  if (!isDayKnown()) await Promise.race([loadModuleVersions(), late]);
-  if (client === Global.User) await (isOfToday(details) ? logIn(details, late) : letNobodyIn());
+  if (!Global.isSessionExpired || (await mayRenew(client))) {
+    // the start did not wait for the server's date
+    if (!isDayKnown()) await Promise.race([loadModuleVersions(), late]);
+    if (client === Global.User) await (isOfToday(details) ? logIn(details, late) : letNobodyIn());
+  }
   limit.cancel();
 }
 
@@ -98,23 +100,34 @@ async function endHere(text?: string): Promise<void> {
   if (text) tellLasting(text);
 }
 
-/** The first renewal comes at once, each further one after a longer pause. */
-async function mayRenew(details: Partial<AutoLoginDetails>): Promise<boolean> {
-  const now = Date.now();
-  renewals = renewals.filter((time) => now - time < RENEWALS_COUNT_MS);
+/**
+ * Nobody is let in on what another one has left here, nor after his own log-out in another window. Where that one has
+ * taken a session that was renewed a moment ago, the two would throw each other out for ever.
+ */
+async function isStillHis(details: Partial<AutoLoginDetails> | undefined, client: fn_User): Promise<boolean> {
+  if (!details || !isHis(details, client) || details.isLoggedOff) await endHere();
+  else if (renewalsOfLate().length > 0 && !isOfThisPage(details)) await endHere(ELSEWHERE);
+  else return true;
+  return false;
+}
+
+const renewalsOfLate = () => renewals.filter((time) => Date.now() - time < RENEWALS_COUNT_MS);
+
+/** In the pause another window may take over, or he logs out there. */
+async function mayRenew(client: fn_User): Promise<boolean> {
+  renewals = renewalsOfLate();
   const before = renewals.length;
-  // two windows would throw each other out for ever
-  const isTaken = before > 0 && !isOfThisPage(details);
-  renewals.push(now);
-  if (isTaken || before === MOST_RENEWALS) {
-    renewals = [];
-    await endHere(isTaken ? ELSEWHERE : ENDED_TOO_OFTEN);
+  if (before === MOST_RENEWALS) {
+    await endHere(ENDED_TOO_OFTEN);
     return false;
   }
-  if (before === 0) return true;
-  const user = Global.User;
-  await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE_MS * 2 ** (before - 1)));
-  return user === Global.User;
+  if (before > 0) {
+    await new Promise((resolve) => setTimeout(resolve, PAUSES_MS[before] ?? PAUSES_MS.at(-1)));
+    const details = await rememberedForAutomaticLogin();
+    if (client !== Global.User || !(await isStillHis(details, client))) return false;
+  }
+  renewals.push(Date.now());
+  return true;
 }
 
 function showConnecting(): void {
@@ -145,6 +158,7 @@ async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<
       await open('Main.Login');
       break;
     case 'invalid':
+    case 'taken':
       await open('Main.Login');
       break;
     case 'refused':

@@ -150,6 +150,24 @@ test('Of two windows that throw each other out, the one that has just been renew
   expect([desk.alerts, isLoggedOff()]).toEqual([[expect.stringContaining('another window')], false]);
 });
 
+test('A log-out in another window holds while a session that ends again and again waits for its renewal', async () => {
+  expires();
+  await until('Main.MarketMain again');
+  expires();
+  await new Promise((next) => setTimeout(next, 50));
+  change({ login: 'other', isLoggedOff: true });
+  await vi.waitFor(() => expect(desk.screen).toBe('Main.Login'), { timeout: 5000 });
+  expect(desk.broker.received('Login')).toHaveLength(1);
+});
+
+test('A window whose new session another login has taken says so, and leaves that one alone', async () => {
+  desk.broker.behave('GetDynamicDateTime', { answer: 'expired' });
+  expires();
+  await until('Main.Login');
+  expect(desk.alerts).toEqual([expect.stringContaining('another window')]);
+  expect(desk.asked).not.toContain('LogOff');
+});
+
 test('A window that is loaded anew is not logged in as the client of another one', async () => {
   desk.window.set(KEY, JSON.stringify({ userId: 'BINOY2', groupId: 'HO' }));
   desk.stored.set('Walkthrough', '1');
@@ -234,7 +252,7 @@ test('An idle session goes on as a new one, also when the second socket tells of
   expect(desk.broker.received('Login')).toHaveLength(1);
 });
 
-test('A broker that ends each new session gets five more logins, ever more seldom, and the client reads why it ends', async () => {
+test('A broker that ends each new session gets five more logins, with pauses between them, and the client reads why it ends', async () => {
   const { setTimeout: wait } = globalThis;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   const logins = () => desk.broker.received('Login').length;
@@ -245,7 +263,7 @@ test('A broker that ends each new session gets five more logins, ever more seldo
     }
   };
   const endSession = () => Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
-  for (const [before, pause] of [0, 4, 8, 16, 32].entries()) {
+  for (const [before, pause] of [0, 4, 8, 8, 8].entries()) {
     endSession();
     if (pause > 0) await passes(pause - 1);
     expect(logins()).toBe(before);
