@@ -5,6 +5,7 @@ import { leadingInteger, sameId } from '../Common/numbers';
 import type { MappedSegmentId } from '../Common/segments';
 import { callApart, callService } from '../Common/service';
 import { messageText } from '../Common/text';
+import { LAG_MS } from '../Trading/books/tradeNews';
 import type { Id } from '../Trading/scrips/scrip';
 import { GetMappedMarketSegmentId } from '../Trading/scrips/segments';
 import { CreateReqDPBankClntBenefList } from './edis';
@@ -47,12 +48,20 @@ export async function holdShares(order: HeldOrder): Promise<HoldEnding> {
   if (client !== Global.User) return { end: 'unanswered' };
   if (held.outcome === 'reply')
     return held.reply.ResponseStatus ? { end: 'held' } : { end: 'held', refusal: held.reply.ResponseString };
-  // it may have arrived all the same
-  const now = await askTables(order);
-  if (!now?.DPQtyTable)
-    return { end: 'held', refusal: 'No answer came: it is not known whether your shares are reserved.' };
-  if (shortIn(now, order) <= 0) return { end: 'held' };
+  if (held.outcome === 'failed') return lookAfter(order);
   return { end: 'held', refusal: messageText(Global.dMsgMaster, 'PG34') };
+}
+
+/** The request may have arrived all the same, and a moment ago the books may not have shown it yet. */
+async function lookAfter(order: HeldOrder): Promise<HoldEnding> {
+  for (const wait of [0, LAG_MS]) {
+    await new Promise((look) => setTimeout(look, wait));
+    const now = await askTables(order);
+    if (!now?.DPQtyTable)
+      return { end: 'held', refusal: 'No answer came: it is not known whether your shares are reserved.' };
+    if (shortIn(now, order) <= 0) return { end: 'held' };
+  }
+  return { end: 'held', refusal: 'No answer came: the broker has not reserved your shares so far.' };
 }
 
 /** Nothing without an answer that can be read. */

@@ -259,7 +259,7 @@ test('The other depository is asked for each order, and its reference travels wi
   expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
 });
 
-test('Who closes the application before he confirms sells under the reference that he has', async () => {
+test('Who closes the application before he confirms sells under the reference that he has, also in parts', async () => {
   const page = await logIn('NSDL09');
   await openSale(page, '10');
   const there = await depository(page, () => submit(page));
@@ -269,10 +269,16 @@ test('Who closes the application before he confirms sells under the reference th
   await page.close();
 
   const next = await road.logIn({ path: SCREENS, stored }, accountOf('NSDL09'));
-  await openSale(next, '10');
-  await submit(next);
-  await confirm(next);
-  expect(desk().orders).toMatchObject([{ quantity: 10, deliveryReference: `REF1${share().isin}` }]);
+  for (const quantity of [7, 3]) {
+    await openSale(next, String(quantity));
+    await submit(next);
+    await confirm(next);
+  }
+  const deliveryReference = `REF1${share().isin}`;
+  expect(desk().orders).toMatchObject([
+    { quantity: 7, deliveryReference },
+    { quantity: 3, deliveryReference },
+  ]);
   expect(road.broker.received(VISIT)).toHaveLength(1);
   // they have left
   expect(await next.evaluate(() => Object.keys(localStorage).filter((key) => /Blocked/.test(key)))).toEqual(
@@ -336,20 +342,28 @@ test('The broker reserves the shares himself where he may', async () => {
 });
 
 test.each([
-  ['cut', true, ['Your shares could not be reserved.'], 0],
-  ['lost', true, [], 10],
-  ['lost', false, ['No answer came: it is not known whether your shares are reserved.'], 10],
+  ['cut', 'read', ['No answer came: the broker has not reserved your shares so far.'], 0],
+  ['cut', 'late', [], 10],
+  ['lost', 'read', [], 10],
+  ['lost', 'unread', ['No answer came: it is not known whether your shares are reserved.'], 10],
 ] as const)(
-  'A phone reserves shares once; when the answer is "%s", and the books can be read: %j, he reads %j',
-  async (answer, isReadable, read, held) => {
+  'A phone reserves shares once; when the answer is "%s", and the books are %s, he reads %j',
+  async (answer, look, read, held) => {
     const page = await logIn('HOLD10', { phone: { platform: 'android' } });
+    const sentByPage: string[] = [];
+    page.on('request', (request) => void sentByPage.push(request.url()));
     road.broker.behave('ProcessDPHoldRequest', { answer });
     await openSale(page, '10');
     await submit(page);
     await road.broker.receives('ProcessDPHoldRequest');
-    if (!isReadable) road.broker.behave('GetDPAutoHoldStockDetails', { answer: 'error' });
+    if (look === 'unread') road.broker.behave('GetDPAutoHoldStockDetails', { answer: 'error' });
+    if (look === 'late') {
+      await expect.poll(() => road.broker.received('GetDPAutoHoldStockDetails')).toHaveLength(2);
+      books('HOLD10').authorise(share().isin, 10);
+    }
     await button(page, 'Confirm sell').waitFor();
     expect(road.broker.received('ProcessDPHoldRequest')).toHaveLength(1);
+    expect(sentByPage.filter((address) => address.endsWith('ProcessDPHoldRequest'))).toEqual([]);
     const alerts = await page.evaluate(() => window.phone.calls.filter(([, method]) => method === 'alert'));
     expect(alerts.map(([, , options]) => (options as { message: string }).message)).toEqual(read);
     expect(books('HOLD10').authorised.get(share().isin) ?? 0).toBe(held);

@@ -3,7 +3,7 @@ import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
-import { leadingInteger } from '../../Common/numbers';
+import { leadingInteger, numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { isOfShares } from '../../Common/segments';
 import { clientId } from '../../communicator/orderNumbers';
@@ -31,16 +31,13 @@ import { standingOf } from './standing';
 
 /** What a delivery sell needs of the client's depository before it can be confirmed. */
 
-/**
- * Whose shares may go: the order on the form, or those that leave together. That holds for one client, security,
- * side, quantity and day, until an order has left with them.
- */
+/** Whose shares may go, for one client, security, side and day, until an order has left with them. */
 type Released = Map<string, Release>;
 
 interface Release {
   /** One of the depositories has blocked the shares under its number, which holds until they have left. */
   EDISReqRes?: EDISReqRes | undefined;
-  /** Of an order that has not taken them all: for another sale of so many, or fewer. */
+  /** So many are blocked under it for new orders: one sale, or several smaller ones. All others are for one quantity. */
   left?: number;
   /** Another order may have taken them: the broker has to say whether they are free. */
   isDoubtful?: boolean;
@@ -83,24 +80,54 @@ function keyOf(order: Order, quantity = order.SelQty, number = order.GatewayOrde
   return [today(), SelOperation, SelProduct, MarketSegmentId, SelToken, quantity, number].join(' ');
 }
 
-const leftKeyOf = (order: Order): string => keyOf(order, 'left', '');
-
 const quantityOf = ({ SelQty }: Pick<Order, 'SelQty'>): number => leadingInteger(SelQty) ?? 0;
 
-function letGo(client: string, orders: Released): void {
+/** What an order wants of its depository, as it stood when that was asked. */
+interface Place {
+  key: string;
+  quantity: number;
+  /** Of all that is blocked for new orders of its kind. */
+  blocked?: string;
+}
+
+const placeOf = (order: Order): Place => ({
+  key: keyOf(order),
+  quantity: quantityOf(order),
+  ...(!order.ModifyFlag && { blocked: keyOf(order, 'left', '') }),
+});
+
+type FreeOrder = readonly [place: Place, word: EDISReqRes | undefined];
+
+function letGo(client: string, orders: readonly FreeOrder[]): void {
   const all = releasesOf(client);
-  // what is blocked under a number of its own stays so
-  for (const release of all.values()) if (release.left === undefined) release.isDoubtful = true;
-  for (const [key, { EDISReqRes }] of orders)
-    all.set(key, { EDISReqRes: EDISReqRes ?? all.get(key)?.EDISReqRes });
+  const known = orders.map(([place]) => findRelease(all, place)?.[1]);
+  for (const [key, release] of all)
+    if (!isBlocked(release) || orders.some((order) => takesOf(key, order))) release.isDoubtful = true;
+  for (const [at, [place, word]] of orders.entries()) {
+    const before = known[at];
+    if (!word && before?.left !== undefined) before.isDoubtful = false;
+    else if (word && place.blocked && isBlocked({ EDISReqRes: word }))
+      giveBack(all, place.blocked, word, place.quantity);
+    else all.set(place.key, { EDISReqRes: word ?? before?.EDISReqRes });
+  }
   keep(client);
 }
 
-function releaseOf(order: Order): Release | undefined {
-  const all = releasesOf(clientId());
-  const left = order.ModifyFlag ? undefined : all.get(leftKeyOf(order));
-  return all.get(keyOf(order)) ?? (left && left.left! >= quantityOf(order) ? left : undefined);
+/** Where less was blocked than the order sells, the rest comes from what was blocked before. */
+const takesOf = (key: string, [{ blocked, quantity }, word]: FreeOrder): boolean =>
+  blocked !== undefined && key.startsWith(blocked) && numberOr(word?.nApprovedFreeQty, 0) < quantity;
+
+/** Of what is blocked, the least that is enough. */
+function findRelease(all: Released, { key, quantity, blocked }: Place): [key: string, Release] | undefined {
+  const own = all.get(key);
+  if (own || !blocked) return own && [key, own];
+  return [...all]
+    .filter(([key, { left = 0 }]) => key.startsWith(blocked) && left >= quantity)
+    .sort(([, one], [, other]) => one.left! - other.left!)[0];
 }
+
+const releaseOf = (order: Order): Release | undefined =>
+  findRelease(releasesOf(clientId()), placeOf(order))?.[1];
 
 /** It sells shares that nobody has let go: it must not be sent. */
 export function lacksShares(order: Order): boolean {
@@ -138,7 +165,7 @@ function takesShares(order: Order): boolean {
  * stays on the form.
  */
 async function release(order: Order): Promise<void> {
-  const key = keyOf(order);
+  const place = placeOf(order);
   const client = clientId();
   const notSent = orderWords({ ModifyFlag: order.ModifyFlag } as never).refused;
   order.isUnderWay = true;
@@ -150,8 +177,8 @@ async function release(order: Order): Promise<void> {
       if (!ending.reason && !order.isGone) Global.ToastMessage.showToastMessage(notSent);
       return ending.reason ? { end: 'refused', text: `${ending.reason} ${notSent}` } : { end: 'done' };
     }
-    letGo(client, new Map([[key, ending]]));
-    isFree = !order.isGone && key === keyOf(order);
+    letGo(client, [[place, ending.EDISReqRes]]);
+    isFree = !order.isGone && place.key === keyOf(order);
     // a renewed session has built the form anew, or the client has gone on with it
     return isFree || !ending.EDISReqRes
       ? { end: 'done' }
@@ -168,7 +195,8 @@ export async function releaseTogether(
   scope: DeliveryScope,
 ): Promise<Map<Order, string>> {
   const client = clientId();
-  const [free, stay]: [Released, Map<Order, string>] = [new Map(), new Map()];
+  const free: FreeOrder[] = [];
+  const stay = new Map<Order, string>();
   const leaving: { scrip: fn_Scrip; quantity: number }[] = [];
   const scrips = new Map(orders.map((order) => [order, contractOf(order.dcOrderDetails.items)]));
   if (orders.length > 1) await soon(learnIsins([...scrips.values()]));
@@ -179,7 +207,7 @@ export async function releaseTogether(
       .reduce((sum, { quantity }) => sum + quantity, 0);
     const ending = await askForShares(order, scope, ahead);
     if (ending.end === 'free') {
-      free.set(keyOf(order), ending);
+      free.push([placeOf(order), ending.EDISReqRes]);
       leaving.push({ scrip, quantity: (leadingInteger(order.SelQty) ?? 0) - before(order) });
     } else stay.set(order, `${ending.reason} Your order was not sent.`.trim());
   }
@@ -239,37 +267,41 @@ const told = (text: string): Promise<void> =>
 /** The broker keeps the depository's word with an order that has left. What has not left keeps its shares. */
 export async function recordAuthorisation(order: Order, sent: Promise<Ending | undefined>): Promise<void> {
   const client = clientId();
-  const [key, leftKey, releases] = [keyOf(order), leftKeyOf(order), releasesOf(client)];
-  const release = releaseOf(order);
-  if (!release) return;
-  const quantity = quantityOf(order);
-  const rest = (release.left ?? quantity) - quantity;
-  releases.delete(release.left === undefined ? key : leftKey);
-  if (rest > 0) giveBack(releases, leftKey, release, rest);
+  const place = placeOf(order);
+  const releases = releasesOf(client);
+  const found = findRelease(releases, place);
+  if (!found) return;
+  const [key, release] = found;
+  const { EDISReqRes, left = 0 } = release;
+  releases.delete(key);
+  const { blocked, quantity } = place;
+  const giveBackUnsold = (unsold: number) => {
+    if (!EDISReqRes || !blocked || unsold <= 0) return;
+    releases.delete(place.key);
+    giveBack(releases, blocked, EDISReqRes, unsold);
+    keep(client);
+  };
+  giveBackUnsold(left - quantity);
   keep(client);
   const { attempt } = order;
-  if (isBlocked(release) && !order.ModifyFlag && attempt)
-    untilOver(attempt.terms, quantity, sent, (left) => {
-      giveBack(releases, leftKey, release, left);
-      keep(client);
-    });
+  if (isBlocked(release) && blocked && attempt) untilOver(attempt.terms, quantity, sent, giveBackUnsold);
   const { ModifyFlag, SelQty } = order.dcOrderDetails.items;
   const number = order.attempt?.terms.ClientOrderNumber;
   const ending = await duringSession(sent);
-  if (ending?.end !== 'done') {
-    releases.set(key, { EDISReqRes: release.EDISReqRes, isDoubtful: ending?.end !== 'refused' });
+  if (ending?.end === 'refused' && isBlocked(release)) giveBackUnsold(quantity);
+  else if (ending?.end !== 'done') {
+    releases.set(place.key, { EDISReqRes, isDoubtful: ending?.end !== 'refused' });
     keep(client);
   }
-  if (!release.EDISReqRes || !ending || ending.end === 'refused') return;
+  if (!EDISReqRes || !ending || ending.end === 'refused') return;
   // the space before it is the broker's
   const kind = ModifyFlag ? 'Order Modify' : ' Order Entry';
-  keepWord(release.EDISReqRes, kind, SelQty, number);
+  keepWord(EDISReqRes, kind, SelQty, number);
 }
 
-function giveBack(releases: Released, key: string, { EDISReqRes }: Release, quantity: number): void {
-  const known = releases.get(key);
-  const isSame = known?.EDISReqRes?.eDISReqId === EDISReqRes?.eDISReqId;
-  releases.set(key, { EDISReqRes, left: quantity + (isSame ? (known?.left ?? 0) : 0) });
+function giveBack(all: Released, blocked: string, EDISReqRes: EDISReqRes, quantity: number): void {
+  const key = `${blocked} ${EDISReqRes.eDISReqId}`;
+  all.set(key, { EDISReqRes, left: quantity + (all.get(key)?.left ?? 0) });
 }
 
 /** What an order that was refused or cancelled has not sold is still blocked under the number that it had. */
