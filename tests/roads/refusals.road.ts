@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
-import { isOpen, type Order, type Treatment } from '../../practice/orders/order';
+import { expect, test } from 'vitest';
+import type { Order, Treatment } from '../../practice/orders/order';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
-import { follow } from '../readings';
-import { button, waysOf } from '../ways';
+import { breakOff, followEnds, refuse, refuseEach } from '../refusedWays';
+import { button } from '../ways';
 
 /** However money and shares are refused: the broker's books, what their client has read, and his screens say the same. */
 
@@ -14,31 +14,7 @@ const desk = () => orders(road.broker.world);
 const share = () => findScrip(road.broker.world, { segment: 1, symbol: 'ABCIND' });
 const screen = (page: Page, name: string) =>
   page.locator(`[data-screen="Main.${name}"] .screen:not([inert])`);
-const ways = waysOf(road);
 const SCREENS = '/tests/pages/screens.html';
-
-afterEach(() => {
-  desk().reset();
-  road.broker.interactive.refusing = false;
-});
-
-const refuse = 'Margin is short';
-
-/** Until nothing is refused any more. */
-async function breakOff(): Promise<void> {
-  const { interactive } = road.broker;
-  interactive.refusing = true;
-  interactive.cut();
-  await expect.poll(() => interactive.connections).toBe(0);
-}
-
-const ON_THEIR_WAY = /^(Order request sent|Pending|2 orders (sent|pending)|2 orders: .*)$/;
-
-/** Beside that it is on its way. */
-async function followEnds(page: Page): Promise<() => Promise<string[]>> {
-  const read = await follow(page, '.toast, .message .popup-body, .outcome h1');
-  return async () => (await read()).filter((text) => !ON_THEIR_WAY.test(text));
-}
 
 const isRefused: Partial<Order> = { status: 'OMS REJECT', traded: 0 };
 
@@ -89,7 +65,7 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
   const form = screen(page, 'OrderEntry');
   await form.getByLabel('Quantity', { exact: true }).fill('10');
   await form.locator('.order-submit .main').and(page.locator(':enabled')).tap();
-  if (kind.isGap) await breakOff();
+  if (kind.isGap) await breakOff(road.broker);
   desk().treat(kind.treatment);
   await button(page, 'Confirm buy').waitFor();
   const read = await followEnds(page);
@@ -114,29 +90,7 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
   road.takeErrors();
 });
 
-interface Refusal {
-  treatment: Treatment;
-  isGap?: true;
-  /** The trading service says that something has gone wrong. */
-  isLost?: true;
-  /** It is an order of which so much trades. */
-  part?: number;
-  isByItself?: true;
-}
-
-const REFUSALS = {
-  'in the answer': { treatment: { refuse, refusedBy: 'answer' } },
-  'by the gateway': { treatment: { refuse, refusedBy: 'gateway' } },
-  'late and twice': { treatment: { refuse, lateMs: 2500, told: 'twice' } },
-  'only in the book': { treatment: { refuse, told: 'never' } },
-  'in a gap': { treatment: { refuse }, isGap: true },
-  'and the answer is lost': { treatment: {}, isLost: true },
-  'after a part has traded': { treatment: { refuse, refusedBy: 'exchange', fill: 4 }, part: 4 },
-  'by the broker himself': { treatment: { fill: 0 }, isByItself: true },
-} satisfies Record<string, Refusal>;
-
-/** What else moves money or shares, with the refusals that it knows, and everything that its client reads then. */
-const WAYS: Partial<Record<keyof typeof ways, Partial<Record<keyof typeof REFUSALS, RegExp[]>>>> = {
+refuseEach(road, {
   'a cancelled order': {
     'in the answer': [/^Buy 10 ABCIND: Margin is short$/, /^Not cancelled: Buy 10 ABCIND at/],
     'by the gateway': [/^Not cancelled: Buy 10 ABCIND. Margin is short$/],
@@ -155,76 +109,4 @@ const WAYS: Partial<Record<keyof typeof ways, Partial<Record<keyof typeof REFUSA
     'after a part has traded': [/^The change was refused$/],
     'by the broker himself': [/^Cancelled by the broker: /, /^The change was refused$/],
   },
-  'all positions': {
-    'in the answer': [/^Sell 150 NIFTY 31 DEC'26: Margin is short$/],
-    'by the gateway': [/^Rejected: Sell 150 NIFTY 31 DEC'26. Margin is short$/],
-    'late and twice': [/^New Order .* Margin is short$/],
-    'only in the book': [/^Sell 150 NIFTY 31 DEC'26 at market: Rejected. Margin is short$/],
-    'in a gap': [/^Sell 150 NIFTY 31 DEC'26 at market: Rejected. Margin is short$/],
-    'after a part has traded': [/^Trade .* SOLD .* 4 at/, /^New Order .* Margin is short$/],
-    'by the broker himself': [/^Cancelled by the broker: /],
-  },
-  'a position on two exchanges': {
-    'in the answer': [/^Sell 60 ABCIND: Margin is short$/, /^Sell 40 ABCIND: Margin is short$/],
-    'late and twice': [/^2 orders rejected$/],
-    'in a gap': [/^2 orders rejected$/],
-  },
-  'a converted position': {
-    'in the answer': [/^Convert 75 NIFTY 31 DEC'26: Margin is short$/],
-    'by the gateway': [/Rejected.* Margin is short$/],
-    'late and twice': [/Margin is short/],
-    'only in the book': [/^Position not converted: NIFTY is still/],
-    'in a gap': [/^Position not converted: NIFTY is still/],
-    'and the answer is lost': [/^No answer to your conversion/, /^Position not converted: NIFTY is still/],
-  },
-};
-
-/** What belongs to him, and what waits. */
-function owned() {
-  const { orders: all, positions } = desk().books(road.broker.world.accounts[0]!);
-  return {
-    waiting: all.filter(isOpen).map(({ quantity, traded }) => [quantity, traded]),
-    held: positions.all.reduce((sum, { netQuantity }) => sum + netQuantity, 0),
-    products: [...new Set(positions.all.map(({ product }) => product))],
-  };
-}
-
-test.each(
-  Object.entries(WAYS).flatMap(([way, kinds]) =>
-    Object.entries(kinds).map(([kind, reads]) => [way, kind, reads] as const),
-  ),
-)('What is refused of %s %s', async (way, kind, reads) => {
-  const { world } = road.broker;
-  const { treatment, isGap, isLost, part = 0, isByItself }: Refusal = REFUSALS[kind as keyof typeof REFUSALS];
-  const { go, yes } = ways[way as keyof typeof ways];
-  desk().books(world.accounts[0]!).positions.all.length = 0;
-  const page = await road.logIn({ path: SCREENS });
-  const hasOrder = way.endsWith('order');
-  if (part && hasOrder) desk().treat({ fill: part });
-  await go(page);
-  await button(page, yes).last().waitFor();
-  const before = owned();
-  const read = await followEnds(page);
-  if (isGap) await breakOff();
-  if (isByItself && hasOrder) desk().end(desk().orders[0]!, 'A.CANCEL');
-  desk().treat(treatment, 2);
-  if (isLost) road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
-  const arrives =
-    isGap &&
-    road.broker.receives('ProcessCommRequest', ({ fields }) => ['121', '250'].includes(fields['64']!));
-  await button(page, yes).last().tap();
-  await arrives;
-  if (isByItself && !hasOrder) {
-    await expect.poll(() => owned().waiting.length).toBe(1);
-    desk().end(desk().orders[0]!, 'A.CANCEL');
-  }
-  road.broker.interactive.refusing = false;
-  await expect.poll(read).toEqual(reads.map((text) => expect.stringMatching(text)));
-  const after = { ...before, ...(isByItself && { waiting: [] }), held: before.held - (hasOrder ? 0 : part) };
-  expect(owned()).toEqual(after);
-  const state = isByItself ? 'Cancelled' : part ? 'Part executed' : 'Pending';
-  const [place, stands] = hasOrder ? ['MOrderBook', state] : ['NetPosition', `${after.held} · now`];
-  await page.evaluate((name) => window.openScreen(`Main.${name}`), place);
-  if (after.held || hasOrder) await screen(page, place).getByText(stands).first().waitFor();
-  road.takeErrors();
 });
