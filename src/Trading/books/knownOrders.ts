@@ -99,10 +99,11 @@ export function listen(sent: () => void, lookAgain: () => void): void {
   ResponseStore.readFirst((record) => hear(record, lookAgain));
 }
 
-/** Who logs in again still hears of an order that had no answer. */
+/** Who logs in again still hears of an order that had no answer, and of a stop loss that is gone. */
 export function forgetAnswered(): void {
   for (const book of books.values()) {
-    for (const [numbers, { isAnswered }] of book.orders) if (isAnswered) book.orders.delete(numbers);
+    for (const [numbers, { isAnswered, lostAt }] of book.orders)
+      if (isAnswered && lostAt === undefined) book.orders.delete(numbers);
     book.isRead = false;
   }
 }
@@ -116,7 +117,8 @@ function note(request: SentOrder): void {
     const what = { token: String(TokenNo), side: '' };
     const numbers = numbersOf(gateway) ?? learnNumbers(gateway, String(ExchangeOrderNo), '', what);
     const order = book.find(numbers, () => false);
-    Object.assign(order, { sent: request, asked, isAnswered: false, before: order.row });
+    // a later change begins from another row
+    Object.assign(order, { sent: request, asked, isAnswered: false, before: order.row, row: undefined });
     return;
   }
   for (const other of book.unnamed)

@@ -204,6 +204,19 @@ test.each([
   await until(() => expect(told()).toEqual([expect.stringMatching(/^! Cancelled: .*ABCIND/)]));
 });
 
+test('Who changes an order back to what a book has said before reads that it was changed', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const order = await send({ fill: 0 }, 'PENDING');
+  const Price = order.price / 100;
+  await ordersNow();
+  await ask(order, { ModifyFlag: true, Price: Price - 1 }, { fill: 0 });
+  await until(() => expect(heard).toHaveLength(2));
+  heard = [];
+  await afterGap(() => ask(order, { ModifyFlag: true, Price }, { fill: 0 }));
+  await until(() => expect(told().map(outcomeOf)).toEqual(['Changed']));
+});
+
 const bracketAt = (price: number) => ({
   ...{ LegIndicator: '9', SLOrderType: 3, ProductType: 'B', Price: price + 5 },
   ...{ SLTriggerPrice: price - 50, SLOrderPrice: price - 51, ProfitOrderPrice: price + 100 },
@@ -249,6 +262,34 @@ test.each(
   const told = channel.toasts.filter((text) => text.includes('cancelled'));
   expect(told).toEqual(lost.map((text) => expect.stringContaining(text)));
   expect(order.cover!.status).toBe(lost.length > 0 ? 'PENDING' : 'COMPLETED');
+});
+
+test('Whose session ends when his stop loss is cancelled reads so in the next one', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const order = await holdBracket();
+  await afterGap(() => {});
+  await pause(4000);
+  desk().end(order.cover!.stopLoss!, 'CANCELLED');
+  await pause(500);
+  Global.pubsub.publish('StopAutoRefresh');
+  await pause(1000);
+  channel.logIn(true);
+  lookAtBook();
+  await until(() => expect(channel.toasts.at(-1)).toContain('Stop loss cancelled: Sell 10'));
+});
+
+test('A leg that the book does not list is not asked for again and again', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const stopLoss = (await holdBracket()).cover!.stopLoss!;
+  desk().end(stopLoss, 'CANCELLED');
+  desk().orders.splice(desk().orders.indexOf(stopLoss), 1);
+  await pause(15_000);
+  broker.forget();
+  await pause(15_000);
+  expect(broker.received('GetOrderBookCalyrApp')).toEqual([]);
 });
 
 test('Who holds a position reads after a gap that its stop loss was not moved, or is gone', async () => {

@@ -92,14 +92,16 @@ async function askBook(): Promise<boolean | undefined> {
   const told = orders.map(([row, order]) =>
     guarded('tellMissed', 'missedNews', 'nothing', () => tellMissed(row, order, tradedOf(row, trades))),
   );
+  const lost = [...known.orders.values()].filter(({ lostAt }) => isSettled(lostAt));
   for (const [row, order] of orders)
     guarded('tellLost', 'missedNews', undefined, () => {
-      if (!isSettled(order.lostAt)) return;
-      delete order.lostAt;
+      if (!lost.includes(order)) return;
       const rows = orders.map(([each]) => each);
       const MsgData = lossOf(row, rows, (each) => tradedOf(each, trades));
       if (MsgData) send(row, { ...newsOf(row, NEW, 0, 0), MsgData, isUnexpected: true });
     });
+  // what this book does not list, none will
+  for (const order of lost) delete order.lostAt;
   if (known.hasLost) lookIn(LAG_MS);
   known.isRead = true;
   return told.includes('later') ? false : told.includes('told') || undefined;
