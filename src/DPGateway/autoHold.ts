@@ -54,8 +54,10 @@ export async function holdShares(order: HeldOrder): Promise<HoldEnding> {
 
 /** The request may have arrived all the same, and a moment ago the books may not have shown it yet. */
 async function lookAfter(order: HeldOrder): Promise<HoldEnding> {
+  const client = Global.User;
   for (const wait of [0, LAG_MS]) {
     await new Promise((look) => setTimeout(look, wait));
+    if (client !== Global.User) return { end: 'unanswered' };
     const now = await askTables(order);
     if (!now?.DPQtyTable)
       return { end: 'held', refusal: 'No answer came: it is not known whether your shares are reserved.' };
