@@ -205,4 +205,8 @@ test('Who comes back to a form on the next morning reads that the exchange has c
     String(10 * lot),
     `One lot is ${10 * lot} now, and was ${lot}. Check the quantity.`,
   ]);
+  // not every book names the lot of an order that stands
+  Object.assign(next, { SelMarketLot: '', renewalNote: '' });
+  await renewLot(next);
+  expect(next.leftNote).toBe('');
 });

@@ -114,8 +114,10 @@ export async function renewLot(order: Order): Promise<void> {
   if (MarketSegmentId === undefined || !SelToken) return;
   const text = await fetchDeviceScrips([{ MktSegId: MarketSegmentId, Token: SelToken }]);
   const [now] = readDeviceScrips(text ?? '');
-  if (!now || !isWanted() || !(enteredNumber(now.MarketLot) > 0)) return;
-  if (enteredNumber(now.MarketLot) === enteredNumber(before)) return;
+  if (!now || !isWanted()) return;
+  const [lot, earlier] = [enteredNumber(now.MarketLot), enteredNumber(before)];
+  const hasChanged = lot > 0 && earlier > 0 && lot !== earlier;
+  if (!hasChanged) return;
   order.SelMarketLot = now.MarketLot;
   order.renewalNote = `One lot is ${now.MarketLot} now, and was ${before}. Check the quantity.`;
   // what stands there for a "Yes" was reckoned with the old one
