@@ -306,6 +306,20 @@ test('What a refused sale has not sold is sold under the same reference, also in
     .toEqual([10, left - 3, 3].map((quantity) => [quantity, `REF1${share().isin}`]));
 });
 
+test('Also a sale that was refused in the answer itself leaves the next one its reference', async () => {
+  const page = await logIn('NSDL09');
+  desk().treat({ refuse: 'Margin is short', refusedBy: 'answer' });
+  await openSale(page, '10');
+  const there = await depository(page, () => submit(page));
+  await button(there, 'Authorise').click();
+  await confirm(page);
+  await page.getByRole('heading', { name: 'Margin is short' }).waitFor();
+  await openSale(page, '10');
+  await submit(page);
+  await confirm(page);
+  await expect.poll(() => desk().orders).toMatchObject([{ deliveryReference: `REF1${share().isin}` }]);
+});
+
 test('Who has to log in again before he confirms keeps the word of his depository', async () => {
   const page = await logIn('NSDL09');
   await openSale(page, '10');

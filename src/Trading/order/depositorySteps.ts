@@ -7,7 +7,7 @@ import { leadingInteger, numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { isOfShares } from '../../Common/segments';
 import { clientId } from '../../communicator/orderNumbers';
-import { orderWords } from '../../communicator/requestEndings';
+import { orderWords, unusualWords } from '../../communicator/requestEndings';
 import { holdShares, holdsDeliveries } from '../../DPGateway/autoHold';
 import { preferredCash } from '../../DPGateway/cashSegment';
 import {
@@ -288,8 +288,9 @@ export async function recordAuthorisation(order: Order, sent: Promise<Ending | u
   const { ModifyFlag, SelQty } = order.dcOrderDetails.items;
   const number = order.attempt?.terms.ClientOrderNumber;
   const ending = await duringSession(sent);
+  const isTaken = ending?.end === 'done' && !unusualWords(ending.text);
   if (ending?.end === 'refused' && isBlocked(release)) giveBackUnsold(quantity);
-  else if (ending?.end !== 'done') {
+  else if (!isTaken) {
     releases.set(place.key, { EDISReqRes, isDoubtful: ending?.end !== 'refused' });
     keep(client);
   }
