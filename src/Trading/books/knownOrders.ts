@@ -8,6 +8,7 @@ import { type Awaited, orderInShort } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import type { OrderRow } from './orderRecord';
 import { isByBroker, statusName, wordOfCode } from './orderStatus';
+import { orderInWords } from './orderWords';
 
 export type SentOrder = Readonly<fn_OrderEntryRequest & Awaited>;
 
@@ -143,8 +144,9 @@ function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
     sameId(sent.ClientOrderNumber, record.ClientOrderNumber),
   );
   // the gateway names no order that a client would know
-  if (isAcknowledged && isRefusal && order.sent)
-    record.Notice = `${NOT_DONE[record.RequestType] ?? 'Rejected'}: ${orderInShort(order.sent)}. ${record.Reason}`;
+  const name = order.sent ? orderInShort(order.sent) : order.row && orderInWords(order.row);
+  if (isAcknowledged && isRefusal && name)
+    record.Notice = `${NOT_DONE[record.RequestType] ?? 'Rejected'}: ${name}. ${record.Reason}`;
   if (MsgCode === TRADED) hearTrade(order, record, lookAgain);
   else if (!isAcknowledged || isRefusal) hearAnswer(order, record, lookAgain);
 }

@@ -336,6 +336,21 @@ test('What only the books say of an order, a cancellation or a conversion is tol
   await until(() => expect(told().slice(1).map(outcomeOf).sort()).toEqual(wanted));
 });
 
+test('What the gateway refuses of an order from elsewhere is told with its name', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  desk().treat({ fill: 0 });
+  const { gatewayNumber } = await placeOrder(broker.world, scrip());
+  await ordersNow();
+  broker.push(`64=123|22=2|28=${gatewayNumber}|19=Server busy`);
+  await until(() =>
+    expect(channel.toasts).toEqual([
+      expect.stringMatching(/^Not changed: Buy 10 ABCIND at .*\. Server busy$/),
+    ]),
+  );
+});
+
 test('A trade that the book has told is not told again by its message, and the next one is', async () => {
   const { broker } = channel;
   channel.logIn(true);
