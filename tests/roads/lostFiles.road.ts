@@ -71,18 +71,25 @@ test.each([
   },
 );
 
-test('While the result is loaded nothing is sent again, and who goes back reads that it is on its way', async () => {
-  const page = await road.logIn(APART);
-  await ways['a position on two exchanges'].go(page);
-  await button(page, 'Yes').waitFor();
-  await page.route(/\/assets\//, () => {});
-  await button(page, 'Yes').tap();
-  await expect.poll(() => desk().orders.length).toBe(2);
-  await page.waitForTimeout(1000);
-  expect(await shown(page).locator('.order-submit .main').isEnabled()).toBe(false);
-  await page.goBack();
-  await page.getByText('Your orders are on their way.').waitFor();
-});
+test.each([
+  ['an order', 'Your order is on its way.', 1],
+  ['a position on two exchanges', 'Your orders are on their way.', 2],
+] as const)(
+  'While the result of %s is loaded nothing is sent again, and who goes back reads: %s',
+  async (way, text, count) => {
+    const page = await road.logIn(APART);
+    const { go, yes } = ways[way];
+    await go(page);
+    await button(page, yes).waitFor();
+    await page.route(/\/assets\//, () => {});
+    await button(page, yes).tap();
+    await expect.poll(() => desk().orders.length).toBe(count);
+    await page.waitForTimeout(1000);
+    expect(await shown(page).locator('.order-submit .main:enabled').count()).toBe(0);
+    await page.goBack();
+    await page.getByText(text).waitFor();
+  },
+);
 
 test('What the depository has authorised is sold without another file', async () => {
   const { account, depository: place } = clients(road.broker.world).get('CDSL08')!;
