@@ -240,6 +240,12 @@ test('A pending order is changed, and stays the same order', async () => {
   await button(page, 'Confirm change').tap();
   await expect.poll(() => order.quantity).toBe(2);
   expect(sent()).toHaveLength(1);
+  // the book may say nothing at first
+  const answersAgain = road.broker.behave('GetOrderBookCalyrApp', { answer: 'error' });
+  await page.waitForTimeout(2000);
+  answersAgain();
+  await page.getByRole('heading', { name: 'Pending' }).waitFor();
+  road.takeErrors();
 });
 
 test('After the market has closed, an order waits for the next session, and says so', async () => {

@@ -79,6 +79,7 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
   interactive.refusing = false;
   const [heading, text] = kind.reads;
   await result.getByRole('heading', { name: heading, exact: true }).waitFor();
+  if (kind.goesOn) await result.locator('.news .chip').getByText(heading, { exact: true }).waitFor();
   await result.getByText(text).first().waitFor();
   expect(await read()).toEqual([heading]);
   expect(desk().orders).toMatchObject(kind.booked);

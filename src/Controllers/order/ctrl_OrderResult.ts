@@ -4,6 +4,7 @@ import { unusualWords } from '../../communicator/requestEndings';
 import type { ScreenScope } from '../../framework/types';
 import type { OrderRow } from '../../Trading/books/orderRecord';
 import { ordersNow } from '../../Trading/books/ordersNow';
+import { LAG_MS } from '../../Trading/books/tradeNews';
 import { NewsOfSeveral, OrderNews, type Standing, standingOf, standingOfAll } from '../../Trading/order';
 
 export interface OrderResultScope extends ScreenScope {
@@ -24,8 +25,8 @@ const isNews = (news: unknown): news is OrderNews | NewsOfSeveral =>
 
 const MARKET = 'Main.MarketMain';
 
-/** So long the book may lag behind the news of an order. */
-const BOOK_LAG_MS = 900;
+/** The book mostly knows soon what was told, and sometimes later. */
+const BOOK_LAGS_MS = [900, LAG_MS];
 
 /** Screens that the client has done with: the first would send the same orders once more. */
 const DONE_WITH = ['Main.BulkOrderEntry', 'Main.Login'];
@@ -68,13 +69,14 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
   };
   const lookUp = async () => {
     const number = only()?.order?.GatewayOrderNo;
-    booked = (await ordersNow())?.find(({ orderGatewayID }) => orderGatewayID === number);
+    booked = (await ordersNow())?.find(({ orderGatewayID }) => orderGatewayID === number) ?? booked;
     show();
   };
   const showNews = () => {
     const { records } = scope.news;
     for (const record of records) record.isShown = true;
-    if (only()?.order?.ModifyFlag && records.length > 0) scope.after(BOOK_LAG_MS, () => void lookUp());
+    if (only()?.order?.ModifyFlag && records.length > 0)
+      for (const lag of BOOK_LAGS_MS) scope.after(lag, () => void lookUp());
     show();
   };
   scope.on('ScreenEnter', (move) => {

@@ -36,12 +36,15 @@ export function wordOfStatus(status: string): StatusWord | undefined {
 
 const GATEWAY_REJECT = '9';
 
-/** The same for the number that a message has in its place. */
-export const wordOfCode = (code: string): StatusWord | undefined =>
-  code === GATEWAY_REJECT ? 'Rejected' : wordOfStatus(ORDER_STATUSES[code] ?? '');
-
 /** No exchange has said yet what becomes of it. */
 export const isOnItsWay = (status: string): boolean => status.includes('XMITTED');
+
+/** The same for the number that a message has in its place, which says nothing while the order is on its way. */
+export function wordOfCode(code: string): StatusWord | undefined {
+  const status = ORDER_STATUSES[code] ?? '';
+  if (code === GATEWAY_REJECT) return 'Rejected';
+  return isOnItsWay(status) ? undefined : wordOfStatus(status);
+}
 
 /** He cancels what a client may still count on. */
 export const isByBroker = (status: string): boolean => status.trim() === 'A.CANCEL';

@@ -104,7 +104,7 @@ function orderTypeOf(orderType: string, price: Entered, details: Details): numbe
   return orderTypeCode(orderType, price, SelInstrument, SelProduct, SelMPMFFlag, isSpread(IsSpread));
 }
 
-function validityOf(validity: string, segment: Entered<SegmentId>): number {
+export function validityOf(validity: string, segment: Entered<SegmentId>): number {
   const isShare = sameId(segment, Constants.C_V_NSE_CASH) || sameId(segment, Constants.C_V_BSE_CASH);
   // the broker may call it as other segments call one of theirs
   const isEquityGtd = isShare && [Constants.C_S_VALUE_GTD, Constants.C_S_VALUE_EQUITY_GTD].includes(validity);

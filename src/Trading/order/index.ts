@@ -7,4 +7,4 @@ export { NewsOfSeveral, OrderNews } from './news';
 export { leaveSent, openResult, RESULT } from './openResult';
 export { type LeftEntry, leaveEntry, renewLot, resumeEntry } from './renewal';
 export type { Passed } from './sending';
-export { type Standing, standingOf, standingOfAll } from './standing';
+export { type Standing, standingOf, standingOfAll, wordOfNews } from './standing';

@@ -3,7 +3,7 @@ import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
 import type { OrderRow } from '../books/orderRecord';
 import { OrderNews } from './news';
-import { standingOf, standingOfAll } from './standing';
+import { standingOf, standingOfAll, wordOfNews } from './standing';
 
 const order = (terms: Partial<fn_OrderEntryRequest> = {}) =>
   Object.assign(new fn_OrderEntryRequest(), {
@@ -61,19 +61,29 @@ test.each<[string, fn_OnlineResponse[], string | undefined, string]>([
   expect(standingOf(order(), records)).toEqual({ title, text });
 });
 
-test('An earlier change that is refused late takes nothing from the one that was accepted', () => {
+test.each<[string, Partial<OrderRow>, Partial<OrderRow['ScriptData']>, string]>([
+  ['as he asked', {}, {}, 'Pending'],
+  ['with another quantity', { Qty: '10', Pending_Qty: '10' }, {}, 'The change was refused'],
+  ['with another disclosed quantity', {}, { disclosed: '0' }, 'The change was refused'],
+  ['with another validity', {}, { validity: 'DAY', days: '0' }, 'The change was refused'],
+  ['with another last day', {}, { days: '3' }, 'The change was refused'],
+])('Of two changes one was refused, and the order stands %s', (_case, now, data, title) => {
   const accepted = told({ MsgCode: '122', RequestType: '2', SubMsgCategory: '5' });
-  const change = order({ ModifyFlag: true, Qty: 12, Price: '2450.00', TriggerPrice: '' });
-  const title = (Qty: string, records: fn_OnlineResponse[]) => {
-    const row = { Qty, Pending_Qty: Qty, Price: '2,450.00', Trigger_Price: '0.00', Status: 'PENDING' };
-    const named = { ScriptData: { orderType: 'RL' }, ScriptName: { ScripDet: { MktSegId: 1 } } };
-    return standingOf(change, records, { ...row, ...named } as OrderRow).title;
-  };
-  expect([title('12', [refused('2'), accepted]), title('10', [refused('2'), accepted])]).toEqual([
-    'Pending',
-    'The change was refused',
-  ]);
+  const terms = { Qty: 12, Price: '2450.00', TriggerPrice: '', DiscQty: 5, Validity: 11, Days: 7 };
+  const row = { Qty: '12', Pending_Qty: '12', Price: '2,450.00', Trigger_Price: '0.00', Status: 'PENDING' };
+  const ScriptData = { orderType: 'RL', disclosed: '5', validity: 'GTD1', days: '7', ...data };
+  const named = { ScriptData, ScriptName: { ScripDet: { MktSegId: 1 } } };
+  const change = order({ ModifyFlag: true, ...terms });
+  const standing = standingOf(change, [refused('2'), accepted], { ...row, ...named, ...now } as OrderRow);
+  expect(standing.title).toBe(title);
 });
+
+test.each<[string, fn_OnlineResponse, string | undefined]>([
+  ['the broker cancels it', told({ MsgCode: '122', SubMsgCategory: '17' }), 'Cancelled'],
+  ['it is on its way', told({ MsgCode: '122', SubMsgCategory: '4' }), undefined],
+  ['its cancellation was refused', refused('3'), 'Cancellation refused'],
+  ['it was refused', refused('1'), 'Rejected'],
+])('At the message that %s has its word', (_case, record, word) => expect(wordOfNews(record)).toBe(word));
 
 test('Of orders that have left together the heading counts, and each has its line', () => {
   const on = (Exchange: string, ...records: fn_OnlineResponse[]) =>

@@ -1,12 +1,16 @@
-import { numberOr } from '../../Common/numbers';
+import { Constants } from '../../Common/constants';
+import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { isAsAsked } from '../books/missedNews';
 import type { OrderRow } from '../books/orderRecord';
-import { wordOfCode } from '../books/orderStatus';
+import { wordOfCode, wordOfStatus } from '../books/orderStatus';
 import { type OrderWord, orderInWords, stateOf, tradedQuantity } from '../books/orderWords';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
+import { validityOf } from './fillOrderRequest';
 import type { OrderNews } from './news';
+import type { Entered } from './orderDetails';
+import { CalculateDiscQty } from './requestCodes';
 
 /** How an order stands that was just sent, in the words of the order book. */
 export interface Standing {
@@ -20,8 +24,9 @@ export interface Standing {
 export type SentRequest = Readonly<fn_OrderEntryRequest>;
 
 const TRADED = '124';
-const [CHANGE, CANCELLATION] = ['2', '3'];
-const [ON_ITS_WAY, PENDING, AFTER_MARKET] = [['1', '2', '3', '4'], '5', '18'];
+const [CHANGE, CANCELLATION] = ['2', '3'] as const;
+const [PENDING, AFTER_MARKET] = ['5', '18'];
+const TILL_DATE: readonly number[] = [Constants.C_V_ORDER_GTD, Constants.C_V_ORDER_EQUITY_GTD];
 const LOOK_UP = 'See the order book for how it stands.';
 
 /** Of a new order all is told. The exchange tells of a change; what has traded before it, the book knows. */
@@ -47,14 +52,25 @@ export function standingOfAll(orders: readonly OrderNews[]): { title: string; li
   };
 }
 
+/** They leave the order as it is. */
+const REFUSALS: Readonly<Record<string, string | undefined>> = {
+  [CHANGE]: 'Change refused',
+  [CANCELLATION]: 'Cancellation refused',
+};
+
+/** What one message says; nothing while the order is on its way. */
+export function wordOfNews(record: fn_OnlineResponse): string | undefined {
+  const { MsgCode, SubMsgCategory, isRefusal, RequestType } = record;
+  if (isRefusal) return REFUSALS[RequestType] ?? 'Rejected';
+  return MsgCode === TRADED ? 'Traded' : wordOfCode(SubMsgCategory);
+}
+
 const wordOfTrade = (side: string): string => (side === 'SELL' ? 'sold' : 'bought');
 
 function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Standing {
   const { Qty, Symbol: symbol, OrderSide, MarketSegID } = request;
   // a refused change or cancellation, also from elsewhere, leaves the order as it is
-  const records = all.filter(
-    ({ isRefusal, RequestType }) => !isRefusal || ![CHANGE, CANCELLATION].includes(RequestType),
-  );
+  const records = all.filter(({ isRefusal, RequestType }) => !isRefusal || !REFUSALS[RequestType]);
   const refusal = records.find(({ isRefusal }) => isRefusal);
   const known = records.find(({ isRefusal, OrderQuantity }) => !isRefusal && OrderQuantity > 0);
   const whole = known?.OrderQuantity ?? numberOr(Qty, 0);
@@ -73,9 +89,7 @@ function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Stand
   if (status === AFTER_MARKET)
     return { title: 'Pending', text: 'The after-market order waits for the next session.' };
   if (status === PENDING) return { title: 'Pending', text: 'It waits at the exchange.' };
-  return word === 'Pending' && !ON_ITS_WAY.includes(status)
-    ? { title: 'Pending', text: LOOK_UP }
-    : { title: undefined, text: '' };
+  return word === 'Pending' ? { title: 'Pending', text: LOOK_UP } : { title: undefined, text: '' };
 }
 
 function changed(
@@ -105,6 +119,27 @@ function refusalOfChange(
   const answers = records.filter(({ RequestType }) => RequestType === CHANGE);
   const refusal = answers.find(({ isRefusal }) => isRefusal);
   if (!refusal || answers.every(({ isRefusal }) => isRefusal)) return refusal;
-  const isRefused = row ? !isAsAsked(request, row) : answers.at(-1)!.isRefusal;
+  const isRefused = row ? !isChanged(request, row) : answers.at(-1)!.isRefusal;
   return isRefused ? refusal : undefined;
+}
+
+function isChanged(request: SentRequest, row: OrderRow): boolean {
+  if (!isAsAsked(request, row)) return false;
+  const isOver = wordOfStatus(row.Status) === 'Executed';
+  return isOver || (isShownAsAsked(request, row) && standsAsAsked(request, row));
+}
+
+/** To others at the exchange: all of it and nothing of it may be the same. */
+function isShownAsAsked({ Qty, DiscQty, MarketSegID, Instrument }: SentRequest, row: OrderRow): boolean {
+  const shown = (quantity: Entered, part: Entered) =>
+    CalculateDiscQty(quantity, part, MarketSegID, Instrument);
+  return DiscQty === '' || shown(Qty, DiscQty) === shown(row.Qty, row.ScriptData.disclosed);
+}
+
+/** As long as it was asked to. A word that is not known says nothing. */
+function standsAsAsked({ Validity, Days, MarketSegID }: SentRequest, { ScriptData }: OrderRow): boolean {
+  const validity = validityOf(ScriptData.validity.trim(), MarketSegID);
+  if (validity === 0 || Validity === '') return true;
+  if (!sameId(validity, Validity)) return false;
+  return !TILL_DATE.includes(validity) || numberOr(Days, 0) === numberOr(ScriptData.days, 0);
 }

@@ -1,31 +1,19 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OrderResultScope } from '../../Controllers/order/ctrl_OrderResult';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { chip, orderState } from '../../directives/orderState';
+import { chip } from '../../directives/orderState';
 import { type OutcomeKind, outcome, titleBar } from '../../framework';
-import type { Standing } from '../../Trading/order';
+import { type Standing, wordOfNews } from '../../Trading/order';
 import './OrderResult.css';
 
 const SENT = 'Order request sent';
 
-/** Codes of order statuses; the others say nothing that a client waits for. */
-const STATUSES: Readonly<Record<string, TemplateResult | undefined>> = {
-  5: orderState('Pending'),
-  6: orderState('Cancelled'),
-  7: orderState('Executed'),
-  18: orderState('Pending'),
-};
+const DONE = ['Traded', 'Executed'];
 
-const CHANGE = '2';
-
-const status = ({ MsgCode, SubMsgCategory, isRefusal, RequestType }: fn_OnlineResponse): unknown =>
-  isRefusal
-    ? RequestType === CHANGE
-      ? chip('Change refused', 'bad')
-      : orderState('Rejected')
-    : MsgCode === '124'
-      ? chip('Traded', 'done')
-      : (STATUSES[SubMsgCategory] ?? nothing);
+function status(record: fn_OnlineResponse): unknown {
+  const word = wordOfNews(record);
+  return word ? chip(word, record.isRefusal ? 'bad' : DONE.includes(word) ? 'done' : '') : nothing;
+}
 
 /** In the exchange's own words. */
 const news = (record: fn_OnlineResponse) => html`<div class="news">
