@@ -1,4 +1,4 @@
-import type { Chart, DeepPartial, Styles } from 'klinecharts';
+import type { Chart, DeepPartial, FormatDateParams, Styles } from 'klinecharts';
 import { partCode } from '../../Services/partCode';
 import type { Candle } from '../../Trading/charts/resolutions';
 import { inLakhs } from '../../Trading/scrips/amounts';
@@ -23,7 +23,7 @@ export async function openCandles(
   const chart = init(place, {
     timezone: 'UTC',
     styles: stylesOf(place),
-    layout: { barSpaceLimit: { min: 0.2, max: 40 }, pane: { height: VOLUMES_PX } },
+    layout: { barSpaceLimit: { min: 0.1, max: 40 }, pane: { height: VOLUMES_PX } },
     thousandsSeparator: { format: grouped },
     decimalFold: { format: String },
     formatter: {
@@ -77,7 +77,8 @@ const DIGIT_PX = 6.2;
 function legendLines(chart: Chart, width: number): number {
   const last = chart.getDataList().at(-1);
   const price = grouped((last?.high ?? 0).toFixed(2));
-  const parts = ['24 Dec 2026', ...Array(4).fill(`O ${price}`), 'Vol 99.99 L'].map(
+  const time = { timestamp: last?.timestamp ?? 0, type: 'tooltip' } as FormatDateParams;
+  const parts = [chart.getFormatter().formatDate(time), ...Array(4).fill(`O ${price}`), 'Vol 99.99 L'].map(
     (text: string) => text.length * DIGIT_PX + 8,
   );
   let [lines, used] = [1, 0];
