@@ -34,7 +34,9 @@ export function reportScreen<Report extends { fetch(): Promise<void>; refresh():
   // the balance of a ledger that is open over night is yesterday's
   let end = () => {};
   scope.on('ScreenEnter', () => {
-    end = onNewDay(begin);
+    end = onNewDay(() => {
+      if (day !== today()) void begin();
+    });
   });
   scope.on('ScreenBeforeLeave', () => end());
 }
