@@ -19,7 +19,18 @@ const FOR_SPARING = ['orderbook', 'depository', 'quote', 'refusals', 'refusedPos
 /** Shares that are kept and futures that are carried forward have one name there. */
 const FOR_ONE_NAME = ['positions', 'depository'];
 /** They begin before all others, or the last of them would run alone for minutes. */
-const LONGEST = ['refusals', 'depository', 'windows', 'order', 'funds', 'login', 'clients', 'plans'];
+const LONGEST = [
+  'refusals',
+  'depository',
+  'refusedPositions',
+  'windows',
+  'order',
+  'funds',
+  'login',
+  'questions',
+  'clients',
+  'plans',
+];
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
