@@ -259,7 +259,7 @@ test('The bank that is chosen pays, however late the accounts of another one com
     '000401234567',
     '100',
   ]);
-  await bank.getByRole('button', { name: 'Refuse' }).click();
+  await bank.getByRole('button', { name: 'Refuse', exact: true }).click();
   await outcome(page).getByText('your bank has not paid').waitFor();
   expect(books().balance).toBe(1_000_00);
 });

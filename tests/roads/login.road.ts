@@ -104,13 +104,21 @@ describe('A login that is broken off', () => {
     { step: 'Login', how: 'lost', behaviour: { answer: 'malformed' }, message: LOST },
     { step: 'SetAuthenticationStatus', how: 'refused', behaviour: { answer: refusal() }, message: LOST },
     { step: 'SetAuthenticationStatus', how: 'lost', behaviour: { answer: 'error' }, message: LOST },
-    { step: 'GetDynamicDateTime', how: 'ended', behaviour: { answer: 'expired' }, message: LOST },
+    {
+      step: 'GetDynamicDateTime',
+      how: 'ended',
+      behaviour: { answer: 'expired' },
+      message: 'You were logged out again at once',
+    },
   ])('$step $how', async ({ step, behaviour, message }) => {
     road.broker.behave(step, { ...behaviour, times: 1 });
     const page = await road.open({ stored: KNOWN });
     await sendLogin(page, 'ASHA01');
     await page.getByText(message).waitFor();
     if (await button(page, 'OK').isVisible()) await button(page, 'OK').tap();
+    const { world } = road.broker;
+    // the broker has only said so
+    if (behaviour.answer === 'expired') for (const session of world.sessions) world.endSession(session);
     await isFree(page);
   });
 

@@ -232,7 +232,7 @@ test('A falling market', async () => {
   await page.getByLabel('Amount in rupees').fill('5,000');
   await button(page, 'Add money').last().tap();
   const bank = page.frameLocator('dialog iframe');
-  await bank.getByRole('button', { name: 'Refuse' }).click();
+  await bank.getByRole('button', { name: 'Refuse', exact: true }).click();
   await page.getByRole('heading', { name: 'your bank has not paid' }).waitFor();
   await road.picture(page, 'day-payment-refused');
   await button(page, 'New transfer').tap();

@@ -59,16 +59,15 @@ export const squareOffAll = (
   });
 
 function ask(screen: ScreenScope, closing: SquareOffAll, send: () => Promise<boolean>): void {
-  const { closings, stops } = closing;
   let isWanted = false;
   const scope = screen.child<SquareOffAllScope>({ closing, viewSqareoffDetails: true });
   const run = async () => {
     const hasLeft = await send();
     closing.drop();
-    if (hasLeft && stops.length > 0) tellStops(closing);
+    if (hasLeft && closing.stops.length > 0) tellStops(closing);
   };
   Global.Popup.show({
-    title: `Are you sure you want to close all ${closings.length} trades (stop order)?`,
+    title: `Are you sure you want to close all ${closing.closings.length} trades (stop order)?`,
     template: SquareOffAllDialog,
     scope,
     buttons: [

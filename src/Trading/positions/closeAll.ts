@@ -41,7 +41,7 @@ export class SquareOffAll {
     readonly closings: readonly Closing[],
     /** Nobody knows whether they gain or lose. */
     readonly unjudged: readonly fn_NetPosition[],
-    private readonly held: Held,
+    private held: Held,
     private readonly type: PositionType,
     readonly which: Closed,
   ) {}
@@ -71,7 +71,7 @@ export class SquareOffAll {
     return this.held.knowsOrders;
   }
 
-  /** Of each position that is closed, the stop losses that stay. */
+  /** Of each position that is closed, the stop losses that stay: once it has left, also those of that moment. */
   get stops(): readonly (readonly OrderRow[])[] {
     const wholes = new Map(this.sendable.map(({ position }) => [position.Whole, position]));
     return [...wholes.values()].map((each) => this.held.stops(each)).filter(({ length }) => length > 0);
@@ -84,6 +84,7 @@ export class SquareOffAll {
     const now = together(async () => {
       const positions = orders.map(({ position }) => position);
       const held = await Held.settled(this.type, positions);
+      if (held?.knowsOrders) this.held = held;
       return held && { held, shares: held.shared(positions) };
     });
     for (const { order, position } of orders) {

@@ -128,11 +128,15 @@ const ROADS: Record<string, () => Promise<string>> = {
   profitable: () => closeAll('PROFIT'),
 };
 
-async function closeAll(which: Closed): Promise<string> {
+async function askToClose(which: Closed): Promise<SquareOffAll> {
   const model = await openModel();
   const orders = await ordersNow();
   const positions = (await model.PositionsNow()) ?? [];
-  const closing = await SquareOffAll.of(positions, which, model.selectedPostype, orders);
+  return SquareOffAll.of(positions, which, model.selectedPostype, orders);
+}
+
+async function closeAll(which: Closed): Promise<string> {
+  const closing = await askToClose(which);
   const read = [...whatStays(closing), ...closing.stops.map(stopsStay)].join();
   await meanwhile();
   await closing.send(scope());
@@ -327,6 +331,16 @@ test.each(cases)('What the road "%s" closes is closed once, beside %s', async (n
   await pause(50);
   expect(held()).toEqual(closes.map(() => 0));
   if (typeof check === 'function') check();
+});
+
+test('A stop loss that somebody has placed while "Close all" asked is named when the orders have left', async () => {
+  hold(true);
+  const closing = await askToClose('ALL');
+  expect(closing.stops).toEqual([]);
+  await sell({ 72: '4', 14: '0', 15: '100' });
+  await closing.send(scope());
+  closing.drop();
+  expect(closing.stops.map(stopsStay).join()).toMatch(/NIFTY stays.*ABCIND stays/);
 });
 
 test.each(['told', 'untold'])(
