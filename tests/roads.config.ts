@@ -15,7 +15,7 @@ const roads = {
   isolate: false,
 };
 
-const FOR_SPARING = ['orderbook', 'depository', 'quote', 'refusals', 'refusedPositions'];
+const FOR_SPARING = ['orderbook', 'depository', 'quote', 'refusals', 'refusedPositions', 'refusedMoney'];
 /** Shares that are kept and futures that are carried forward have one name there. */
 const FOR_ONE_NAME = ['positions', 'depository'];
 /** They begin before all others, or the last of them would run alone for minutes. */

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
+import type { Order } from '../practice/orders/order';
 import { orders } from '../practice/services/orders';
-import type { Scrip } from '../practice/types';
+import type { Fields, Scrip } from '../practice/types';
 import type { Road } from './harness';
 import { findScrip, placeOrder } from './orders';
 
@@ -26,9 +27,13 @@ export async function openRow(page: Page, screen: string, text: string, tap: str
 export const submit = (page: Page) =>
   button(shown(page).locator('.order-submit'), /^(Buy|Sell|Modify|Submit)/).tap();
 
-const openFunds = async (page: Page) => {
+async function openScreen(page: Page, name: string) {
   await strip(page, 'More');
-  await page.getByRole('dialog', { name: 'All screens' }).getByText('Funds view').tap();
+  await page.getByRole('dialog', { name: 'All screens' }).getByText(name, { exact: true }).tap();
+}
+
+const openFunds = async (page: Page) => {
+  await openScreen(page, 'Funds view');
   await button(shown(page), 'Transfer funds').tap();
 };
 
@@ -50,11 +55,23 @@ export function waysOf(road: Road) {
     const { positions } = desk().books(world.accounts[0]!);
     positions.of(scrip, 'M').book('B', quantity, world.quote(scrip).last);
   }
-  async function placePending(page: Page, tap: string): Promise<void> {
+  function placeBelow(given: Fields = {}): Promise<Order> {
     const { world } = road.broker;
     const scrip = findScrip(world, SHARE);
     const below = Math.floor((world.quote(scrip).close * 0.95) / scrip.tick) * scrip.tick;
-    await placeOrder(world, scrip, { 14: String(below) });
+    return placeOrder(world, scrip, { 14: String(below), ...given });
+  }
+  async function placePending(page: Page, tap: string): Promise<void> {
+    await placeBelow();
+    await openRow(page, 'Orders', 'ABCIND', tap);
+  }
+  /** Its first leg has traded. */
+  async function holdBracket(page: Page, tap: string): Promise<void> {
+    const { world } = road.broker;
+    const { last } = world.quote(findScrip(world, SHARE));
+    const legs = { 491: '0', 492: String(last - 20_000), 493: String(last + 5000), 498: '4' };
+    const order = await placeBelow({ 368: 'B', 12: '100', ...legs });
+    world.trade(order.scrip, order.price, 100);
     await openRow(page, 'Orders', 'ABCIND', tap);
   }
   return {
@@ -100,6 +117,32 @@ export function waysOf(road: Road) {
       },
     },
     'a cancelled order': { yes: 'Yes', go: (page: Page) => placePending(page, 'Cancel') },
+    'an order that stands for days': {
+      yes: 'Yes',
+      go: async (page: Page) => {
+        await placeBelow({ 16: '11', 21: '5' });
+        await openScreen(page, 'GTD order book');
+        await shown(page).locator('.scrip-line').first().tap();
+        await button(shown(page), 'Withdraw').tap();
+      },
+    },
+    'a bracket order that he leaves': { yes: 'Yes', go: (page: Page) => holdBracket(page, 'Exit') },
+    'a bracket order that he keeps': { yes: 'Yes', go: (page: Page) => holdBracket(page, 'Convert') },
+    'a plan': {
+      yes: 'Confirm',
+      go: async (page: Page) => {
+        await openScreen(page, 'Systematic order entry');
+        await page.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
+        await page
+          .getByRole('option', { name: /^ABCIND:EQ/ })
+          .first()
+          .tap();
+        await page.getByRole('textbox', { name: /Quantity|Value/ }).fill('10');
+        await button(page, 'Next').tap();
+        await page.getByRole('textbox', { name: 'Installments' }).fill('10');
+        await button(page, 'Submit').tap();
+      },
+    },
     'a converted position': {
       yes: 'Convert',
       go: async (page: Page) => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { refusal, reply } from '../../practice/types';
+import { inIndia } from '../../src/Common/dates';
 import { CLOCKS, openRoad } from '../harness';
 
 const road = openRoad();
@@ -36,7 +37,7 @@ async function fillGeneral(page: Page, amount: string) {
 async function startNextMonth(page: Page, day: number) {
   await button(page, /^Start date: /).tap();
   const calendar = page.locator('ion-datetime');
-  const next = new Date();
+  const next = inIndia();
   next.setMonth(next.getMonth() + 1, 1);
   const shown = calendar.locator('.calendar-month-year');
   const month = next.toLocaleString('en-IN', { month: 'long', year: 'numeric' });
