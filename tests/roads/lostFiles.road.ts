@@ -35,12 +35,20 @@ const ENDS: [way: keyof typeof ways, end: string | RegExp][] = [
   ['a direct debit', /^Paid/],
 ];
 
+/** Five seconds after a login the order book is looked into by itself: what that needs is there, or comes now. */
+const untilBookIsRead = (page: Page) =>
+  page.waitForFunction(() => {
+    const files = performance.getEntriesByType('resource').map(({ name }) => name);
+    return ['js', 'css'].every((kind) => files.some((name) => RegExp(`/books-.*${kind}$`).test(name)));
+  });
+
 test.each(ENDS)('After the "Yes" to %s no file has to come', async (way, end) => {
   const page = await road.logIn();
   const { go, yes } = ways[way];
   await go(page);
   if (way === 'all positions') desk().treat({ refuse: 'Margin is short' });
   await button(page, yes).last().waitFor();
+  await untilBookIsRead(page);
   const asked: string[] = [];
   await page.route(/\/assets\//, (route) => {
     asked.push(route.request().url());
@@ -103,6 +111,7 @@ test('What the depository has authorised is sold without another file', async ()
   const asked: string[] = [];
   await submit(page);
   await button(page, /^Authenticate/).waitFor();
+  await untilBookIsRead(page);
   await page.route(/\/assets\//, (route) => {
     asked.push(route.request().url());
     return route.abort();
