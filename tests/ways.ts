@@ -46,6 +46,19 @@ async function pick(page: Page, list: string, name: string) {
   await page.getByRole('option', { name, exact: true }).tap();
 }
 
+/** Up to the button that leads to its review. */
+export async function fillPlan(page: Page): Promise<Locator> {
+  await page.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
+  await page
+    .getByRole('option', { name: /^ABCIND:EQ/ })
+    .first()
+    .tap();
+  await page.getByRole('textbox', { name: /Quantity|Value/ }).fill('10');
+  await button(page, 'Next').tap();
+  await page.getByRole('textbox', { name: 'Installments' }).fill('10');
+  return button(page, 'Submit');
+}
+
 /** Each way by which money or shares move, up to the question, and the "Yes" to it. */
 export function waysOf(road: Road) {
   const desk = () => orders(road.broker.world);
@@ -132,15 +145,7 @@ export function waysOf(road: Road) {
       yes: 'Confirm',
       go: async (page: Page) => {
         await openScreen(page, 'Systematic order entry');
-        await page.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
-        await page
-          .getByRole('option', { name: /^ABCIND:EQ/ })
-          .first()
-          .tap();
-        await page.getByRole('textbox', { name: /Quantity|Value/ }).fill('10');
-        await button(page, 'Next').tap();
-        await page.getByRole('textbox', { name: 'Installments' }).fill('10');
-        await button(page, 'Submit').tap();
+        await (await fillPlan(page)).tap();
       },
     },
     'a converted position': {

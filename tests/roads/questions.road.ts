@@ -9,7 +9,7 @@ import type { Call, Fields, Scrip } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip, orderText, placeOrder } from '../orders';
 import { isMove } from '../walk/confirmed';
-import { button, SHARE } from '../ways';
+import { button, fillPlan, SHARE } from '../ways';
 
 /** Nobody has read a question when his second tap comes, wherever its buttons happen to stand on his phone. */
 
@@ -234,15 +234,7 @@ const WAYS: Record<string, Way> = {
   'Submit a plan': {
     come: async (page) => {
       await open(page, 'SystematicOrderEntry');
-      await page.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
-      await page
-        .getByRole('option', { name: /^ABCIND:EQ/ })
-        .first()
-        .tap();
-      await page.getByRole('textbox', { name: /Quantity|Value/ }).fill('10');
-      await button(page, 'Next').tap();
-      await page.getByRole('textbox', { name: 'Installments' }).fill('10');
-      return button(page, 'Submit');
+      return fillPlan(page);
     },
     yes: 'Confirm',
     leave: stepBack,
