@@ -7,6 +7,7 @@ import type {
   ModalDialogService,
   PopoverService,
   ProgressService,
+  SafeStorageService,
   ScreenScope,
   StateService,
   StorageService,
@@ -27,6 +28,7 @@ export interface ScenaGlobalState {
   /** Each window has its own, and keeps it when it is loaded anew. */
   WindowStorage: StorageService;
   DiskStorage: DiskStorageService;
+  SafeStorage: SafeStorageService;
   ModalDialog: ModalDialogService;
   Popover: PopoverService;
   scenaHistory: HistoryService;

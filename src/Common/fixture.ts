@@ -25,4 +25,5 @@ export function storeIn(
       return true;
     },
   };
+  ScenaGlobal.SafeStorage = ScenaGlobal.LocalStorage;
 }

@@ -15,6 +15,7 @@ import type { fn_OrderEntryViewModel } from '../Trading/order';
 import { openOrderDesk } from '../Trading/order/fixture';
 import { depositoryAccounts } from './accounts';
 import type { DeliveryScope } from './delivery';
+import { noteShares } from './notes';
 import type { fn_EDISRequestSummaryViewModel } from './summary';
 
 const orders = openOrderDesk();
@@ -300,6 +301,21 @@ test('A yes of which the broker has not heard is told him after another login, a
   await sell();
   await expect.poll(() => orders.confirmations).toBe(1);
   expect(phone.windows).toHaveLength(1);
+});
+
+test('Shares whose yes is still on its way to the broker are no part of the next visit', async () => {
+  orders.broker.behave('UpdateEDISDPHolding', { answer: 'none' });
+  void noteShares([{ sISINCode: share().isin, Quantity: 10 }], []);
+  Global.User.UserPOA = false;
+  const other = orders.scrip({ segment: 1, symbol: 'KAVERISTL' });
+  const form = await orders.open(other, { BuySell: 'SELL' });
+  form.SelQty = '10';
+  form.ContextCtrl!['OpenCDSLSummaryModal'] = openSummary;
+  form.SubmitOrder();
+  await authenticate();
+  const asked = Buffer.from(page().address.split('enct=')[1]!, 'base64').toString();
+  expect(asked).toContain(`ISIN:'${other.isin}'`);
+  expect(asked).not.toContain(share().isin);
 });
 
 test('A no in words ends the visit', async () => {

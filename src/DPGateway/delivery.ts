@@ -205,8 +205,9 @@ export class DeliveryAttempt {
     const isOwn = ({ sISINCode }: { sISINCode: string }) => sameShare(sISINCode, ISIN);
     const { least, ApprovedQuantity: before, TotalFreeQty } = rows.find(isOwn)!;
     // a yes that the broker has not heard of is told again, not asked for again
-    const isHeard = !isNoteOpen(ISIN);
-    if (isHeard) this.answer = await this.open(account, rows);
+    const unasked = rows.filter(({ sISINCode }) => !isNoteOpen(sISINCode));
+    const isHeard = unasked.some(isOwn);
+    if (isHeard) this.answer = await this.open(account, unasked);
     const { answer } = this;
     const authorised = authorisedIn(answer);
     const own = authorised.find(isOwn);

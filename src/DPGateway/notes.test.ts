@@ -5,14 +5,14 @@ import { fn_User } from '../Common/User';
 
 const SHARES = [{ sISINCode: 'INE001', Quantity: 5 }];
 let answers: (() => Response)[];
-let sent: number;
+let sent: number[];
 
 beforeEach(() => {
   storeIn(new Map());
   answers = [];
-  sent = 0;
+  sent = [];
   vi.stubGlobal('fetch', async () => {
-    sent++;
+    sent.push(performance.now());
     const answer = answers.shift();
     if (!answer) throw new Error('No network');
     return answer();
@@ -28,7 +28,7 @@ async function start() {
   const { LocalStorage } = await import('../framework/storage');
   anew.User = Global.User;
   anew.CommonMethods = Global.CommonMethods;
-  ScenaGlobal.LocalStorage = new LocalStorage(() => {});
+  ScenaGlobal.SafeStorage = new LocalStorage(() => {});
   return import('./notes');
 }
 
@@ -51,22 +51,27 @@ test('What a depository has authorised outlives the application, and ends with t
 test.each([
   ['Server busy', /refused it: Server busy$/],
   ['', /refused it\.$/],
-])('A yes that the broker refuses with "%s" is told once more, then asked for anew', async (why, read) => {
-  const { noteShares, afterNotes, isNoteOpen, refusalOf } = await start();
-  const refused = () => Response.json({ ResponseStatus: false, ResponseString: why });
-  const ask = () =>
-    afterNotes(
-      async () => ({ DPQtyTable: [{ sISINCode: 'INE001', sSecurityDesc: '', ApprovedQuantity: 0 }] }),
-      (summary) => summary,
-    );
-  answers = [refused, refused];
-  await noteShares(SHARES, []);
-  expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([true, undefined]);
-  await ask();
-  expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([false, expect.stringMatching(read)]);
-  await ask();
-  expect(sent).toBe(2);
-});
+])(
+  'A yes that the broker refuses with "%s" is told once more after a while, then asked for anew',
+  async (why, read) => {
+    const { noteShares, afterNotes, isNoteOpen, refusalOf } = await start();
+    const refused = () => Response.json({ ResponseStatus: false, ResponseString: why });
+    const ask = () =>
+      afterNotes(
+        async () => ({ DPQtyTable: [{ sISINCode: 'INE001', sSecurityDesc: '', ApprovedQuantity: 0 }] }),
+        (summary) => summary,
+      );
+    answers = [refused, refused];
+    await noteShares(SHARES, []);
+    expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([true, undefined]);
+    await ask();
+    expect([isNoteOpen('INE001'), refusalOf('INE001')]).toEqual([false, expect.stringMatching(read)]);
+    await ask();
+    expect(sent).toHaveLength(2);
+    // a server may take for a copy what comes again at once
+    expect(sent[1]! - sent[0]!).toBeGreaterThan(3000);
+  },
+);
 
 test('A note without an answer that reaches the books late is not sent a second time', async () => {
   const { noteShares, afterNotes } = await start();
@@ -81,5 +86,5 @@ test('A note without an answer that reaches the books late is not sent a second 
     }),
     (summary) => summary,
   );
-  expect(sent).toBe(1);
+  expect(sent).toHaveLength(1);
 });

@@ -31,14 +31,14 @@ const keyOf = (client: string) => `${client}_UnconfirmedShares`;
 
 function notesOf(client: string): readonly Note[] {
   if (!unconfirmed.has(client))
-    unconfirmed.set(client, ScenaGlobal.LocalStorage.getObject<Note[]>(keyOf(client), []));
+    unconfirmed.set(client, ScenaGlobal.SafeStorage.getObject<Note[]>(keyOf(client), []));
   return unconfirmed.get(client)!.filter(({ day }) => day === today());
 }
 
 function keep(client: string, notes: readonly Note[]): void {
   unconfirmed.set(client, notes);
-  if (notes.length > 0) ScenaGlobal.LocalStorage.setObject(keyOf(client), notes);
-  else ScenaGlobal.LocalStorage.remove(keyOf(client));
+  if (notes.length > 0) ScenaGlobal.SafeStorage.setObject(keyOf(client), notes);
+  else ScenaGlobal.SafeStorage.remove(keyOf(client));
 }
 
 const isOpen = ({ refusals }: Note): boolean => refusals.length < 2;
@@ -92,8 +92,14 @@ function send(notes: readonly Note[]): Promise<boolean> {
     };
     const replied = ({ ResponseStatus, ResponseString }: ServiceResponse) => {
       const refused = (note: Note) => ({ ...note, refusals: [...note.refusals, ResponseString] });
-      replace(ResponseStatus ? [] : notes.map(refused));
-      end(ResponseStatus);
+      const left = ResponseStatus ? [] : notes.map(refused);
+      const take = () => {
+        replace(left);
+        end(ResponseStatus);
+      };
+      // told again at once, it would meet the same busy server, or be refused as a copy
+      if (left.some(isOpen)) setTimeout(take, LAG_MS);
+      else take();
     };
     // it may still be on its way into his books: a copy would let go twice as many
     UpdateEDISDPHolding(notes, replied, (why) => setTimeout(end, why === 'failed' ? LAG_MS : 0, false));

@@ -93,7 +93,7 @@ beforeEach(() => {
     ManagerIP: '10.1',
   });
   Global.dConfigMaster = {};
-  ScenaGlobal.LocalStorage = { getObject: () => null, setObject() {}, remove() {} } as never;
+  ScenaGlobal.SafeStorage = { getObject: () => null, setObject() {}, remove() {} } as never;
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
     const method = address.split('/').pop()!;
     asked.push([method, JSON.parse(body).strRequest]);
@@ -325,6 +325,25 @@ test.each([
     expect(phone.windows).toHaveLength(1 - asks);
   },
 );
+
+test.each([
+  ['Your transaction is under process', 1],
+  ['The amount is being processed by your bank', 1],
+  ['Awaiting confirmation', 1],
+  ['Your payment was processed successfully', 0],
+  ['Transaction failed', 0],
+])('After "%s" of his bank a client is asked %s times before he pays again', async (said, asks) => {
+  storeIn(new Map());
+  const showConfirm = vi.fn(() => ({ closed: Promise.resolve() }));
+  Global.Popup = { showConfirm } as never;
+  const form = await fill('100');
+  form.SubmitClick();
+  phone.windows[0]!.answer = () => said;
+  await expect.poll(() => endings).toEqual([{ end: 'done', text: said }]);
+  form.AmountEntered = '100';
+  form.SubmitClick();
+  expect(showConfirm).toHaveBeenCalledTimes(asks);
+});
 
 test('An answer that cannot be read tells the log nothing of the accounts in it', async () => {
   world.answers = {

@@ -56,29 +56,32 @@ interface Unclear extends Named {
  * phones end an application that stands behind the page of a bank.
  */
 function unclearOf({ GroupId, UserId }: fn_User) {
-  const { LocalStorage } = ScenaGlobal;
+  const { SafeStorage } = ScenaGlobal;
   const key = `${GroupId} ${UserId}_UnclearPayment`;
   // two groups can have the same id: nothing is kept under it alone any more
   const former = `${UserId}_UnclearPayment`;
   return {
     read(): Unclear | undefined {
       const kept =
-        LocalStorage.getObject<Unclear | null>(key, null) ??
-        LocalStorage.getObject<Unclear | null>(former, null);
+        SafeStorage.getObject<Unclear | null>(key, null) ??
+        SafeStorage.getObject<Unclear | null>(former, null);
       return kept && Date.now() - kept.at < UNCLEAR_MS ? kept : undefined;
     },
     keep: ({ total, source, at = Date.now() }: Named & { at?: number }) =>
-      LocalStorage.setObject(key, { total, source, at }),
+      SafeStorage.setObject(key, { total, source, at }),
     forget(): void {
-      LocalStorage.remove(key);
-      LocalStorage.remove(former);
+      SafeStorage.remove(key);
+      SafeStorage.remove(former);
     },
   };
 }
 
+const UNDECIDED =
+  /\b(pending|await(ed|ing)|initiated|processing|being processed|(in|under) (process|progress))\b/i;
+
 /** A page may answer that its bank has not decided yet. */
 const isOpen = ({ end, text = '' }: Ending): boolean =>
-  end === 'unknown' || (end === 'done' && /\b(pending|processing|in (process|progress))\b/i.test(text));
+  end === 'unknown' || (end === 'done' && UNDECIDED.test(text));
 
 export const isPaying = (): boolean => Attempt.isUnderWay(PAYMENT);
 

@@ -14,7 +14,7 @@ import { popoverService } from './popover';
 import { type PopupSettings, PopupWindow } from './popups';
 import { createRootScope, nodeOf } from './scope';
 import { scrollArea } from './scrolling';
-import { DiskStorage, LocalStorage } from './storage';
+import { DiskStorage, LocalStorage, SafeStorage } from './storage';
 import { ToastMessage } from './toast';
 import { useToday } from './today';
 import type { Drawer, HandleService, ScreenParts, ScreenState, SlideBox } from './types';
@@ -118,6 +118,8 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     if (event.key === 'Escape' && opened) back.press();
   });
 
+  const local = new LocalStorage(failed);
+  const disk = new DiskStorage(failed);
   return {
     RootScope,
     State,
@@ -129,9 +131,10 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     Popover: popoverService(drawing, failed),
     Progress,
     ToastMessage: toasts,
-    LocalStorage: new LocalStorage(failed),
+    LocalStorage: local,
     WindowStorage: new LocalStorage(failed, () => sessionStorage),
-    DiskStorage: new DiskStorage(failed),
+    DiskStorage: disk,
+    SafeStorage: new SafeStorage(local, disk),
     DatePicker,
     Timeout: (task: () => void, ms = 0) => RootScope.after(ms, task),
   };

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BackButton, HISTORY_BACK } from './backButton';
 import { ShowLoading } from './loader';
 import { cleanMarkup } from './markup';
-import { LocalStorage } from './storage';
+import { LocalStorage, SafeStorage } from './storage';
 import { ToastMessage } from './toast';
 
 /** Nothing has a size here. */
@@ -126,6 +126,30 @@ test('A page of the broker keeps what it is made of, and nothing that acts', () 
     '<iframe src="https://a.test/"></iframe><h3 id="x" class="popup">Head</h3>';
   expect(cleanMarkup(unsafe, 'page')).toBe('<img><a>Go</a><h3>Head</h3>');
   expect(cleanMarkup(page)).toBe('FundYearMore');
+});
+
+test('What was kept or removed before the application was killed is so at the next start', async () => {
+  const copies = new Map<string, unknown>();
+  const disk = {
+    read: async (key: string) => copies.get(key) as never,
+    change: async (key: string, change: (before: never) => unknown) =>
+      copies.set(key, change(copies.get(key) as never)).size > 0,
+  };
+  const start = async () => {
+    const storage = new SafeStorage(new LocalStorage(() => {}), disk);
+    await vi.advanceTimersByTimeAsync(1);
+    return storage;
+  };
+  const before = await start();
+  before.setObject('told', 1);
+  const early = localStorage.getItem('told')!;
+  before.remove('told');
+  before.setObject('payment', 2);
+  // what the browser had on its disk by then
+  localStorage.clear();
+  localStorage.setItem('told', early);
+  const next = await start();
+  expect([next.getObject('told', 0), next.getObject('payment', 0)]).toEqual([0, 2]);
 });
 
 test('A stored value that cannot be read counts as missing; a full storage stops nothing', () => {

@@ -1,5 +1,5 @@
 import type { Failed } from './drawing';
-import type { DiskStorageService, StorageService } from './types';
+import type { DiskStorageService, SafeStorageService, StorageService } from './types';
 
 /**
  * Key-value storage of the device, or of one window. What cannot be read counts as missing, and a write never throws:
@@ -122,6 +122,46 @@ export class DiskStorage implements DiskStorageService {
         }
       };
     });
+  }
+}
+
+const SAFE = 'safe';
+type Copies = Record<string, unknown>;
+
+/**
+ * For what costs a client money when it is forgotten. It can be read at once, as all local storage can, and has a copy
+ * on the disk: browsers take up to minutes with the rest, and phones end an application at any time.
+ */
+export class SafeStorage implements SafeStorageService {
+  constructor(
+    private readonly local: StorageService,
+    private readonly disk: DiskStorageService,
+  ) {
+    void this.restore();
+  }
+
+  getObject<T>(key: string, fallback: T): T {
+    return this.local.getObject(key, fallback);
+  }
+
+  setObject(key: string, value: unknown): void {
+    this.write(key, value);
+    void this.disk.change<Copies>(SAFE, (copies) => ({ ...copies, [key]: value }));
+  }
+
+  /** The copy says so, too: what was removed may still stand in the other place. */
+  remove(key: string): void {
+    this.setObject(key, null);
+  }
+
+  private write(key: string, value: unknown): void {
+    if (value === null) this.local.remove(key);
+    else this.local.setObject(key, value);
+  }
+
+  private async restore(): Promise<void> {
+    const copies = await this.disk.read<Copies>(SAFE);
+    for (const [key, value] of Object.entries(copies ?? {})) this.write(key, value);
   }
 }
 

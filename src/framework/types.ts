@@ -155,6 +155,9 @@ export interface StorageService {
   remove(key: string): void;
 }
 
+/** `ScenaGlobal.SafeStorage`: outlives the end of the application a moment later. */
+export type SafeStorageService = Pick<StorageService, 'getObject' | 'setObject' | 'remove'>;
+
 /** `ScenaGlobal.DiskStorage`: records that are on the disk when a change has settled. */
 export interface DiskStorageService {
   /** Nothing when it is missing or cannot be read. */

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -228,7 +228,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
 });
 
 /** A browser with a disk of its own, which can be killed. */
-async function startBrowser(folder: string): Promise<{ program: ChildProcess; page: Page }> {
+async function startBrowser(folder: string): Promise<{ page: Page; kill: () => Promise<void> }> {
   const program = spawn(
     findChromium()!,
     [
@@ -253,7 +253,14 @@ async function startBrowser(folder: string): Promise<{ program: ChildProcess; pa
     localStorage.setItem('GuestRegister', '1');
     localStorage.setItem('Walkthrough', '1');
   });
-  return { program, page: context!.pages()[0]! };
+  const kill = async () => {
+    const gone = new Promise((ended) => program.once('exit', ended));
+    // with those that still hold its disk
+    process.kill(-program.pid!, 'SIGKILL');
+    await gone;
+    await pause(300);
+  };
+  return { page: context!.pages()[0]!, kill };
 }
 
 /** It is there a moment after the login. */
@@ -280,14 +287,7 @@ test.each([
 ])('An application that is killed when its client $what', async ({ client, at }) => {
   const folder = mkdtempSync(join(tmpdir(), 'killed-'));
   road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
-  let { program, page } = await startBrowser(folder);
-  const kill = async () => {
-    const gone = new Promise((ended) => program.once('exit', ended));
-    // with those that still hold its disk
-    process.kill(-program.pid!, 'SIGKILL');
-    await gone;
-    await pause(300);
-  };
+  let { page, kill } = await startBrowser(folder);
   const tab = tabOfChromium(page);
   await tab.open(APPLICATION);
   await logIn(tab, OWN);
@@ -296,10 +296,34 @@ test.each([
   if (at !== undefined) await logOut(tab);
   if (at) await page.getByText(at).waitFor();
   await kill();
-  ({ program, page } = await startBrowser(folder));
+  ({ page, kill } = await startBrowser(folder));
   await page.goto(road.broker.address + APPLICATION);
   await page.locator('[data-screen="Main.MarketMain"]').waitFor();
   await shows(tabOfChromium(page), client);
   await kill();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+test('Who is at his bank when the application is killed is asked before he pays again', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'killed-'));
+  const pay = async (page: Page) => {
+    const tab = tabOfChromium(page);
+    await tab.open(APPLICATION);
+    await logIn(tab, OWN);
+    await tab.run(() => void window.openScreen('Main.FundsView'));
+    await tab.tap('Transfer funds');
+    await page.getByRole('button', { name: 'Bank account: •••• 5678' }).waitFor();
+    await page.locator('.slide:not([inert])').getByLabel('Amount in rupees').fill('300');
+    await tab.tap('Add money');
+  };
+  const first = await startBrowser(folder);
+  const bank = first.page.context().waitForEvent('page');
+  await pay(first.page);
+  await (await bank).getByRole('button', { name: 'Pay', exact: true }).waitFor();
+  await first.kill();
+  const next = await startBrowser(folder);
+  await pay(next.page);
+  await next.page.getByText('whether your payment of ₹300.00 from HDFC Bank •••• 5678 was made').waitFor();
+  await next.kill();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });

@@ -61,7 +61,7 @@ const deviceKeyOf = (client: string) => `${client}_BlockedShares`;
 function releasesOf(client: string): Released {
   const known = released.get(client);
   if (known) return known;
-  const kept = ScenaGlobal.LocalStorage.getObject<[string, Release][]>(deviceKeyOf(client), []);
+  const kept = ScenaGlobal.SafeStorage.getObject<[string, Release][]>(deviceKeyOf(client), []);
   const all: Released = new Map(kept.filter(([key]) => key.startsWith(today())));
   released.set(client, all);
   return all;
@@ -69,8 +69,8 @@ function releasesOf(client: string): Released {
 
 function keep(client: string): void {
   const blocked = [...releasesOf(client)].filter(([, release]) => isBlocked(release));
-  if (blocked.length > 0) ScenaGlobal.LocalStorage.setObject(deviceKeyOf(client), blocked);
-  else ScenaGlobal.LocalStorage.remove(deviceKeyOf(client));
+  if (blocked.length > 0) ScenaGlobal.SafeStorage.setObject(deviceKeyOf(client), blocked);
+  else ScenaGlobal.SafeStorage.remove(deviceKeyOf(client));
 }
 
 const today = () => inIndia().toDateString();
