@@ -39,12 +39,13 @@ export function untilRead(question: HTMLElement): void {
     if (ended.signal.aborted) return;
     const now = performance.now();
     question.classList.toggle('unread', now < readAt);
-    // by then they stand where they stay
-    if (now >= readAt)
-      for (const button of answersOf(question))
-        button.toggleAttribute('data-covered', isCovered(button, now));
-    const next = now < readAt ? readAt : drawnAt + SAME_PLACE_MS;
-    if (next > now) setTimeout(show, next - now);
+    if (now < readAt) {
+      setTimeout(show, readAt - now);
+      return;
+    }
+    // they may still move, or be drawn anew: none that looks on may be off
+    for (const button of answersOf(question)) button.toggleAttribute('data-covered', isCovered(button, now));
+    if (now < drawnAt + SAME_PLACE_MS) requestAnimationFrame(show);
   };
   const readAfter = (moment: number) => {
     readAt = Math.min(moment + READ_MS, drawnAt + LONGEST_MS);
