@@ -64,7 +64,7 @@ const REQUESTS: Handlers = {
 interface Connection extends fn_Comm {
   Deinitilize(): void;
   /** It may have died without a word. */
-  putToTest(): void;
+  putToTest(afterSleep?: boolean): void;
   onNWSwitch?(online: boolean): void;
   readonly heard?: number;
   expectNews?(heard: number): void;
@@ -173,8 +173,10 @@ export class fn_Communicator {
   wake(): void {
     this.isAsleep = false;
     if (this.prices === this.http) this.asked?.HandleAppResumeRequest();
-    this.test();
-    for (const connection of this.all) connection.onNWSwitch?.(true);
+    for (const connection of this.all) {
+      connection.putToTest(true);
+      connection.onNWSwitch?.(true);
+    }
   }
 
   private get all(): Set<Connection> {

@@ -134,6 +134,27 @@ describe.each([
     expect(channel.notices.at(-1)).toContain(LOST.prices);
   });
 
+  test('A connection that dies while he looks at something without prices brings none for a moment only', async () => {
+    const [a, b] = channel.cash as [string, string];
+    Object.assign(Global.dConfigMaster, {
+      SOCKET_RECONNECTION_TIME_VALUE: '5000',
+      AUTOREFRESH_TIMER_VALUE: '10000',
+    });
+    stopTime();
+    channel.logIn(two);
+    channel.follow(1, a);
+    await until(() => expect(channel.followed).toEqual([a]));
+    await passes(20);
+    channel.follow(2, a);
+    await passes(100);
+    channel.broker[prices].lose();
+    await passes(2);
+    channel.forget();
+    channel.follow(1, b);
+    await passes(20);
+    await until(() => expect(channel.on('MTLRES')).toContain(b));
+  });
+
   test('Prices move for a client who comes back just as their server does', async () => {
     const [a] = channel.cash as [string];
     const { world } = channel.broker;
@@ -178,6 +199,25 @@ describe.each([
     expect([Global.User.LoginMode, channel.notices.at(-1)]).toEqual([2, '']);
   });
 
+  test('What the client has left while a server brought no prices is not sent for good', async () => {
+    const [a, b] = channel.cash as [string, string];
+    Object.assign(Global.dConfigMaster, {
+      SOCKET_RECONNECTION_TIME_VALUE: '5000',
+      AUTOREFRESH_TIMER_VALUE: '10000',
+    });
+    channel.broker[prices].empty = true;
+    stopTime();
+    channel.logIn(two);
+    channel.follow(1, a);
+    await passes(40);
+    expect(channel.notices.at(-1)).toBe(LOST.prices);
+    channel.follow(1, b);
+    channel.follow(2, a);
+    channel.broker[prices].empty = false;
+    await passes(30);
+    expect([channel.notices.at(-1), channel.followed]).toEqual(['', [b]]);
+  });
+
   test('Another network: what stood in the first is put to the test, unless the phone sleeps', async () => {
     const [a] = channel.cash as [string];
     channel.logIn(two);
@@ -209,7 +249,7 @@ describe.each([
     channel.forget();
     stopTime();
     Global.pubsub.publish('APPRESUME');
-    await until(() => expect(channel.on('MTLRES')).toHaveLength(channel.cash.length));
+    await until(() => expect(new Set(channel.on('MTLRES')).size).toBe(channel.cash.length));
     await passes(10);
     expect(logOns(logOn)).toBe(0);
   });

@@ -16,10 +16,8 @@ const { setTimeout: wait } = globalThis;
 const TURNS = 10;
 const EVENTS = 12;
 
-/** So old a price may be that nobody has told is old: a connection that has died in silence is missed by then. */
-const LIVE = 55;
-/** The same for one that is "refreshed at intervals". */
-const POLLED = 20;
+/** So old a price may be unless the client reads that prices stand still. */
+const OLDEST = 20;
 /** What he reads changes a moment before or after the prices. */
 const MOMENT = 10;
 
@@ -133,12 +131,10 @@ test.each(days.map((day) => [day, day % 3 === 1 ? 'one server' : 'two servers'])
         }
         if (isAsleep || notice.includes('stand still')) continue;
         const isPolled = notice.includes('Prices');
-        if (now - toldAt <= (isPolled ? POLLED : MOMENT)) continue;
+        if (now - toldAt <= (isPolled ? OLDEST : MOMENT)) continue;
         for (const { scrip, shown, followedAt } of prices) {
           const age = Math.min(now - shown, now - awakeAt, now - followedAt);
-          expect(age, `${log.join('\n')}\n${now}: ${scrip.symbol} of ${shown}`).toBeLessThanOrEqual(
-            isPolled ? POLLED : LIVE,
-          );
+          expect(age, `${log.join('\n')}\n${now}: ${scrip.symbol} of ${shown}`).toBeLessThanOrEqual(OLDEST);
         }
       }
     };

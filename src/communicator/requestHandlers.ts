@@ -74,10 +74,21 @@ export abstract class fn_Comm {
 
   /** Asks for everything that the screens follow, without counting it again. */
   SubscribeRequests(): void {
-    this.HandleTouchLineRequest(RequestStore.SendTouchLineRequest(SUBSCRIBE));
-    for (const request of RequestStore.SendBest5Requests(SUBSCRIBE)) this.HandleBestFiveRequest(request);
-    this.HandleMoreIndicesInfoRequest(RequestStore.SendIndexInfoRequest(SUBSCRIBE));
-    this.HandleLTPTouchLineRequest(RequestStore.SendLTPTouchLineRequest(SUBSCRIBE));
+    this.renewal(SUBSCRIBE)();
+  }
+
+  /** Asks for what is followed now, or ends it, whenever it is called. */
+  protected renewal(operation: number): () => void {
+    const quotes = RequestStore.SendTouchLineRequest(operation);
+    const depths = RequestStore.SendBest5Requests(operation);
+    const indices = RequestStore.SendIndexInfoRequest(operation);
+    const lastPrices = RequestStore.SendLTPTouchLineRequest(operation);
+    return () => {
+      this.HandleTouchLineRequest(quotes);
+      for (const depth of depths) this.HandleBestFiveRequest(depth);
+      this.HandleMoreIndicesInfoRequest(indices);
+      this.HandleLTPTouchLineRequest(lastPrices);
+    };
   }
 
   /** Long lists go out in the batches that the server allows. */

@@ -6,8 +6,9 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { AddHTTPHeader, FrameReader, messagesOf } from './frames';
 import { heartbeatMs, type SocketChannelId, startHeartbeat } from './heartbeat';
 import { lossText, notice } from './notices';
-import { fn_Comm } from './requestHandlers';
+import { fn_Comm, isPolled } from './requestHandlers';
 import { RequestStore } from './requestStore';
+import { UNSUBSCRIBE } from './requests';
 import { fn_QCSocketParser, fn_WFHParser } from './requestTexts';
 import { ResponseStore } from './responseStore';
 import { type MessageSource, ProcessPacketString } from './socketMessages';
@@ -16,12 +17,16 @@ const PAUSE_MS = 5000;
 const LONGEST_PAUSE_MS = 60_000;
 /** For a connection to open and to say something. */
 const ANSWER_MS = 10_000;
-/** For a word on a connection that stands. */
-const SILENCE_MS = 15_000;
+/** For what is told of an order that has just left. */
+const NEWS_MS = 15_000;
 /** Prices that have come all along and do not for so long may have been cut off. */
-const STALL_MS = 10_000;
+const QUIET_MS = 4000;
+/** For a word of a connection that has brought prices. */
+const WORD_MS = 6000;
 /** So long a client goes without what the connection brings before he hears of it, and gets it another way. */
 const PATIENCE_MS = 7000;
+/** The same where he has gone without it for a while already. */
+const SHORT_PATIENCE_MS = 3000;
 /** For an answer that is still owed when another server has answered a later question. */
 const OVERTAKEN_MS = 500;
 /** So long the connection of the orders waits for that of the prices. */
@@ -66,6 +71,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private patience: ReturnType<typeof setTimeout> | undefined;
   /** The end of a connection that owes a word. */
   private silence: ReturnType<typeof setTimeout> | undefined;
+  private silenceMs = 0;
   /** Since the last connection that stood. */
   private attempts = 0;
   private connections = 0;
@@ -88,11 +94,15 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private hasPrices = false;
   /** It stands, and the prices come another way. */
   private isEmpty = false;
+  /** Ends what it was asked for: it does not hear what the client leaves while prices come another way. */
+  private withdraw: (() => void) | undefined;
   /** The next quotes are an answer, with none to follow while the market is closed. */
   private hasAsked = false;
   /** Whatever the server sent, counted. */
   heard = 0;
   private quotes = 0;
+  /** What the screens have asked for, counted. */
+  private requests = 0;
 
   constructor(private readonly options: SocketOptions) {
     super();
@@ -145,23 +155,36 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   /** While the socket is not open the text is dropped: subscriptions are sent again when it opens. */
   SendMessage(text: string): void {
+    this.requests++;
+    this.write(text);
+  }
+
+  private write(text: string): void {
     if (!this.isOpen) return;
     const compressed = Global.dConfigMaster['CONST_VAL_COMPRESSION_REQUEST'] === 'ON';
     const frame = AddHTTPHeader(text, compressed, this.isInteractive);
     if (frame) this.client?.send(frame);
   }
 
+  override SubscribeRequests(): void {
+    this.withdraw?.();
+    super.SubscribeRequests();
+    this.withdraw = isPolled() ? this.renewal(UNSUBSCRIBE) : undefined;
+  }
+
   /**
    * A connection can die while the phone sleeps, and the platform notices many minutes later. What is followed is
    * answered at once, and so is a heartbeat; where neither can be asked for, only a new connection is surely alive.
    */
-  putToTest(): void {
+  putToTest(afterSleep = false): void {
     if (!this.isOpen) return;
+    // what was owed before may have come, and waits to be read
+    if (afterSleep) this.stopSilence();
     const { bringsPrices } = this.options;
     if (bringsPrices) this.HandleAppResumeRequest();
-    if (this.answersHeartbeats) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
+    if (this.answersHeartbeats) this.write(this.QCParser.CreateAppHeartBeatRequest());
     if (this.answersHeartbeats || (bringsPrices && RequestStore.isUsed)) {
-      this.expectAnswer(ANSWER_MS);
+      this.expectAnswer(WORD_MS);
     } else if (this.isInteractive) this.closed();
   }
 
@@ -174,13 +197,15 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     });
   }
 
+  /** Who is asked again has no more time for it. */
   private expectAnswer(ms: number): void {
-    this.stopSilence();
+    if (this.silenceMs > ms) this.stopSilence();
     this.isAsked = true;
     this.expectWord(ms, () => this.fallSilent());
   }
 
   private fallSilent(): void {
+    this.startPatience(SHORT_PATIENCE_MS);
     this.hasBeenSilent = true;
     this.closed();
   }
@@ -198,7 +223,9 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   /** It has `ms` to say anything at all. */
   private expectWord(ms: number, orElse = () => this.fellSilent()): void {
-    this.silence ??= setTimeout(() => {
+    if (this.silence) return;
+    this.silenceMs = ms;
+    this.silence = setTimeout(() => {
       this.silence = undefined;
       guarded('expectWord', 'SocketCom', undefined, orElse);
     }, ms);
@@ -206,7 +233,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   /** What becomes of an order is told within a moment; `heard` is from before it was sent. */
   expectNews(heard: number): void {
-    if (this.isOpen && this.heard === heard) this.expectWord(SILENCE_MS);
+    if (this.isOpen && this.heard === heard) this.expectWord(NEWS_MS);
   }
 
   /** Ends the connection for good. */
@@ -257,7 +284,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private opened(): void {
     this.frames.clear();
     this.showConnected(true);
-    this.SendMessage(this.QCParser.CreateLoginRequest());
+    this.write(this.QCParser.CreateLoginRequest());
     if (this.options.bringsPrices) {
       if (this.options.isAsleep()) this.HandleAppSuspendRequest();
       else this.SubscribeRequests();
@@ -270,52 +297,51 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   private startPulses(): void {
     if (this.isInteractive)
-      this.pulses.push(startHeartbeat('Interactive', this.QCParser, (text) => this.SendMessage(text)));
+      this.pulses.push(startHeartbeat('Interactive', this.QCParser, (text) => this.write(text)));
     const ms = heartbeatMs();
     if (ms <= 0 || !this.options.bringsPrices) return;
-    // its answer tells whether the server has any
-    if (!this.isInteractive) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
-    for (const [task, pause] of [
-      [() => this.beat(), ms],
-      [this.onStall(), STALL_MS],
-    ] as const)
+    const tasks = [[this.onQuiet(ms / QUIET_MS), QUIET_MS]] as [task: () => void, pause: number][];
+    if (!this.isInteractive) {
+      // its answer tells whether the server has any
+      this.write(this.QCParser.CreateAppHeartBeatRequest());
+      tasks.push([() => this.beat(), ms]);
+    }
+    for (const [task, pause] of tasks)
       this.pulses.push(setInterval(() => guarded('beat', 'SocketCom', undefined, task), pause));
   }
 
-  /** A heartbeat is a minute away at times, and until then old prices would pass for live ones. */
-  private onStall(): () => void {
-    let before = this.quotes;
-    let turnsWithQuotes = 0;
+  /** Until the next heartbeat old prices would pass for live ones. The longer none have come, the seldomer it asks. */
+  private onQuiet(longestPause: number): () => void {
+    let { quotes, requests } = this;
+    let [pause, turns] = [1, 0];
     return () => {
-      const isQuiet = this.quotes === before;
-      before = this.quotes;
-      if (!isQuiet) {
-        if (!this.hasAsked) turnsWithQuotes++;
-        this.hasAsked = false;
-      } else if ((turnsWithQuotes > 0 || this.lacksPrices) && !this.options.isAsleep()) {
-        turnsWithQuotes = 0;
-        this.beat();
+      const isQuiet = this.quotes === quotes || this.hasAsked;
+      this.hasAsked = false;
+      if (!isQuiet || this.requests !== requests) [pause, turns] = [1, 0];
+      if (isQuiet && !this.options.isAsleep() && ++turns >= pause) {
+        pause = this.lacksPrices ? 2 : Math.min(2 * pause, longestPause);
+        turns = 0;
+        this.ask();
       }
+      ({ quotes, requests } = this);
     };
   }
 
   private beat(): void {
-    if (!this.isInteractive) this.SendMessage(this.QCParser.CreateAppHeartBeatRequest());
-    if (this.isEmpty && !this.options.isAsleep()) this.SubscribeRequests();
-    if (!this.isInteractive && this.answersHeartbeats) this.expectWord(SILENCE_MS);
-    else this.askWhenQuiet();
+    this.write(this.QCParser.CreateAppHeartBeatRequest());
+    if (this.answersHeartbeats) this.expectWord(WORD_MS);
   }
 
   /** Who answers no heartbeat, such as a server that also takes orders, answers what is followed. */
-  private askWhenQuiet(): void {
-    if (this.options.isAsleep() || !RequestStore.isUsed || this.hasNoPrices) return;
-    this.expectWord(SILENCE_MS - ANSWER_MS, () => {
-      this.hasAsked = true;
-      this.SubscribeRequests();
-      this.expectWord(ANSWER_MS, () => {
-        this.hasNoPrices = true;
-        this.fellSilent();
-      });
+  private ask(): void {
+    if (!this.isInteractive) this.beat();
+    const hasToAnswer = !this.answersHeartbeats && !this.hasNoPrices && RequestStore.isUsed;
+    if (hasToAnswer || this.isEmpty) this.SubscribeRequests();
+    if (!hasToAnswer) return;
+    this.hasAsked = true;
+    this.expectWord(WORD_MS, () => {
+      this.hasNoPrices = true;
+      this.fellSilent();
     });
   }
 
@@ -399,15 +425,16 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   }
 
   /** It begins with the loss, whatever is tried meanwhile. */
-  private startPatience(): void {
+  private startPatience(ms = PATIENCE_MS): void {
     this.patience ??= setTimeout(() => {
       this.patience = undefined;
       if (!this.isOpen || this.owesAnswer) this.miss();
       else if (this.lacksPrices && !this.isMissed && !this.isEmpty) {
         this.isEmpty = true;
+        this.withdraw = this.renewal(UNSUBSCRIBE);
         this.options.pricesMissed();
       }
-    }, PATIENCE_MS);
+    }, ms);
   }
 
   private stopPatience(): void {
@@ -453,6 +480,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.isAnswered = false;
     this.hasPrices = false;
     this.hasAsked = false;
+    this.withdraw = undefined;
     if (!this.client) return;
     this.client.onopen = null;
     this.client.onmessage = null;
