@@ -18,8 +18,9 @@ beforeAll(() => {
 /** One level that the client watches again and again. */
 const LEVEL = 3000;
 
-function watch(scrip: Scrip): void {
-  const terms = { Param1: '0', Operator: '0', Param2: '24', PredefinedId: '24', 'Use Value': String(LEVEL) };
+const AT_LEVEL = { Param1: '0', Operator: '0', Param2: '24', PredefinedId: '24', 'Use Value': String(LEVEL) };
+
+function watch(scrip: Scrip, terms = AT_LEVEL): void {
   const fields = { 1: String(scrip.mappedSegment), 7: scrip.token, ...terms };
   void methods['TradingJSONWCF.svc/AddAlert']!({
     ...{ world: channel.broker.world, session: channel.session, fields },
@@ -66,5 +67,25 @@ test('Each time that a level is reached the client reads it once: by a message, 
   await until(() => expect(read).toHaveLength(4));
   await pause(4000);
   expect(read).toHaveLength(4);
+  Alerts.DestroyAlertData();
+});
+
+test('An alert that compares two figures is read once, whatever its message calls them', async () => {
+  const { world } = channel.broker;
+  const [share] = world.scrips.filter(({ segment }) => segment === 1).slice(5) as [Scrip];
+  read.length = 0;
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  Alerts.InitializeAlertData();
+  await until(() => expect(Alerts.logState).toBe('shown'));
+  const known = Alerts.ScripAlertLogList.flatMap((one) => one.AlertDataList).length;
+  watch(share, { Param1: '9', Operator: '1', Param2: '0', PredefinedId: '9100', 'Use Value': '' });
+  world.trade(share, 2 * world.quote(share).last, 1);
+  await until(() => expect(read).toEqual(['Average Traded Price <= LTP']));
+  await until(() =>
+    expect(Alerts.ScripAlertLogList.flatMap((one) => one.AlertDataList)).toHaveLength(known + 1),
+  );
+  await pause(50);
+  expect(read).toHaveLength(1);
   Alerts.DestroyAlertData();
 });

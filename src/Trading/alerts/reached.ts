@@ -84,8 +84,8 @@ function aboutOf(text: string, alerts: Iterable<fn_AlertModel>): fn_AlertModel |
   return alike.find(isNamed) ?? alike.find(isOpen);
 }
 
-/** ">= 100" of "LTP >= 100.00" */
+/** ">= 100" of "LTP >= 100.00"; another figure may have a short name in messages alone: ">= " of "High >= LTP". */
 function limitOf(condition: string): string {
   const [, sign, limit = ''] = /(>=|<=|>|<|=)\s*(.*)$/.exec(condition.trim()) ?? [];
-  return `${sign} ${readNumber(limit) ?? limit}`;
+  return `${sign} ${readNumber(limit) ?? ''}`;
 }

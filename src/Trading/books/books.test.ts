@@ -424,7 +424,7 @@ test.each<[string, 'all' | 0, () => Fields, readonly BracketChange[]]>([
       form.PopulateOE(modificationText(await bookedRow(order)));
       await expect.poll(() => form.canBeSubmitted).toBe(true);
       change(form);
-      form.SubmitOrder();
+      await form.SubmitOrder();
       form.ConfirmOrder();
       expect(desk.desk.alerts).toEqual([]);
       await expect.poll(() => form.isUnderWay).toBe(false);

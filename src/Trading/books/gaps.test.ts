@@ -292,7 +292,7 @@ test('A server that has no price of what is followed is not taken for dead again
   takeTime();
   channel.logIn(false);
   channel.follow(1, '999999');
-  await passes(20);
+  await broker.receivesMessage('255');
   broker.forget();
   await passes(600);
   expect(broker.interactive.received.filter(({ code }) => code === '255')).toHaveLength(1);

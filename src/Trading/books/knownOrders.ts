@@ -23,11 +23,13 @@ export interface KnownOrder {
   isAnswered: boolean;
   /** As far as it was told. */
   traded: number;
+  /** When a message has told a trade of it: the book may lag behind that. */
+  heardAt?: number;
   /** From its first trade on: else the book says first what was before. */
   isCounted: boolean;
   isOver: boolean;
-  /** Told by the book: the message of these trades may still come, until then. */
-  early?: { quantity: number; until: number };
+  /** Told by the book, at that time of the broker's: the messages of these trades may still come. */
+  early?: { quantity: number; until: number; toldAt: string };
   /** A change or a cancellation that he has read was refused, since the book shows nothing of it. */
   doubted?: string;
   /** A leg that ended by itself: whether its position stands without it, the book knows so much later. */
@@ -181,16 +183,19 @@ const isNews = (code: string, status: string) =>
 /** A trade says nothing of a change that is under way. */
 function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {
   const { early, sent, traded } = order;
+  const { MsgTime, Quantity } = record;
   order.isAnswered ||= order.asked === NEW;
   // however late it comes, more than he has ordered cannot trade
-  const isSurelyTold =
-    sent !== undefined && traded + record.Quantity > numberOr(sent.Qty, Number.POSITIVE_INFINITY);
-  if (early && record.Quantity <= early.quantity && (isSurelyTold || performance.now() < early.until)) {
-    early.quantity -= record.Quantity;
+  const isSurelyTold = sent !== undefined && traded + Quantity > numberOr(sent.Qty, Number.POSITIVE_INFINITY);
+  const isOld =
+    early && (isSurelyTold || performance.now() < early.until || (MsgTime !== '' && MsgTime <= early.toldAt));
+  if (isOld && Quantity <= early.quantity) {
+    early.quantity -= Quantity;
     record.Quantity = 0;
     record.isShown = true;
     lookAgain();
     return;
   }
-  order.traded += record.Quantity;
+  order.traded += Quantity;
+  order.heardAt = performance.now();
 }

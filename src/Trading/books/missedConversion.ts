@@ -1,3 +1,4 @@
+import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { clientId } from '../../communicator/orderNumbers';
@@ -15,8 +16,11 @@ const ENDED = '252';
 /** So long after the positions its own message may still come. */
 const LATE_MS = 60_000;
 
+const today = () => inIndia().toDateString();
+
 interface Conversion {
   client: string;
+  day: string;
   request: fn_PosConvRequest & Awaited;
   /** The gateway has it, whatever words the trading service had for it. */
   isPassedOn?: true;
@@ -34,7 +38,7 @@ let conversions: Conversion[] = [];
 export function followConversions(): void {
   const sent = whileUnanswered(() => awaited().length > 0, askPositions);
   Global.pubsub.subscribe('POSCONVREQ', (_topic, request: fn_PosConvRequest) => {
-    conversions.push({ client: clientId(), request });
+    conversions.push({ client: clientId(), day: today(), request });
     sent();
   });
   ResponseStore.readFirst(hear);
@@ -53,8 +57,9 @@ function hear(record: fn_OnlineResponse): void {
   }
   conversions = conversions.filter(({ told }) => !told || performance.now() - told.at < LATE_MS);
   const mine = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
+  // one that still waits for its message gets it: of an earlier one it comes hardly ever
   const ended =
-    mine.find(({ told }) => told?.isRefusal === isRefusal) ?? mine.find(({ told }) => !told) ?? mine[0];
+    mine.find(({ told }) => !told) ?? mine.find(({ told }) => told?.isRefusal === isRefusal) ?? mine[0];
   conversions = conversions.filter((one) => one !== ended);
   if (ended && !ended.told) tellLate(ended, record);
   if (!ended?.told) return;
@@ -72,8 +77,10 @@ function tellLate({ request }: Conversion, record: fn_OnlineResponse): void {
 
 /** False while nobody can say yet what becomes of one. */
 async function askPositions(): Promise<boolean | undefined> {
-  // he has read that it never left
-  conversions = conversions.filter(({ request }) => request.ending?.end !== 'refused');
+  // he has read that it never left, or the positions are those of another day
+  conversions = conversions.filter(
+    ({ request, day }) => request.ending?.end !== 'refused' && day === today(),
+  );
   if (awaited().length === 0) return undefined;
   const isSettled = ({ endedAt }: Awaited) => endedAt !== undefined && performance.now() - endedAt >= LAG_MS;
   const mine = awaited().filter(({ request }) => isSettled(request));

@@ -2,8 +2,9 @@ import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } fr
 import { conversionAnswer, orderResponse, tradeConfirmation } from '../../../practice/orders/notifications';
 import type { Order, Treatment } from '../../../practice/orders/order';
 import { methods as alertServices } from '../../../practice/services/alerts';
+import { methods as orderBook } from '../../../practice/services/orderBook';
 import { orders } from '../../../practice/services/orders';
-import type { Call } from '../../../practice/types';
+import type { Call, ServiceMethod } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -375,15 +376,46 @@ test('A trade that the book has told is not told again by its message, and the n
   );
 });
 
-test('A trade whose message is much slower than the book is told once', async () => {
+test.each([
+  ['all', 'EXECUTED', 'Executed'],
+  [4, 'PENDING', '4 of 10 bought'],
+] as const)(
+  'A trade whose message is much slower than the book is told once: %s of an order',
+  async (fill, status, outcome) => {
+    const { broker } = channel;
+    channel.logIn(true);
+    await broker.receivesMessage('255');
+    await pause(100);
+    broker.interactive.delay = 12_000;
+    await send({ fill }, status);
+    await pause(25_000);
+    expect(channel.toasts.map(outcomeOf)).toEqual([outcome]);
+  },
+);
+
+test('Who has missed a trade reads of it also where the next one is quicker than the book', async () => {
   const { broker } = channel;
   channel.logIn(true);
   await broker.receivesMessage('255');
-  await pause(100);
-  broker.interactive.delay = 12_000;
-  await send({ fill: 'all' }, 'EXECUTED');
-  await pause(25_000);
-  expect(channel.toasts).toEqual([expect.stringMatching(/: Executed$/)]);
+  const order = await send({ fill: 0 }, 'PENDING', { Qty: 100 });
+  await until(() => expect(heard).toHaveLength(1));
+  const trade = () => broker.world.trade(scrip(), order.price, 4);
+  order.treatment = {};
+  const answer: ServiceMethod = async (call) => {
+    const reply = await orderBook['TradingJSONWCF.svc/GetOrderBookCalyrApp']!(call);
+    await until(() => expect(broker.interactive.connections).toBe(1));
+    await pause(500);
+    trade();
+    await until(() => expect(channel.toasts).toHaveLength(1));
+    return reply;
+  };
+  broker.behave('GetOrderBookCalyrApp', { answer, times: 1 });
+  await afterGap(trade);
+  await pause(15_000);
+  expect(channel.toasts).toEqual([
+    expect.stringContaining(', 4 at Rs.'),
+    expect.stringMatching(/: 8 of 100 bought$/),
+  ]);
 });
 
 test('Where numbers begin again, the order of today is none of yesterday', async () => {
@@ -433,6 +465,23 @@ test.each([
     await afterGap(() => {});
     await pause(4000);
     expect(heard).toHaveLength(2);
+  },
+);
+
+test.each([
+  ['in the answer', { refuse: 'Margin is short', refusedBy: 'answer' }],
+  ['and nobody tells it', { refuse: 'Margin is short', told: 'never' }],
+] as const)(
+  'Whose conversion was refused %s reads at once why the next one is, too',
+  async (_, treatment) => {
+    channel.logIn(true);
+    await channel.broker.receivesMessage('255');
+    desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000);
+    await convert(4, treatment);
+    await pause(10_000);
+    heard = [];
+    await convert(4, { refuse: 'No margin yet' });
+    expect(heard).toEqual([expect.stringMatching(/Rejected .*No margin yet/)]);
   },
 );
 
@@ -538,3 +587,21 @@ test.each(
     await isRead(3);
   },
 );
+
+// the last one: it leaves the broker a day ahead
+test('Of a conversion that nobody has answered by night, the positions of the next day say nothing', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  await pause(100);
+  desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000);
+  await afterGap(async () => {
+    await convert(4, { refuse: 'Not now' });
+    Global.pubsub.publish('APPSUSPEND');
+    desk().reset();
+    broker.setTime(broker.world.now() + 24 * 3600_000);
+  });
+  Global.pubsub.publish('APPRESUME');
+  await pause(15_000);
+  expect(heard).toEqual([]);
+});

@@ -43,7 +43,7 @@ let look: ReturnType<typeof setTimeout> | undefined;
 function lookIn(ms: number): void {
   clearTimeout(look);
   look = setTimeout(async () => {
-    if ((await askBook()) === false && bookOfClient().hasLost) lookIn(2 * Math.max(ms, LAG_MS));
+    if ((await askBook()) === false) lookIn(2 * Math.max(ms, LAG_MS));
   }, ms);
 }
 
@@ -74,6 +74,7 @@ async function askBook(): Promise<boolean | undefined> {
     import('./orderRecord'),
     import('./lostLegs'),
   ]);
+  const askedAt = performance.now();
   const book = await loadOrders();
   if (!book) return false;
   const orders = book.records.flatMap((record) =>
@@ -90,7 +91,9 @@ async function askBook(): Promise<boolean | undefined> {
     : NONE;
   if (!trades) return false;
   const told = orders.map(([row, order]) =>
-    guarded('tellMissed', 'missedNews', 'nothing', () => tellMissed(row, order, tradedOf(row, trades))),
+    guarded('tellMissed', 'missedNews', 'nothing', () =>
+      tellMissed(row, order, tradedOf(row, trades), askedAt),
+    ),
   );
   const lost = [...known.orders.values()].filter(({ lostAt }) => isSettled(lostAt));
   for (const [row, order] of orders)
@@ -174,9 +177,19 @@ function tradedOf(row: OrderRow, trades: Trades): number {
   return tradedQuantity(row) || 0;
 }
 
-function tellMissed(row: OrderRow, order: KnownOrder, traded: number): 'told' | 'later' | 'nothing' {
+/** Whether the book counts a trade that he has just read of, or one that he has missed, nobody can say yet. */
+const isBehind = (row: OrderRow, { heardAt }: KnownOrder, traded: number, askedAt: number): boolean =>
+  heardAt !== undefined && askedAt - heardAt < LAG_MS && !isEnded(row) && traded < numberOr(row.Qty, 0);
+
+function tellMissed(
+  row: OrderRow,
+  order: KnownOrder,
+  traded: number,
+  askedAt: number,
+): 'told' | 'later' | 'nothing' {
   if (order.isOver) return 'nothing';
   noteBooked(order, row, traded);
+  if (isBehind(row, order, traded, askedAt)) return 'later';
   const hasEnded = isEnded(row);
   if (!order.isCounted) {
     order.traded = Math.max(traded, order.traded);
@@ -197,7 +210,7 @@ function tellMissed(row: OrderRow, order: KnownOrder, traded: number): 'told' | 
   order.isOver = hasEnded;
   if (missed > 0) {
     order.traded = traded;
-    order.early = { quantity: missed, until: performance.now() + LAG_MS };
+    order.early = { quantity: missed, until: performance.now() + LAG_MS, toldAt: brokersTime() };
   }
   if (answer === 'later') return 'later';
   Object.assign(order, { asked: NEW, isAnswered: true });
