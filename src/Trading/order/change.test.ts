@@ -1,10 +1,11 @@
-import { describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { Order, Terms, Treatment } from '../../../practice/orders/order';
 import { toTick } from '../../../practice/prices';
 import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { PopulateOEFromOB } from '../books/modification';
@@ -19,7 +20,9 @@ const BSE_SHARE = { segment: 3, symbol: 'ABCIND' };
 const FUTURE = { segment: 2, instrument: 'FUTSTK', symbol: 'ABCIND' };
 const OPTION = { segment: 2, instrument: 'OPTSTK', symbol: 'ABCIND' };
 const GOLD = { segment: 5, instrument: 'FUTCOM', symbol: 'GOLD' };
+const GOLD_OPTION = { segment: 5, instrument: 'OPTFUT', symbol: 'GOLD' };
 const DOLLAR = { segment: 13, instrument: 'FUTCUR', symbol: 'USDINR' };
+const DOLLAR_OPTION = { segment: 13, instrument: 'OPTCUR', symbol: 'USDINR' };
 
 /** Prices as parts of the last one. */
 interface Placed {
@@ -106,43 +109,43 @@ function termsOf({
 
 type Form = fn_OrderEntryViewModel;
 
-/** Each field of the form, what it is at the broker, and how the client changes it. */
-const FIELDS: [term: Term, isOpen: (form: Form) => boolean, change: (form: Form) => void][] = [
-  ['quantity', (form) => form.hasQty, (form) => form.AddSubQty('SelQty', 1)],
-  ['price', (form) => form.hasPrice, (form) => form.AddSubPrice('SelPrice', 1)],
-  ['trigger', (form) => form.hasTriggerPrice, (form) => form.AddSubPrice('SelTriggerPrice', -1)],
-  ['disclosed', (form) => form.hasDiscQty, (form) => form.AddSubQty('SelDiscQty', 1)],
+/** Each field of the form, what it is at the broker, and how the client changes it: one step up or down. */
+const FIELDS: [term: Term, isOpen: (form: Form) => boolean, change: (form: Form, step: 1 | -1) => void][] = [
+  ['quantity', (form) => form.hasQty, (form, step) => form.AddSubQty('SelQty', step)],
+  ['price', (form) => form.hasPrice, (form, step) => form.AddSubPrice('SelPrice', step)],
+  ['trigger', (form) => form.hasTriggerPrice, (form, step) => form.AddSubPrice('SelTriggerPrice', step)],
+  ['disclosed', (form) => form.hasDiscQty, (form, step) => form.AddSubQty('SelDiscQty', step)],
   [
     'protection',
     (form) => form.hasProdPer,
-    (form) => Object.assign(form, { SelProdPer: Number(form.SelProdPer) + 1 }),
+    (form, step) => Object.assign(form, { SelProdPer: Number(form.SelProdPer) + step }),
   ],
   [
     'days',
     (form) => form.hasDay,
-    (form) => {
+    (form, step) => {
       const day = new Date(form.SelDate!);
-      day.setDate(day.getDate() + 1);
+      day.setDate(day.getDate() + step);
       form.SelDate = day;
     },
   ],
   [
     'stopTrigger',
     (form) => form.hasSecondLeg && form.hasMPTriggerPrice,
-    (form) => form.AddSubPrice('SelMPTriggerPrice', 1),
+    (form, step) => form.AddSubPrice('SelMPTriggerPrice', step),
   ],
   [
     'stopPrice',
     (form) => form.hasSecondLeg && form.hasMPPrice && Number(form.SelMPPrice) > 0,
-    (form) => form.AddSubPrice('SelMPPrice', -1),
+    (form, step) => form.AddSubPrice('SelMPPrice', step),
   ],
   [
     'target',
     (form) => form.isBracket && form.hasProfitOrderPrice,
-    (form) => form.AddSubPrice('SelProfitOrderPrice', -1),
+    (form, step) => form.AddSubPrice('SelProfitOrderPrice', step),
   ],
-  ['stopJump', (form) => form.hasSLJumpPrice, (form) => form.AddSubPrice('SelSLJumpPrice', 1)],
-  ['priceJump', (form) => form.hasLTPJumpPrice, (form) => form.AddSubPrice('SelLTPJumpPrice', 1)],
+  ['stopJump', (form) => form.hasSLJumpPrice, (form, step) => form.AddSubPrice('SelSLJumpPrice', step)],
+  ['priceJump', (form) => form.hasLTPJumpPrice, (form, step) => form.AddSubPrice('SelLTPJumpPrice', step)],
 ];
 
 /** The client looks at whatever else there is to choose, and comes back to what he has. */
@@ -168,13 +171,73 @@ function lookAround(form: Form): void {
   }
 }
 
+/** What comes by itself, and what is asked for: on a bad network each at its own time. */
+const SOURCES = ['prices', 'underlying', 'trade book'] as const;
 type Coming = 'at once' | 'late' | 'never';
+type Timing = Record<(typeof SOURCES)[number], Coming>;
 
-/** Longer than the form waits for the price of an underlying. */
-const LATE_MS = 350;
+const AT_ONCE: Timing = { prices: 'at once', underlying: 'at once', 'trade book': 'at once' };
+const NEVER: Timing = { prices: 'never', underlying: 'never', 'trade book': 'never' };
 
-/** The form as the order book opens it, while prices and the trade book take their time. */
-async function openFromBook({ gatewayNumber }: Order, comes: Coming): Promise<Form> {
+const LATE_MS = 4000;
+
+/** A form as the order book opens it, while prices and the trade book take their time. */
+class OpenedForm {
+  readonly form = orders.blank();
+  private readonly held: fn_MultiTouchLineResponse[] = [];
+  private hasArrived = false;
+  private readonly endDelay: () => void;
+
+  constructor(
+    text: string,
+    private readonly comes: Timing,
+  ) {
+    const { form } = this;
+    const hear = form.HandleMultiTouchResp;
+    form.HandleMultiTouchResp = (quote) => {
+      const isOwn = sameId(quote.Scrip?.Token, form.SelToken);
+      const coming = comes[isOwn ? 'prices' : 'underlying'];
+      // what the form needs to know for an order it asks for by itself
+      const isHere = this.hasArrived || form.isUnderWay;
+      if (coming === 'at once' || (coming === 'late' && isHere)) hear.call(form, quote);
+      else if (coming === 'late') this.held.push(quote);
+    };
+    const tradeBook = { 'at once': {}, late: { delay: LATE_MS }, never: { answer: 'none' } } as const;
+    this.endDelay = orders.broker.behave('GetTradeBookCalyrApp', tradeBook[comes['trade book']]);
+    orders.broker.forget();
+    form.PopulateOE(text);
+  }
+
+  /** Four seconds have passed, and what is late is there. */
+  async waits(): Promise<void> {
+    const { form, comes } = this;
+    const isAsked = () => !form.awaitsPaid || orders.broker.received('GetTradeBookCalyrApp').length > 0;
+    await expect.poll(isAsked, { interval: 1 }).toBe(true);
+    await vi.advanceTimersByTimeAsync(LATE_MS);
+    this.hasArrived = true;
+    for (const quote of this.held) form.HandleMultiTouchResp(quote);
+    if (comes['trade book'] === 'late') this.endDelay();
+    await this.settles();
+  }
+
+  /** Whatever can be known is. */
+  async settles(): Promise<void> {
+    const { form, comes } = this;
+    const isKnown = () => {
+      const hasPrice = comes.prices === 'never' || form.MPLTP > 0;
+      const lacksRanges = SOURCES.slice(1).some((source) => comes[source] === 'never');
+      return hasPrice && (!form.hasSecondLeg || lacksRanges || form.isLegOffered);
+    };
+    await expect.poll(isKnown, { interval: 1 }).toBe(true);
+  }
+
+  close(): void {
+    this.endDelay();
+    this.form.DestroyView();
+  }
+}
+
+async function openFromBook({ gatewayNumber }: Order, comes: Timing): Promise<OpenedForm> {
   const row = (await ordersNow())!.find(({ orderGatewayID }) => orderGatewayID === gatewayNumber)!;
   let text = '';
   ScenaGlobal.State.openWith = async (_name, order) => {
@@ -182,15 +245,7 @@ async function openFromBook({ gatewayNumber }: Order, comes: Coming): Promise<Fo
     return true;
   };
   PopulateOEFromOB(row);
-  const form = orders.blank();
-  const hear = form.HandleMultiTouchResp;
-  if (comes === 'late')
-    form.HandleMultiTouchResp = (quote) => void setTimeout(() => hear.call(form, quote), LATE_MS);
-  if (comes === 'never') form.HandleMultiTouchResp = () => {};
-  const tradeBook = { 'at once': {}, late: { delay: LATE_MS }, never: { answer: 'none' } } as const;
-  orders.broker.behave('GetTradeBookCalyrApp', { ...tradeBook[comes], times: 1 });
-  form.PopulateOE(text);
-  return form;
+  return new OpenedForm(text, comes);
 }
 
 /** Of the contract itself: no price of its underlying ever comes. */
@@ -201,15 +256,49 @@ function hearOnly(form: Form, quote: Partial<fn_MultiTouchLineResponse>): void {
     .HandleMultiTouchResp.call(form, { ...new fn_MultiTouchLineResponse(), Scrip, PriceFormat: 2, ...quote });
 }
 
-const isKnown = (form: Form) => form.MPLTP > 0 && (!form.hasSecondLeg || form.isLegOffered);
-
-async function confirm(form: Form): Promise<string> {
+/** He sends it; `waits` lies between the question and his "Yes". */
+async function confirm(form: Form, waits?: () => Promise<void>): Promise<string> {
   await form.SubmitOrder();
+  await waits?.();
   if (form.isChecked) orders.books.treat({ isInstant: true });
   if (!form.ConfirmOrder()) return orders.desk.alerts.splice(0).join() || 'nothing was sent';
   await expect.poll(() => form.isUnderWay, { interval: 1 }).toBe(false);
   return orders.desk.alerts.splice(0).join();
 }
+
+/** When what is late arrives. */
+const MOMENTS = ['after his "Yes"', 'before his "Yes"', 'while he types', 'before he begins'] as const;
+
+/** Every way in which what the form asks for may come. Some options have an underlying that no quote is known of. */
+function timingsOf({ product, type, traded, scrip }: Order): Timing[] {
+  const all: Coming[] = ['at once', 'late', 'never'];
+  const hasLegs = product === 'MP' || product === 'B';
+  const ways: Record<keyof Timing, Coming[]> = {
+    prices: all,
+    underlying: !hasLegs || scrip.optionType === '' ? ['at once'] : scrip.assetToken === '' ? ['never'] : all,
+    'trade book': product === 'B' && type === 2 && traded > 0 ? all : ['at once'],
+  };
+  let timings = [AT_ONCE];
+  for (const source of SOURCES)
+    timings = timings.flatMap((timing) => ways[source].map((coming) => ({ ...timing, [source]: coming })));
+  return timings;
+}
+
+/** The clock jumps over long waits, and otherwise goes as always. */
+function jumpClock(): void {
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', 'Date'],
+    shouldAdvanceTime: true,
+    advanceTimeDelta: 1,
+  });
+}
+
+afterEach(() => {
+  if (!vi.isFakeTimers()) return;
+  // what is on its way to the models would be lost with its timer
+  vi.advanceTimersByTime(10);
+  vi.useRealTimers();
+});
 
 test.each<[string, Partial<Scrip>, Placed]>([
   ['a share that shows a part of itself', SHARE, { price: 0.97, fields: { 13: '40' } }],
@@ -252,50 +341,83 @@ test.each<[string, Partial<Scrip>, Placed]>([
     SHARE,
     { stop: [0.97, 0.95], target: 1.02, treatment: { fill: 'all' }, now: 0.98 },
   ],
-])(
-  'Of an order that stands, only what the client changes is changed: %s',
-  async (_case, wanted, placed) => {
-    const scrip = orders.scrip(wanted);
-    const order = await place(scrip, placed);
-    const { world } = orders.broker;
-    stopLosses(world).takeMarket = true;
-    if (placed.now) world.trade(scrip, toTick(world.quote(scrip).last * placed.now, scrip.tick), scrip.lot);
-    const unexpected: unknown[] = [];
-    let changes = 0;
-    for (const comes of ['at once', 'late', 'never'] as const)
-      for (const [term, isOpen, change] of FIELDS) {
-        const form = await openFromBook(order, comes);
-        if (comes === 'at once') await expect.poll(() => isKnown(form), { interval: 1 }).toBe(true);
-        if (isOpen(form)) {
-          changes++;
-          lookAround(form);
-          change(form);
-          if (comes === 'late' && form.hasSecondLeg)
-            await expect.poll(() => isKnown(form), { interval: 1 }).toBe(true);
-          const before = termsOf(order);
-          const refusal = await confirm(form);
-          const now = termsOf(order);
-          const changed = (Object.keys(now) as Term[]).filter((name) => now[name] !== before[name]);
-          if (refusal || String(changed) !== term)
-            unexpected.push(
-              `${comes}, ${term}: ${refusal || changed.map((name) => `${name} ${before[name]} became ${now[name]}`)}`,
-            );
-        }
-        form.DestroyView();
+  ['an option that has traded in part', OPTION, { price: 1.01, lots: 10, treatment: { fill: 500 } }],
+  ['a currency that has traded in part', DOLLAR, { price: 1.001, treatment: { fill: 30 } }],
+  ['a currency option', DOLLAR_OPTION, { price: 0.97 }],
+  ['gold that has traded in part', GOLD, { price: 1.001, lots: 20, treatment: { fill: 5 } }],
+  [
+    'a bracket order on a share that has traded in part',
+    SHARE,
+    { price: 1.01, stop: [0.97, 0.95], target: 1.03, treatment: { fill: 30 } },
+  ],
+  [
+    'the stop loss of a margin-plus order on a share',
+    SHARE,
+    { price: 0.95, trigger: 0.97, treatment: { fill: 'all' }, fields: { 368: 'MP' } },
+  ],
+  ['a bracket order on an option', OPTION, { price: 0.99, stop: [0.96, 0.94], target: 1.01 }],
+  [
+    'a bracket order on an option that has traded at market',
+    OPTION,
+    { stop: [0.97, 0.95], target: 1.02, treatment: { fill: 'all' }, now: 0.98 },
+  ],
+  [
+    'a bracket order on a currency that has traded in part',
+    DOLLAR,
+    { price: 1.001, stop: [0.97, 0.95], target: 1.02, treatment: { fill: 30 } },
+  ],
+  ['a bracket order on a currency option', DOLLAR_OPTION, { price: 0.99, stop: [0.96, 0.94], target: 1.01 }],
+  [
+    'a bracket order on an option on gold that has traded',
+    GOLD_OPTION,
+    { price: 1.001, lots: 20, stop: [0.97, 0.95], target: 1.02, treatment: { fill: 'all' } },
+  ],
+])('Of an order that stands, only what the client changes is changed: %s', async (_case, wanted, placed) => {
+  const scrip = orders.scrip(wanted);
+  const order = await place(scrip, placed);
+  const { world } = orders.broker;
+  stopLosses(world).takeMarket = true;
+  if (placed.now) world.trade(scrip, toTick(world.quote(scrip).last * placed.now, scrip.tick), scrip.lot);
+  jumpClock();
+  const first = await openFromBook(order, AT_ONCE);
+  const fields = FIELDS.filter(([, isOpen]) => isOpen(first.form));
+  first.close();
+  expect(fields.length).toBeGreaterThan(1);
+  const unexpected: unknown[] = [];
+  let step: 1 | -1 = -1;
+  for (const comes of timingsOf(order))
+    for (const moment of Object.values(comes).includes('late') ? MOMENTS : MOMENTS.slice(-1)) {
+      step = step === 1 ? -1 : 1;
+      for (const [term, , change] of fields) {
+        const opened = await openFromBook(order, comes);
+        const { form } = opened;
+        if (moment === 'before he begins') await opened.waits();
+        lookAround(form);
+        change(form, step);
+        if (moment === 'while he types') await opened.waits();
+        const before = termsOf(order);
+        const refusal = await confirm(form, moment === 'before his "Yes"' ? () => opened.waits() : undefined);
+        const now = termsOf(order);
+        const changed = (Object.keys(now) as Term[]).filter((name) => now[name] !== before[name]);
+        if (refusal || String(changed) !== term)
+          unexpected.push([
+            `${term}: ${refusal || changed.map((name) => `${name} ${before[name]} became ${now[name]}`)}`,
+            moment,
+            comes,
+          ]);
+        opened.close();
       }
-    stopLosses(world).takeMarket = false;
-    expect(unexpected).toEqual([]);
-    expect(changes).toBeGreaterThan(5);
-  },
-  30_000,
-);
+    }
+  stopLosses(world).takeMarket = false;
+  expect(unexpected).toEqual([]);
+});
 
 test('Before its ranges are known, a stop loss is refused where it would close the position at once, or leave without a limit', async () => {
   const scrip = orders.scrip(OPTION);
   const { world } = orders.broker;
   stopLosses(world).takeMarket = true;
   const order = await place(scrip, { price: 1.01, stop: [0.9, 0], target: 1.03, treatment: { fill: 'all' } });
-  const form = await openFromBook(order, 'never');
+  const { form } = await openFromBook(order, NEVER);
   const last = world.quote(scrip).last / scrip.locator;
   hearOnly(form, { LTP: String(last) });
   const tries: string[] = [];
@@ -319,17 +441,44 @@ test('Before its ranges are known, a stop loss is refused where it would close t
   stopLosses(world).takeMarket = false;
 });
 
+test.each(['before any price has come', 'when the phone has slept'])(
+  'A stop loss that moves %s is held against a price of now',
+  async (when) => {
+    const scrip = orders.scrip(OPTION);
+    const { world } = orders.broker;
+    const order = await place(scrip, {
+      ...{ price: 1.01, stop: [0.94, 0.93], target: 1.03, treatment: { fill: 'all' } },
+    });
+    const hasSlept = when === 'when the phone has slept';
+    const opened = await openFromBook(order, hasSlept ? AT_ONCE : { ...NEVER, prices: 'late' });
+    const { form } = opened;
+    if (hasSlept) {
+      await opened.settles();
+      // its timers stood still
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+    }
+    const start = world.quote(scrip).last;
+    const at = (part: number) => (toTick(start * part, scrip.tick) / scrip.locator).toFixed(2);
+    world.trade(scrip, toTick(start * 0.96, scrip.tick), scrip.lot);
+    form.SelMPTriggerPrice = at(0.98);
+    expect(await confirm(form)).toContain('Trigger Price must be below the last traded price.');
+    form.SelMPTriggerPrice = at(0.95);
+    expect(await confirm(form)).toBe('');
+    world.trade(scrip, start, scrip.lot);
+  },
+);
+
 test('A bracket order that the market has left behind can be changed, and has ranges again where a new one could stand', async () => {
   const scrip = orders.scrip(FUTURE);
   const order = await place(scrip, { price: 0.9, lots: 10, stop: [0.89, 0.88], target: 0.95 });
-  const form = await openFromBook(order, 'at once');
+  const { form } = await openFromBook(order, AT_ONCE);
   await expect.poll(() => form.MPActualHighPr, { interval: 1 }).toBeGreaterThan(0);
   expect([form.canBeSubmitted, form.isLegOffered]).toEqual([true, false]);
   const { quantity } = order;
   form.AddSubQty('SelQty', 1);
   expect([await confirm(form), order.quantity]).toEqual(['', quantity + scrip.lot]);
 
-  const again = await openFromBook(order, 'at once');
+  const { form: again } = await openFromBook(order, AT_ONCE);
   await expect.poll(() => again.MPActualHighPr, { interval: 1 }).toBeGreaterThan(0);
   again.SelPrice = String(toTick(orders.broker.world.quote(scrip).last * 0.99, scrip.tick) / scrip.locator);
   again.SelPriceOnLostFocus();
@@ -344,7 +493,7 @@ describe('What a dealer has changed meanwhile', () => {
     'is not undone: the client is asked with it, and confirms both: %s',
     async (_case, placed, dealt, told) => {
       const order = await place(orders.scrip(SHARE), { ...placed, fields: { 13: '0' } });
-      const form = await openFromBook(order, 'at once');
+      const { form } = await openFromBook(order, AT_ONCE);
       form.SelValidity = 'IOC';
       form.OnValidityChange();
       Object.assign(order, dealt);
@@ -357,15 +506,57 @@ describe('What a dealer has changed meanwhile', () => {
     },
   );
 
+  test('is seen also where the order book fails at first', async () => {
+    const order = await place(orders.scrip(SHARE), { price: 0.97 });
+    const { form } = await openFromBook(order, AT_ONCE);
+    form.AddSubPrice('SelPrice', 1);
+    Object.assign(order, { quantity: 10 });
+    orders.broker.behave('GetOrderBookCalyrApp', { answer: 'cut', times: 1 });
+    expect(await confirm(form)).toBe('');
+    expect([form.marketTurn, order.quantity]).toEqual([expect.stringContaining('quantity 10, was 100'), 10]);
+  });
+
+  test('is no trailing stop loss, until he changes its limit: it never goes back to where it was', async () => {
+    const scrip = orders.scrip(SHARE);
+    const { world } = orders.broker;
+    const order = await place(scrip, {
+      ...{ price: 1.01, stop: [0.97, 0.95], target: 1.09, treatment: { fill: 'all' } },
+      fields: { 489: '100', 490: '100' },
+    });
+    const start = world.quote(scrip).last;
+    const { form } = await openFromBook(order, AT_ONCE);
+    const { trigger } = order.cover!;
+    world.trade(scrip, toTick(start * 1.05, scrip.tick), 1);
+    const trailed = order.cover!.trigger;
+    expect(trailed).toBeGreaterThan(trigger);
+    form.AddSubPrice('SelProfitOrderPrice', -1);
+    expect([await confirm(form), form.marketTurn, order.cover!.trigger]).toEqual(['', '', trailed]);
+
+    const { form: again } = await openFromBook(order, AT_ONCE);
+    world.trade(scrip, toTick(start * 1.06, scrip.tick), 1);
+    const { trigger: now, price } = order.cover!;
+    again.AddSubPrice('SelMPPrice', -1);
+    await confirm(again);
+    expect(again.marketTurn).toContain('SL trigger price');
+    again.ConfirmOrder();
+    await expect.poll(() => order.cover!.price).not.toBe(price);
+    expect(order.cover!.trigger).toBe(now);
+    world.trade(scrip, start, 1);
+  });
+
   test('is told afterwards where the order book was too slow for it', async () => {
     const order = await place(orders.scrip(SHARE), { price: 0.97 });
-    const form = await openFromBook(order, 'at once');
+    const { form } = await openFromBook(order, AT_ONCE);
     form.AddSubPrice('SelPrice', 1);
     await form.SubmitOrder();
     Object.assign(order, { quantity: 10 });
+    jumpClock();
     orders.broker.behave('GetOrderBookCalyrApp', { delay: 5300, times: 1 });
     orders.books.treat({ lateMs: 1000 });
+    orders.broker.forget();
     form.ConfirmOrder();
+    await orders.broker.receives('GetOrderBookCalyrApp');
+    await vi.advanceTimersByTimeAsync(5100);
     await expect.poll(() => orders.desk.alerts.join()).toContain('quantity 10, was 100');
     await expect.poll(() => order.quantity).toBe(100);
   });
@@ -385,12 +576,86 @@ describe('What a dealer has changed meanwhile', () => {
     ['that of a change', {}, { RequestType: '2', SubMsgCategory: '9', isRefusal: true }, ''],
   ])('stands on the form when it is told: %s', async (_case, dealt, news, told) => {
     const order = await place(orders.scrip(SHARE), { price: 0.97 });
-    const form = await openFromBook(order, 'at once');
+    const { form } = await openFromBook(order, AT_ONCE);
     Object.assign(order, dealt);
     const { gatewayNumber: GatewayOrderNo } = order;
+    jumpClock();
     Global.pubsub.publish('OLRES', { ...new fn_OnlineResponse(), MsgCode: '122', GatewayOrderNo, ...news });
-    await new Promise((passed) => setTimeout(passed, 600));
-    expect(form.leftNote).toContain(told);
+    await vi.advanceTimersByTimeAsync(600);
+    if (told) await expect.poll(() => form.leftNote, { interval: 5 }).toContain(told);
+    await new Promise((passed) => setTimeout(passed, 50));
     if (!told) expect(form.leftNote).toBe('');
+  });
+});
+
+describe('Once a position is open, its stop loss follows the market', () => {
+  const MARGIN_PLUS = { price: 0.95, trigger: 0.97, fields: { 368: 'MP' } };
+  const BRACKET = { price: 1, stop: [0.97, 0.95], target: 1.08 } satisfies Placed;
+  const FIRES = 'below the last traded price';
+
+  test.each<[string, Placed, number, [trigger: number, price: number, refusal: string][]]>([
+    [
+      'a margin-plus order that the market has left behind',
+      MARGIN_PLUS,
+      1.06,
+      [
+        [0.97, 0.955, ''],
+        [0.99, 0.955, ''],
+        [1.02, 1, ''],
+        [0.95, 0.93, 'range'],
+        [1.07, 1, FIRES],
+      ],
+    ],
+    [
+      'a bracket order in profit',
+      BRACKET,
+      1.06,
+      [
+        [0.97, 0.94, ''],
+        [1.03, 1.01, ''],
+        [0.94, 0.92, 'range'],
+        [1.07, 1, FIRES],
+      ],
+    ],
+    [
+      'a bracket order at a loss',
+      BRACKET,
+      0.98,
+      [
+        [0.975, 0.95, ''],
+        [0.99, 0.95, FIRES],
+      ],
+    ],
+  ])('%s', async (_case, placed, now, tries) => {
+    const scrip = orders.scrip(SHARE);
+    const { world } = orders.broker;
+    const start = world.quote(scrip).last;
+    const at = (part: number) => toTick(start * part, scrip.tick);
+    const ends: unknown[] = [];
+    for (const [trigger, price] of tries) {
+      const order = await place(scrip, { ...placed, treatment: { fill: 'all' } });
+      world.trade(scrip, at(now), 1);
+      const opened = await openFromBook(order, AT_ONCE);
+      await opened.settles();
+      const { form } = opened;
+      const rupeesAt = (part: number) => (at(part) / scrip.locator).toFixed(2);
+      form.SelMPTriggerPrice = rupeesAt(trigger);
+      form.SelMPTriggerPriceOnLostFocus();
+      form.SelMPPrice = rupeesAt(price);
+      form.SelMPTriggerPriceOnLostFocus();
+      const refusal = await confirm(form);
+      const { trigger: left } = order.cover?.main === order ? order.cover : order;
+      ends.push([trigger, price, refusal, left === at(trigger)]);
+      opened.close();
+      world.trade(scrip, start, 1);
+    }
+    expect(ends).toEqual(
+      tries.map(([trigger, price, refusal]) => [
+        trigger,
+        price,
+        refusal ? expect.stringContaining(refusal) : '',
+        refusal === '',
+      ]),
+    );
   });
 });

@@ -39,7 +39,8 @@ export async function takeChanges(
   tellLate?: (change: string) => void,
 ): Promise<string> {
   const { asItStood: before } = order;
-  const asked = ordersNow();
+  // a call that breaks off costs no more than a second one
+  const asked = ordersNow().then((book) => book ?? ordersNow());
   const late = new Promise<undefined>((end) => setTimeout(end, LONGEST_WAIT_MS));
   const book = await Promise.race([asked, late]);
   if (!book && before && tellLate) void asked.then(lookLate(order, before, tellLate));
@@ -113,12 +114,14 @@ function read(text: string): Order {
   return order;
 }
 
+const STOP_LOSS: readonly Term[] = ['SelMPTriggerPrice', 'SelMPPrice'];
+
 /** A trailing stop loss moves by itself, and a change of something else leaves it alone. */
 function isNoChange(order: Order, term: Term): boolean {
   // the price of a margin-plus order is that of its stop loss
   if (order.isMarginPlus && term === 'limitPrice') return true;
-  const isStop = term === 'SelMPTriggerPrice' || term === 'SelMPPrice';
-  return isStop && order.SelTrailingSL && isSame(order[term], order.asItStood![term]);
+  const isLeft = STOP_LOSS.every((each) => isSame(order[each], order.asItStood![each]));
+  return STOP_LOSS.includes(term) && order.SelTrailingSL && isLeft;
 }
 
 function isSame(a: unknown, b: unknown): boolean {

@@ -118,6 +118,7 @@ export function detailsOf(order: Order): OrderDetails {
     MPTriggerPriceHighRange: order.MPTriggerPriceHighRange,
     MPTriggerPriceAnyRange: order.anyTrigger,
     LegFiresAt: legFiresAt(order),
+    IsFirstLegDone: order.isFirstLegDone,
     MPTradingAllowed: order.MPTradingAllowed,
     MPOrderType: order.SelMPOrderType,
     MPPrice: entered(order.SelMPPrice),

@@ -314,6 +314,11 @@ export class OrderFields extends ContractFields {
     return !this.changesStopLoss && this.isLegOpen(Constants.C_V_BRACKET_ORDER_MODIFY_LEG1_MASKBIT);
   }
 
+  /** What the order has opened is held, and only the legs that close it are left. */
+  get isFirstLegDone(): boolean {
+    return this.ModifyFlag && this.hasSecondLeg && !this.hasQty;
+  }
+
   get hasMargin(): boolean {
     return DisplayMarginDD(this.SelExchange);
   }

@@ -37,6 +37,15 @@ function leg(
   return order;
 }
 
+/** The market has gone on since this stop loss was placed. */
+const leftBehind = (MPLTP: number, SelMPTriggerPrice: string, SelMPPrice: string) => ({
+  ModifyFlag: true,
+  MPLTP,
+  SelMPTriggerPrice,
+  SelMPPrice,
+  asItStood: { SelMPTriggerPrice, SelMPPrice },
+});
+
 const ranges = (order: fn_OrderEntryViewModel) =>
   [
     [order.MPLimitPriceLowRange, order.MPLimitPriceHighRange],
@@ -54,6 +63,8 @@ test.each([
   ['bracket', 'SELL', {}, ['106.00 to 110.00', '100.05 to 105.00', '97.00 to 99.95']],
   ['bracket', 'BUY', { MPLowPr: 0, MPHighPr: 0 }, ['80.00 to 94.00']],
   ['bracket', 'BUY', { MPPriceTick: 0 }, ['90.00 to 94.00', '95.00 to 99.99', '100.01 to 103.00']],
+  ['margin plus', 'BUY', leftBehind(108, '97', '96'), ['90.00 to 96.00', '97.00 to 107.95']],
+  ['margin plus', 'SELL', leftBehind(92, '103', '104'), ['103.95 to 110.00', '92.05 to 103.00']],
 ] as const)('ranges of a %s order, %s, with %o', (product, side, more, expected) => {
   expect(ranges(leg(product, side, more))).toEqual(expect.arrayContaining([...expected]));
 });

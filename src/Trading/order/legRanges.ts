@@ -28,6 +28,8 @@ interface FirstLeg {
   /** What the client entered for the stop loss; 0 where nothing usable stands. */
   stopPrice: number;
   trigger: number;
+  /** Where it has traded: the last price, and the stop loss that stands. */
+  position?: { last: number; stopPrice: number; trigger: number };
 }
 
 interface Terms {
@@ -45,21 +47,29 @@ interface Terms {
 
 const isWithin = (price: number, low: number, high: number) => price !== 0 && price >= low && price <= high;
 
-function rangesOfBuy({ price, band, stopPrice, trigger }: FirstLeg, terms: Terms): LegRanges {
-  const { fromTrigger, fromFirstLeg, toTrigger, toProfit, isBracket, tick, up, down } = terms;
+/**
+ * The legs of an open position lie around the market, not around what was paid: a stop loss that was left behind may
+ * stay there, and may follow the market as far as the client likes.
+ */
+function rangesOfBuy({ price, band, stopPrice, trigger, position }: FirstLeg, terms: Terms): LegRanges {
+  const { fromFirstLeg, toTrigger, toProfit, isBracket, tick, up, down } = terms;
+  const market = position?.last || price;
+  const farthest = Math.min(price - toTrigger, position?.trigger || price);
+  const standing = position?.stopPrice ? Math.abs(position.trigger - position.stopPrice) : terms.fromTrigger;
+  const fromTrigger = Math.min(terms.fromTrigger, standing);
   const highestStop = (under: number) =>
-    Math.max(band.low, Math.min(under - fromTrigger, price - fromFirstLeg, band.high));
+    Math.max(band.low, Math.min(under - fromTrigger, market - fromFirstLeg, band.high));
 
   const limitLow = up(band.low);
-  const stop = isWithin(stopPrice, limitLow, down(highestStop(price))) ? stopPrice : band.low;
-  const triggerLow = up(Math.max(stop + fromTrigger, price - toTrigger));
-  const triggerHigh = down(down(price) - tick);
+  const stop = isWithin(stopPrice, limitLow, down(highestStop(market))) ? stopPrice : band.low;
+  const triggerLow = up(Math.max(stop + fromTrigger, farthest));
+  const triggerHigh = down(down(market) - tick);
 
-  const lowestTrigger = up(Math.max(band.low + fromTrigger, price - toTrigger));
-  const proposed = isBracket ? triggerLow : price;
-  const limitHigh = down(highestStop(isWithin(trigger, lowestTrigger, price) ? trigger : proposed));
+  const lowestTrigger = up(Math.max(band.low + fromTrigger, farthest));
+  const proposed = isBracket ? triggerLow : market;
+  const limitHigh = down(highestStop(isWithin(trigger, lowestTrigger, market) ? trigger : proposed));
 
-  const profitLow = up(price + tick);
+  const profitLow = up(market + tick);
   const profitHigh = down(Math.max(profitLow, Math.min(band.high, price + toProfit)));
 
   const hasLimit = limitLow <= limitHigh;
@@ -79,8 +89,18 @@ function rangesOfBuy({ price, band, stopPrice, trigger }: FirstLeg, terms: Terms
 
 const turned = ({ low, high }: Range): Range => ({ low: -high, high: -low });
 
-function rangesOfSell({ price, band, stopPrice, trigger }: FirstLeg, terms: Terms): LegRanges {
-  const buy = { price: -price, band: turned(band), stopPrice: -stopPrice, trigger: -trigger };
+function rangesOfSell({ price, band, stopPrice, trigger, position }: FirstLeg, terms: Terms): LegRanges {
+  const buy = {
+    price: -price,
+    band: turned(band),
+    stopPrice: -stopPrice,
+    trigger: -trigger,
+    position: position && {
+      last: -position.last,
+      stopPrice: -position.stopPrice,
+      trigger: -position.trigger,
+    },
+  };
   const ranges = rangesOfBuy(buy, terms);
   return {
     trigger: turned(ranges.trigger),
@@ -182,6 +202,13 @@ function rangesOf(order: Order): LegRanges {
     band: { low: order.MPActualLowPr, high: order.MPActualHighPr },
     stopPrice: entered(order.SelMPPrice),
     trigger: isProposed ? 0 : entered(order.SelMPTriggerPrice),
+    position: order.isFirstLegDone
+      ? {
+          last: order.MPLTP,
+          stopPrice: entered(order.asItStood?.SelMPPrice),
+          trigger: entered(order.asItStood?.SelMPTriggerPrice),
+        }
+      : undefined,
   };
   return compute(leg, termsOf(order, price));
 }

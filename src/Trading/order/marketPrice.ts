@@ -33,9 +33,19 @@ function followsMarket(order: Priced): boolean {
 export const lacksMarketPrice = (order: Priced): boolean =>
   followsMarket(order) && QUOTED.every((price) => enteredNumber(order[price]) === 0);
 
+/** Longer than a round of polled prices: the phone has slept, or the network was away. */
+const OLD_MS = 15_000;
+
+/** Without a price of now nobody sees that a stop loss would close the position at once. */
+const movesBlindly = ({ isFirstLegDone, quotedAt, SelMPTriggerPrice, asItStood }: Order): boolean =>
+  isFirstLegDone &&
+  Date.now() - quotedAt > OLD_MS &&
+  enteredNumber(SelMPTriggerPrice) !== enteredNumber(asItStood?.SelMPTriggerPrice);
+
 /** Positions that are closed all at once go out at market, whatever their form says. What has traded needs no price. */
 export const needsQuote = (order: Order, squareOffAll: boolean): boolean =>
-  order.hasQty && (squareOffAll || !needsPrice(order.SelOrderTypeMod)) && lacksMarketPrice(order);
+  movesBlindly(order) ||
+  (order.hasQty && (squareOffAll || !needsPrice(order.SelOrderTypeMod)) && lacksMarketPrice(order));
 
 const LONGEST_WAIT_MS = 5000;
 

@@ -88,6 +88,7 @@ export interface OrderDetailValues {
   MPTriggerPriceAnyRange: readonly [low: Entered, high: Entered];
   /** Of an order that stands, while its ranges are not known: where its stop loss would close the position at once. */
   LegFiresAt: number | undefined;
+  IsFirstLegDone: boolean;
   MPOrderType: string;
   MPPrice: Entered;
   MPTriggerPrice: Entered;

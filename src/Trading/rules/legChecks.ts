@@ -99,7 +99,7 @@ export function checkLegTrigger(order: CheckedOrder, report: Report): void {
   if (!isRight && isOutside(trigger, leg.triggerRange, 0)) report('TriggerPrice', told('TSVK217'));
   if (Number.isNaN(leg.price)) return;
   if (!isRight && isBeyondTrigger(order)) report('TriggerPrice', told(isBuy ? 'TSVK70' : 'TSVK72'));
-  if (order.isBracket) checkAgainstFirstLeg(TRIGGER, trigger, isBuy, order, report);
+  if (order.isBracket || leg.closesPosition) checkAgainstFirstLeg(TRIGGER, trigger, isBuy, order, report);
 }
 
 /** A bracket closes around its first leg: a buy has its stop loss below and its profit above, a sell the reverse. */
@@ -110,7 +110,7 @@ function checkAgainstFirstLeg(
   order: CheckedOrder,
   report: Report,
 ): void {
-  const atMarket = order.limitPrice === 0;
+  const atMarket = order.limitPrice === 0 || order.leg.closesPosition;
   const firstLeg = atMarket ? order.leg.lastPrice : order.limitPrice;
   const isWrong = mustBeBelow ? price >= firstLeg : price <= firstLeg;
   if (!isWrong) return;

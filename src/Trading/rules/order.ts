@@ -89,6 +89,8 @@ export function readOrder(details: OrderDetails, profile: OrderProfile) {
       anyTriggerRange: items.MPTriggerPriceAnyRange ?? ([undefined, undefined] as const),
       /** A number where the order stands and its ranges are not known; 0 where no price is known either. */
       firesAt: items.LegFiresAt,
+      /** The legs then lie around the market. */
+      closesPosition: flag('IsFirstLegDone'),
       /** What a stop loss at market gets as its limit. */
       limitAtMarket:
         number('SLOrderPrice') || number(text('SelOperation') === 'BUY' ? 'MPLowPr' : 'MPHighPr'),
