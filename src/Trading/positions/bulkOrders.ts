@@ -161,7 +161,7 @@ export class fn_BulkOrderEntryModel {
     );
     visit.wasHere = true;
     this.rows.start();
-    this.held = together(() => Held.settled(this.type, [this.position], false));
+    this.held = together(() => Held.closable(this.type, [this.position], false));
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
       if (record.MsgCode !== CONVERTED || !record.MsgData || record.isShown) return;
       record.isShown = true;

@@ -83,7 +83,7 @@ export class SquareOffAll {
     if (orders.length === 0 || this.client !== Global.User) return false;
     const now = together(async () => {
       const positions = orders.map(({ position }) => position);
-      const held = await Held.settled(this.type, positions);
+      const held = await Held.closable(this.type, positions);
       if (held?.knowsOrders) this.held = held;
       return held && { held, shares: held.shared(positions) };
     });

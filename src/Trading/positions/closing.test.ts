@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { conversionAnswer } from '../../../practice/orders/notifications';
 import { setMarketState } from '../../../practice/services/market';
 import { positionRecords } from '../../../practice/services/netPosition';
 import type { Account, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
+import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -15,8 +17,9 @@ import { openOrderDesk } from '../order/fixture';
 import { fn_BulkOrderEntryModel } from './bulkOrders';
 import { type Closed, SquareOffAll } from './closeAll';
 import { stopsStay } from './closing';
+import { Held } from './held';
 import { fn_NetPosModel } from './netPositions';
-import { NOT_READ } from './readPositions';
+import { DAILY, NOT_READ } from './readPositions';
 import { inShort } from './severalOrders';
 import type { BulkOrders } from './squareOff';
 
@@ -366,6 +369,74 @@ test.each(['told', 'untold'])(
     expect([here!, there!].map((scrip) => positions.of(scrip, 'M').netQuantity)).toEqual([60, -60]);
   },
 );
+
+test('What has been closed is held until the positions show it', async () => {
+  hold(true);
+  desk.hearNews();
+  [single] = scrips() as [Scrip];
+  meanwhile = () => desk.books.treat({ fill: 'all', bookedLateMs: 700 });
+  const { positions } = (await Held.now(DAILY))!;
+  const { Whole } = positions.find(({ ScripDetail }) => ScripDetail.Symbol === 'NIFTY')!;
+  await ROADS['form']!();
+  const isHeld = async () => {
+    await Held.now(DAILY);
+    return Attempt.isUnderWay(Whole);
+  };
+  await expect.poll(() => desk.books.trades.length, { interval: 1 }).toBe(1);
+  await pause(50);
+  expect([await isHeld(), heldOf('NIFTY', 'M')]).toEqual([true, 150]);
+  await expect.poll(() => heldOf('NIFTY', 'M'), { interval: 5 }).toBe(0);
+  expect(await isHeld()).toBe(false);
+});
+
+test.each([
+  ['form', 'buys', 3000],
+  ['form', 'sells', 750],
+  ['all', 'buys', 3000],
+  ['all', 'sells', 750],
+])(
+  'By "%s" a client gets out of what is his for sure while an order that %s the same trades all the time',
+  async (road, does, least) => {
+    const { world } = desk.broker;
+    [single] = scrips() as [Scrip];
+    const future = desk.scrip(single);
+    hold(true);
+    books().positions.of(future, 'M').book('B', 2850, world.quote(future).last);
+    desk.hearNews();
+    desk.books.treat({ fill: 'all', bookedLateMs: 700 }, 1000);
+    const trades = setInterval(() => {
+      void placeOrder(world, future, { 11: does === 'buys' ? '1' : '2', 12: '75', 368: 'M' });
+    }, 400);
+    onTestFinished(() => clearInterval(trades));
+    meanwhile = () => {};
+    await pause(900);
+    const leaves = ROADS[road]!();
+    const closed = () => Math.max(0, ...desk.sent.map((order) => Number(order['12'])));
+    await expect.poll(closed, { interval: 50, timeout: 9000 }).toBeGreaterThanOrEqual(least);
+    clearInterval(trades);
+    await leaves;
+    await pause(800);
+    expect(heldOf('NIFTY', 'M')).toBeGreaterThanOrEqual(0);
+  },
+  20_000,
+);
+
+test('What the broker has made another product a moment ago is not sold, though the positions lag behind', async () => {
+  const { world } = desk.broker;
+  [single] = scrips() as [Scrip];
+  const future = desk.scrip(single);
+  hold(true);
+  desk.hearNews();
+  meanwhile = () => {
+    world.push(conversionAnswer(252, future, 150, 'D', 'PENDING'), 'interactive', client().userId);
+    const { positions } = books();
+    world.after(700, () => void positions.convert(positions.of(future, 'M'), 'D', 'B', 150));
+  };
+  await ROADS['form']!();
+  await pause(700);
+  expect([heldOf('NIFTY', 'M'), heldOf('NIFTY', 'D')]).toEqual([0, 150]);
+  expect(desk.desk.alerts.at(-1)).toMatch(/hold 150 in Carry forward. The order was not sent/);
+});
 
 test('Who converts a position is asked about the orders that would open it anew', async () => {
   hold(true);

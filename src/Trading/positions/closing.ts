@@ -102,7 +102,7 @@ export const closable = (held: number, side: string): number => Math.max(0, side
 /** An order of the form closes one position, all of it or a part. Orders that wait keep nobody from getting out. */
 export function closedBy(side: string, type: PositionType, whole: string): ClosedPosition {
   const position = { Whole: whole };
-  const settled = together(() => Held.settled(type, [position], false));
+  const settled = together(() => Held.closable(type, [position], false));
   return new ClosedPosition(
     {
       left: async () => {

@@ -1,6 +1,8 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import type { Treatment } from '../../../practice/orders/order';
 import type { Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
+import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
@@ -139,10 +141,28 @@ test('Shares that are sold into Delivery come from his holdings', async () => {
   expect(asked.join()).toMatch(/and have sold 30 in Delivery from your holdings/);
 });
 
-/** What is open, and how a client comes to convert all of it without a question. */
-const WHOLE: readonly (readonly [QuantityKind, readonly [bought: number, sold: number]])[] = [
+test.each<[string, Treatment, (text: string) => string]>([
+  ['by the gateway', { refusedBy: 'gateway' }, String],
+  ['later', {}, String],
+  ['without naming it', {}, (text) => text.replace(/\|7=\d+/, '|7=')],
+])('What was refused %s is held by nothing', async (how, treatment, write) => {
+  desk.hearNews();
+  const { world } = desk.broker;
+  const { push } = world;
+  world.push = (text, ...more) => push(write(text), ...more);
+  trade(NIFTY, 150);
+  const form = await openForm('Net Quantity');
+  desk.books.treat({ refuse: `Refused ${how}`, ...treatment });
+  void form.OnSubmit(scope());
+  await desk.broker.receives('ProcessCommRequest');
+  const isHeld = () => Attempt.isUnderWay(form.position.Whole);
+  await expect.poll(isHeld, { interval: 5, timeout: 2000 }).toBe(false);
+});
+
+/** All that is open, or more. */
+const AMOUNTS: readonly (readonly [QuantityKind, readonly [bought: number, sold: number]])[] = [
   ['Net Quantity', [300, 150]],
-  ['Buy Quantity', [150, 0]],
+  ['Buy Quantity', [300, 150]],
   ['Sell Quantity', [0, 150]],
 ];
 
@@ -175,6 +195,17 @@ const SITUATIONS: Record<string, (convert: Convert, side: 'B' | 'S') => Promise<
     await expect.poll(() => desk.books.trades.length, { interval: 1 }).toBe(1);
     await convert();
   },
+  async 'a dealer who closes it while the client reads'(convert, side) {
+    await order(side, 20);
+    answer = async (times) => {
+      if (times > 1) return true;
+      desk.books.treat({ fill: 'all', bookedLateMs: 700 });
+      await order(side, 0);
+      await expect.poll(() => desk.books.trades.length, { interval: 1 }).toBe(1);
+      return true;
+    };
+    await convert();
+  },
   async 'slow answers, a second tap and "Close all"'(convert) {
     desk.books.treat({ lateMs: 1200 }, 2);
     const converted = convert();
@@ -188,28 +219,29 @@ const SITUATIONS: Record<string, (convert: Convert, side: 'B' | 'S') => Promise<
   },
 };
 
-const cases = WHOLE.flatMap(([kind, held]) =>
-  Object.keys(SITUATIONS).map((situation) => [kind, situation, held] as const),
+const cases = AMOUNTS.flatMap(([kind, held]) =>
+  Object.keys(SITUATIONS).map((situation) => [kind, held, situation] as const),
 );
 
 test.each(cases)(
-  'Who says no to all that he is asked keeps what he has: "%s" beside %s',
-  async (kind, name, held) => {
+  'Who says yes to all ends with nothing that he has not read: "%s" of %j beside %s',
+  async (kind, held, name) => {
     if (!name.includes('nobody tells')) desk.hearNews();
     trade(NIFTY, ...held);
-    answer = () => false;
     const way = Math.sign(heldIn('M'));
-    const form = await openForm(kind);
-    const again = await openForm(kind);
-    const forms = [form, again];
+    const forms = [await openForm(kind), await openForm(kind)];
     if (name.startsWith('books')) desk.books.treat({ fill: 'all', bookedLateMs: 700 });
     await SITUATIONS[name]!(async () => forms.shift()?.OnSubmit(scope()), way > 0 ? 'S' : 'B');
     await pause(800);
+    const both = () => [heldIn('M'), heldIn('D')];
+    const isPart = () => both().every((each) => each * way >= 0) && Math.abs(both()[0]! + both()[1]!) <= 150;
+    const words = both().map((each) => `${each < 0 ? 'are short' : 'hold'} ${Math.abs(each) || 'nothing'}`);
+    if (!isPart()) expect(asked.at(-1)).toMatch(new RegExp(words.join('.* and ')));
+    const before = both();
     const scrip = desk.scrip(NIFTY);
     for (const ticks of [0, 40, -40]) desk.broker.world.trade(scrip, last(scrip) + ticks * scrip.tick, 1000);
     await pause(50);
-    const [kept, converted] = [heldIn('M') * way, heldIn('D') * way];
-    expect(Math.min(kept, converted)).toBeGreaterThanOrEqual(0);
-    expect(kept + converted).toBeLessThanOrEqual(150);
+    const isWarned = asked.join().includes('or a new position opens');
+    if (!isPart() && !isWarned) expect(both()).toEqual(before);
   },
 );

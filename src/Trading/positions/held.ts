@@ -4,6 +4,7 @@ import { numberOr } from '../../Common/numbers';
 import type { OrderRow } from '../books/orderRecord';
 import { countsAsPending } from '../books/orderStatus';
 import { ordersNow } from '../books/ordersNow';
+import { LAG_MS } from '../books/tradeNews';
 import { sessionOf } from '../exchange/marketSession';
 import { GetProductTypeValue } from '../order/orderCodes';
 import { type fn_Scrip, type fn_ScripKey, sameScrip } from '../scrips/scrip';
@@ -12,7 +13,7 @@ import { isOfShares } from '../scrips/segments';
 import { heldWords } from './heldWords';
 import { fn_NetPosition, readKey } from './position';
 import { type PositionType, readPositions } from './readPositions';
-import { type Change, changedScrips, expectBooked, isUnshown, scripOf, unshownMs } from './unshown';
+import { type Change, changedScrips, doubtOf, expectBooked, isUnshown, scripOf, unshownMs } from './unshown';
 
 type Whole = Pick<fn_NetPosition, 'Whole'>;
 
@@ -25,6 +26,8 @@ export class Held {
   constructor(
     readonly positions: readonly fn_NetPosition[],
     private readonly orders?: readonly OrderRow[],
+    /** Of what changes all the time, what is surely held: by `Whole`, as orders count it. */
+    private readonly sure: ReadonlyMap<string, number> = new Map(),
   ) {
     this.parts = positions.filter(({ IsCombined }) => !IsCombined);
   }
@@ -60,9 +63,12 @@ export class Held {
     type: PositionType,
     positions: readonly Whole[],
     withOrders = true,
+    waitMs = Number.POSITIVE_INFINITY,
   ): Promise<Held | undefined> {
     let asksBook = !withOrders;
+    const end = performance.now() + waitMs;
     for (let pauseMs = SOON_MS; ; pauseMs *= 2) {
+      const askedAt = performance.now();
       const [held, orders] = await Promise.all([
         Held.now(type, withOrders),
         asksBook ? soon(ordersNow()) : undefined,
@@ -72,8 +78,34 @@ export class Held {
       if (held) await held.learnChanged(positions);
       const isOfThese = (change: Change) => positions.some((each) => held?.isChangedBy(change, each));
       if (!held || !isUnshown(isOfThese)) return held;
-      await new Promise((go) => setTimeout(go, Math.min(pauseMs, unshownMs(isOfThese))));
+      const sure = askedAt > end && held.surely(positions, askedAt);
+      if (sure) return sure;
+      const restMs = Math.max(SOON_MS, end - performance.now());
+      await new Promise((go) => setTimeout(go, Math.min(pauseMs, restMs, unshownMs(isOfThese))));
     }
+  }
+
+  /**
+   * The last look before a closing. Orders of his may trade all the time, and the positions never show all of it: he gets
+   * out all the same, with what is his whatever they lack.
+   */
+  static closable(
+    type: PositionType,
+    positions: readonly Whole[],
+    withOrders = true,
+  ): Promise<Held | undefined> {
+    return Held.settled(type, positions, withOrders, TRADING_MS);
+  }
+
+  private surely(positions: readonly Whole[], askedAt: number): Held | undefined {
+    const sure = new Map<string, number>();
+    for (const position of positions) {
+      const { less, more } = doubtOf((change) => this.isChangedBy(change, position), askedAt);
+      if (Number.isNaN(less + more)) return undefined;
+      const open = this.open(position);
+      sure.set(position.Whole, open > 0 ? Math.max(0, open + less) : Math.min(0, open + more));
+    }
+    return new Held(this.positions, this.orders, sure);
   }
 
   private async learnChanged(positions: readonly Whole[]): Promise<void> {
@@ -116,7 +148,9 @@ export class Held {
 
   /** Over all exchanges, as orders count it; below 0 it is to be bought. */
   open({ Whole }: Whole): number {
-    return this.partsOf(Whole).reduce((sum, { ordered }) => sum + ordered.quantity, 0);
+    return (
+      this.sure.get(Whole) ?? this.partsOf(Whole).reduce((sum, { ordered }) => sum + ordered.quantity, 0)
+    );
   }
 
   /** The same as its records count it, which may be in units where orders count lots. */
@@ -221,6 +255,9 @@ export class Held {
 
 /** Mostly the books know soon. */
 const SOON_MS = 500;
+
+/** Longer than the positions lag behind a trade: whatever they still lack was traded since. */
+const TRADING_MS = 1.5 * LAG_MS;
 
 /** So long the order book may hold up a client who wants to get out. */
 const PATIENCE_MS = 2000;

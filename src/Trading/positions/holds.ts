@@ -98,9 +98,11 @@ class ClosingHold extends Hold {
       this.open -= Quantity;
       // what a gap has hidden may be told without its scrip
       if (!Position) expectChange(this.line, this.order.Symbol, Number.NaN);
+      // whether the positions show it, only their next answer tells
       this.keep(LAG_MS);
-    } else if ((isRefusal && RequestType === NEW) || wordOfCode(SubMsgCategory) === 'Cancelled')
-      this.open = 0;
+      return;
+    }
+    if ((isRefusal && RequestType === NEW) || wordOfCode(SubMsgCategory) === 'Cancelled') this.open = 0;
     this.look();
   }
 
@@ -121,7 +123,7 @@ export async function holdWhileClosing(
   return ending;
 }
 
-const CONVERTED = '252';
+const [ACKNOWLEDGED, CONVERTED] = ['251', '252'];
 
 class ConversionHold extends Hold {
   private readonly changes;
@@ -140,13 +142,19 @@ class ConversionHold extends Hold {
   }
 
   hear({ MsgCode, Token, isRefusal }: fn_OnlineResponse): void {
-    if (MsgCode !== CONVERTED || !sameId(Token, this.request.Token)) return;
+    if (MsgCode !== CONVERTED && !(MsgCode === ACKNOWLEDGED && isRefusal)) return;
+    // some refusals name no scrip
+    if (Token === '' ? !this.isOnly : !sameId(Token, this.request.Token)) return;
     if (isRefusal) this.refused();
     else {
       for (const change of this.changes) change.until = performance.now() + LAG_MS;
       this.keep(LAG_MS);
       this.look();
     }
+  }
+
+  private get isOnly(): boolean {
+    return [...holds].every((hold) => hold === this || !(hold instanceof ConversionHold));
   }
 
   refused(): void {

@@ -83,6 +83,18 @@ export const isUnshown = (concerns: (change: Change) => boolean): boolean => cha
 export const unshownMs = (concerns: (change: Change) => boolean): number =>
   Math.max(0, ...changes.filter(concerns).map(({ until }) => until - performance.now()));
 
+/** So much less and more may be held than an answer says that was asked for then; not numbers where nobody knows. */
+export function doubtOf(
+  concerns: (change: Change) => boolean,
+  askedAt: number,
+): { less: number; more: number } {
+  const missing = changes.filter((each) => each.until > askedAt && concerns(each)).map(({ by }) => by);
+  return {
+    less: missing.reduce((sum, by) => sum + Math.min(by, 0), 0),
+    more: missing.reduce((sum, by) => sum + Math.max(by, 0), 0),
+  };
+}
+
 /** Each answer about all positions comes by here. */
 export function tookPositions(reading: Reading): void {
   last = reading;
@@ -121,11 +133,17 @@ function quantitiesOf(records: readonly string[]): Map<string, number> {
 }
 
 const TRADED = '124';
+const CONVERTED = '252';
 
-function hear({ MsgCode, Position: scrip, Quantity, OrderSide }: fn_OnlineResponse, ms = LAG_MS): void {
-  if (MsgCode !== TRADED || !scrip) return;
+function hear(record: fn_OnlineResponse, ms = LAG_MS): void {
+  const { MsgCode, Position: scrip, Quantity, OrderSide, isRefusal } = record;
+  if (!scrip) return;
   const { MktSegId, Token, Product, Symbol: symbol } = scrip;
-  expectChange(lineOf(MktSegId, Token, Product), symbol, OrderSide === 'SELL' ? -Quantity : Quantity, ms);
+  const line = lineOf(MktSegId, Token, Product);
+  if (MsgCode === TRADED) expectChange(line, symbol, OrderSide === 'SELL' ? -Quantity : Quantity, ms);
+  // what was converted here is expected already, and how much of it
+  const isByOthers = !changes.some((each) => each.line === line);
+  if (MsgCode === CONVERTED && !isRefusal && isByOthers) expectChange(line, symbol, Number.NaN, ms);
 }
 
 for (const { record, at } of recentTrades()) hear(record, at + LAG_MS - performance.now());
