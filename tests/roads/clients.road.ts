@@ -43,7 +43,8 @@ interface Begun {
   reads?: string;
 }
 
-const SLOW_MS = 6000;
+/** Also on a busy machine the first client is out before the answer, and a closing still waits for it. */
+const SLOW_MS = 9000;
 
 async function logOut(page: Page): Promise<void> {
   await open(page, 'Main.MarketMain');

@@ -424,6 +424,13 @@ class Client {
     this.mood = '';
   }
 
+  /** What others order while a question stands, he reads of on the result alone. */
+  private async sayNo(): Promise<void> {
+    const { places } = await this.sight();
+    const no = places.find(({ name }) => /^no$/i.test(name));
+    if (no) await this.tap(no);
+  }
+
   private async changeMood(moods = MOODS): Promise<void> {
     await this.soothe();
     if (random() < 0.55) return this.note('all is well again');
@@ -489,6 +496,7 @@ class Client {
   /** He wants to be rid of what he holds after the close, by whatever way and more than once. */
   private async closeInTheEvening(): Promise<void> {
     await this.soothe();
+    await this.sayNo();
     // what he has just sent arrives first
     await this.page.waitForTimeout(3000);
     const { world } = road.broker;
@@ -514,6 +522,7 @@ class Client {
   /** The same while the positions lag behind his trades: he believes what he sees, and taps again. */
   private async closeOnSlowDay(): Promise<void> {
     await this.soothe();
+    await this.sayNo();
     await this.page.waitForTimeout(3000);
     const { world } = road.broker;
     const account = [...world.sessions].at(-1)?.account;
