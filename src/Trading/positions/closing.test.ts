@@ -1,340 +1,38 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { conversionAnswer } from '../../../practice/orders/notifications';
-import { setMarketState } from '../../../practice/services/market';
 import { positionRecords } from '../../../practice/services/netPosition';
-import type { Account, Scrip } from '../../../practice/types';
+import type { Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
-import { SendLogOut } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { whatStays } from '../../Controllers/positions/squareOffAll';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import type { DeliveryScope } from '../../DPGateway/delivery';
-import { ordersNow } from '../books/ordersNow';
 import { type OrderNews, standingOf } from '../order';
-import { openOrderDesk } from '../order/fixture';
 import { fn_BulkOrderEntryModel } from './bulkOrders';
-import { type Closed, SquareOffAll } from './closeAll';
+import { SquareOffAll } from './closeAll';
 import { stopsStay } from './closing';
+import {
+  askToClose,
+  beside,
+  books,
+  client,
+  desk,
+  heldOf,
+  hold,
+  openModel,
+  pause,
+  ROADS,
+  scope,
+  scrips,
+  sell,
+  setMarkets,
+  squareOff,
+  trade,
+} from './fixture';
 import { Held } from './held';
-import { fn_NetPosModel } from './netPositions';
 import { DAILY, NOT_READ } from './readPositions';
 import { inShort } from './severalOrders';
 import type { BulkOrders } from './squareOff';
-
-const desk = openOrderDesk();
-/** Who is logged in. */
-const client = () => [...desk.broker.world.sessions].at(-1)!.account;
-const books = (account = client()) => desk.books.books(account);
-const pause = (ms: number) => new Promise((end) => setTimeout(end, ms));
-
-/** A future on one exchange, and a share on two. */
-const HELD: readonly (readonly [Partial<Scrip>, number])[] = [
-  [{ segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' }, 150],
-  [{ segment: 1, symbol: 'ABCIND' }, 60],
-  [{ segment: 3, symbol: 'ABCIND' }, 40],
-];
-const scrips = () => HELD.map(([wanted]) => desk.scrip(wanted));
-
-let isGaining = true;
-
-/** In intraday products, bought so that all of them gain or lose. */
-function hold(isGain: boolean): void {
-  const { world } = desk.broker;
-  books().positions.all.length = 0;
-  for (const [wanted, quantity] of HELD) {
-    const scrip = desk.scrip(wanted);
-    const price = isGain ? 0.9 : 1.1;
-    books()
-      .positions.of(scrip, 'M')
-      .book('B', quantity, world.quote(scrip).last * price);
-  }
-}
-
-const heldOf = (symbol: string, product: string, account?: Account) =>
-  scrips()
-    .filter((scrip) => scrip.symbol === symbol)
-    .reduce((sum, scrip) => sum + books(account).positions.of(scrip, product).netQuantity, 0);
-
-async function openModel(): Promise<fn_NetPosModel> {
-  const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
-  onTestFinished(() => model.DestroyView());
-  await model.Load();
-  await expect.poll(() => model.NpsList.every(({ MTM }) => MTM !== undefined), { interval: 5 }).toBe(true);
-  return model;
-}
-
-/** What "Square off" opens, for one exchange or for all. */
-async function squareOff({ symbol, segment }: Partial<Scrip>): Promise<unknown> {
-  let opened: unknown;
-  ScenaGlobal.State.openWith = async (_screen, parameter) => {
-    opened = parameter;
-    return true;
-  };
-  const model = await openModel();
-  model.OnNetPositionFilterChange(segment ? 'ALL' : 'ALL Combined');
-  const position = model.NpsList.find(
-    ({ ScripDetail, SegmentId }) => ScripDetail.Symbol === symbol && SegmentId === (segment ?? SegmentId),
-  );
-  if (position) await model.SquareOff(position);
-  return opened;
-}
-
-/** Between the question and the "Yes". */
-let meanwhile: () => unknown;
-/** What the form closes. */
-let single: Partial<Scrip>;
-
-const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;
-
-/** Each gives what the client has read before his "Yes". */
-const ROADS: Record<string, () => Promise<string>> = {
-  async form() {
-    const text = await squareOff(single);
-    if (!text) return desk.desk.alerts.join();
-    const form = desk.blank();
-    form.PopulateOE(text);
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
-    form.SelOrderTypeMod = 'MARKET';
-    form.OnOrderTypesChange();
-    await form.SubmitOrder();
-    const read = form.closes?.stays ?? '';
-    await meanwhile();
-    form.ConfirmOrder();
-    await form.ending;
-    return read;
-  },
-  async bulk() {
-    const bulk = (await squareOff({ symbol: 'ABCIND' })) as BulkOrders | undefined;
-    if (!bulk?.CombinedData.length) return desk.desk.alerts.join();
-    const model = new fn_BulkOrderEntryModel(scope(), bulk);
-    onTestFinished(() => model.DestroyView());
-    const { showConfirm } = Global.Popup;
-    let answer: Promise<void> | undefined;
-    Global.Popup.showConfirm = (title, text, yes) => {
-      const say = async () => {
-        await meanwhile();
-        showConfirm(title, text, yes);
-      };
-      answer = say();
-      return undefined as never;
-    };
-    await model.OnSubmitBulkOrder();
-    Global.Popup.showConfirm = showConfirm;
-    await answer;
-    await expect.poll(() => model.boolEnbDisSubmit).toBe(true);
-    return desk.desk.alerts.join();
-  },
-  all: () => closeAll('ALL'),
-  losing: () => closeAll('LOSS'),
-  profitable: () => closeAll('PROFIT'),
-};
-
-async function askToClose(which: Closed): Promise<SquareOffAll> {
-  const model = await openModel();
-  const orders = await ordersNow();
-  const positions = (await model.PositionsNow()) ?? [];
-  return SquareOffAll.of(positions, which, model.selectedPostype, orders);
-}
-
-async function closeAll(which: Closed): Promise<string> {
-  const closing = await askToClose(which);
-  const read = [...whatStays(closing), ...closing.stops.map(stopsStay)].join();
-  await meanwhile();
-  await closing.send(scope());
-  closing.drop();
-  return read;
-}
-
-async function setMarkets(state: '1' | '2'): Promise<void> {
-  for (const { segment } of scrips()) setMarketState(desk.broker.world, segment, state);
-  Global.MarketStatus?.RequestStatus();
-  const shown = state === '1' ? 'Open' : 'AMO';
-  await expect.poll(() => Global.ExchManager?.GetMktStatus(2), { interval: 2 }).toBe(shown);
-}
-
-/** Everything that waits trades, but for stop losses. */
-async function trade(): Promise<void> {
-  const { world } = desk.broker;
-  const isOnItsWay = () => desk.books.orders.some(({ status }) => status === 'OMS XMITTED');
-  await expect.poll(isOnItsWay, { interval: 5 }).toBe(false);
-  await pause(50);
-  for (const scrip of scrips())
-    for (const rise of [0, 40]) world.trade(scrip, world.quote(scrip).last + rise * scrip.tick, 1000);
-}
-
-const sell = (more = {}) =>
-  Promise.all(
-    scrips()
-      .slice(0, 2)
-      .map((scrip) => {
-        const target = String(desk.broker.world.quote(scrip).last + 20 * scrip.tick);
-        const order = { 11: '2', 12: String(scrip.lot), 14: target, 368: 'M', ...more };
-        return placeOrder(desk.broker.world, scrip, order);
-      }),
-  );
-
-/** Gives what else must be true when all has traded. */
-type Situation = (road: () => Promise<string>, isAll: boolean) => Promise<unknown>;
-
-const SITUATIONS: Record<string, Situation> = {
-  async 'a closed market'(road, isAll) {
-    await setMarkets('2');
-    await road();
-    const states = () => [...new Set(desk.books.orders.map(({ status }) => status))];
-    await expect.poll(states, { interval: 5 }).toEqual(['AMO SUBMITTED']);
-    // until the books have it, it is being closed
-    if (isAll)
-      await expect
-        .poll(road, { interval: 200 })
-        .toMatch(/An order that closes it is pending: .*NIFTY.*ABCIND/);
-    await setMarkets('1');
-  },
-  async 'a stop loss that waits'(road, isAll) {
-    await sell({ 72: '4', 14: '0', 15: '100' });
-    const read = await road();
-    expect(read).toMatch(/A stop loss for \d+ of [A-Z]+ stays: cancel it when this order has traded\./);
-    if (isAll) expect(read).toMatch(/NIFTY stays.*ABCIND stays/);
-  },
-  async 'an order that will trade by itself'(road, isAll) {
-    const waiting = await sell();
-    const read = await road();
-    if (isAll) return;
-    // nothing keeps him from closing a single position: he reads what he has to cancel
-    expect(read).toMatch(/An order for \d+ of [A-Z]+ may trade beside this one: cancel it/);
-    for (const order of waiting) order.status = 'CANCELLED';
-  },
-  async 'shares sold on one exchange and bought back on another'(road) {
-    const [, here, there] = scrips();
-    const { last } = desk.broker.world.quote(here!);
-    const { positions } = books();
-    positions.of(here!, 'M').book('S', 120, last);
-    positions.of(there!, 'M').book('B', 60, last);
-    positions.of(here!, 'D').book('S', 20, last);
-    positions.of(there!, 'D').book('B', 20, last);
-    single = there!;
-    await road();
-    expect(
-      new Set(desk.books.orders.map(({ scrip, product }) => `${scrip.symbol} ${product}`)),
-    ).not.toContain('ABCIND D');
-  },
-  'a second tap': (road) => Promise.all([road(), road()]),
-  async 'another device that sells a part before the "Yes"'(road) {
-    meanwhile = () => {
-      const [future, share] = scrips();
-      books().positions.of(future!, 'M').book('S', 75, desk.broker.world.quote(future!).last);
-      books().positions.of(share!, 'M').book('S', 20, desk.broker.world.quote(share!).last);
-    };
-    await road();
-  },
-  async 'a conversion on its way'(road) {
-    const model = await openModel();
-    desk.books.treat({ lateMs: 400 }, HELD.length);
-    for (const position of model.NpsList) void (await model.Convert(position))?.OnSubmit(scope());
-    await road();
-    const converted = () => heldOf('NIFTY', 'D') + heldOf('ABCIND', 'D');
-    await expect.poll(converted, { interval: 5 }).toBe(250);
-    // no socket tells of them here
-    for (const { token: Token } of scrips())
-      Global.pubsub.publish('OLRES', { MsgCode: '252', MsgData: '', Token } as never);
-    await pause(20);
-  },
-  async 'positions that lag behind its trades'(road) {
-    desk.hearNews();
-    desk.books.treat({ fill: 'all', bookedLateMs: 700 }, HELD.length);
-    for (let tries = 0; tries < 3; tries++) {
-      await road();
-      await pause(200);
-    }
-  },
-  'a broker who closes it in the same seconds': (road) => {
-    desk.hearNews();
-    return closeMeanwhile(road);
-  },
-  'the same while nothing tells of it': closeMeanwhile,
-  'another client while the positions are read': (road) =>
-    passOn(road, async () => {
-      desk.broker.behave('GetNetPositionCalyrApp', { delay: 300 });
-      void road();
-      await desk.broker.receives('GetNetPositionCalyrApp');
-      await changeClient();
-    }),
-  'another client before the "Yes"': (road) =>
-    passOn(
-      road,
-      () =>
-        new Promise((changed) => {
-          meanwhile = () => changeClient().then(changed);
-          void road();
-        }),
-    ),
-  'another client while the orders leave': (road) =>
-    passOn(road, async () => {
-      desk.broker.behave('ProcessCommRequest', { delay: 200 });
-      void road();
-      await expect.poll(() => desk.sent.length, { interval: 2 }).toBeGreaterThan(0);
-      await changeClient();
-    }),
-};
-
-async function closeMeanwhile(road: () => Promise<string>): Promise<void> {
-  meanwhile = async () => {
-    desk.books.treat({ fill: 'all', bookedLateMs: 700 }, HELD.length);
-    for (const [at, [, quantity]] of HELD.entries())
-      await placeOrder(desk.broker.world, scrips()[at]!, { 11: '2', 12: String(quantity), 368: 'M' });
-  };
-  await road();
-}
-
-/** The device goes on to somebody who holds the same. */
-async function changeClient(): Promise<void> {
-  const { accounts } = desk.broker.world;
-  await SendLogOut('menu');
-  await expect.poll(() => Global.IsGuestUser, { interval: 2 }).toBe(true);
-  await desk.logIn(accounts[1]!);
-  hold(isGaining);
-}
-
-/** The next client closes his own, and of the first one's either all has been closed or nothing. */
-async function passOn(road: () => Promise<string>, change: () => Promise<unknown>): Promise<() => void> {
-  const first = client();
-  await change();
-  desk.broker.behaveWell();
-  meanwhile = () => {};
-  await pause(300);
-  const sentFor = () => desk.books.orders.filter(({ account }) => account === client());
-  expect(sentFor()).toEqual([]);
-  await road();
-  return () => {
-    for (const symbol of ['NIFTY', 'ABCIND'])
-      expect([0, symbol === 'NIFTY' ? 150 : 100]).toContain(heldOf(symbol, 'M', first));
-  };
-}
-
-const cases = Object.keys(ROADS).flatMap((road) =>
-  Object.keys(SITUATIONS).map((situation) => [road, situation] as const),
-);
-
-test.each(cases)('What the road "%s" closes is closed once, beside %s', async (name, situation) => {
-  isGaining = name !== 'losing';
-  hold(isGaining);
-  meanwhile = () => {};
-  single = scrips()[0]!;
-  onTestFinished(() => {
-    for (const { segment } of scrips()) setMarketState(desk.broker.world, segment, '1');
-  });
-  const isAll = !['form', 'bulk'].includes(name);
-  const check = await SITUATIONS[situation]!(ROADS[name]!, isAll);
-  await trade();
-  const closes = isAll ? ['NIFTY', 'ABCIND'] : [name === 'form' ? single.symbol! : 'ABCIND'];
-  // on a busy machine the last order reaches the market late
-  const held = () => closes.map((symbol) => heldOf(symbol, 'M'));
-  await expect.poll(held, { interval: 5 }).toEqual(closes.map(() => 0));
-  await pause(50);
-  expect(held()).toEqual(closes.map(() => 0));
-  if (typeof check === 'function') check();
-});
 
 test('A stop loss that somebody has placed while "Close all" asked is named when the orders have left', async () => {
   hold(true);
@@ -358,12 +56,12 @@ test.each(['told', 'untold'])(
     positions.all.length = 0;
     positions.of(here!, 'M').book('B', 60, world.quote(here!).last);
     if (news === 'told') desk.hearNews();
-    meanwhile = async () => {
+    beside.meanwhile = async () => {
       desk.books.treat({ fill: 'all', bookedLateMs: 700 }, 2);
       const order = await placeOrder(world, there!, { 11: '2', 12: '60', 368: 'M' });
       await expect.poll(() => order.traded, { interval: 2 }).toBe(60);
     };
-    single = here!;
+    beside.single = here!;
     await ROADS['form']!();
     await pause(800);
     expect([here!, there!].map((scrip) => positions.of(scrip, 'M').netQuantity)).toEqual([60, -60]);
@@ -373,8 +71,8 @@ test.each(['told', 'untold'])(
 test('What has been closed is held until the positions show it', async () => {
   hold(true);
   desk.hearNews();
-  [single] = scrips() as [Scrip];
-  meanwhile = () => desk.books.treat({ fill: 'all', bookedLateMs: 700 });
+  beside.single = scrips()[0]!;
+  beside.meanwhile = () => desk.books.treat({ fill: 'all', bookedLateMs: 700 });
   const { positions } = (await Held.now(DAILY))!;
   const { Whole } = positions.find(({ ScripDetail }) => ScripDetail.Symbol === 'NIFTY')!;
   await ROADS['form']!();
@@ -398,8 +96,8 @@ test.each([
   'By "%s" a client gets out of what is his for sure while an order that %s the same trades all the time',
   async (road, does, least) => {
     const { world } = desk.broker;
-    [single] = scrips() as [Scrip];
-    const future = desk.scrip(single);
+    beside.single = scrips()[0]!;
+    const future = desk.scrip(beside.single);
     hold(true);
     books().positions.of(future, 'M').book('B', 2850, world.quote(future).last);
     desk.hearNews();
@@ -408,7 +106,7 @@ test.each([
       void placeOrder(world, future, { 11: does === 'buys' ? '1' : '2', 12: '75', 368: 'M' });
     }, 400);
     onTestFinished(() => clearInterval(trades));
-    meanwhile = () => {};
+    beside.meanwhile = () => {};
     await pause(900);
     const leaves = ROADS[road]!();
     const closed = () => Math.max(0, ...desk.sent.map((order) => Number(order['12'])));
@@ -423,11 +121,11 @@ test.each([
 
 test('What the broker has made another product a moment ago is not sold, though the positions lag behind', async () => {
   const { world } = desk.broker;
-  [single] = scrips() as [Scrip];
-  const future = desk.scrip(single);
+  beside.single = scrips()[0]!;
+  const future = desk.scrip(beside.single);
   hold(true);
   desk.hearNews();
-  meanwhile = () => {
+  beside.meanwhile = () => {
     world.push(conversionAnswer(252, future, 150, 'D', 'PENDING'), 'interactive', client().userId);
     const { positions } = books();
     world.after(700, () => void positions.convert(positions.of(future, 'M'), 'D', 'B', 150));
@@ -532,8 +230,8 @@ test.each(FORMS)(
   'Who closes by the "%s" reads when his orders could not be read, and later what they are',
   async (road) => {
     hold(true);
-    single = scrips()[1]!;
-    meanwhile = () => desk.broker.behaveWell();
+    beside.single = scrips()[1]!;
+    beside.meanwhile = () => desk.broker.behaveWell();
     await sell({ 72: '4', 14: '0', 15: '100' });
     const opened: { later?: Promise<string> }[] = [];
     ScenaGlobal.State.go = async (_screen, parameters) => opened.push(parameters as object) > 0;
@@ -546,8 +244,8 @@ test.each(FORMS)(
 
 test.each(FORMS)('Two slow answers hide no order from who closes by the "%s"', async (road) => {
   hold(true);
-  single = scrips()[1]!;
-  meanwhile = () => desk.broker.behaveWell();
+  beside.single = scrips()[1]!;
+  beside.meanwhile = () => desk.broker.behaveWell();
   await sell({ 72: '4', 14: '0', 15: '100' });
   const text = () => ROADS[road]!();
   for (const method of ['GetOrderBookCalyrApp', 'GetNetPositionCalyrApp'])
@@ -566,15 +264,15 @@ test.each([
   ],
 ])('When somebody has %s, the client reads what he holds', async (_what, held, intraday, lasting) => {
   hold(true);
-  [single] = scrips() as [Scrip];
-  meanwhile = () => {
+  beside.single = scrips()[0]!;
+  beside.meanwhile = () => {
     for (const [product, trades] of [
       ['M', intraday],
       ['D', lasting],
     ] as const)
       for (const [side, quantity] of Object.entries(trades))
         books()
-          .positions.of(single as Scrip, product)
+          .positions.of(beside.single as Scrip, product)
           .book(side as 'B' | 'S', quantity, 2_000_000);
   };
   for (const road of ['form', 'all']) {
