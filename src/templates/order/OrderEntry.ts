@@ -86,11 +86,13 @@ function submit(order: Order): TemplateResult {
     : `${side} ${shownQuantity(order.SelQty, order.countsLots)} ${order.SelSymbol}`;
   const cost = order.EstimatedCost;
   return html`<div class="order-submit">
-    <span>${
+    ${
       order.hasQty
-        ? html`<small>${costLabel(side)}</small><strong>${isNone(cost) ? '–' : `₹${shownPrice(cost)}`}</strong>`
+        ? html`<span
+            ><small>${costLabel(side)}</small><strong>${isNone(cost) ? '–' : `₹${shownPrice(cost)}`}</strong></span
+          >`
         : nothing
-    }</span>
+    }
     <button
       class="main ${side.toLowerCase()}"
       ?disabled=${!order.canBeSubmitted}
