@@ -152,6 +152,30 @@ test('What was kept or removed before the application was killed is so at the ne
   expect([next.getObject('told', 0), next.getObject('payment', 0)]).toEqual([0, 2]);
 });
 
+test('An older copy takes the place of nothing that was kept later', async () => {
+  let copies: unknown;
+  let read = () => {};
+  const disk = {
+    read: () => new Promise<never>((found) => (read = () => found(copies as never))),
+    change: async (_: string, change: (before: never) => unknown) => {
+      copies = change(copies as never);
+      return true;
+    },
+  };
+  const start = () => new SafeStorage(new LocalStorage(() => {}), disk);
+  const before = start();
+  before.remove('payment');
+  before.setObject('yes', 1);
+  // a page that is loaded anew at once takes what was on its way to the disk with it
+  disk.change = async () => false;
+  before.setObject('payment', 300);
+  const next = start();
+  next.setObject('yes', 2);
+  read();
+  await vi.advanceTimersByTimeAsync(1);
+  expect([next.getObject('payment', 0), next.getObject('yes', 0)]).toEqual([300, 2]);
+});
+
 test('A stored value that cannot be read counts as missing; a full storage stops nothing', () => {
   const failures: string[] = [];
   const storage = new LocalStorage((operation) => failures.push(operation));

@@ -125,12 +125,17 @@ export class DiskStorage implements DiskStorageService {
   }
 }
 
-const SAFE = 'safe';
-type Copies = Record<string, unknown>;
+const SAFE = 'copies';
+
+interface Copy {
+  readonly value: unknown;
+  readonly at: number;
+}
 
 /**
  * For what costs a client money when it is forgotten. It can be read at once, as all local storage can, and has a copy
- * on the disk: browsers take up to minutes with the rest, and phones end an application at any time.
+ * on the disk: browsers take up to minutes with the rest, and phones end an application at any time. A page that ends
+ * first leaves no copy, but its local storage stays: the later of the two counts.
  */
 export class SafeStorage implements SafeStorageService {
   constructor(
@@ -145,8 +150,10 @@ export class SafeStorage implements SafeStorageService {
   }
 
   setObject(key: string, value: unknown): void {
-    this.write(key, value);
-    void this.disk.change<Copies>(SAFE, (copies) => ({ ...copies, [key]: value }));
+    // a clock may be set back
+    const copy = { value, at: Math.max(Date.now(), this.changedAt(key) + 1) };
+    this.write(key, copy);
+    void this.disk.change<Record<string, Copy>>(SAFE, (copies) => ({ ...copies, [key]: copy }));
   }
 
   /** The copy says so, too: what was removed may still stand in the other place. */
@@ -154,14 +161,24 @@ export class SafeStorage implements SafeStorageService {
     this.setObject(key, null);
   }
 
-  private write(key: string, value: unknown): void {
+  private get changes(): Record<string, number> {
+    return this.local.getObject(SAFE, {});
+  }
+
+  private changedAt(key: string): number {
+    return this.changes[key] ?? 0;
+  }
+
+  private write(key: string, { value, at }: Copy): void {
     if (value === null) this.local.remove(key);
     else this.local.setObject(key, value);
+    this.local.setObject(SAFE, { ...this.changes, [key]: at });
   }
 
   private async restore(): Promise<void> {
-    const copies = await this.disk.read<Copies>(SAFE);
-    for (const [key, value] of Object.entries(copies ?? {})) this.write(key, value);
+    const copies = await this.disk.read<Record<string, Copy>>(SAFE);
+    for (const [key, copy] of Object.entries(copies ?? {}))
+      if (copy.at >= this.changedAt(key)) this.write(key, copy);
   }
 }
 
