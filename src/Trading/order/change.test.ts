@@ -626,6 +626,24 @@ describe('Once a position is open, its stop loss follows the market', () => {
         [0.99, 0.95, FIRES],
       ],
     ],
+    [
+      'a margin-plus order whose stop loss the market has jumped over',
+      MARGIN_PLUS,
+      0.94,
+      [
+        [0.97, 0.935, ''],
+        [0.96, 0.935, FIRES],
+      ],
+    ],
+    [
+      'a bracket order whose stop loss the market has jumped over',
+      BRACKET,
+      0.94,
+      [
+        [0.97, 0.935, ''],
+        [0.96, 0.935, FIRES],
+      ],
+    ],
   ])('%s', async (_case, placed, now, tries) => {
     const scrip = orders.scrip(SHARE);
     const { world } = orders.broker;
@@ -644,8 +662,8 @@ describe('Once a position is open, its stop loss follows the market', () => {
       form.SelMPPrice = rupeesAt(price);
       form.SelMPTriggerPriceOnLostFocus();
       const refusal = await confirm(form);
-      const { trigger: left } = order.cover?.main === order ? order.cover : order;
-      ends.push([trigger, price, refusal, left === at(trigger)]);
+      const left = order.cover?.main === order ? order.cover : order;
+      ends.push([trigger, price, refusal, left.trigger === at(trigger) && left.price === at(price)]);
       opened.close();
       world.trade(scrip, start, 1);
     }
@@ -657,5 +675,27 @@ describe('Once a position is open, its stop loss follows the market', () => {
         refusal === '',
       ]),
     );
+  });
+
+  type Prices = [now: number, trigger: number, price: number];
+  test.each<[string, string, (lowest: number) => Prices]>([
+    ['down to the lowest price of the day', '', (lowest) => [1.005 * lowest, 0.97, 1.002 * lowest]],
+    ['also where a quote has no last price', '0.00', () => [1, 0.98, 0.96]],
+  ])('%s', async (_case, LTP, pricesFrom) => {
+    const scrip = orders.scrip(SHARE);
+    const { world } = orders.broker;
+    const { last: start, lowerCircuit } = world.quote(scrip);
+    const [now, trigger, price] = pricesFrom(lowerCircuit / start);
+    const at = (part: number) => toTick(start * part, scrip.tick);
+    const order = await place(scrip, { ...BRACKET, treatment: { fill: 'all' } });
+    world.trade(scrip, at(now), 1);
+    const { form } = await openFromBook(order, { ...AT_ONCE, prices: 'never' });
+    await expect.poll(() => form.MPActualHighPr, { interval: 1 }).toBeGreaterThan(0);
+    if (LTP) hearOnly(form, { LTP });
+    form.SelMPTriggerPrice = (at(trigger) / scrip.locator).toFixed(2);
+    form.SelMPPrice = (at(price) / scrip.locator).toFixed(2);
+    expect(await confirm(form)).toBe('');
+    expect(order.cover).toMatchObject({ trigger: at(trigger), price: at(price) });
+    world.trade(scrip, start, 1);
   });
 });

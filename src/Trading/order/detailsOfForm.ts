@@ -51,7 +51,8 @@ function priceJumpOf(order: Order): Entered {
 
 /** Until the first leg is done, its limit says when the position is there; 0 where no price is known. */
 function legFiresAt(order: Order): number | undefined {
-  if (!order.ModifyFlag || !order.hasSecondLeg || order.isLegOffered) return undefined;
+  const hasRanges = order.isLegOffered && order.MPLTP !== 0;
+  if (!order.ModifyFlag || !order.hasSecondLeg || hasRanges) return undefined;
   const prices = [order.MPLTP, order.hasPrice ? enteredNumber(order.SelPrice) : 0].filter(
     (price) => price > 0,
   );
@@ -119,6 +120,7 @@ export function detailsOf(order: Order): OrderDetails {
     MPTriggerPriceAnyRange: order.anyTrigger,
     LegFiresAt: legFiresAt(order),
     IsFirstLegDone: order.isFirstLegDone,
+    KeepsStopTrigger: order.keepsStopTrigger,
     MPTradingAllowed: order.MPTradingAllowed,
     MPOrderType: order.SelMPOrderType,
     MPPrice: entered(order.SelMPPrice),

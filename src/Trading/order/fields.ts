@@ -319,6 +319,12 @@ export class OrderFields extends ContractFields {
     return this.ModifyFlag && this.hasSecondLeg && !this.hasQty;
   }
 
+  /** It was right when it was placed, and where it has fired nothing is left to decide. */
+  get keepsStopTrigger(): boolean {
+    const before = this.asItStood?.SelMPTriggerPrice;
+    return this.isFirstLegDone && enteredNumber(this.SelMPTriggerPrice) === enteredNumber(before);
+  }
+
   get hasMargin(): boolean {
     return DisplayMarginDD(this.SelExchange);
   }

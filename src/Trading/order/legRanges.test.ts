@@ -46,6 +46,14 @@ const leftBehind = (MPLTP: number, SelMPTriggerPrice: string, SelMPPrice: string
   asItStood: { SelMPTriggerPrice, SelMPPrice },
 });
 
+/** A new stop loss would have to keep farther from the last price. */
+const nearlyReached = (MPLTP: number, SelMPTriggerPrice: string, SelMPPrice: string) => ({
+  ...leftBehind(MPLTP, SelMPTriggerPrice, SelMPPrice),
+  MPLimitTrigPercMin: 0.03,
+  limitPrice: '100.00',
+  OEJSONData: { BracketOrderModifyBit: '6' },
+});
+
 const ranges = (order: fn_OrderEntryViewModel) =>
   [
     [order.MPLimitPriceLowRange, order.MPLimitPriceHighRange],
@@ -65,6 +73,8 @@ test.each([
   ['bracket', 'BUY', { MPPriceTick: 0 }, ['90.00 to 94.00', '95.00 to 99.99', '100.01 to 103.00']],
   ['margin plus', 'BUY', leftBehind(108, '97', '96'), ['90.00 to 96.00', '97.00 to 107.95']],
   ['margin plus', 'SELL', leftBehind(92, '103', '104'), ['103.95 to 110.00', '92.05 to 103.00']],
+  ['margin plus', 'BUY', nearlyReached(98, '97', '96'), ['90.00 to 96.00', '97.00 to 97.95']],
+  ['bracket', 'SELL', nearlyReached(102, '103', '104.50'), ['104.00 to 110.00', '102.05 to 103.50']],
 ] as const)('ranges of a %s order, %s, with %o', (product, side, more, expected) => {
   expect(ranges(leg(product, side, more))).toEqual(expect.arrayContaining([...expected]));
 });

@@ -49,16 +49,20 @@ const isWithin = (price: number, low: number, high: number) => price !== 0 && pr
 
 /**
  * The legs of an open position lie around the market, not around what was paid: a stop loss that was left behind may
- * stay there, and may follow the market as far as the client likes.
+ * stay there, and may follow the market as far as the client likes. One that the market has jumped over keeps its
+ * trigger, and its limit can still be moved to where it trades.
  */
 function rangesOfBuy({ price, band, stopPrice, trigger, position }: FirstLeg, terms: Terms): LegRanges {
   const { fromFirstLeg, toTrigger, toProfit, isBracket, tick, up, down } = terms;
-  const market = position?.last || price;
+  const last = position?.last || price;
+  const market = position?.trigger ? Math.max(last, position.trigger + tick) : last;
   const farthest = Math.min(price - toTrigger, position?.trigger || price);
   const standing = position?.stopPrice ? Math.abs(position.trigger - position.stopPrice) : terms.fromTrigger;
   const fromTrigger = Math.min(terms.fromTrigger, standing);
+  // what the market has come near to may stay where it is, too
+  const nearest = Math.max(Math.max(market, price) - fromFirstLeg, position?.stopPrice || band.low);
   const highestStop = (under: number) =>
-    Math.max(band.low, Math.min(under - fromTrigger, market - fromFirstLeg, band.high));
+    Math.max(band.low, Math.min(under - fromTrigger, nearest, band.high));
 
   const limitLow = up(band.low);
   const stop = isWithin(stopPrice, limitLow, down(highestStop(market))) ? stopPrice : band.low;
@@ -69,7 +73,7 @@ function rangesOfBuy({ price, band, stopPrice, trigger, position }: FirstLeg, te
   const proposed = isBracket ? triggerLow : market;
   const limitHigh = down(highestStop(isWithin(trigger, lowestTrigger, market) ? trigger : proposed));
 
-  const profitLow = up(market + tick);
+  const profitLow = up(last + tick);
   const profitHigh = down(Math.max(profitLow, Math.min(band.high, price + toProfit)));
 
   const hasLimit = limitLow <= limitHigh;

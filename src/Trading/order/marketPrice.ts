@@ -37,10 +37,8 @@ export const lacksMarketPrice = (order: Priced): boolean =>
 const OLD_MS = 15_000;
 
 /** Without a price of now nobody sees that a stop loss would close the position at once. */
-const movesBlindly = ({ isFirstLegDone, quotedAt, SelMPTriggerPrice, asItStood }: Order): boolean =>
-  isFirstLegDone &&
-  Date.now() - quotedAt > OLD_MS &&
-  enteredNumber(SelMPTriggerPrice) !== enteredNumber(asItStood?.SelMPTriggerPrice);
+const movesBlindly = ({ isFirstLegDone, keepsStopTrigger, quotedAt, MPLTP }: Order): boolean =>
+  isFirstLegDone && !keepsStopTrigger && (MPLTP === 0 || Date.now() - quotedAt > OLD_MS);
 
 /** Positions that are closed all at once go out at market, whatever their form says. What has traded needs no price. */
 export const needsQuote = (order: Order, squareOffAll: boolean): boolean =>

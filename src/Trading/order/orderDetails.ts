@@ -89,6 +89,7 @@ export interface OrderDetailValues {
   /** Of an order that stands, while its ranges are not known: where its stop loss would close the position at once. */
   LegFiresAt: number | undefined;
   IsFirstLegDone: boolean;
+  KeepsStopTrigger: boolean;
   MPOrderType: string;
   MPPrice: Entered;
   MPTriggerPrice: Entered;

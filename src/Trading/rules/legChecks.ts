@@ -82,10 +82,10 @@ function isOutside(price: number, range: readonly [unknown, unknown], emptyBound
 export function checkLegTrigger(order: CheckedOrder, report: Report): void {
   if (stands(order, STOP_LOSS)) return;
   const { leg } = order;
-  const { triggerPrice: trigger, firesAt } = leg;
+  const { triggerPrice: trigger, firesAt, keepsTrigger } = leg;
   const isBuy = order.side === 'BUY';
   if (firesAt !== undefined) {
-    const fires = firesAt > 0 && (isBuy ? trigger >= firesAt : trigger <= firesAt);
+    const fires = !keepsTrigger && firesAt > 0 && (isBuy ? trigger >= firesAt : trigger <= firesAt);
     if (fires)
       report(
         'TriggerPrice',
@@ -96,10 +96,12 @@ export function checkLegTrigger(order: CheckedOrder, report: Report): void {
   // a stop price that does not fit narrows the range of the trigger: it is told at its own field alone
   const isRight =
     isOutside(leg.price, leg.priceRange, Number.NaN) && !isOutside(trigger, leg.anyTriggerRange, 0);
-  if (!isRight && isOutside(trigger, leg.triggerRange, 0)) report('TriggerPrice', told('TSVK217'));
+  if (!isRight && !keepsTrigger && isOutside(trigger, leg.triggerRange, 0))
+    report('TriggerPrice', told('TSVK217'));
   if (Number.isNaN(leg.price)) return;
   if (!isRight && isBeyondTrigger(order)) report('TriggerPrice', told(isBuy ? 'TSVK70' : 'TSVK72'));
-  if (order.isBracket || leg.closesPosition) checkAgainstFirstLeg(TRIGGER, trigger, isBuy, order, report);
+  if (!keepsTrigger && (order.isBracket || leg.closesPosition))
+    checkAgainstFirstLeg(TRIGGER, trigger, isBuy, order, report);
 }
 
 /** A bracket closes around its first leg: a buy has its stop loss below and its profit above, a sell the reverse. */

@@ -91,6 +91,7 @@ export function readOrder(details: OrderDetails, profile: OrderProfile) {
       firesAt: items.LegFiresAt,
       /** The legs then lie around the market. */
       closesPosition: flag('IsFirstLegDone'),
+      keepsTrigger: flag('KeepsStopTrigger'),
       /** What a stop loss at market gets as its limit. */
       limitAtMarket:
         number('SLOrderPrice') || number(text('SelOperation') === 'BUY' ? 'MPLowPr' : 'MPHighPr'),
