@@ -1,4 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
+import { readFields } from '../../practice/fields';
+import { readFrame } from '../../practice/frames';
 import { setMarketState } from '../../practice/services/market';
 import { type Call, refusal, reply } from '../../practice/types';
 import { Global } from '../Common/Global';
@@ -15,6 +17,22 @@ const logOns = (code: '255' | '101') =>
   [...channel.broker.interactive.received, ...channel.broker.broadcast.received].filter(
     (message) => message.code === code,
   ).length;
+
+/** Its server hears of each list once. */
+class OnceAnswered extends BrowserSocket {
+  private readonly sent = new Set<string>();
+
+  override send(frame: Uint8Array): void {
+    const text = readFrame(Buffer.from(frame));
+    const [, operation, list = ''] = /\|230=(\d)(.*)/.exec(text) ?? [];
+    if (operation === '2') this.sent.delete(list);
+    else if (readFields(text)['64'] === '206') {
+      if (this.sent.has(list)) return;
+      this.sent.add(list);
+    }
+    super.send(frame);
+  }
+}
 
 /** From now on time stands still but for what `passes` and `until` let go by. */
 function stopTime(): void {
@@ -216,6 +234,22 @@ describe.each([
     channel.broker[prices].empty = false;
     await passes(30);
     expect([channel.notices.at(-1), channel.followed]).toEqual(['', [b]]);
+  });
+
+  test('A quiet evening with a server that answers only what it does not send yet ends no connection', async () => {
+    vi.stubGlobal('WebSocket', OnceAnswered);
+    Object.assign(Global.dConfigMaster, {
+      SOCKET_RECONNECTION_TIME_VALUE: '5000',
+      KEEPALIVE_TIMER_VALUE: '30000',
+    });
+    channel.broker.broadcast.beating = false;
+    stopTime();
+    channel.logIn(two);
+    channel.follow(1, ...channel.cash);
+    await until(() => expect(channel.followed).toEqual(channel.cash));
+    await passes(300);
+    vi.stubGlobal('WebSocket', BrowserSocket);
+    expect([logOns('255'), logOns('101')]).toEqual([1, two ? 1 : 0]);
   });
 
   test('Another network: what stood in the first is put to the test, unless the phone sleeps', async () => {

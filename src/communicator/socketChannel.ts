@@ -169,7 +169,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   override SubscribeRequests(): void {
     this.withdraw?.();
     super.SubscribeRequests();
-    this.withdraw = isPolled() ? this.renewal(UNSUBSCRIBE) : undefined;
+    this.withdraw = isPolled() ? this.renewal(UNSUBSCRIBE) : () => this.renewal(UNSUBSCRIBE)();
   }
 
   /**
