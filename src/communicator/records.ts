@@ -224,6 +224,8 @@ export class fn_OnlineResponse {
   ExchangeOrderNo = '';
   /** Of a trade. */
   Quantity = 0;
+  /** Of a trade, by the exchange: the same one may be told again later. */
+  TradeNumber = '';
   /** Of an order, where the message tells it: all that it is for, whatever has traded. */
   OrderQuantity = 0;
   /** Of its scrip, where the message names one. */

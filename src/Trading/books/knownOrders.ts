@@ -23,6 +23,8 @@ export interface KnownOrder {
   isAnswered: boolean;
   /** As far as it was told. */
   traded: number;
+  /** The numbers of the trades that messages have told. */
+  heard: Set<string>;
   /** When a message has told a trade of it: the book may lag behind that. */
   heardAt?: number;
   /** From its first trade on: else the book says first what was before. */
@@ -75,6 +77,7 @@ const newOrder = (isCounted: boolean): KnownOrder => ({
   asked: NEW,
   isAnswered: true,
   traded: 0,
+  heard: new Set(),
   isCounted,
   isOver: false,
 });
@@ -182,8 +185,14 @@ const isNews = (code: string, status: string) =>
 
 /** A trade says nothing of a change that is under way. */
 function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {
-  const { early, sent, traded } = order;
-  const { MsgTime, Quantity } = record;
+  const { early, sent, traded, heard } = order;
+  const { MsgTime, Quantity, TradeNumber } = record;
+  if (heard.has(TradeNumber)) {
+    record.Quantity = 0;
+    record.isShown = true;
+    return;
+  }
+  if (TradeNumber !== '') heard.add(TradeNumber);
   order.isAnswered ||= order.asked === NEW;
   // however late it comes, more than he has ordered cannot trade
   const isSurelyTold = sent !== undefined && traded + Quantity > numberOr(sent.Qty, Number.POSITIVE_INFINITY);

@@ -376,6 +376,21 @@ test('A trade that the book has told is not told again by its message, and the n
   );
 });
 
+test('A trade whose message comes again is read once, and hides none that he misses later', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const order = await send({ fill: 4 }, 'PENDING');
+  await until(() => expect(channel.toasts).toHaveLength(1));
+  await pause(2000);
+  broker.push(tradeConfirmation(desk().trades[0]!));
+  await pause(2000);
+  order.treatment = {};
+  await afterGap(() => broker.world.trade(scrip(), order.price, 3));
+  await pause(12_000);
+  expect(channel.toasts.slice(1)).toEqual([expect.stringMatching(/: 7 of 10 bought$/)]);
+});
+
 test.each([
   ['all', 'EXECUTED', 'Executed'],
   [4, 'PENDING', '4 of 10 bought'],
