@@ -356,3 +356,18 @@ test('Without an answer nobody reads that his position can be neither closed nor
   expect(await model.Convert(position!)).toBeUndefined();
   expect(desk.desk.alerts).toEqual([NOT_READ, NOT_READ]);
 });
+
+test('A contract does not wait for the trades of others on its underlying', async () => {
+  hold(true);
+  desk.hearNews();
+  const { world } = desk.broker;
+  const option = desk.scrip({ segment: 2, instrument: 'OPTIDX', symbol: 'NIFTY' });
+  const position = books().positions.of(option, 'M');
+  position.book('B', 150, world.quote(option).last);
+  desk.books.treat({ fill: 'all', bookedLateMs: 3000 });
+  await placeOrder(world, option, { 11: '2', 12: '75', 368: 'M' });
+  beside.single = scrips()[0]!;
+  beside.meanwhile = () => {};
+  await ROADS['form']!();
+  expect([desk.sent.length, position.netQuantity]).toEqual([1, 150]);
+});

@@ -129,10 +129,11 @@ export class Held {
     const scrips = [readKey(Whole).scrip, ...parts.map(({ Key }) => readKey(Key).scrip)];
     return (
       scrips.some((scrip) => line.startsWith(`${scrip} `)) ||
-      parts.some(({ ScripDetail }) =>
-        isOfShares(ScripDetail.ScripDet.MktSegId)
-          ? sameSecurity(ScripDetail, changed)
-          : ScripDetail.Symbol === name,
+      parts.some((part) =>
+        isOfShares(part.ScripDetail.ScripDet.MktSegId)
+          ? sameSecurity(part.ScripDetail, changed)
+          : // other contracts of its underlying trade all the time, and it must not wait for them
+            part.ScripDetail.Symbol === name && !this.isKnownOn(changed, part),
       )
     );
   }
