@@ -130,10 +130,14 @@ describe.each([
     await until(() => expect([logOns('255'), logOns('101')]).toEqual([1, two ? 1 : 0]));
   });
 
-  test('Prices that stop in the midst of trading do not pass for live ones until the next heartbeat', async () => {
+  test.each([
+    ['until the next heartbeat', '60000'],
+    ['where a broker wants no heartbeats', '0'],
+  ])('Prices that stop in the midst of trading do not pass for live ones %s', async (_, heartbeat) => {
     Object.assign(Global.dConfigMaster, {
       SOCKET_RECONNECTION_TIME_VALUE: '5000',
       AUTOREFRESH_TIMER_VALUE: '10000',
+      APP_HEARTBEAT_REQUEST_TIMER_VALUE: heartbeat,
     });
     const [a] = channel.cash as [string];
     const { world } = channel.broker;

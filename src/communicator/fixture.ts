@@ -33,6 +33,7 @@ export const PACE = {
   AUTOREFRESH_ONOFF_STATUS: 'ON',
   AUTOREFRESH_TIMER_VALUE: '20',
   KEEPALIVE_TIMER_VALUE: '30',
+  APP_HEARTBEAT_REQUEST_TIMER_VALUE: '60000',
 };
 
 export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

@@ -4,7 +4,7 @@ import type { fn_QCParser } from './requestTexts';
 
 export type SocketChannelId = 'Interactive' | 'Broadcast';
 
-const HEARTBEAT_MS = 60_000;
+export const HEARTBEAT_MS = 60_000;
 
 /** How often a server of prices is asked whether it is there; 0: never. */
 export const heartbeatMs = (): number =>

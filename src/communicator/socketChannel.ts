@@ -4,7 +4,7 @@ import { askForSession } from '../Common/login/sessionEnd';
 import { intervalOr, numberOr } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { AddHTTPHeader, FrameReader, messagesOf } from './frames';
-import { heartbeatMs, type SocketChannelId, startHeartbeat } from './heartbeat';
+import { HEARTBEAT_MS, heartbeatMs, type SocketChannelId, startHeartbeat } from './heartbeat';
 import { lossText, notice } from './notices';
 import { fn_Comm, isPolled } from './requestHandlers';
 import { RequestStore } from './requestStore';
@@ -298,10 +298,11 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private startPulses(): void {
     if (this.isInteractive)
       this.pulses.push(startHeartbeat('Interactive', this.QCParser, (text) => this.write(text)));
+    if (!this.options.bringsPrices) return;
     const ms = heartbeatMs();
-    if (ms <= 0 || !this.options.bringsPrices) return;
-    const tasks = [[this.onQuiet(ms / QUIET_MS), QUIET_MS]] as [task: () => void, pause: number][];
-    if (!this.isInteractive) {
+    const longestMs = ms > 0 ? ms : HEARTBEAT_MS;
+    const tasks: [() => void, number][] = [[this.onQuiet(longestMs / QUIET_MS), QUIET_MS]];
+    if (this.beats) {
       // its answer tells whether the server has any
       this.write(this.QCParser.CreateAppHeartBeatRequest());
       tasks.push([() => this.beat(), ms]);
@@ -327,6 +328,10 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     };
   }
 
+  private get beats(): boolean {
+    return !this.isInteractive && heartbeatMs() > 0;
+  }
+
   private beat(): void {
     this.write(this.QCParser.CreateAppHeartBeatRequest());
     if (this.answersHeartbeats) this.expectWord(WORD_MS);
@@ -334,7 +339,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   /** Who answers no heartbeat, such as a server that also takes orders, answers what is followed. */
   private ask(): void {
-    if (!this.isInteractive) this.beat();
+    if (this.beats) this.beat();
     const hasToAnswer = !this.answersHeartbeats && !this.hasNoPrices && RequestStore.isUsed;
     if (hasToAnswer || this.isEmpty) this.SubscribeRequests();
     if (!hasToAnswer) return;
