@@ -35,8 +35,8 @@ class OnceAnswered extends BrowserSocket {
 }
 
 /** From now on time stands still but for what `passes` and `until` let go by. */
-function stopTime(): void {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval'] });
+function stopTime(...more: 'performance'[]): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval', ...more] });
 }
 
 async function passes(seconds: number): Promise<void> {
@@ -254,6 +254,24 @@ describe.each([
     await passes(300);
     vi.stubGlobal('WebSocket', BrowserSocket);
     expect([logOns('255'), logOns('101')]).toEqual([1, two ? 1 : 0]);
+  });
+
+  test('A slow network, on which each answer takes seven seconds, ends no quiet connection', async () => {
+    const { interactive, broadcast } = channel.broker;
+    Object.assign(Global.dConfigMaster, {
+      SOCKET_RECONNECTION_TIME_VALUE: '5000',
+      AUTOREFRESH_TIMER_VALUE: '10000',
+    });
+    stopTime('performance');
+    for (const socket of [interactive, broadcast]) socket.delay = 7000;
+    channel.logIn(two);
+    channel.follow(1, ...channel.cash);
+    await passesCalmly(20);
+    channel.forget();
+    await passesCalmly(100);
+    expect([logOns('255'), logOns('101'), channel.notices]).toEqual([0, 0, []]);
+    for (const socket of [interactive, broadcast]) socket.delay = 0;
+    await passes(7);
   });
 
   test('Another network: what stood in the first is put to the test, unless the phone sleeps', async () => {

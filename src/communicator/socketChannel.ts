@@ -72,6 +72,9 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   /** The end of a connection that owes a word. */
   private silence: ReturnType<typeof setTimeout> | undefined;
   private silenceMs = 0;
+  private openedAt = 0;
+  /** How late its first word came: on a slow network each answer needs so much more time. */
+  private lateMs = 0;
   /** Since the last connection that stood. */
   private attempts = 0;
   private connections = 0;
@@ -228,7 +231,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.silence = setTimeout(() => {
       this.silence = undefined;
       guarded('expectWord', 'SocketCom', undefined, orElse);
-    }, ms);
+    }, ms + this.lateMs);
   }
 
   /** What becomes of an order is told within a moment; `heard` is from before it was sent. */
@@ -282,6 +285,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   }
 
   private opened(): void {
+    this.openedAt = performance.now();
     this.frames.clear();
     this.showConnected(true);
     this.write(this.QCParser.CreateLoginRequest());
@@ -362,6 +366,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.stopSilence();
     this.stood?.();
     if (this.isAnswered) return;
+    this.lateMs = Math.min(performance.now() - this.openedAt, WORD_MS);
     this.isAnswered = true;
     this.hasSpoken = true;
     this.proveItself();
