@@ -88,3 +88,13 @@ test('A note without an answer that reaches the books late is not sent a second 
   );
   expect(sent).toHaveLength(1);
 });
+
+test('A list without these shares does not say that the broker has not heard of them', async () => {
+  await (await start()).noteShares(SHARES, []);
+  const restarted = await start();
+  await restarted.afterNotes(
+    async () => ({ DPQtyTable: [{ sISINCode: 'INE002', sSecurityDesc: '', ApprovedQuantity: 0 }] }),
+    (summary) => summary,
+  );
+  expect([sent.length, restarted.isNoteOpen('INE001')]).toEqual([1, true]);
+});

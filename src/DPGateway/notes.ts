@@ -5,7 +5,7 @@ import type { ServiceResponse } from '../Common/service';
 import { clientId } from '../communicator/orderNumbers';
 import { LAG_MS } from '../Trading/books/tradeNews';
 import { UpdateEDISDPHolding } from './edis';
-import { approvedIn, type EDISSummaryReply, sameShare } from './shares';
+import { approvedIn, type EDISSummaryReply, sameShare, sharesIn } from './shares';
 
 /** What a depository has authorised, for the broker: he lets no more shares go than he knows of. */
 interface Note {
@@ -118,6 +118,8 @@ export async function afterNotes<Answer>(
   const notes = notesOf(client);
   const unknown = notes.filter(({ sISINCode, approved }) => approvedIn(summary, sISINCode) < approved);
   if (unknown.length < notes.length) keep(client, unknown);
-  const lost = unknown.filter((note) => isOpen(note) && !onTheirWay.has(note));
+  // a list may name the shares of one exchange alone: of others it does not say what he knows
+  const isNamed = ({ sISINCode }: Note) => sharesIn(summary, sISINCode) !== undefined;
+  const lost = unknown.filter((note) => isOpen(note) && !onTheirWay.has(note) && isNamed(note));
   return lost.length > 0 && (await send(lost)) ? ask() : answer;
 }

@@ -107,7 +107,7 @@ const UNANSWERED = 'No answer about your depository account.';
 
 export const sameShare = (one: string | null, other: string): boolean => one?.trim() === other.trim();
 
-const sharesIn = ({ DPQtyTable }: EDISSummaryReply, isin: string): DepositoryShares | undefined =>
+export const sharesIn = ({ DPQtyTable }: EDISSummaryReply, isin: string): DepositoryShares | undefined =>
   DPQtyTable?.find(({ sISINCode }) => sameShare(sISINCode, isin));
 
 /** How many the broker knows to be authorised today. Orders may have taken them. */
