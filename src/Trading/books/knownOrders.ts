@@ -30,6 +30,8 @@ export interface KnownOrder {
   /** From its first trade on: else the book says first what was before. */
   isCounted: boolean;
   isOver: boolean;
+  /** The book has told its end, too: a message of that says nothing of trades that were missed before. */
+  isClosed?: boolean;
   /** Told by the book, at that time of the broker's: the messages of these trades may still come. */
   early?: { quantity: number; until: number; toldAt: string };
   /** A change or a cancellation that he has read was refused, since the book shows nothing of it. */

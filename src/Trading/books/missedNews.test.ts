@@ -433,6 +433,25 @@ test('Who has missed a trade reads of it also where the next one is quicker than
   ]);
 });
 
+test.each([
+  ['the client', (order: Order) => ask(order, CANCEL, {})],
+  ['the exchange', (order: Order) => desk().end(order, 'CANCELLED')],
+])('Who has missed a trade reads of it also where %s cancels the rest at once', async (_, cancels) => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const order = await send({ fill: 0 }, 'PENDING');
+  await until(() => expect(heard).toHaveLength(1));
+  order.treatment = {};
+  await afterGap(() => broker.world.trade(scrip(), order.price, 4));
+  await pause(500);
+  await cancels(order);
+  await pause(15_000);
+  expect(channel.toasts.map(outcomeOf).filter((text) => text.includes('bought'))).toEqual([
+    '4 of 10 bought. The rest was cancelled',
+  ]);
+});
+
 test('Where numbers begin again, the order of today is none of yesterday', async () => {
   const { broker } = channel;
   const other = broker.world.scrips.find(({ symbol }) => symbol === 'OMEGABNK')!;

@@ -86,7 +86,7 @@ async function askBook(): Promise<boolean | undefined> {
   // what had no answer may not have reached the book yet
   forgetOldNumbers((numbers) => known.orders.get(numbers)?.isAnswered === false);
   const { hasLost } = known;
-  const trades = orders.some(([row, { isOver }]) => (hasLost || !isOver) && hidesTrades(row))
+  const trades = orders.some(([row, { isClosed }]) => (hasLost || !isClosed) && hidesTrades(row))
     ? await tradedByOrder()
     : NONE;
   if (!trades) return false;
@@ -187,27 +187,29 @@ function tellMissed(
   traded: number,
   askedAt: number,
 ): 'told' | 'later' | 'nothing' {
-  if (order.isOver) return 'nothing';
+  if (order.isClosed) return 'nothing';
   noteBooked(order, row, traded);
   if (isBehind(row, order, traded, askedAt)) return 'later';
   const hasEnded = isEnded(row);
+  const endsNow = hasEnded && !order.isOver;
+  order.isClosed = hasEnded;
   if (!order.isCounted) {
     order.traded = Math.max(traded, order.traded);
     order.isCounted = true;
-    order.isOver = hasEnded && order.isAnswered;
+    order.isOver ||= hasEnded && order.isAnswered;
     if (order.isAnswered) return 'nothing';
   }
   const missed = Math.max(0, traded - order.traded);
   const answer = answerOf(row, order);
-  const isNews = missed > 0 || hasEnded || answer === 'done';
+  const isNews = missed > 0 || endsNow || answer === 'done';
   const answered = answer === 'done' ? order.asked : NEW;
   if (isNews) send(row, newsOf(row, answered, missed, traded));
-  if (endsByItself(row, answered) && !isNewsOfItsOwn(row)) order.lostAt = performance.now();
+  if (endsNow && endsByItself(row, answered) && !isNewsOfItsOwn(row)) order.lostAt = performance.now();
   if (answer === 'refused') {
     send(row, refusalOf(row, order.asked));
     order.doubted = order.asked;
   }
-  order.isOver = hasEnded;
+  order.isOver ||= hasEnded;
   if (missed > 0) {
     order.traded = traded;
     order.early = { quantity: missed, until: performance.now() + LAG_MS, toldAt: brokersTime() };
