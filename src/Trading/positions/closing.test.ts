@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { conversionAnswer } from '../../../practice/orders/notifications';
 import { positionRecords } from '../../../practice/services/netPosition';
 import type { Scrip } from '../../../practice/types';
@@ -370,4 +370,26 @@ test('A contract does not wait for the trades of others on its underlying', asyn
   beside.meanwhile = () => {};
   await ROADS['form']!();
   expect([desk.sent.length, position.netQuantity]).toEqual([1, 150]);
+});
+
+test('A conversion that finds no quiet moment while its position trades is given up, and keeps nobody from getting out', async () => {
+  hold(true);
+  desk.hearNews();
+  const [future] = scrips();
+  const model = await openModel();
+  const position = model.NpsList.find(({ ScripDetail }) => ScripDetail.Symbol === 'NIFTY')!;
+  const form = (await model.Convert(position))!;
+  desk.books.treat({ fill: 'all', bookedLateMs: 700 }, 1000);
+  const buy = () => void placeOrder(desk.broker.world, future!, { 11: '1', 12: '75', 368: 'M' });
+  const trades = setInterval(buy, 300);
+  onTestFinished(() => clearInterval(trades));
+  await pause(400);
+  const ending = form.OnSubmit(scope());
+  await pause(100);
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 10_000);
+  onTestFinished(() => void vi.restoreAllMocks());
+  await ending;
+  expect(desk.desk.alerts.join()).toContain('Your position could not be read. ');
+  expect(Attempt.isUnderWay(position.Whole)).toBe(false);
 });

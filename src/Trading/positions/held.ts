@@ -11,6 +11,7 @@ import { type fn_Scrip, type fn_ScripKey, sameScrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
 import { isOfShares } from '../scrips/segments';
 import { heldWords } from './heldWords';
+import { LONGEST_WAIT_MS } from './holds';
 import { fn_NetPosition, readKey } from './position';
 import { type PositionType, readPositions } from './readPositions';
 import { type Change, changedScrips, doubtOf, expectBooked, isUnshown, scripOf, unshownMs } from './unshown';
@@ -66,7 +67,8 @@ export class Held {
     waitMs = Number.POSITIVE_INFINITY,
   ): Promise<Held | undefined> {
     let asksBook = !withOrders;
-    const end = performance.now() + waitMs;
+    const begin = performance.now();
+    const end = begin + waitMs;
     for (let pauseMs = SOON_MS; ; pauseMs *= 2) {
       const askedAt = performance.now();
       const [held, orders] = await Promise.all([
@@ -80,6 +82,8 @@ export class Held {
       if (!held || !isUnshown(isOfThese)) return held;
       const sure = askedAt > end && held.surely(positions, askedAt);
       if (sure) return sure;
+      // whoever waits keeps the client from closing it
+      if (askedAt > begin + LONGEST_WAIT_MS) return undefined;
       const restMs = Math.max(SOON_MS, end - performance.now());
       await new Promise((go) => setTimeout(go, Math.min(pauseMs, restMs, unshownMs(isOfThese))));
     }
