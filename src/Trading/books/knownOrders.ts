@@ -194,7 +194,8 @@ function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () =
     record.isShown = true;
     return;
   }
-  if (TradeNumber !== '') heard.add(TradeNumber);
+  // not every server numbers them
+  if (Number(TradeNumber) !== 0) heard.add(TradeNumber);
   order.isAnswered ||= order.asked === NEW;
   // however late it comes, more than he has ordered cannot trade
   const isSurelyTold = sent !== undefined && traded + Quantity > numberOr(sent.Qty, Number.POSITIVE_INFINITY);

@@ -391,6 +391,18 @@ test('A trade whose message comes again is read once, and hides none that he mis
   expect(channel.toasts.slice(1)).toEqual([expect.stringMatching(/: 7 of 10 bought$/)]);
 });
 
+test('Trades of a server that numbers none are all read', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const order = await send({ fill: 0 }, 'PENDING');
+  for (const pending of [8, 6]) {
+    broker.push(tradeConfirmation({ order, number: '0', quantity: 2, price: order.price, pending, at: 0 }));
+    await pause(2000);
+  }
+  expect(channel.toasts).toHaveLength(2);
+});
+
 test.each([
   ['all', 'EXECUTED', 'Executed'],
   [4, 'PENDING', '4 of 10 bought'],
