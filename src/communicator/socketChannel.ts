@@ -169,6 +169,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     if (frame) this.client?.send(frame);
   }
 
+  /** Not every server answers what it sends already: it ends that first. */
   override SubscribeRequests(): void {
     this.withdraw?.();
     super.SubscribeRequests();
