@@ -289,6 +289,36 @@ test('Shares that are blocked for an order stay so until it has left, and the br
   expect(orders.sent).toMatchObject([{ 12: '1500', 9014: 'N1' }]);
 });
 
+test('A change that never left keeps the number of the shares that were blocked for it', async () => {
+  atOtherDepository();
+  const form = await sell({ ModifyFlag: true, sOriginalQty: '10', SelQty: '14', GatewayOrderNo: '7' });
+  await expect.poll(() => phone.windows.length).toBe(1);
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 4 });
+  await expect.poll(() => orders.confirmations).toBe(1);
+  Object.assign(ScenaGlobal, { DevicePlatform: 'Android', isNetworkAvailable: false });
+  form.ConfirmOrder();
+  expect(await form.ending).toMatchObject({ end: 'refused' });
+  ScenaGlobal.isNetworkAvailable = true;
+  await new Promise((nextTap) => setTimeout(nextTap));
+  form.SubmitOrder();
+  expect([orders.confirmations, phone.windows.length]).toEqual([2, 1]);
+  form.ConfirmOrder();
+  await expect.poll(() => orders.sent).toMatchObject([{ 12: '14', 9014: 'N1' }]);
+});
+
+test('Of blocked shares that a changed order may have taken, the broker is asked before they are sold', async () => {
+  atOtherDepository();
+  await sell({ SelQty: '14' });
+  await expect.poll(() => phone.windows.length).toBe(1);
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 14 });
+  await expect.poll(() => orders.confirmations).toBe(1);
+  orders.broker.behave('FetchEDISDetails', { answer: refused(), times: 1 });
+  await sell({ ModifyFlag: true, sOriginalQty: '10', SelQty: '14', GatewayOrderNo: '7' });
+  await expect.poll(() => orders.confirmations).toBe(2);
+  await sell({ SelQty: '11' });
+  await expect.poll(() => phone.windows.length).toBe(2);
+});
+
 test('A yes of which the broker has not heard is told him after another login, and not asked for again', async () => {
   const hears = orders.broker.behave('UpdateEDISDPHolding', { answer: 'error' });
   const form = await sell();

@@ -88,11 +88,16 @@ interface Place {
   quantity: number;
   /** Of all that is blocked for new orders of its kind. */
   blocked?: string;
+  /** The same, also for a changed order: what it adds may come from there. */
+  stock: string;
+  more: number;
 }
 
 const placeOf = (order: Order): Place => ({
   key: keyOf(order),
   quantity: quantityOf(order),
+  stock: keyOf(order, 'left', ''),
+  more: quantityOf(order) - before(order),
   ...(!order.ModifyFlag && { blocked: keyOf(order, 'left', '') }),
 });
 
@@ -114,8 +119,8 @@ function letGo(client: string, orders: readonly FreeOrder[]): void {
 }
 
 /** Where less was blocked than the order sells, the rest comes from what was blocked before. */
-const takesOf = (key: string, [{ blocked, quantity }, word]: FreeOrder): boolean =>
-  blocked !== undefined && key.startsWith(blocked) && numberOr(word?.nApprovedFreeQty, 0) < quantity;
+const takesOf = (key: string, [{ stock, more }, word]: FreeOrder): boolean =>
+  key.startsWith(stock) && numberOr(word?.nApprovedFreeQty, 0) < more;
 
 /** Of what is blocked, the least that is enough. */
 function findRelease(all: Released, { key, quantity, blocked }: Place): [key: string, Release] | undefined {
@@ -289,7 +294,7 @@ export async function recordAuthorisation(order: Order, sent: Promise<Ending | u
   const number = order.attempt?.terms.ClientOrderNumber;
   const ending = await duringSession(sent);
   const isTaken = ending?.end === 'done' && !unusualWords(ending.text);
-  if (ending?.end === 'refused' && isBlocked(release)) giveBackUnsold(quantity);
+  if (ending?.end === 'refused' && isBlocked(release) && blocked) giveBackUnsold(quantity);
   else if (!isTaken) {
     releases.set(place.key, { EDISReqRes, isDoubtful: ending?.end !== 'refused' });
     keep(client);
