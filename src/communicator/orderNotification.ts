@@ -72,7 +72,7 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     record.OrderSide = side;
     if (event === 'trade') {
       record.Quantity = fields.whole(12) || 0;
-      record.TradeNumber = fields.value(25);
+      record.TradeNumber = fields.keptValue(25);
       record.Position = changedPosition(fields);
     } else {
       record.SubMsgCategory = fields.value(20);

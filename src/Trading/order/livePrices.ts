@@ -90,7 +90,8 @@ export function HearNews(this: Order, record: fn_OnlineResponse): void {
   const isOurs = record.GatewayOrderNo
     ? sameId(record.GatewayOrderNo, GatewayOrderNo)
     : sameId(record.ExchangeOrderNo, ExchangeOrderNo);
-  if (!isOurs) return;
+  // of a trade that is told once more nothing is left
+  if (!isOurs || (MsgCode === TRADED && record.Quantity === 0)) return;
   if (isChange) return void showChanges(this);
   this.tradedSince += record.Quantity;
   const traded = `${this.tradedSince} of this order ${this.tradedSince === 1 ? 'has' : 'have'} traded`;
