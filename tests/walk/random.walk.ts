@@ -496,9 +496,9 @@ class Client {
   /** He wants to be rid of what he holds after the close, by whatever way and more than once. */
   private async closeInTheEvening(): Promise<void> {
     await this.soothe();
-    await this.sayNo();
-    // what he has just sent arrives first
+    // what he has just sent arrives first, and a question may still be on its way
     await this.page.waitForTimeout(3000);
+    await this.sayNo();
     const { world } = road.broker;
     const account = [...world.sessions].at(-1)?.account;
     if (!account || account.userId !== this.confirmations.client) return;
@@ -522,8 +522,8 @@ class Client {
   /** The same while the positions lag behind his trades: he believes what he sees, and taps again. */
   private async closeOnSlowDay(): Promise<void> {
     await this.soothe();
-    await this.sayNo();
     await this.page.waitForTimeout(3000);
+    await this.sayNo();
     const { world } = road.broker;
     const account = [...world.sessions].at(-1)?.account;
     if (!account || account.userId !== this.confirmations.client) return;
