@@ -43,6 +43,14 @@ export class WebKit {
     return webkit;
   }
 
+  /** The engine itself may crash, and takes its session along. */
+  isAlive(): Promise<boolean> {
+    return this.windows().then(
+      () => true,
+      () => false,
+    );
+  }
+
   async end(): Promise<void> {
     await this.ask('DELETE', '').catch(() => {});
     for (const program of this.programs) program.kill();

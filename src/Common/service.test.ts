@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../tests/setup';
+import { endLostFetches } from '../device/fetchWithin';
 import { forgetSession } from './atSessionEnd';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
@@ -18,12 +19,10 @@ beforeEach(() => {
   ScenaGlobal.isNetworkAvailable = true;
   ScenaGlobal.DevicePlatform = null;
   answer = async () => Response.json({ ResponseStatus: true, ResponseString: 'done' });
-  vi.stubGlobal('fetch', (_address: string, request: { body: string; signal: AbortSignal }) => {
+  // as Safari, which ends no call at a signal when it has kept the page
+  vi.stubGlobal('fetch', (_address: string, request: { body: string }) => {
     bodies.push(JSON.parse(request.body));
-    const aborted = new Promise<never>((_, reject) => {
-      request.signal.addEventListener('abort', () => reject(new Error('aborted')));
-    });
-    return Promise.race([answer(), aborted]);
+    return answer();
   });
 });
 
@@ -152,6 +151,14 @@ test('every call ends: refused, broken, unreadable, offline or never answered', 
   const silent = callService(SERVICE, 'GetOrders');
   await vi.advanceTimersByTimeAsync(45_000);
   expect(await silent).toEqual({ outcome: 'failed' });
+
+  const lost = callService(SERVICE, 'GetOrders');
+  answer = () => new Promise((come) => setTimeout(come, 2000, Response.json({ ResponseStatus: true })));
+  const late = callService(SERVICE, 'GetOrders');
+  endLostFetches();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect((await late).outcome).toBe('reply');
+  expect(await lost).toEqual({ outcome: 'failed' });
 
   const sent = bodies.length;
   ScenaGlobal.isNetworkAvailable = false;

@@ -1,4 +1,5 @@
 import { device, type OutsideAnswer } from '../device';
+import { fetchWithin } from '../device/fetchWithin';
 import { atReturn } from './atSessionEnd';
 import { logFailure } from './failures';
 import { Global } from './Global';
@@ -181,27 +182,23 @@ async function post(
   }
 }
 
-async function fetchAnswer(
+function fetchAnswer(
   address: string,
   limitMs: number,
   body: string,
   isApart: boolean,
 ): Promise<OutsideAnswer> {
-  const abort = new AbortController();
-  const timer = setTimeout(() => abort.abort(), limitMs);
-  try {
-    const answer = await fetch(address, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json; charset=utf-8' },
-      body,
-      signal: abort.signal,
-      // browsers keep connections for such requests apart from all others: the first one finds none that lies idle
-      ...(isApart && { credentials: 'omit' }),
-    });
-    return { status: answer.status, content: await answer.json() };
-  } finally {
-    clearTimeout(timer);
-  }
+  const request: RequestInit = {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json; charset=utf-8' },
+    body,
+    // browsers keep connections for such requests apart from all others: the first one finds none that lies idle
+    ...(isApart && { credentials: 'omit' }),
+  };
+  return fetchWithin(address, limitMs, request, async (answer) => ({
+    status: answer.status,
+    content: await answer.json(),
+  }));
 }
 
 function isPhone(): boolean {

@@ -1,4 +1,5 @@
 import { outsideAddress, webAddress } from './addresses';
+import { fetchWithin } from './fetchWithin';
 import type { Device, Network, OutsideAnswer, Pages, PageWindow, Secrets, Speech } from './types';
 
 const POSITION_MS = 10_000;
@@ -68,8 +69,10 @@ export function secretsInMemory(): Secrets {
 
 async function ask(address: string, limitMs: number, init: RequestInit): Promise<OutsideAnswer | undefined> {
   try {
-    const answer = await fetch(address, { ...init, signal: AbortSignal.timeout(limitMs) });
-    return { status: answer.status, content: readContent(await answer.text()) };
+    return await fetchWithin(address, limitMs, init, async (answer) => ({
+      status: answer.status,
+      content: readContent(await answer.text()),
+    }));
   } catch {
     return undefined;
   }

@@ -5,12 +5,18 @@
  */
 export const replaced = ({ target }: Event) => {
   const input = target as HTMLInputElement;
-  const select = () => {
-    const { value } = input;
-    // on a busy phone the first key may be quicker, and must not be replaced by the second
-    setTimeout(() => document.activeElement === input && input.value === value && input.select());
+  const choosing = new AbortController();
+  const { signal } = choosing;
+  const choose = () => {
+    if (!signal.aborted && document.activeElement === input) input.select();
+    choosing.abort();
+  };
+  const chooseSoon = () => {
+    setTimeout(choose);
+    // on a busy phone the first key is quicker
+    input.addEventListener('keydown', choose, { signal });
   };
   input.select();
-  input.addEventListener('click', select, { once: true });
-  input.addEventListener('input', () => input.removeEventListener('click', select), { once: true });
+  input.addEventListener('click', chooseSoon, { once: true, signal });
+  input.addEventListener('input', () => choosing.abort(), { signal });
 };

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { orders } from '../../practice/services/orders';
 import { type Account, type Message, reply } from '../../practice/types';
@@ -19,13 +19,16 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
   const road = openRoad();
   let webkit: WebKit;
 
-  beforeAll(async () => {
+  beforeEach(async () => {
+    if (await webkit?.isAlive()) return;
+    await webkit?.end();
     webkit = await WebKit.start();
   });
   afterEach(async ({ task }) => {
+    orders(road.broker.world).reset();
+    if (!(await webkit.isAlive())) return;
     if (task.result?.state === 'fail') await webkit.picture(`failed-webkit-${task.id}`);
     await webkit.closeOthers();
-    orders(road.broker.world).reset();
   });
   afterAll(() => webkit?.end());
 
@@ -78,6 +81,12 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     const { world } = road.broker;
     await logIn();
     await open('Main.OrderEntry', orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' })));
+    // on a busy phone the keys are quicker than what waits for its turn
+    await webkit.run(() => {
+      const { setTimeout } = window;
+      const late = (task: () => void, ms = 0) => setTimeout(task, ms + 500);
+      Object.assign(window, { setTimeout: late });
+    });
     await webkit.fill('input', 'Quantity', '5');
     await webkit.tap('.order-submit .main');
     await webkit.tap('button', 'Confirm buy');

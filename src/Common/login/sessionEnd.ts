@@ -1,4 +1,5 @@
 import { device } from '../../device';
+import { endLostFetches } from '../../device/fetchWithin';
 import { confirm, tellNoAnswer } from '../alerts';
 import { tellLasting } from '../attempt';
 import { ofClient } from '../clientFields';
@@ -62,6 +63,7 @@ function watchPage(): void {
   });
   device.life.onReturn(() => {
     page.isLeft = false;
+    endLostFetches();
     if (page.logOut) void SendLogOut(page.logOut);
   });
 }

@@ -1,0 +1,42 @@
+/** So long an answer may still come to a page that is shown again as it was left. */
+const RETURNED_MS = 3000;
+
+const open = new Set<() => void>();
+
+/**
+ * What `read` makes of the answer. It ends at its limit whatever the browser does: Safari leaves what a page was
+ * waiting for open for good when it has kept the page and shows it again, and then no signal ends it either.
+ */
+export function fetchWithin<Answer>(
+  address: string,
+  limitMs: number,
+  request: RequestInit,
+  read: (answer: Response) => Promise<Answer>,
+): Promise<Answer> {
+  const abort = new AbortController();
+  return new Promise((resolve, reject) => {
+    const giveUp = () => {
+      end();
+      reject(new Error('There was no answer'));
+      abort.abort();
+    };
+    const timer = setTimeout(giveUp, limitMs);
+    const end = () => {
+      clearTimeout(timer);
+      open.delete(giveUp);
+    };
+    open.add(giveUp);
+    fetch(address, { ...request, signal: abort.signal })
+      .then(read)
+      .then(resolve, reject)
+      .finally(end);
+  });
+}
+
+/** The page is shown again. What it asked for before it was left is mostly lost by then. */
+export function endLostFetches(): void {
+  const asked = [...open];
+  setTimeout(() => {
+    for (const giveUp of asked) if (open.has(giveUp)) giveUp();
+  }, RETURNED_MS);
+}
