@@ -1,7 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:net';
+import { afterAll, afterEach, beforeEach } from 'vitest';
+import type { Account } from '../practice/types';
 import { root } from '../tools/install.mjs';
+import type { Road } from './harness';
 
 const PATIENCE_MS = 30_000;
 /** The application passes over the second half of a double tap. */
@@ -14,13 +17,16 @@ const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
  */
 export class WebKit {
   private lastTap = 0;
-
-  private constructor(
-    private readonly programs: readonly ChildProcess[],
-    private readonly session: string,
-  ) {}
+  private programs: readonly ChildProcess[] = [];
+  private session = '';
 
   static async start(): Promise<WebKit> {
+    const webkit = new WebKit();
+    await webkit.begin();
+    return webkit;
+  }
+
+  async begin(): Promise<void> {
     const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '800x1000x24', '-nolisten', 'tcp'], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
     });
@@ -38,9 +44,9 @@ export class WebKit {
     const { sessionId } = await ask<{ sessionId: string }>('POST', sessions, {
       capabilities: { alwaysMatch: {} },
     });
-    const webkit = new WebKit([driver, screen], `${sessions}/${sessionId}`);
-    await webkit.ask('POST', '/window/rect', { x: 0, y: 0, width: 390, height: 844 });
-    return webkit;
+    this.programs = [driver, screen];
+    this.session = `${sessions}/${sessionId}`;
+    await this.ask('POST', '/window/rect', { x: 0, y: 0, width: 390, height: 844 });
   }
 
   /** The engine itself may crash, and takes its session along. */
@@ -127,6 +133,53 @@ export class WebKit {
 
   ask<Answer>(method: string, path: string, body?: object): Promise<Answer> {
     return ask<Answer>(method, this.session + path, body);
+  }
+}
+
+/** One for all tests of a file, started anew where it has crashed, and logged in to the broker of their road. */
+export class WebKitRoad extends WebKit {
+  constructor(private readonly road: Road) {
+    super();
+    beforeEach(async () => {
+      if (await this.isAlive()) return;
+      await this.end();
+      await this.begin();
+    });
+    afterEach(async ({ task }) => {
+      if (!(await this.isAlive())) return;
+      if (task.result?.state === 'fail') await this.picture(`failed-webkit-${task.id}`);
+      await this.closeOthers();
+    });
+    afterAll(() => this.end());
+  }
+
+  async logIn({ userId, password }: Account = this.road.broker.world.accounts[0]!): Promise<void> {
+    const { address } = this.road.broker;
+    await this.open(`${address}/icon.svg`);
+    await this.run(() => {
+      localStorage.clear();
+      localStorage.setItem('GuestRegister', '1');
+      localStorage.setItem('Walkthrough', '1');
+    });
+    await this.open(`${address}/tests/pages/screens.html`);
+    await this.tap('.invitation button', 'Log in');
+    await this.fill('input', 'User id', userId);
+    await this.fill('input', 'Password', password);
+    await this.tap('form button', 'Log in');
+    await this.find('[data-screen="Main.MarketMain"] .screen');
+  }
+
+  openScreen(state: string, parameter?: unknown): Promise<void> {
+    return this.run((name, given) => void window.openScreen(name, given), state, parameter);
+  }
+
+  /** On a busy phone taps and keys are quicker than what waits for its turn. */
+  delayTimers(byMs: number): Promise<void> {
+    return this.run((delay) => {
+      const { setTimeout } = window;
+      const late = (task: () => void, ms = 0) => setTimeout(task, ms + delay);
+      Object.assign(window, { setTimeout: late });
+    }, byMs);
   }
 }
 

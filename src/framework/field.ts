@@ -39,6 +39,7 @@ class FieldDirective extends Directive {
   private member!: string;
   private options!: FieldOptions;
   private text = '';
+  private isComposing = false;
   private forgive?: () => void;
 
   constructor(part: PartInfo) {
@@ -67,6 +68,13 @@ class FieldDirective extends Directive {
       control instanceof HTMLSelectElement || isChoice(control) ? 'change' : 'input',
       () => this.take(),
     );
+    control.addEventListener('compositionstart', () => {
+      this.isComposing = true;
+    });
+    control.addEventListener('compositionend', () => {
+      this.isComposing = false;
+      this.allowed();
+    });
     control.addEventListener('blur', () => {
       this.decide();
       this.options.left?.(this.target[this.member] as never);
@@ -75,6 +83,7 @@ class FieldDirective extends Directive {
 
   private show(): void {
     const control = this.control!;
+    if (this.isComposing && document.activeElement === control) return;
     const value = this.target[this.member];
     if (isChoice(control)) {
       const checked = control.type === 'radio' ? String(value) === control.value : !!value;
@@ -116,15 +125,21 @@ class FieldDirective extends Directive {
     control.setSelectionRange(position, position);
   }
 
+  /** A keyboard that still composes a word would write it once more beside the corrected one. */
+  private allowed(): string {
+    const { value } = this.control!;
+    const text = this.options.filter?.(value, this.text) ?? value;
+    if (text !== value && !this.isComposing) this.correct(text);
+    return text;
+  }
+
   private take(): void {
     const control = this.control!;
     if (isChoice(control)) {
       if (control.type === 'radio' && !control.checked) return;
       this.target[this.member] = control.type === 'radio' ? control.value : control.checked;
     } else {
-      const text = this.options.filter?.(control.value, this.text) ?? control.value;
-      if (text !== control.value) this.correct(text);
-      this.text = this.read(text);
+      this.text = this.read(this.allowed());
       this.target[this.member] = this.text;
     }
     this.options.changed?.(this.target[this.member] as never);

@@ -1,12 +1,12 @@
-import { afterAll, afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { orders } from '../../practice/services/orders';
-import { type Account, type Message, reply } from '../../practice/types';
+import { type Message, reply } from '../../practice/types';
 import { hasWebKit } from '../../tools/webkit.mjs';
 import { RESEARCH, TRADING } from '../access';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
-import { until, WebKit } from '../webkit';
+import { until, WebKitRoad } from '../webkit';
 
 declare global {
   interface Window {
@@ -17,41 +17,12 @@ declare global {
 /** What moves money and shares, in the engine of iPhones. */
 describe.skipIf(!hasWebKit())('WebKit', () => {
   const road = openRoad();
-  let webkit: WebKit;
+  const webkit = new WebKitRoad(road);
 
-  beforeEach(async () => {
-    if (await webkit?.isAlive()) return;
-    await webkit?.end();
-    webkit = await WebKit.start();
-  });
-  afterEach(async ({ task }) => {
-    orders(road.broker.world).reset();
-    if (!(await webkit.isAlive())) return;
-    if (task.result?.state === 'fail') await webkit.picture(`failed-webkit-${task.id}`);
-    await webkit.closeOthers();
-  });
-  afterAll(() => webkit?.end());
-
-  async function logIn({ userId, password }: Account = road.broker.world.accounts[0]!): Promise<void> {
-    await webkit.open(`${road.broker.address}/icon.svg`);
-    await webkit.run(() => {
-      localStorage.clear();
-      localStorage.setItem('GuestRegister', '1');
-      localStorage.setItem('Walkthrough', '1');
-    });
-    await webkit.open(`${road.broker.address}/tests/pages/screens.html`);
-    await webkit.tap('.invitation button', 'Log in');
-    await webkit.fill('input', 'User id', userId);
-    await webkit.fill('input', 'Password', password);
-    await webkit.tap('form button', 'Log in');
-    await webkit.find('[data-screen="Main.MarketMain"] .screen');
-  }
-
-  const open = (state: string, parameter?: unknown) =>
-    webkit.run((name, given) => void window.openScreen(name, given), state, parameter);
+  afterEach(() => orders(road.broker.world).reset());
 
   test('Every screen of the menu opens', async () => {
-    await logIn();
+    await webkit.logIn();
     await webkit.run(() => {
       window.wrong = [];
       // a size that is told a frame later is no fault
@@ -79,14 +50,12 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
 
   test('A number that the client types takes the place of the proposed one', async () => {
     const { world } = road.broker;
-    await logIn();
-    await open('Main.OrderEntry', orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' })));
-    // on a busy phone the keys are quicker than what waits for its turn
-    await webkit.run(() => {
-      const { setTimeout } = window;
-      const late = (task: () => void, ms = 0) => setTimeout(task, ms + 500);
-      Object.assign(window, { setTimeout: late });
-    });
+    await webkit.logIn();
+    await webkit.openScreen(
+      'Main.OrderEntry',
+      orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' })),
+    );
+    await webkit.delayTimers(500);
     await webkit.fill('input', 'Quantity', '5');
     await webkit.tap('.order-submit .main');
     await webkit.tap('button', 'Confirm buy');
@@ -96,8 +65,11 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
 
   test('Who leaves the page before his order is answered, and comes back, reads that it has left', async () => {
     const { world } = road.broker;
-    await logIn();
-    await open('Main.OrderEntry', orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' })));
+    await webkit.logIn();
+    await webkit.openScreen(
+      'Main.OrderEntry',
+      orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' })),
+    );
     await webkit.fill('input', 'Quantity', '5');
     await webkit.tap('.order-submit .main');
     road.broker.behave('ProcessCommRequest', {
@@ -134,8 +106,8 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
   const add = (amount: string) => webkit.fill('input', 'Amount in rupees', amount);
 
   test('A payment ends with what the bank has said, by whatever way it was made', async () => {
-    await logIn();
-    await open('Main.FundsView');
+    await webkit.logIn();
+    await webkit.openScreen('Main.FundsView');
     await webkit.tap('button', 'Transfer funds');
     for (const by of ['Net banking', 'Debit card', 'UPI']) {
       await webkit.tap('button', by);
@@ -149,8 +121,8 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
   });
 
   test('A page that may open only after an answer opens in another tap', async () => {
-    await logIn();
-    await open('Main.FundsView');
+    await webkit.logIn();
+    await webkit.openScreen('Main.FundsView');
     await webkit.tap('button', 'Transfer funds');
     await webkit.tap('button', 'Bank: HDFC Bank');
     await webkit.tap('[role=option]', 'ING Vysya Bank');
@@ -169,8 +141,8 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     orders(world)
       .books(account)
       .hold(share, 40, { place: clients(world).get('CDSL08')!.depository });
-    await logIn(account);
-    await open('Main.OrderEntry', orderText(world, share, { BuySell: 'SELL' }));
+    await webkit.logIn(account);
+    await webkit.openScreen('Main.OrderEntry', orderText(world, share, { BuySell: 'SELL' }));
     await webkit.fill('input', 'Quantity', '5');
     await webkit.tap('.order-submit .main');
     await answerOutside(() => webkit.tap('button', 'Authenticate 8'), 'Authorise');

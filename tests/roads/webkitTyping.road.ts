@@ -1,0 +1,55 @@
+import type { CDPSession } from 'playwright-core';
+import { afterEach, describe, expect, test } from 'vitest';
+import { orders } from '../../practice/services/orders';
+import { hasWebKit } from '../../tools/webkit.mjs';
+import { openRoad } from '../harness';
+import { WebKitRoad } from '../webkit';
+
+/** What the client types and chooses is what stands there, what he confirms and what leaves. */
+const road = openRoad();
+
+afterEach(() => orders(road.broker.world).reset());
+
+describe.skipIf(!hasWebKit())('WebKit', () => {
+  const webkit = new WebKitRoad(road);
+
+  test('With the choice of another contract the one before can no longer be ordered', async () => {
+    await webkit.logIn();
+    await webkit.openScreen('Main.OrderEntry');
+    const choose = async (label: string, name: string) => {
+      await webkit.tap(`.dropdown[aria-label^="${label}:"]`);
+      await webkit.tap('[role=option]', name);
+    };
+    await choose('Exchange', 'NSE');
+    await choose('Instrument', 'Index options');
+    await webkit.fill('input', 'Symbol', 'NIFTY\uE007');
+    await webkit.find('.order-submit button', 'Buy 75 NIFTY');
+    road.broker.behave('LoadScripDetailsForOptions', { delay: 3000 });
+    await webkit.delayTimers(3000);
+    await choose('Option type', 'PE');
+    const canBeOrdered = () => document.querySelector('.order-submit .main') !== null;
+    expect(await webkit.run(canBeOrdered)).toBe(false);
+  });
+});
+
+/** The keyboards of Android hand over a word that they still compose, again and again. */
+async function compose(keyboard: CDPSession, word: string): Promise<void> {
+  const key = { windowsVirtualKeyCode: 229, key: 'Unidentified' };
+  for (let length = 1; length <= word.length; length++) {
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+    const part = { text: word.slice(0, length), selectionStart: length, selectionEnd: length };
+    await keyboard.send('Input.imeSetComposition', part);
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  }
+}
+
+test('What the keyboard of an Android phone composes is written once', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const keyboard = await page.context().newCDPSession(page);
+  await page.evaluate(() => window.openScreen('Main.OrderEntry'));
+  const symbol = page.getByLabel('Symbol', { exact: true });
+  await symbol.tap();
+  await compose(keyboard, 'abcind');
+  await keyboard.send('Input.insertText', { text: 'abcind' });
+  await expect.poll(() => symbol.inputValue()).toBe('ABCIND');
+});
