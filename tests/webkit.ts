@@ -35,7 +35,15 @@ export class WebKit {
       screen.stdio[3]!.once('data', (number) => resolve(`:${String(number).trim()}`));
     });
     const port = await freePort();
-    const env = { ...process.env, DISPLAY: display, TZ: 'Asia/Kolkata', no_proxy: '*', GTK_A11Y: 'none' };
+    const env = {
+      ...process.env,
+      DISPLAY: display,
+      TZ: 'Asia/Kolkata',
+      no_proxy: '*',
+      GTK_A11Y: 'none',
+      // without a graphics card the engine's threads that draw with one crash now and then
+      WEBKIT_SKIA_ENABLE_CPU_RENDERING: '1',
+    };
     const driver = spawn('WebKitWebDriver', ['-p', String(port)], { stdio: 'ignore', env });
     const sessions = `http://127.0.0.1:${port}/session`;
     await until('The driver of WebKit', () =>
