@@ -380,16 +380,18 @@ test('A conversion that finds no quiet moment while its position trades is given
   const position = model.NpsList.find(({ ScripDetail }) => ScripDetail.Symbol === 'NIFTY')!;
   const form = (await model.Convert(position))!;
   desk.books.treat({ fill: 'all', bookedLateMs: 700 }, 1000);
-  const buy = () => void placeOrder(desk.broker.world, future!, { 11: '1', 12: '75', 368: 'M' });
-  const trades = setInterval(buy, 300);
-  onTestFinished(() => clearInterval(trades));
-  await pause(400);
-  const ending = form.OnSubmit(scope());
-  await pause(100);
-  const now = performance.now.bind(performance);
-  vi.spyOn(performance, 'now').mockImplementation(() => now() + 10_000);
+  let looks = 0;
+  const clock = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => clock() + (looks > 1 ? 10_000 : 0));
+  const look = Held.now.bind(Held);
+  vi.spyOn(Held, 'now').mockImplementation(async (...asked) => {
+    looks++;
+    const order = await placeOrder(desk.broker.world, future!, { 11: '1', 12: '75', 368: 'M' });
+    await expect.poll(() => order.traded, { interval: 2 }).toBe(75);
+    return look(...asked);
+  });
   onTestFinished(() => void vi.restoreAllMocks());
-  await ending;
+  await form.OnSubmit(scope());
   expect(desk.desk.alerts.join()).toContain('Your position could not be read. ');
   expect(Attempt.isUnderWay(position.Whole)).toBe(false);
 });
