@@ -81,8 +81,32 @@ export class WebKit {
 
   /** When a finger would: what it aims at stands still, with nothing over it. */
   async tap(selector: string, name = ''): Promise<void> {
+    const element = await this.still(selector, name);
+    await this.ask('POST', `/element/${idOf(element)}/click`, {});
+    this.lastTap = Date.now();
+  }
+
+  /** The second tap comes to the same place, whatever stands there by then. */
+  async tapTwice(selector: string, name: string, pauseMs: number): Promise<void> {
+    const origin = await this.still(selector, name);
+    const tap = [
+      { type: 'pointerDown', button: 0 },
+      { type: 'pointerUp', button: 0 },
+    ];
+    const actions = [
+      { type: 'pointerMove', origin, x: 0, y: 0, duration: 0 },
+      ...tap,
+      { type: 'pause', duration: pauseMs },
+      ...tap,
+    ];
+    const finger = { type: 'pointer', id: 'finger', parameters: { pointerType: 'mouse' }, actions };
+    await this.ask('POST', '/actions', { actions: [finger] });
+    this.lastTap = Date.now();
+  }
+
+  private still(selector: string, name: string): Promise<Element> {
     let last: string | undefined;
-    const element = await until(`A tap on ${selector} "${name}"`, async () => {
+    return until(`A tap on ${selector} "${name}"`, async () => {
       const [found, place] = (await this.run(findToTap, selector, name)) ?? [];
       const isStill = place !== undefined && place === last;
       last = place;
@@ -90,8 +114,6 @@ export class WebKit {
       await new Promise((next) => setTimeout(next, 50));
       return undefined;
     });
-    await this.ask('POST', `/element/${idOf(element)}/click`, {});
-    this.lastTap = Date.now();
   }
 
   /** By the keys, wherever the cursor is. */

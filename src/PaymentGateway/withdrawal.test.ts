@@ -88,3 +88,15 @@ test('Who has left the form and come back reads what his withdrawal has left, an
   await vi.waitFor(() => expect(next.From.chosen?.Balance).toBe('700.00'));
   expect(next.Amount).toBe('5');
 });
+
+test('A second tap leaves him what he reads of the move that the first one has sent', async () => {
+  balance = '900.00';
+  const form = await open();
+  form.Amount = '200';
+  form.SubmitClick();
+  await vi.waitFor(() => expect(answerWithdrawal).toBeDefined());
+  answerWithdrawal!();
+  await vi.waitFor(() => expect(form.ResponseMessage).toBe('Filed'));
+  form.SubmitClick();
+  expect([form.ResponseMessage, form.faults]).toEqual(['Filed', {}]);
+});

@@ -31,6 +31,9 @@ export type MoveFaults = Partial<Record<'from' | 'to' | 'amount' | 'bank' | 'acc
 
 const MOVE = 'money of the trading account';
 
+/** Nobody has filled in the next move so soon: it is the second of two taps. */
+const SECOND_TAP_MS = 900;
+
 /** The form that the client sees: a move that was sent from another one changes its balances too. */
 let shown: fn_FundAllocationWithdrawalViewModel | undefined;
 
@@ -56,6 +59,7 @@ export class fn_FundAllocationWithdrawalViewModel {
   private questions = 0;
   private isTried = false;
   private isLeft = false;
+  private sentAt = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly changed: () => void) {
     const isAllowed = ['', 'ON'].includes(Global.dConfigMaster['PG_ALLOCATEFUND_FLAG'] ?? '');
@@ -225,7 +229,7 @@ export class fn_FundAllocationWithdrawalViewModel {
   }
 
   SubmitClick(): void {
-    if (this.isUnderWay) return;
+    if (this.isUnderWay || performance.now() - this.sentAt < SECOND_TAP_MS) return;
     this.isTried = true;
     // beside a form with faults, what became of the last move would read as the answer to this one
     this.ResponseMessage = '';
@@ -238,6 +242,7 @@ export class fn_FundAllocationWithdrawalViewModel {
 
   private send<Sent extends Move>(move: Sent, by: (move: Readonly<Sent>) => Promise<Ending>): void {
     const client = Global.User;
+    this.sentAt = performance.now();
     const attempt = new Attempt(MOVE, move, {
       refused: `Nothing was moved: ${move.named}.`,
       unknown: `No answer came: it is not known whether this was moved: ${move.named}. Look at your balances before you move it again.`,

@@ -2,6 +2,7 @@ import { orderWaits } from '../../Common/login/wantedScreen';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { unusualWords } from '../../communicator/requestEndings';
 import type { ScreenScope } from '../../framework/types';
+import { untilRead } from '../../framework/untilRead';
 import type { OrderRow } from '../../Trading/books/orderRecord';
 import { ordersNow } from '../../Trading/books/ordersNow';
 import { LAG_MS } from '../../Trading/books/tradeNews';
@@ -92,6 +93,11 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     if (scope.news instanceof OrderNews && scope.news.answer) scope.news.answer.isShown = true;
     showNews();
     scope.news.follow(showNews);
+  });
+  // where he has confirmed stands the way to his orders now: his second tap must not lead away from what he has to read
+  scope.on('ScreenAfterEnter', () => {
+    const result = document.querySelector('.outcome')?.closest<HTMLElement>('.screen');
+    if (result) untilRead(result);
   });
   scope.on('ScreenBeforeLeave', () => scope.news.end());
 }
