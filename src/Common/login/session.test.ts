@@ -175,21 +175,29 @@ test('A window that is loaded anew is not logged in as the client of another one
   expect([desk.screen, desk.asked]).toEqual(['Main.MarketMain again', []]);
 });
 
-test('A log-out whose page is left before the answer holds, and is sent again when the page comes back', async () => {
-  const phone = new FakeDevice();
-  useDevice(phone);
-  stopWatching();
-  stopWatching = watchSession();
-  desk.broker.behave('LogOff', { answer: 'error', times: 1 });
-  Logout();
-  for (const leave of phone.moments.leave) leave();
-  await desk.broker.receives('LogOff');
-  await new Promise((next) => setTimeout(next, 50));
-  expect([isLoggedOff(), desk.screen]).toEqual([true, 'Main.MarketMain']);
-  for (const comeBack of phone.moments.return) comeBack();
-  await until('Main.Login');
-  expect([desk.broker.received('LogOff').length, isLoggedOff()]).toEqual([2, true]);
-});
+test.each([
+  ['after', true],
+  ['before', false],
+])(
+  'A log-out whose page is left %s its call breaks off holds, and is sent again when the page comes back',
+  async (_, isLeftLater) => {
+    const phone = new FakeDevice();
+    useDevice(phone);
+    stopWatching();
+    stopWatching = watchSession();
+    const leave = () => phone.moments.leave.forEach((task) => void task());
+    desk.broker.behave('LogOff', { answer: 'error', times: 1 });
+    Logout();
+    if (!isLeftLater) leave();
+    await desk.broker.receives('LogOff');
+    await new Promise((next) => setTimeout(next, 50));
+    if (isLeftLater) leave();
+    expect([isLoggedOff(), desk.screen]).toEqual([true, 'Main.MarketMain']);
+    for (const comeBack of phone.moments.return) comeBack();
+    await until('Main.Login');
+    expect([desk.broker.received('LogOff').length, isLoggedOff()]).toEqual([2, true]);
+  },
+);
 
 test('Who logs out reads it when his device could not save that', async () => {
   ScenaGlobal.DiskStorage.change = async () => false;

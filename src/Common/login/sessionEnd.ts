@@ -51,6 +51,8 @@ type LogOut = 'menu' | 'exit' | 'notice';
 
 /** Some browsers break off the calls of a page that is loaded anew long before they tell it so. */
 const GOES_MS = 3000;
+/** Safari breaks them off a moment before it tells a page that it is left, and may show that page again. */
+const LEAVES_MS = 500;
 const MARKED_MS = 300;
 
 /** Calls end without an answer when their page is left. It may be shown again as it was. */
@@ -82,7 +84,9 @@ export async function SendLogOut(from: LogOut): Promise<void> {
   // it is on the disk before the server hears of it; a disk that hangs keeps nobody logged in
   await Promise.race([isKept, new Promise((go) => setTimeout(go, MARKED_MS))]);
   const { outcome } = await logOff(client, from === 'notice');
-  if (!hasEnded && outcome !== 'reply' && outcome !== 'expired') {
+  const isLost = outcome !== 'reply' && outcome !== 'expired';
+  if (isLost) await new Promise((told) => setTimeout(told, LEAVES_MS));
+  if (isLost && !hasEnded) {
     isEnding = false;
     if (page.isLeft) page.logOut = from;
     else if (page.departures !== departures) void SendLogOut(from);
