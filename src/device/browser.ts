@@ -4,6 +4,8 @@ import type { Device, Network, OutsideAnswer, Pages, PageWindow, Secrets, Speech
 
 const POSITION_MS = 10_000;
 const WINDOW_LOOK_MS = 250;
+/** Looks at a closed window: on a busy phone its last message comes after its end. */
+const LAST_LOOKS = 4;
 
 /** The device bridge of a plain browser, which has no messages and no splash of its own. */
 export function browserDevice(): Device {
@@ -177,8 +179,9 @@ function emptyFrame(): HTMLIFrameElement {
 
 class BrowserWindow implements PageWindow {
   private readonly exits: (() => void)[] = [];
+  private looksLeft = LAST_LOOKS;
   private readonly look = setInterval(() => {
-    if (!this.opened.closed) return;
+    if (!this.opened.closed || --this.looksLeft > 0) return;
     clearInterval(this.look);
     for (const task of this.exits.splice(0)) task();
   }, WINDOW_LOOK_MS);
@@ -203,7 +206,7 @@ class BrowserWindow implements PageWindow {
   }
 
   close(): void {
-    this.opened.close();
+    if (!this.closed) this.opened.close();
   }
 }
 

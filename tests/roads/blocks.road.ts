@@ -73,6 +73,28 @@ test('A page of another origin tells the application what the client did there',
   await outcome(page, 'Not known, closed');
 });
 
+test('What the page says just before it closes itself counts, also on a busy phone', async () => {
+  const said = `opener.postMessage({ respdata: '{"Status":"Success"}' }, '*')`;
+  road.broker.behave('GET /pages/depository', {
+    answer: html(`<h1>Bank</h1><script>setTimeout(() => { ${said}; close(); }, 200)</script>`),
+  });
+  for (let visit = 0; visit < 6; visit++) {
+    const page = await open(depository());
+    await authorise(page);
+    await page.evaluate(() => {
+      const end = performance.now() + 2000;
+      const work = () => {
+        const pause = performance.now() + 50;
+        while (performance.now() < pause);
+        if (pause < end) setTimeout(work);
+      };
+      work();
+    });
+    await outcome(page, 'Success, closed');
+    await page.close();
+  }
+});
+
 test('A page of another origin cannot lead the application away', async () => {
   const hostile = `<h1 onclick="
     for (const target of [opener, opener.top, opener.parent])
