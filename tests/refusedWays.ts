@@ -112,7 +112,9 @@ export function refuseEach(road: Road, ends: Ends): void {
       desk.end(desk.orders[0]!, 'A.CANCEL');
     }
     road.broker.interactive.refusing = false;
-    await expect.poll(read).toEqual(reads.map((text) => expect.stringMatching(text)));
+    // the answers to two calls come in any order
+    const all = async () => (kind === 'in the answer' ? (await read()).toSorted() : read());
+    await expect.poll(all).toEqual(reads.map((text) => expect.stringMatching(text)));
     const after = {
       ...before,
       ...(isByItself && { waiting: [] }),

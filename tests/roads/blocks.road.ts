@@ -69,7 +69,10 @@ test('A page of another origin tells the application what the client did there',
   expect(opened.isClosed()).toBe(true);
   expect(road.broker.received('GET /pages/depository')).toHaveLength(1);
 
-  await (await authorise(page)).close();
+  // a window that is closed before it has a page may stay open for good
+  const again = await authorise(page);
+  await again.getByRole('button', { name: 'Authorise', exact: true }).waitFor();
+  await again.close();
   await outcome(page, 'Not known, closed');
 });
 

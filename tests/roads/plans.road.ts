@@ -25,12 +25,14 @@ const saveUnheard = () => road.broker.behave('SaveEQSIPOrderDetails', { answer: 
 
 async function fillGeneral(page: Page, amount: string) {
   await open(page, 'Main.SystematicOrderEntry');
-  await page.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
+  // opened anew, it still stands beside the one that it replaces
+  const form = screen(page, 'SystematicOrderEntry');
+  await form.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
   await page
     .getByRole('option', { name: /^ABCIND:EQ/ })
     .first()
     .tap();
-  await page.getByRole('textbox', { name: /Quantity|Value/ }).fill(amount);
+  await form.getByRole('textbox', { name: /Quantity|Value/ }).fill(amount);
 }
 
 /** A day of next month, at which the calendar opens or gets after one step. */

@@ -150,11 +150,12 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   await button(page, 'Yes').tap();
   await screen(page, 'OrderResult').waitFor();
   await road.picture(page, 'positions-bulk-result');
-  expect(desk().orders.map(({ scrip, side, quantity }) => [scrip.exchange, side, quantity])).toEqual([
-    ['NSE', 'S', 60],
-    ['BSE', 'S', 40],
-  ]);
-  expect(desk().orders[1]!.price / 100).toBe(Number(own));
+  // they leave side by side, and either may arrive first
+  const [most, least] = desk().orders.toSorted((one, other) => other.quantity - one.quantity);
+  expect(desk().orders).toHaveLength(2);
+  expect([most!.scrip.exchange, most!.side, most!.quantity]).toEqual(['NSE', 'S', 60]);
+  expect([least!.scrip.exchange, least!.side, least!.quantity]).toEqual(['BSE', 'S', 40]);
+  expect(least!.price / 100).toBe(Number(own));
 
   // the way back does not lead to orders that have gone out
   await page.goBack();
@@ -165,12 +166,11 @@ test('Who has gone on is not called back to close a position', async () => {
   hold(SHARE, 60);
   hold({ segment: 3, symbol: 'ABCIND' }, 40);
   const page = await road.logIn({ path: SCREENS });
-  road.broker.behave('GetBulkOrderEntryScripCalyrApp', { delay: 1500 });
+  road.broker.behave('GetBulkOrderEntryScripCalyrApp', { delay: 2000 });
   await squareOff(page, '100 · now');
+  await road.broker.receives('GetBulkOrderEntryScripCalyrApp');
   await page.evaluate(() => window.openScreen('Main.FundsView'));
-  const asked = () => road.broker.received('GetBulkOrderEntryScripCalyrApp').length;
-  await expect.poll(asked).toBe(1);
-  await page.waitForTimeout(2000);
+  await page.waitForTimeout(2500);
   await screen(page, 'FundsView').waitFor();
   expect(await screen(page, 'BulkOrderEntry').count()).toBe(0);
 });
@@ -260,10 +260,15 @@ test('Closing all repeats no pending order, and he reads which were refused and 
   desk().treat({ fill: 'all' }, 3);
   await button(dialog, 'YES').tap();
   await page.getByText(/GOLD.*It was not sent/).waitFor();
-  await page.getByText(/Server busy/).waitFor();
+  // they leave side by side: refused is whichever arrives first, and he reads which
+  const refused = await page.getByText(/Server busy/).innerText();
   const left = (scrip: Scrip) => books().positions.of(scrip, 'M').netQuantity;
-  await expect.poll(() => shares.map(left)).toEqual([20, 0, 0]);
-  expect([left(future), left(gold)]).toEqual([150, 2]);
+  const stays = (scrip: Scrip, held: number, pending = 0) =>
+    refused.includes(scrip.symbol) ? held : pending;
+  await expect
+    .poll(() => [future, ...shares].map(left))
+    .toEqual([stays(future, 150), stays(shares[0]!, 30, 20), stays(shares[1]!, 30), stays(shares[2]!, 30)]);
+  expect(left(gold)).toBe(2);
 });
 
 test('Closing all buys no shares back that were sold from the holdings', async () => {

@@ -271,15 +271,21 @@ const WAYS: Record<string, Way> = {
   },
 };
 
-/** When the page heard of it, on its own clock. */
+/** When the page heard of it, on its own clock: never, where a button is off that still stands there. */
 async function tapAt(page: Page, x: number, y: number): Promise<number> {
   const since = await page.evaluate(() => performance.now());
   await page.touchscreen.tap(x, y);
-  const heard = await page.waitForFunction((start) => {
-    const at = window.lastTap?.at ?? 0;
-    return at > start && at;
-  }, since);
-  return heard.jsonValue() as Promise<number>;
+  return page
+    .waitForFunction(
+      (start) => {
+        const at = window.lastTap?.at ?? 0;
+        return at > start && at;
+      },
+      since,
+      { timeout: 5000 },
+    )
+    .then((heard) => heard.jsonValue() as Promise<number>)
+    .catch(() => Number.NaN);
 }
 
 test.each(Object.entries(WAYS))('%s: two taps are no answer', async (name, way) => {

@@ -20,7 +20,7 @@ refuseEach(road, {
     'by the broker himself': [/^Cancelled by the broker: /],
   },
   'a position on two exchanges': {
-    'in the answer': [/^Sell 60 ABCIND: Margin is short$/, /^Sell 40 ABCIND: Margin is short$/],
+    'in the answer': [/^Sell 40 ABCIND: Margin is short$/, /^Sell 60 ABCIND: Margin is short$/],
     'late and twice': [/^2 orders rejected$/],
     'in a gap': [/^2 orders rejected$/],
   },

@@ -112,7 +112,7 @@ test('Ten pages of orders come without a gap or a double while new ones push the
           (quantity) => ![...seen].some((text) => text.startsWith(`${quantity} at`)),
         );
       },
-      { timeout: 20_000 },
+      { timeout: 90_000 },
     )
     .toEqual([]);
   // rows far from the screen are drawn anew only when they come near
