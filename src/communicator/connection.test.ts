@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { readFields } from '../../practice/fields';
 import { readFrame } from '../../practice/frames';
 import { setMarketState } from '../../practice/services/market';
@@ -435,6 +435,27 @@ test('Where both connections have died in his sleep, both are back within some f
   await until(() => expect(channel.on('MTLRES')).not.toEqual([]));
   await passesCalmly(30);
   expect([logOns('101'), logOns('255')]).toEqual([1, 1]);
+});
+
+/** Phones close some in their sleep and never tell the page. */
+class Untold extends BrowserSocket {
+  constructor(address: string) {
+    super(address);
+    Object.defineProperty(this, 'onclose', { set: () => {} });
+  }
+}
+
+test('Connections that were closed in his sleep without an event are made anew', async () => {
+  vi.stubGlobal('WebSocket', Untold);
+  onTestFinished(() => void vi.stubGlobal('WebSocket', BrowserSocket));
+  const { interactive, broadcast } = channel.broker;
+  channel.logIn(true);
+  await until(() => expect([logOns('101'), logOns('255')]).toEqual([1, 1]));
+  channel.forget();
+  for (const socket of [interactive, broadcast]) socket.cut();
+  await pause(100);
+  Global.pubsub.publish('APPRESUME');
+  await until(() => expect([logOns('101'), logOns('255')]).toEqual([1, 1]));
 });
 
 test('A server that answers no heartbeat is not taken for dead', async () => {

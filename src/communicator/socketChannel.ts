@@ -181,6 +181,8 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
    * answered at once, and so is a heartbeat; where neither can be asked for, only a new connection is surely alive.
    */
   putToTest(afterSleep = false): void {
+    // phones close some without telling the page
+    if (this.client && this.client.readyState > WebSocket.OPEN) this.closed();
     if (!this.isOpen) return;
     // what was owed before may have come, and waits to be read
     if (afterSleep) this.stopSilence();
