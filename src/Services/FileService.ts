@@ -1,7 +1,10 @@
 // No screen uses this yet: scripts of the application that are loaded when they are wanted.
 import { alert } from '../Common/alerts';
+import { fetchWithin } from '../device/fetchWithin';
 
 type FileCallback = (key: string, text: string) => void;
+
+const ANSWER_MS = 45_000;
 
 /** Where each script stands whose text was read. */
 const scripts = new Map<string, string>();
@@ -31,16 +34,12 @@ function addressInPackage(path: string): string | undefined {
   return href.startsWith(folder) && pathname.endsWith('.js') ? href : undefined;
 }
 
-async function read(address: string): Promise<string | undefined> {
-  try {
-    const answer = await fetch(address);
+const read = (address: string): Promise<string | undefined> =>
+  fetchWithin(address, ANSWER_MS, {}, async (answer) => {
     // a server may answer with its start page where there is no file
     const isScript = answer.ok && answer.headers.get('Content-Type')?.includes('javascript');
-    return isScript ? await answer.text() : undefined;
-  } catch {
-    return undefined;
-  }
-}
+    return isScript ? answer.text() : undefined;
+  }).catch(() => undefined);
 
 /** By its address: the page runs no text that is put into it. */
 function run(address: string): void {

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { fetchWithin } from '../device/fetchWithin';
 import type { PopupService, ScreenScope, ToastService } from './types';
 
 /** What a new start of the application means to the client at the moment. */
@@ -8,12 +9,11 @@ export interface NewStart {
   warning(): string;
 }
 
+const ANSWER_MS = 5000;
+
 /** Where the application came from. Without an answer a new start would end on a page of the browser's own. */
 const isReachable = (): Promise<boolean> =>
-  fetch(document.baseURI, { cache: 'no-store' }).then(
-    ({ ok }) => ok,
-    () => false,
-  );
+  fetchWithin(document.baseURI, ANSWER_MS, { cache: 'no-store' }, async ({ ok }) => ok).catch(() => false);
 
 /**
  * Tells of code that could not be loaded. A network comes back; the files of a version that is gone never do, and

@@ -2,9 +2,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BackButton, HISTORY_BACK } from './backButton';
 import { ShowLoading } from './loader';
+import { LostCode } from './lostCode';
 import { cleanMarkup } from './markup';
 import { LocalStorage, SafeStorage } from './storage';
 import { ToastMessage } from './toast';
+import type { ScreenScope, ToastService } from './types';
 
 /** Nothing has a size here. */
 class NoSizes {
@@ -191,4 +193,16 @@ test('A stored value that cannot be read counts as missing; a full storage stops
   expect(failures).toEqual(['read "menu"', 'write "menu"']);
   // no old value passes for the new one
   expect(localStorage.getItem('menu')).toBeNull();
+});
+
+test('Who meets lost code again reads it, too, when nothing answers whether a new start would help', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  const told: string[] = [];
+  const toasts = { showToastMessage: (text: string) => void told.push(text) } as unknown as ToastService;
+  const newStart = { isPossible: () => true, warning: () => '' };
+  const { tell } = new LostCode({ show: vi.fn() }, {} as ScreenScope, toasts, newStart);
+  await tell('This screen');
+  void tell('This screen');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told).toEqual(Array(2).fill('This screen could not be loaded. Try again.'));
 });
