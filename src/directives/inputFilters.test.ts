@@ -33,6 +33,11 @@ test.each([
   expect(entered(text, decimals)).toBe(says);
 });
 
+test.each(['Rs. 500', 'Rs.500/-', 'LTP: ₹ 500'])('"%s" from another page says 500', (text) => {
+  const { filter, counts } = validNumber(2);
+  expect(counts!(filter!(text, ''))).toBe('500');
+});
+
 test('Digits alone', () => {
   expect(noSpecialChar('+91 98-00', '')).toBe('919800');
 });

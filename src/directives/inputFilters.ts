@@ -13,6 +13,8 @@ type Filter = (text: string, before: string) => string;
 /** With two decimals at most 2440,50; a comma before three digits separates thousands. */
 const COMMA_FOR_POINT = /^(\d+),(\d+)$/;
 const GROUPED = /^[1-9]\d{0,2}(,\d{2,3})*,\d{3}(\.\d*)?$/;
+/** Of "Rs. 500" the point is none of the number: it would say 50 paise. */
+const WORD = /\p{L}+\.?/gu;
 
 /**
  * A number without a sign. Phones have a point, a comma, or both: whichever the client types stays while he is in the
@@ -20,7 +22,10 @@ const GROUPED = /^[1-9]\d{0,2}(,\d{2,3})*,\d{3}(\.\d*)?$/;
  */
 export const validNumber = (decimals = 2): Pick<FieldOptions, 'filter' | 'counts'> => ({
   filter(text) {
-    const [whole = '', ...rest] = text.replace(/[^\d.,]/g, '').split('.');
+    const [whole = '', ...rest] = text
+      .replace(WORD, '')
+      .replace(/[^\d.,]/g, '')
+      .split('.');
     if (rest.length === 0) return whole;
     const parts = rest.join('');
     // 1.500,00 is no 1.50, and 1.5 lots are no 15

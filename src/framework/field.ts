@@ -75,6 +75,7 @@ class FieldDirective extends Directive {
       this.isComposing = false;
       this.allowed();
     });
+    control.addEventListener('paste', (event) => this.paste(event as ClipboardEvent));
     control.addEventListener('blur', () => {
       this.decide();
       this.options.left?.(this.target[this.member] as never);
@@ -123,6 +124,15 @@ class FieldDirective extends Directive {
     if (selectionEnd === null || selectionEnd === value.length) return;
     const position = this.options.filter!(value.slice(0, selectionEnd), this.text).length;
     control.setSelectionRange(position, position);
+  }
+
+  /** What surrounds a number goes first: a field that is too short for both would cut the number. */
+  private paste(event: ClipboardEvent): void {
+    const pasted = event.clipboardData?.getData('text') ?? '';
+    const text = this.read(this.options.filter?.(pasted, '') ?? pasted);
+    if (text === pasted) return;
+    event.preventDefault();
+    document.execCommand('insertText', false, text);
   }
 
   /** A keyboard that still composes a word would write it once more beside the corrected one. */

@@ -3,6 +3,7 @@ import { afterEach, describe, expect, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { hasWebKit } from '../../tools/webkit.mjs';
 import { openRoad } from '../harness';
+import { findScrip, orderText } from '../orders';
 import { WebKitRoad } from '../webkit';
 
 /** What the client types and chooses is what stands there, what he confirms and what leaves. */
@@ -52,4 +53,17 @@ test('What the keyboard of an Android phone composes is written once', async () 
   await compose(keyboard, 'abcind');
   await keyboard.send('Input.insertText', { text: 'abcind' });
   await expect.poll(() => symbol.inputValue()).toBe('ABCIND');
+});
+
+test('A price that is pasted with the words around it is that price', async () => {
+  const { world } = road.broker;
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const order = orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' }));
+  await page.evaluate((text) => window.openScreen('Main.OrderEntry', text), order);
+  const price = page.getByLabel('Price', { exact: true });
+  await price.tap();
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.evaluate(() => navigator.clipboard.writeText('Last price: Rs. 2,441.50'));
+  await page.keyboard.press('Control+V');
+  await expect.poll(() => price.inputValue()).toBe('2441.50');
 });
