@@ -8,8 +8,14 @@ import { findScrip, orderText, placeOrder } from '../orders';
 import { isMove } from '../walk/confirmed';
 import { until, WebKitRoad } from '../webkit';
 
-/** Runs in the page. */
-const isTold = (words: string) => document.body.textContent.replace(/\s+/g, ' ').includes(words);
+/** Runs in the page. A screen that he leaves is still there for a moment. */
+function isTold(words: string): boolean {
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  let told = '';
+  while (texts.nextNode())
+    if (!texts.currentNode.parentElement?.closest('[inert]')) told += texts.currentNode.nodeValue;
+  return told.replace(/\s+/g, ' ').includes(words);
+}
 
 type Button = readonly [selector: string, name: string];
 
