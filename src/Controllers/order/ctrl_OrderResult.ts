@@ -96,7 +96,8 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
   });
   // where he has confirmed stands the way to his orders now: his second tap must not lead away from what he has to read
   scope.on('ScreenAfterEnter', () => {
-    const result = document.querySelector('.outcome')?.closest<HTMLElement>('.screen');
+    const shown = document.querySelector('.screen:not([hidden]) > ion-content > .outcome');
+    const result = shown?.closest<HTMLElement>('.screen');
     if (result) untilRead(result);
   });
   scope.on('ScreenBeforeLeave', () => scope.news.end());
