@@ -20,7 +20,11 @@ export function fetchWithin<Answer>(
       reject(new Error('There was no answer'));
       abort.abort();
     };
-    const timer = setTimeout(giveUp, limitMs);
+    // a phone that has slept runs what is due before it hands over what has come: the last part passes awake
+    const lastMs = Math.min(RETURNED_MS, limitMs);
+    let timer = setTimeout(() => {
+      timer = setTimeout(giveUp, lastMs);
+    }, limitMs - lastMs);
     const end = () => {
       clearTimeout(timer);
       open.delete(giveUp);
