@@ -361,8 +361,11 @@ test('A list fills its screen step by step, and a pull at its top refreshes it',
 
   await page.evaluate(() => window.demo.Handles.scroll('rows')!.toTop(false));
   await expect.poll(inView).toContain('SCRIP1');
+  // it ends so soon that a busy machine looks too late
+  const shown = page.getByLabel('Refreshing').waitFor();
   await drag(page, { x: 200, y: 200 }, { x: 200, y: 380 });
-  await page.getByLabel('Refreshing').waitFor();
+  await shown;
+  await expect.poll(() => page.evaluate(() => window.demo.scopes.list!.refreshed)).toBe(1);
   await page.getByLabel('Refreshing').waitFor({ state: 'detached' });
 });
 
