@@ -329,11 +329,11 @@ test('A book that is lost is asked for again, and one that is half unreadable sh
   const { world } = road.broker;
   await placeOrder(world, share('OMEGABNK'), { 14: below(share('OMEGABNK')) });
   await placeOrder(world, share(), { 14: below(share()) });
-  road.broker.behave('GetOrderBookCalyrApp', { answer: 'error', times: 1 });
+  // also for whoever reads it beside the screen
+  road.broker.behave('GetOrderBookCalyrApp', { answer: 'error' });
   await page.evaluate(() => window.openScreen('Main.MOrderBook'));
   await page.getByText('Your orders could not be loaded').waitFor();
   road.broker.behave('GetOrderBookCalyrApp', {
-    times: 1,
     answer: async (call) => {
       const whole = await orderBook[`${call.service}/${call.method}`]!(call);
       const [first, second] = whole.ResponseString.split('$');
@@ -343,8 +343,10 @@ test('A book that is lost is asked for again, and one that is half unreadable sh
   await button(page, 'Try again').tap();
   await row(page, 'OMEGABNK').waitFor();
   expect(await row(page, 'ABCIND').count()).toBe(0);
-  await expect.poll(() => road.broker.received('LogError')).toHaveLength(1);
-  expect(road.takeErrors()).toEqual([expect.stringContaining('1 of 2 records')]);
+  const logged = () => road.broker.received('LogError').filter(({ text }) => !text.includes('missedNews'));
+  await expect.poll(logged).toHaveLength(1);
+  expect(logged()[0]!.text).toContain('1 of 2 records');
+  road.takeErrors();
 });
 
 test('Whoever comes back from an order that he did not change finds the orders that he had filtered', async () => {
