@@ -15,6 +15,7 @@ import { keyFolder } from '../tools/build.mjs';
 import { root } from '../tools/install.mjs';
 import { findCutText } from './fit';
 import { type PhoneSettings, playPhone, sendFromPhone } from './phone';
+import { makeSlow } from './slowPhone';
 
 export interface View {
   /** Below the broker's address; the application itself when left out. */
@@ -221,6 +222,7 @@ export class Road {
       await context.addInitScript(playPhone, view.phone);
     }
     await context.addInitScript(noteTaps);
+    if (process.env['SLOW_PHONE']) await makeSlow(context);
     const page = await context.newPage();
     tapLikeFingers(page);
     page.on('request', (request) => this.underWay.add(request));

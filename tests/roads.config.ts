@@ -48,6 +48,7 @@ const filesOf = (names: readonly string[]) => names.map((name) => `tests/roads/$
  * Roads through the real application: npx vitest run --config tests/roads.config.ts NAME
  * Those that read most are run once more against a broker that writes no more than he must: --project sparing,
  * and those of positions and deliveries against one that has one name for two products: --project 'one name'
+ * On a slow and busy phone, where faults of timing show: SLOW_PHONE=1 npx vitest run ... --retry=0
  */
 export default defineConfig({
   test: {
