@@ -12,7 +12,7 @@ export interface Entry<Value = unknown> {
 
 export interface DropdownOptions {
   data: readonly Entry[] | null | undefined;
-  /** Runs one task after the selection was written. */
+  /** Runs after the selection was written, in one step with it: the next tap may be waiting already. */
   changed?: (value: never) => void;
   disabled?: boolean;
   /** Read out with the chosen name, and before the choices. */
@@ -99,7 +99,6 @@ class DropdownElement extends DrawnElement<Bound> {
       choice.addEventListener('click', () => {
         // the same names may have come anew, with other values
         this.choose(this.options.data![at]!);
-        this.close?.();
       });
       return choice;
     });
@@ -112,10 +111,9 @@ class DropdownElement extends DrawnElement<Bound> {
     const { target, member, changed } = this.options;
     target[member] = entry.Value;
     this.draw();
-    setTimeout(() => {
-      changed?.(entry.Value as never);
-      page().redraw();
-    }, 0);
+    this.close?.();
+    changed?.(entry.Value as never);
+    page().redraw();
   }
 }
 

@@ -76,8 +76,12 @@ async function afterRedraw(): Promise<void> {
 export const checked = (send: () => void) => (event: Event) => {
   event.preventDefault();
   const form = (event.target as Element).closest('.screen, .drawer-panel, .popup, .modal');
+  const before = document.activeElement;
   send();
   void afterRedraw().then(() => {
+    // on a busy phone the client may be typing elsewhere already
+    const { activeElement: now } = document;
+    if (now !== before && now?.matches('input, textarea')) return;
     // another tab keeps what was wrong there
     const first = form?.querySelector('[aria-invalid="true"]:not([inert] *)') ?? null;
     first?.scrollIntoView({ block: 'center' });

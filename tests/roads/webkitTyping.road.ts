@@ -31,6 +31,38 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     const canBeOrdered = () => document.querySelector('.order-submit .main') !== null;
     expect(await webkit.run(canBeOrdered)).toBe(false);
   });
+
+  async function plan(): Promise<void> {
+    await webkit.logIn();
+    await webkit.openScreen('Main.SystematicOrderEntry');
+    await webkit.fill('input', 'Scrip', 'ABC');
+    await webkit.tap('[role=option]');
+  }
+
+  test('With another exchange a plan has no scrip any more', async () => {
+    await plan();
+    await webkit.fill('input', 'QuantityEach time', '3');
+    await webkit.delayTimers(3000);
+    await webkit.tap('.dropdown[aria-label^="Exchange:"]');
+    await webkit.tap('[role=option]', 'BSE');
+    await webkit.tap('button', 'Next');
+    await webkit.find('.wrong', 'Enter Scrip name');
+  });
+
+  test('Nobody is led to what is wrong while he types elsewhere', async () => {
+    await plan();
+    await webkit.run(() => {
+      const { requestAnimationFrame } = window;
+      const slowly = (draw: FrameRequestCallback) => setTimeout(requestAnimationFrame, 400, draw);
+      Object.assign(window, { requestAnimationFrame: slowly });
+    });
+    await webkit.tap('button', 'Next');
+    await webkit.tap('input', 'Cap priceSkipped above it');
+    const typesOn = () => document.activeElement?.closest('.entry')?.textContent?.includes('Cap price');
+    await webkit.find('.wrong', 'Enter Quantity');
+    await new Promise((frames) => setTimeout(frames, 1000));
+    expect(await webkit.run(typesOn)).toBe(true);
+  });
 });
 
 /** The keyboards of Android hand over a word that they still compose, again and again. */

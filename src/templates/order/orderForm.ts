@@ -326,17 +326,7 @@ export function contractChoice(order: Order): TemplateResult {
     if (values.length === 0) return nothing;
     const nameOf = (value: string) => (member === 'SelInstrument' ? inWords(value) : value);
     const data = values.map((Value) => ({ Name: nameOf(Value), Value }));
-    // the contract goes with its choice in one step: the next tap may be waiting already
-    const picked = {
-      get value(): unknown {
-        return order[member];
-      },
-      set value(value: string) {
-        order[member] = value;
-        changed();
-      },
-    };
-    return entry(label, dropdown(picked, 'value', { data, label }));
+    return entry(label, dropdown(order, member, { data, changed, label }));
   };
   return html`<section class="card order-fields">
     ${chooser('Exchange', 'SelExchange', order.ArrExchange, () => order.OnExchangeChange())}
