@@ -31,7 +31,7 @@ export type MoveFaults = Partial<Record<'from' | 'to' | 'amount' | 'bank' | 'acc
 
 const MOVE = 'money of the trading account';
 
-/** Nobody has filled in the next move so soon: it is the second of two taps. */
+/** Who has filled in nothing new taps for the second time. */
 const SECOND_TAP_MS = 900;
 
 /** The form that the client sees: a move that was sent from another one changes its balances too. */
@@ -59,7 +59,7 @@ export class fn_FundAllocationWithdrawalViewModel {
   private questions = 0;
   private isTried = false;
   private isLeft = false;
-  private sentAt = Number.NEGATIVE_INFINITY;
+  private last = { at: Number.NEGATIVE_INFINITY, amount: '' };
 
   constructor(private readonly changed: () => void) {
     const isAllowed = ['', 'ON'].includes(Global.dConfigMaster['PG_ALLOCATEFUND_FLAG'] ?? '');
@@ -228,8 +228,13 @@ export class fn_FundAllocationWithdrawalViewModel {
     return Attempt.isUnderWay(MOVE);
   }
 
+  private get isSecondTap(): boolean {
+    const { at, amount } = this.last;
+    return performance.now() - at < SECOND_TAP_MS && ['', amount].includes(this.Amount);
+  }
+
   SubmitClick(): void {
-    if (this.isUnderWay || performance.now() - this.sentAt < SECOND_TAP_MS) return;
+    if (this.isUnderWay || this.isSecondTap) return;
     this.isTried = true;
     // beside a form with faults, what became of the last move would read as the answer to this one
     this.ResponseMessage = '';
@@ -242,7 +247,7 @@ export class fn_FundAllocationWithdrawalViewModel {
 
   private send<Sent extends Move>(move: Sent, by: (move: Readonly<Sent>) => Promise<Ending>): void {
     const client = Global.User;
-    this.sentAt = performance.now();
+    this.last = { at: performance.now(), amount: this.Amount };
     const attempt = new Attempt(MOVE, move, {
       refused: `Nothing was moved: ${move.named}.`,
       unknown: `No answer came: it is not known whether this was moved: ${move.named}. Look at your balances before you move it again.`,

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ConversionScope } from '../../Controllers/positions/netPositions';
 import { inWords } from '../../directives/orderLabels';
+import { replaced } from '../../directives/replaced';
 import { scripDetail } from '../../directives/scripDetail';
 import { checked, choice, chosenIn, facts, field, named } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
@@ -24,7 +25,13 @@ export const PositionConversion = (scope: ConversionScope): TemplateResult => {
     ${model.isCombined ? nothing : kinds(model)}
     ${named(
       'Quantity',
-      html`<input class="input" inputmode="numeric" maxlength="8" ${field(model, 'ModifiedQuantity')} />`,
+      html`<input
+        class="input"
+        inputmode="numeric"
+        maxlength="8"
+        @focus=${replaced}
+        ${field(model, 'ModifiedQuantity')}
+      />`,
       { wrong: wrong('quantity') },
     )}
     ${shares(model)}
