@@ -83,6 +83,8 @@ test.each(CASES)('What is refused of $way $kind', async ({ way, kind, says, read
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   const { go, yes } = ways[way];
   await go(page, says!);
+  // before that a tap pays nothing
+  if (says) await button(page, 'Bank account: •••• 5678').first().waitFor();
   await button(page, yes).last().waitFor();
   const read = await follow(page);
   const method = METHODS[way as keyof typeof METHODS];
