@@ -40,18 +40,23 @@ const OLD_MS = 15_000;
 const movesBlindly = ({ isFirstLegDone, keepsStopTrigger, quotedAt, MPLTP }: Order): boolean =>
   isFirstLegDone && !keepsStopTrigger && (MPLTP === 0 || Date.now() - quotedAt > OLD_MS);
 
+/** What closes a position proposes the price of its first quote: on a busy phone his tap is quicker. */
+const awaitsPrice = ({ closes, IsPopulatePrice, isLimitOrder, SelPrice }: Order): boolean =>
+  closes !== undefined && IsPopulatePrice && isLimitOrder && SelPrice === '';
+
 /** Positions that are closed all at once go out at market, whatever their form says. What has traded needs no price. */
 export const needsQuote = (order: Order, squareOffAll: boolean): boolean =>
   movesBlindly(order) ||
+  (!squareOffAll && awaitsPrice(order)) ||
   (order.hasQty && (squareOffAll || !needsPrice(order.SelOrderTypeMod)) && lacksMarketPrice(order));
 
 const LONGEST_WAIT_MS = 5000;
 
 /** False when the form has gone on meanwhile. Without an answer the client decides. */
-export async function askForQuote(order: Order): Promise<boolean> {
+export async function askForQuote(order: Order, squareOffAll = false): Promise<boolean> {
   order.isUnderWay = true;
-  // what closes a position stays at market: the quote is no limit for it
-  if (order.isLimitOrder) order.IsPopulatePrice = false;
+  // what closes all positions stays at market: the quote is no limit for it
+  if (order.isLimitOrder && (squareOffAll || !awaitsPrice(order))) order.IsPopulatePrice = false;
   const isWanted = await takeNewQuote(order, LONGEST_WAIT_MS);
   order.isUnderWay = false;
   order.ContextCtrl?.refresh();

@@ -57,7 +57,7 @@ export function PlaceOrder(this: Order, squareOffAll = false): Passed {
   };
   const questions: ((order: Order) => Promise<boolean>)[] = [];
   if (isBeforeOpening(this)) questions.push(askPreOpenTypes);
-  if (needsQuote(this, squareOffAll)) questions.push(askForQuote);
+  if (needsQuote(this, squareOffAll)) questions.push((order) => askForQuote(order, squareOffAll));
   if (this.closes && !squareOffAll) questions.push(findStops);
   return questions.length === 0 ? check() : askFirst(this, questions).then((isWanted) => isWanted && check());
 }

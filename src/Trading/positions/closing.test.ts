@@ -395,3 +395,14 @@ test('A conversion that finds no quiet moment while its position trades is given
   expect(desk.desk.alerts.join()).toContain('Your position could not be read. ');
   expect(Attempt.isUnderWay(position.Whole)).toBe(false);
 });
+
+test('Who closes a position before its first price has come reads that price, and is not asked for one', async () => {
+  hold(true);
+  const text = await squareOff(scrips()[0]!);
+  const form = desk.blank();
+  desk.broker.behave('ProcessCommRequest', { delay: 300, times: 1 });
+  form.PopulateOE(text);
+  expect(form.SelPrice).toBe('');
+  expect([await form.SubmitOrder(), desk.desk.alerts]).toEqual([true, []]);
+  expect(Number(form.SelPrice)).toBe(form.BuyPrice);
+});

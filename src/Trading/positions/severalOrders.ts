@@ -35,7 +35,7 @@ export async function refusalOf(
 ): Promise<string | undefined> {
   order.isBOE = true;
   return guardedAsync('refusalOf', SOURCE, NOT_CHECKED, async () => {
-    if (needsQuote(order, isAtMarket)) await askForQuote(order);
+    if (needsQuote(order, isAtMarket)) await askForQuote(order, isAtMarket);
     const text = order.ValidateOrder(order.SelExchange, isAtMarket);
     return order.isChecked ? undefined : (text ?? '').replace(/(<br>\s*)+$/, '').replaceAll('<br>', ' ');
   });
