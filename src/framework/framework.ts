@@ -113,6 +113,8 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     const { activeElement: focused } = document;
     if (focused?.matches('input, textarea')) focused.scrollIntoView({ block: 'nearest' });
   });
+  // Safari shows what is pressed only on a page that listens to touches
+  document.addEventListener('touchstart', () => {}, { passive: true });
   document.addEventListener('keydown', (event) => {
     const opened = layers.takesBack || document.querySelector('slide-drawer.open');
     if (event.key === 'Escape' && opened) back.press();
