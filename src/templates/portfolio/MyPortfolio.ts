@@ -60,8 +60,8 @@ function worth(scope: MyPortfolioScope): TemplateResult {
 function counts(scope: MyPortfolioScope): TemplateResult {
   const figures = scope.PortfolioData.Figures;
   const { TotalOrders = 0, PendinOrders = 0, ExecutedOrders = 0, CancelledOrders = 0 } = figures ?? {};
-  // the service counts all orders, and those of every other end
-  const rejected = Math.max(0, TotalOrders - PendinOrders - ExecutedOrders - CancelledOrders);
+  // rejected ones, and those on their way, which he must not take for rejected
+  const others = Math.max(0, TotalOrders - PendinOrders - ExecutedOrders - CancelledOrders);
   const counted = (...parts: [count: number | undefined, word: string][]) =>
     parts
       .filter(([count]) => count)
@@ -71,10 +71,10 @@ function counts(scope: MyPortfolioScope): TemplateResult {
     ${onward({
       name: 'Orders',
       about: counted(
-        [rejected, 'rejected'],
         [PendinOrders, 'pending'],
         [ExecutedOrders, 'executed'],
         [CancelledOrders, 'cancelled'],
+        [others, 'other'],
       ),
       figure: figures?.TotalOrders ?? '–',
       open: scope.OrderBook,
