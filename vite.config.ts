@@ -45,7 +45,7 @@ const TOGETHER: Record<string, RegExp> = {
   guests: /\/content\/(quotes|indices|movers)\.ts$/,
   login: /\/(ctrl_Login|login\/Login)\.ts$/,
   trading:
-    /\/(tradingStart|DPGateway\/accounts|Trading\/portfolio\/holdings|alerts\/store|scripCache|addendumNotices|ctrl_Order(Entry|Result)|order\/(OrderEntry|OrderResult|EDISRequestSummary))\.ts$/,
+    /\/(tradingStart|DPGateway\/accounts|Trading\/portfolio\/holdings|Trading\/known\/\w+|alerts\/store|scripCache|addendumNotices|ctrl_Order(Entry|Result)|order\/(OrderEntry|OrderResult|EDISRequestSummary))\.ts$/,
   map: /\/leaflet\//,
 };
 

@@ -3,7 +3,7 @@ import { type PracticeBroker, startBroker } from '../../practice/broker';
 import { reply } from '../../practice/types';
 import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
-import { LAG_MS } from '../Trading/books/tradeNews';
+import { LAG_MS } from '../Trading/known/tradeNews';
 import { holdShares } from './autoHold';
 
 let broker: PracticeBroker;

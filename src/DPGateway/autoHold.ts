@@ -5,7 +5,7 @@ import { leadingInteger, sameId } from '../Common/numbers';
 import type { MappedSegmentId } from '../Common/segments';
 import { callApart, callService } from '../Common/service';
 import { messageText } from '../Common/text';
-import { LAG_MS } from '../Trading/books/tradeNews';
+import { LAG_MS } from '../Trading/known/tradeNews';
 import type { Id } from '../Trading/scrips/scrip';
 import { GetMappedMarketSegmentId } from '../Trading/scrips/segments';
 import { CreateReqDPBankClntBenefList } from './edis';

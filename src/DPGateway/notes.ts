@@ -3,7 +3,7 @@ import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
 import { clientId } from '../communicator/orderNumbers';
-import { LAG_MS } from '../Trading/books/tradeNews';
+import { LAG_MS } from '../Trading/known/tradeNews';
 import { UpdateEDISDPHolding } from './edis';
 import { approvedIn, type EDISSummaryReply, sameShare, sharesIn } from './shares';
 

@@ -10,7 +10,7 @@ import { useDevice } from '../device';
 import { FakeDevice, type FakeWindow } from '../device/fake';
 import { CancelOrders } from '../Trading/books/cancellation';
 import { modificationText } from '../Trading/books/modification';
-import { ordersNow } from '../Trading/books/ordersNow';
+import { ordersNow } from '../Trading/known/ordersNow';
 import type { fn_OrderEntryViewModel } from '../Trading/order';
 import { openOrderDesk } from '../Trading/order/fixture';
 import type { fn_EDISRequestSummaryViewModel } from './summary';

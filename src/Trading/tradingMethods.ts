@@ -10,7 +10,7 @@ import * as chart from './charts/compactBars';
 import { GetMarketSegmentId } from './exchange/firstInstrument';
 import * as interoperability from './exchange/interoperability';
 import * as exchanges from './exchange/offeredInstruments';
-import * as orderCodes from './order/orderCodes';
+import * as orderCodes from './known/orderCodes';
 import * as orderEntryText from './order/orderEntryText';
 import * as priceMessages from './rules/priceMessages';
 import { GetContractInfo } from './scrips/contractInfo';

@@ -1,9 +1,9 @@
 import { Global } from '../Common/Global';
 import { fn_Communicator } from '../communicator/communicator';
-import { followConversions } from './books/missedConversion';
-import { followOrders, lookAtBook } from './books/missedNews';
 import { fn_InitializeExchManager } from './exchange/exchangeStart';
 import { fn_MarketStatusModel } from './exchange/marketStatus';
+import { followConversions } from './known/missedConversion';
+import { followOrders, lookAtBook } from './known/missedNews';
 import { TradingGlobal } from './tradingMethods';
 
 let communicator: fn_Communicator | undefined;

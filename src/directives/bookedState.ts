@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html';
-import type { OrderRow } from '../Trading/books/orderRecord';
-import { statusName } from '../Trading/books/orderStatus';
-import { orderInWords, stateOf } from '../Trading/books/orderWords';
+import type { OrderRow } from '../Trading/known/orderRecord';
+import { statusName } from '../Trading/known/orderStatus';
+import { orderInWords, stateOf } from '../Trading/known/orderWords';
 import { chip, orderState } from './orderState';
 import { stateNews } from './stateNews';
 

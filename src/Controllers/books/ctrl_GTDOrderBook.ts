@@ -5,7 +5,7 @@ import { forThisVisit } from '../../Services/thisVisit';
 import { OrderChoices } from '../../Trading/books/orderFilter';
 import { PopulateOEFromOB, WithdrawOrders } from '../../Trading/books/tillDateActions';
 import { fn_GTDOrderBookViewModel } from '../../Trading/books/tillDateBook';
-import type { TillDateRow } from '../../Trading/books/tillDateRecord';
+import type { TillDateRow } from '../../Trading/known/tillDateRecord';
 import { finishedOrderLeadsHome } from './finishedOrder';
 import { showOrderActivity } from './orderTab';
 

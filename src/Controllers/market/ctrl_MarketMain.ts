@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
-import { afterTrades } from '../../Trading/books/tradeNews';
+import { afterTrades } from '../../Trading/known/tradeNews';
 import { fn_MarketMainModel } from '../../Trading/market/dashboard';
 import { openWithScrip, type ScripAction } from '../../Trading/order/openWithScrip';
 import type { fn_MWData } from '../../Trading/watchlist/priceRows';

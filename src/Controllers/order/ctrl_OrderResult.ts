@@ -3,9 +3,9 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { unusualWords } from '../../communicator/requestEndings';
 import type { ScreenScope } from '../../framework/types';
 import { untilRead } from '../../framework/untilRead';
-import type { OrderRow } from '../../Trading/books/orderRecord';
-import { ordersNow } from '../../Trading/books/ordersNow';
-import { LAG_MS } from '../../Trading/books/tradeNews';
+import type { OrderRow } from '../../Trading/known/orderRecord';
+import { ordersNow } from '../../Trading/known/ordersNow';
+import { LAG_MS } from '../../Trading/known/tradeNews';
 import { NewsOfSeveral, OrderNews, type Standing, standingOf, standingOfAll } from '../../Trading/order';
 
 export interface OrderResultScope extends ScreenScope {

@@ -2,9 +2,9 @@ import { Global } from '../../Common/Global';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { sentenceCase } from '../../framework/sentenceCase';
 import type { ScreenScope } from '../../framework/types';
+import type { fn_NetPosition } from '../../Trading/known/position';
 import type { fn_PosConvModel } from '../../Trading/positions/conversion';
 import { fn_NetPosModel } from '../../Trading/positions/netPositions';
-import type { fn_NetPosition } from '../../Trading/positions/position';
 import { CONVERTED, PositionConversion } from '../../templates/positions/PositionConversion';
 import { showsSummary } from '../order/deliverySummary';
 

@@ -1,7 +1,7 @@
 import { inIndia } from '../../Common/dates';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
-import { onNewDay } from '../../Trading/books/newDay';
+import { onNewDay } from '../../Trading/known/newDay';
 
 /** What every report of the back office offers; it is made anew at each visit. */
 export interface ReportScope<Report> extends ScreenScope {

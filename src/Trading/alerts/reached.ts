@@ -2,7 +2,7 @@ import { readNumber } from '../../Common/numbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
-import { LAG_MS } from '../books/tradeNews';
+import { LAG_MS } from '../known/tradeNews';
 import type { fn_AlertModel } from './alert';
 
 export const REACHED = 'SCRIPALERT';

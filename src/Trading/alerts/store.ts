@@ -6,7 +6,7 @@ import { readNumber } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { afterGap, LAG_MS } from '../books/tradeNews';
+import { afterGap, LAG_MS } from '../known/tradeNews';
 import { scripKey } from '../scrips/scrip';
 import { GetMarketSegmentID } from '../scrips/segments';
 import { fn_AlertModel, type ScripAlert } from './alert';

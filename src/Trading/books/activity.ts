@@ -4,8 +4,8 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
-import { isBuy } from './bookedOrder';
-import type { OrderRow } from './orderRecord';
+import { isBuy } from '../known/bookedOrder';
+import type { OrderRow } from '../known/orderRecord';
 
 /** One state that an order went through. */
 export interface OrderStep {

@@ -9,7 +9,7 @@ import {
   GetOrderTypeValue,
   GetProductTypeValue,
   GetValidityValue,
-} from '../order/orderCodes';
+} from '../known/orderCodes';
 import { ConvertToSeconds } from '../scrips/dates';
 import type { Id } from '../scrips/scrip';
 import { GetMappedMarketSegmentId, GetMarketSegmentID } from '../scrips/segments';

@@ -6,15 +6,15 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { readSegmentList } from '../exchange/tradedSegments';
+import { isBuy } from '../known/bookedOrder';
+import { isExitOf, type OrderRow } from '../known/orderRecord';
+import { wordOfStatus } from '../known/orderStatus';
+import { ordersNow } from '../known/ordersNow';
+import { askedAbout } from '../known/orderWords';
 import { type OrderDetails, type OrderDetailValues, orderDetails } from '../order/orderDetails';
 import { attemptOrder, type OrderAttempt, placedOrder, sendOrder } from '../order/sendOrder';
 import { ORDER_ERROR } from '../rules/refusals';
-import { isBuy } from './bookedOrder';
 import { type ExitPrices, exitPricesOf } from './exitPrices';
-import { isExitOf, type OrderRow } from './orderRecord';
-import { wordOfStatus } from './orderStatus';
-import { ordersNow } from './ordersNow';
-import { askedAbout } from './orderWords';
 
 /** Runs after an order was sent, whatever became of it. */
 export type Sent = (ending: Ending) => void;

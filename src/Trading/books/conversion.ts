@@ -9,17 +9,17 @@ import { conversionWords, unusualWords } from '../../communicator/requestEndings
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
+import { holdWhileConverting } from '../known/holds';
+import { canConvert, type OrderRow, withLegs } from '../known/orderRecord';
+import { wordOfStatus } from '../known/orderStatus';
+import { ordersNow } from '../known/ordersNow';
+import { contractInWords } from '../known/orderWords';
+import { positionKey } from '../known/position';
+import { DAILY } from '../known/readPositions';
+import { tradesNow } from '../known/tradesNow';
 import { placedOrder, sendConversion } from '../order/sendOrder';
 import { deliverConversion } from '../positions/depositorySteps';
 import { Held } from '../positions/held';
-import { holdWhileConverting } from '../positions/holds';
-import { positionKey } from '../positions/position';
-import { DAILY } from '../positions/readPositions';
-import { canConvert, type OrderRow, withLegs } from './orderRecord';
-import { wordOfStatus } from './orderStatus';
-import { ordersNow } from './ordersNow';
-import { contractInWords } from './orderWords';
-import { tradesNow } from './tradesNow';
 
 const TITLE = 'Position Conversion';
 const CONVERTED = '252';

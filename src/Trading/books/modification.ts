@@ -4,11 +4,11 @@ import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tagValues } from '../../Common/text';
 import { readSegmentList } from '../exchange/tradedSegments';
+import { isBuy } from '../known/bookedOrder';
+import type { OrderRow } from '../known/orderRecord';
+import { hasTradedAtMarket, isAtMarket } from '../known/orderWords';
 import { AWAITED, type OrderEntryValues, orderEntryText } from '../order/orderEntryText';
 import { ORDER_ERROR } from '../rules/refusals';
-import { isBuy } from './bookedOrder';
-import type { OrderRow } from './orderRecord';
-import { hasTradedAtMarket, isAtMarket } from './orderWords';
 
 /** Opens order entry with an order as it stands. The legs of one at market are measured by what was `paid`. */
 export function PopulateOEFromOB(row: OrderRow, paid?: string): void {

@@ -3,11 +3,11 @@ import { sameId } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
-import { loadOrders } from './bookRequest';
+import { loadOrders } from '../known/bookRequest';
+import { type OrderRow, readOrderRow, withLegs } from '../known/orderRecord';
+import { afterNews } from '../known/tradeNews';
 import { OrderChoices } from './orderFilter';
-import { type OrderRow, readOrderRow, withLegs } from './orderRecord';
 import { SteppedRows } from './steppedRows';
-import { afterNews } from './tradeNews';
 
 const CONVERTED = '252';
 

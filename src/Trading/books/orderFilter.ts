@@ -1,4 +1,4 @@
-import type { OrderRow } from './orderRecord';
+import type { OrderRow } from '../known/orderRecord';
 
 export const ALL = 'ALL';
 

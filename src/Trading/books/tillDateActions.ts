@@ -2,12 +2,12 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { askedAbout } from '../known/orderWords';
+import type { TillDateRow } from '../known/tillDateRecord';
 import { attemptOrder } from '../order/sendOrder';
 import { ORDER_ERROR } from '../rules/refusals';
 import { type Sent, withdraw, withdrawalDetails } from './cancellation';
 import { modificationText } from './modification';
-import { askedAbout } from './orderWords';
-import type { TillDateRow } from './tillDateRecord';
 
 function isTraded({ ScriptName }: TillDateRow): boolean {
   const { MktSegId } = ScriptName.ScripDet;

@@ -1,10 +1,10 @@
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
-import { loadTillDateOrders } from './bookRequest';
+import { loadTillDateOrders } from '../known/bookRequest';
+import { readTillDateRow, type TillDateRow, tillDateKey } from '../known/tillDateRecord';
+import { afterNews } from '../known/tradeNews';
 import { ALL, OrderChoices } from './orderFilter';
-import { readTillDateRow, type TillDateRow, tillDateKey } from './tillDateRecord';
-import { afterNews } from './tradeNews';
 
 interface Choice {
   Key: string;

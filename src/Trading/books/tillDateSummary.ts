@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import { recordOf } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { bookPageSize, loadBookPage } from './bookRequest';
+import { bookPageSize, loadBookPage } from '../known/bookRequest';
 
 const FIELDS = [
   'ID',

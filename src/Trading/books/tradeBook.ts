@@ -1,11 +1,11 @@
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
-import { loadTrades } from './bookRequest';
-import type { OrderRow } from './orderRecord';
-import { hasTradedAtMarket } from './orderWords';
+import { loadTrades } from '../known/bookRequest';
+import type { OrderRow } from '../known/orderRecord';
+import { hasTradedAtMarket } from '../known/orderWords';
+import { afterTrades } from '../known/tradeNews';
+import { readTrade, type TradeGroup, type TradeRow, tradesByOrder } from '../known/tradeRecord';
 import { SteppedRows } from './steppedRows';
-import { afterTrades } from './tradeNews';
-import { readTrade, type TradeGroup, type TradeRow, tradesByOrder } from './tradeRecord';
 
 /** The client's trades of the day, one row for each order. */
 export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {

@@ -2,7 +2,7 @@ import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { ALLOCATION, askBalanceTable } from '../../PaymentGateway/balances';
 import type { ReportRow } from '../../PaymentGateway/reportRows';
-import { afterNews } from '../books/tradeNews';
+import { afterNews } from '../known/tradeNews';
 import { askFundsSummary, type Limit } from './fundsSummary';
 
 /** What a client can trade with, and what it is made of. Made at each visit. */

@@ -4,8 +4,8 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { escapeMarkup, tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { afterAlerts, afterNews } from '../books/tradeNews';
 import { askFundsSummary } from '../funds/fundsSummary';
+import { afterAlerts, afterNews } from '../known/tradeNews';
 
 /** One of the news for a client at the top of the dashboard. */
 export interface InfoCard {

@@ -9,7 +9,7 @@ import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { PopulateOEFromOB } from '../books/modification';
-import { ordersNow } from '../books/ordersNow';
+import { ordersNow } from '../known/ordersNow';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 

@@ -1,8 +1,8 @@
 import { formatDate } from '../../Common/dates';
 import { readNumber } from '../../Common/numbers';
 import { openingText } from '../books/modification';
-import { withLegs } from '../books/orderRecord';
-import { ordersNow } from '../books/ordersNow';
+import { withLegs } from '../known/orderRecord';
+import { ordersNow } from '../known/ordersNow';
 import type { ChangeableTerms } from './contractTerms';
 import { fn_OrderEntryViewModel as Order } from './model';
 

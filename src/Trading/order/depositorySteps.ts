@@ -20,12 +20,12 @@ import {
   sharesToAuthorise,
   UNKNOWN_ACCOUNT,
 } from '../../DPGateway/delivery';
+import { OrderNews } from '../known/orderNews';
 import { soon } from '../positions/held';
 import type { fn_Scrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
 import { contractOf } from './contract';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import { OrderNews } from './news';
 import type { OrderAttempt } from './sendOrder';
 import { standingOf } from './standing';
 

@@ -5,7 +5,7 @@ import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Scrip } from '../../../practice/types';
 import { tagValues } from '../../Common/text';
 import { modificationText } from '../books/modification';
-import { ordersNow } from '../books/ordersNow';
+import { ordersNow } from '../known/ordersNow';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 import { needsPrice } from './orderTypes';

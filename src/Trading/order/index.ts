@@ -1,9 +1,9 @@
+export { NewsOfSeveral, OrderNews } from '../known/orderNews';
 export { NOT_ALLOWED } from '../rules/refusals';
 export { contractOf } from './contract';
 export type { NoteOf } from './fieldNotes';
 export type { PriceField } from './formEvents';
 export { fn_OrderEntryViewModel } from './model';
-export { NewsOfSeveral, OrderNews } from './news';
 export { leaveSent, openResult, RESULT } from './openResult';
 export { type LeftEntry, leaveEntry, renewLot, resumeEntry } from './renewal';
 export type { Passed } from './sending';

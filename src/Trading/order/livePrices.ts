@@ -2,7 +2,7 @@ import { Global } from '../../Common/Global';
 import { fixed, numberOr, sameId } from '../../Common/numbers';
 import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
-import { wordOfCode } from '../books/orderStatus';
+import { wordOfCode } from '../known/orderStatus';
 import { GetChangeInRs } from '../scrips/priceChanges';
 import { type ScripId, sameScrip, scripKey } from '../scrips/scrip';
 import { showChanges } from './changedElsewhere';

@@ -1,6 +1,6 @@
 import { tellLasting } from '../../Common/attempt';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import type { NewsOfSeveral, OrderNews } from './news';
+import type { NewsOfSeveral, OrderNews } from '../known/orderNews';
 
 export const RESULT = 'Main.OrderResult';
 export const SENT = 'Your order was sent. See the order book before you send another.';

@@ -1,5 +1,5 @@
 import { numberOr } from '../../Common/numbers';
-import { paidNow } from '../books/tradesNow';
+import { paidNow } from '../known/tradesNow';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
 const ASKED_EVERY_MS = 2000;

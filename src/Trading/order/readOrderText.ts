@@ -4,7 +4,7 @@ import { leadingInteger, numberOr, sameId } from '../../Common/numbers';
 import { FIELDS } from '../../Common/requestFields';
 import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import { countsLots } from '../exchange/lotSizes';
-import { DAILY, EXPIRY, type PositionType } from '../positions/readPositions';
+import { DAILY, EXPIRY, type PositionType } from '../known/readPositions';
 import type { Entered } from './orderDetails';
 import { ORDER_TEXT_FIELDS, type OrderEntryValues } from './orderEntryText';
 

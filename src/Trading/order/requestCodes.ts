@@ -4,7 +4,7 @@ import { enteredNumber, numberOr, sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import { sessionOf } from '../exchange/marketSession';
-import { GetValidityValue as validityCode } from './orderCodes';
+import { GetValidityValue as validityCode } from '../known/orderCodes';
 import type { Entered, Flag } from './orderDetails';
 
 /** From what order entry shows to what the order message carries. */

@@ -5,12 +5,12 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { ask } from '../asking';
+import { GetProductTypeValue } from '../known/orderCodes';
 import { MPNotAllowedForUnderlyingLTPMsg, MPNotAllowedMsg } from '../rules/priceMessages';
 import { ORDER_ERROR } from '../rules/refusals';
 import { GetPriceFormatter } from '../scrips/prices';
 import { scripKey } from '../scrips/scrip';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import { GetProductTypeValue } from './orderCodes';
 import type { Entered } from './orderDetails';
 
 /**

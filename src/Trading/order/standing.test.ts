@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
-import type { OrderRow } from '../books/orderRecord';
-import { OrderNews } from './news';
+import { OrderNews } from '../known/orderNews';
+import type { OrderRow } from '../known/orderRecord';
 import { standingOf, standingOfAll, wordOfNews } from './standing';
 
 const order = (terms: Partial<fn_OrderEntryRequest> = {}) =>

@@ -2,13 +2,13 @@ import { Constants } from '../../Common/constants';
 import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { isAsAsked } from '../books/missedNews';
-import type { OrderRow } from '../books/orderRecord';
-import { wordOfCode, wordOfStatus } from '../books/orderStatus';
-import { type OrderWord, orderInWords, stateOf, tradedQuantity } from '../books/orderWords';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
+import { isAsAsked } from '../known/missedNews';
+import type { OrderNews } from '../known/orderNews';
+import type { OrderRow } from '../known/orderRecord';
+import { wordOfCode, wordOfStatus } from '../known/orderStatus';
+import { type OrderWord, orderInWords, stateOf, tradedQuantity } from '../known/orderWords';
 import { validityOf } from './fillOrderRequest';
-import type { OrderNews } from './news';
 import type { Entered } from './orderDetails';
 import { CalculateDiscQty } from './requestCodes';
 

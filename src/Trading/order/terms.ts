@@ -1,7 +1,7 @@
 import { enteredNumber, fixed, numberOr, sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { GetProductTypeValue } from '../known/orderCodes';
 import type { fn_OrderEntryViewModel as Order } from './model';
-import { GetProductTypeValue } from './orderCodes';
 
 /**
  * What follows when the client chooses another order type, validity or product. A look at another choice costs an

@@ -5,7 +5,7 @@ import { PagedList } from '../../Common/pagedList';
 import { tellApart } from '../../DPGateway/namesakes';
 import type { Sorting } from '../../framework/sortHeads';
 import type { ScreenScope } from '../../framework/types';
-import { afterTrades } from '../books/tradeNews';
+import { afterTrades } from '../known/tradeNews';
 import { type Follow, onChannel, PriceRows } from '../watchlist/priceRows';
 import { HoldingOrders, type Side } from './holdingOrders';
 import { type HoldingRecord, type HoldingsPage, loadHoldings, readHolding } from './holdingsReply';

@@ -5,9 +5,9 @@ import { PagedList } from '../../Common/pagedList';
 import { callService, replyOf } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
-import { afterNewsAndAlerts } from '../books/tradeNews';
+import { EXPIRY } from '../known/readPositions';
+import { afterNewsAndAlerts } from '../known/tradeNews';
 import { fn_NetPosModel } from '../positions/netPositions';
-import { EXPIRY } from '../positions/readPositions';
 import { fn_HoldingViewViewModel } from './holdings';
 import { type TopPositions, topPositions } from './topPositions';
 

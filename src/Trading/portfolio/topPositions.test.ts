@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { fn_NetPosition } from '../positions/position';
+import type { fn_NetPosition } from '../known/position';
 import { topPositions } from './topPositions';
 
 test('Only what "Close losing" would close counts as losing', () => {

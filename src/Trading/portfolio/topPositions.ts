@@ -1,4 +1,4 @@
-import type { fn_NetPosition } from '../positions/position';
+import type { fn_NetPosition } from '../known/position';
 
 const MOST = 6;
 

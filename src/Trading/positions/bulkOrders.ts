@@ -8,6 +8,9 @@ import { mayRead } from '../../Common/service';
 import { together } from '../../Common/together';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
+import { LONGEST_WAIT_MS } from '../known/holds';
+import type { fn_NetPosition } from '../known/position';
+import type { PositionType } from '../known/readPositions';
 import { fn_OrderEntryViewModel, leaveSent, NewsOfSeveral, openResult, RESULT } from '../order';
 import type { OrderDetailValues } from '../order/orderDetails';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -22,9 +25,6 @@ import {
   whyNot,
 } from './closing';
 import { Held, readable, soon } from './held';
-import { LONGEST_WAIT_MS } from './holds';
-import type { fn_NetPosition } from './position';
-import type { PositionType } from './readPositions';
 import { inShort, marketNotes, type NamedOrder, refusalOf, sendSeveral, told } from './severalOrders';
 import { type BulkOrders, closingText } from './squareOff';
 

@@ -5,12 +5,12 @@ import { numberOr } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import { together } from '../../Common/together';
 import type { DeliveryScope } from '../../DPGateway/delivery';
-import type { OrderRow } from '../books/orderRecord';
+import type { OrderRow } from '../known/orderRecord';
+import type { fn_NetPosition } from '../known/position';
+import type { PositionType } from '../known/readPositions';
 import { fn_OrderEntryViewModel } from '../order';
 import { ClosedPosition, closable, NOT_SENT, UNDER_WAY, whileClosing } from './closing';
 import { Held } from './held';
-import type { fn_NetPosition } from './position';
-import type { PositionType } from './readPositions';
 import { type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
 import { closingRefusal, closingText } from './squareOff';
 

@@ -7,6 +7,7 @@ import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OnlineResponse } from '../../communicator/records';
+import { DAILY, NOT_READ } from '../known/readPositions';
 import { type OrderNews, standingOf } from '../order';
 import { fn_BulkOrderEntryModel } from './bulkOrders';
 import { SquareOffAll } from './closeAll';
@@ -30,7 +31,6 @@ import {
   trade,
 } from './fixture';
 import { Held } from './held';
-import { DAILY, NOT_READ } from './readPositions';
 import { inShort } from './severalOrders';
 import type { BulkOrders } from './squareOff';
 

@@ -3,13 +3,13 @@ import { numberOr, sameId } from '../../Common/numbers';
 import { together } from '../../Common/together';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { ScreenScope } from '../../framework/types';
-import type { OrderRow } from '../books/orderRecord';
-import { ordersNow } from '../books/ordersNow';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
+import { holdWhileClosing, LONGEST_WAIT_MS } from '../known/holds';
+import type { OrderRow } from '../known/orderRecord';
+import { ordersNow } from '../known/ordersNow';
+import type { fn_NetPosition } from '../known/position';
+import type { PositionType } from '../known/readPositions';
 import { Held, soon, sumOf } from './held';
-import { holdWhileClosing, LONGEST_WAIT_MS } from './holds';
-import type { fn_NetPosition } from './position';
-import type { PositionType } from './readPositions';
 
 /** How many an order may still close, or why it closes nothing; nothing at all when nobody can say. */
 export type Left = number | string | undefined;

@@ -6,13 +6,13 @@ import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
-import { ordersNow } from '../books/ordersNow';
+import { GetProductTypeValue } from '../known/orderCodes';
+import { ordersNow } from '../known/ordersNow';
+import { DAILY } from '../known/readPositions';
 import { openOrderDesk } from '../order/fixture';
-import { GetProductTypeValue } from '../order/orderCodes';
 import { SquareOffAll } from './closeAll';
 import type { QuantityKind } from './conversion';
 import { fn_NetPosModel } from './netPositions';
-import { DAILY } from './readPositions';
 
 const desk = openOrderDesk();
 const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;

@@ -7,17 +7,17 @@ import { segmentSet } from '../../Common/segments';
 import { conversionWords } from '../../communicator/requestEndings';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
-import { contractInWords } from '../books/orderWords';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
-import { GetProductTypeValue } from '../order/orderCodes';
+import { holdWhileConverting } from '../known/holds';
+import { GetProductTypeValue } from '../known/orderCodes';
+import { contractInWords } from '../known/orderWords';
+import type { fn_NetPosition } from '../known/position';
+import type { PositionType } from '../known/readPositions';
 import { sendConversion } from '../order/sendOrder';
 import { staysBehind, UNDER_WAY } from './closing';
 import { deliverConversion } from './depositorySteps';
 import { Held } from './held';
 import { heldWords } from './heldWords';
-import { holdWhileConverting } from './holds';
-import type { fn_NetPosition } from './position';
-import type { PositionType } from './readPositions';
 import { hasOwnExit, NO_ACTION } from './squareOff';
 
 export interface fn_GetProductType {

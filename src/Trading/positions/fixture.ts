@@ -6,7 +6,7 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { whatStays } from '../../Controllers/positions/squareOffAll';
 import type { DeliveryScope } from '../../DPGateway/delivery';
-import { ordersNow } from '../books/ordersNow';
+import { ordersNow } from '../known/ordersNow';
 import { openOrderDesk } from '../order/fixture';
 import { fn_BulkOrderEntryModel } from './bulkOrders';
 import { type Closed, SquareOffAll } from './closeAll';

@@ -6,12 +6,12 @@ import { type Fields, refusal, type Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { takeFailures } from '../../../tests/setup';
 import { Global } from '../../Common/Global';
-import { ordersNow } from '../books/ordersNow';
 import { GetInteropSettings } from '../exchange/interoperability';
+import { ordersNow } from '../known/ordersNow';
+import { DAILY } from '../known/readPositions';
 import { openOrderDesk } from '../order/fixture';
 import { closedBy } from './closing';
 import { Held } from './held';
-import { DAILY } from './readPositions';
 import { closingText } from './squareOff';
 
 const desk = openOrderDesk();

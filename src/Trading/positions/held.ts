@@ -1,20 +1,28 @@
 import { guarded, readEach } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
-import type { OrderRow } from '../books/orderRecord';
-import { countsAsPending } from '../books/orderStatus';
-import { ordersNow } from '../books/ordersNow';
-import { LAG_MS } from '../books/tradeNews';
 import { sessionOf } from '../exchange/marketSession';
-import { GetProductTypeValue } from '../order/orderCodes';
+import { LONGEST_WAIT_MS } from '../known/holds';
+import { GetProductTypeValue } from '../known/orderCodes';
+import type { OrderRow } from '../known/orderRecord';
+import { countsAsPending } from '../known/orderStatus';
+import { ordersNow } from '../known/ordersNow';
+import { fn_NetPosition, readKey } from '../known/position';
+import { type PositionType, readPositions } from '../known/readPositions';
+import { LAG_MS } from '../known/tradeNews';
+import {
+  type Change,
+  changedScrips,
+  doubtOf,
+  expectBooked,
+  isUnshown,
+  scripOf,
+  unshownMs,
+} from '../known/unshown';
 import { type fn_Scrip, type fn_ScripKey, sameScrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
 import { isOfShares } from '../scrips/segments';
 import { heldWords } from './heldWords';
-import { LONGEST_WAIT_MS } from './holds';
-import { fn_NetPosition, readKey } from './position';
-import { type PositionType, readPositions } from './readPositions';
-import { type Change, changedScrips, doubtOf, expectBooked, isUnshown, scripOf, unshownMs } from './unshown';
 
 type Whole = Pick<fn_NetPosition, 'Whole'>;
 

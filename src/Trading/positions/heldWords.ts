@@ -1,8 +1,8 @@
 import { SHARE_SEGMENTS } from '../../Common/segments';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
-import { GetProductTypeValue } from '../order/orderCodes';
+import { GetProductTypeValue } from '../known/orderCodes';
+import type { fn_NetPosition } from '../known/position';
 import { inWords } from '../order/termWords';
-import type { fn_NetPosition } from './position';
 
 /** So much of a scrip in one product; below 0 it was sold. */
 export type HeldIn = readonly [product: string, quantity: number];

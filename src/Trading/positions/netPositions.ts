@@ -6,13 +6,9 @@ import { PagedList } from '../../Common/pagedList';
 import type { Figure, fn_OnlineResponse } from '../../communicator/records';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
-import { afterTrades } from '../books/tradeNews';
 import { GetInteropSettings } from '../exchange/interoperability';
-import { onChannel, PriceRows } from '../watchlist/priceRows';
-import { conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
-import { Held, readable } from './held';
-import { afterHolds } from './holds';
-import { fn_NetPosition } from './position';
+import { afterHolds } from '../known/holds';
+import { fn_NetPosition } from '../known/position';
 import {
   CheckMarketAllowed,
   DAILY,
@@ -21,7 +17,11 @@ import {
   type PositionType,
   readParts,
   readPositions,
-} from './readPositions';
+} from '../known/readPositions';
+import { afterTrades } from '../known/tradeNews';
+import { onChannel, PriceRows } from '../watchlist/priceRows';
+import { conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
+import { Held, readable } from './held';
 import { closingRefusal, openClosing } from './squareOff';
 
 const ALL = 'ALL';

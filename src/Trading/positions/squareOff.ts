@@ -4,16 +4,16 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tagValues } from '../../Common/text';
 import type { Figure } from '../../communicator/records';
-import { scripOrderText } from '../order/orderEntryText';
-import { type Held, readable } from './held';
-import type { fn_NetPosition } from './position';
+import type { fn_NetPosition } from '../known/position';
 import {
   CheckMarketAllowed,
   type CombinedPosition,
   NOT_READ,
   type PositionType,
   readParts,
-} from './readPositions';
+} from '../known/readPositions';
+import { scripOrderText } from '../order/orderEntryText';
+import { type Held, readable } from './held';
 
 export const hasOwnExit = ({ Product_Type }: Pick<fn_NetPosition, 'Product_Type'>): boolean =>
   [Constants.C_S_PRODUCTTYPE_MP_TEXT, Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT].includes(Product_Type);

@@ -5,8 +5,8 @@ import { bookedState } from '../../directives/bookedState';
 import { inWords, sideWord } from '../../directives/orderLabels';
 import { scripDetail } from '../../directives/scripDetail';
 import { facts, sentenceCase } from '../../framework';
-import type { OrderRow } from '../../Trading/books/orderRecord';
-import { quantityAndPrice } from '../../Trading/books/orderWords';
+import type { OrderRow } from '../../Trading/known/orderRecord';
+import { quantityAndPrice } from '../../Trading/known/orderWords';
 import { groupDigits } from '../../Trading/scrips/prices';
 import { known } from './orderRows';
 

@@ -8,8 +8,8 @@ import { pagedRows } from '../../directives/pagedRows';
 import { records } from '../../directives/record';
 import { addIcons, barButton, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
 import { isUnderWay } from '../../Trading/books/cancellation';
-import { statusName } from '../../Trading/books/orderStatus';
-import type { TillDateRow } from '../../Trading/books/tillDateRecord';
+import { statusName } from '../../Trading/known/orderStatus';
+import type { TillDateRow } from '../../Trading/known/tillDateRecord';
 import { hidingFilter, orderFilter } from './OrderFilter';
 import { known, orderRecord, orNone } from './orderRows';
 

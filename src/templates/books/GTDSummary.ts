@@ -4,12 +4,12 @@ import { sideWord } from '../../directives/orderLabels';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { facts, pullToRefresh, titleBar } from '../../framework';
-import { statusName } from '../../Trading/books/orderStatus';
 import {
   dayKey,
   type fn_GTDOrderSummaryViewModel,
   type TillDateDay,
 } from '../../Trading/books/tillDateSummary';
+import { statusName } from '../../Trading/known/orderStatus';
 import { groupDigits } from '../../Trading/scrips/prices';
 import { orNone } from './orderRows';
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { RowScope } from '../../Controllers/books/orderTab';
 import { scripDetail } from '../../directives/scripDetail';
-import { statusName } from '../../Trading/books/orderStatus';
+import { statusName } from '../../Trading/known/orderStatus';
 import { groupDigits } from '../../Trading/scrips/prices';
 
 /** The states of one order, the oldest first. */

@@ -5,7 +5,7 @@ import { ORDER_FILTER } from '../../Controllers/books/orderTab';
 import { uppercased } from '../../directives/inputFilters';
 import { choice, drawer, dropdown, field, filtered, named, sheet } from '../../framework';
 import { ALL, type OrderChoices as Filter } from '../../Trading/books/orderFilter';
-import { statusName } from '../../Trading/books/orderStatus';
+import { statusName } from '../../Trading/known/orderStatus';
 
 const SIDES = [
   { Name: 'All', Value: ALL },

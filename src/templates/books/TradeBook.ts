@@ -1,7 +1,7 @@
 import { html, svg, type TemplateResult } from 'lit-html';
 import type { TradeBookScope } from '../../Controllers/books/ctrl_TradeBook';
 import { titleBar } from '../../framework';
-import type { TradeGroup } from '../../Trading/books/tradeRecord';
+import type { TradeGroup } from '../../Trading/known/tradeRecord';
 import { trades } from './tradeRows';
 import './TradeBook.css';
 

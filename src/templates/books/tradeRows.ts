@@ -6,8 +6,8 @@ import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { endlessList, facts, pullToRefresh } from '../../framework';
 import type { ScreenScope } from '../../framework/types';
-import type { TradeGroup, TradeRow } from '../../Trading/books/tradeRecord';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
+import type { TradeGroup, TradeRow } from '../../Trading/known/tradeRecord';
 import { groupDigits } from '../../Trading/scrips/prices';
 import { known } from './orderRows';
 

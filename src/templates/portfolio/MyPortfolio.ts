@@ -5,8 +5,8 @@ import type { MyPortfolioScope } from '../../Controllers/portfolio/ctrl_MyPortfo
 import { gain } from '../../directives/gain';
 import { onward, record, titled } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pair, pullToRefresh, summary, titleBar } from '../../framework';
-import { contractInWords } from '../../Trading/books/orderWords';
-import type { fn_NetPosition } from '../../Trading/positions/position';
+import { contractInWords } from '../../Trading/known/orderWords';
+import type { fn_NetPosition } from '../../Trading/known/position';
 import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
 import { amount, holdings } from './holdings';
 import './MyPortfolio.css';

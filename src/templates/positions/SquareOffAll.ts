@@ -3,8 +3,8 @@ import { notJudged, type SquareOffAllScope, whatStays } from '../../Controllers/
 import { gain } from '../../directives/gain';
 import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
-import { contractInWords } from '../../Trading/books/orderWords';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
+import { contractInWords } from '../../Trading/known/orderWords';
 import type { Closing } from '../../Trading/positions/closeAll';
 import { ORDERS_UNKNOWN, stopsStay } from '../../Trading/positions/closing';
 import { marketNotes } from '../../Trading/positions/severalOrders';

@@ -9,10 +9,10 @@ import { oneOpen, record, records } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { choice, facts, field, pills, placeholder, pullToRefresh, summary } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
-import { GetProductTypeValue } from '../../Trading/order/orderCodes';
+import { GetProductTypeValue } from '../../Trading/known/orderCodes';
+import type { fn_NetPosition } from '../../Trading/known/position';
+import { DAILY, EXPIRY, type PositionType } from '../../Trading/known/readPositions';
 import { conversionRefusal } from '../../Trading/positions/conversion';
-import type { fn_NetPosition } from '../../Trading/positions/position';
-import { DAILY, EXPIRY, type PositionType } from '../../Trading/positions/readPositions';
 import { inLakhs, signedRupees } from '../../Trading/scrips/amounts';
 import { FormatNumber } from '../../Trading/scrips/prices';
 

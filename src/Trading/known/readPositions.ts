@@ -4,8 +4,8 @@ import { numberOr } from '../../Common/numbers';
 import { callService, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { GetCombineTokenDetails } from '../exchange/interoperability';
-import { GetProductTypeValue } from '../order/orderCodes';
 import { GetMarketSegmentID } from '../scrips/segments';
+import { GetProductTypeValue } from './orderCodes';
 import type { fn_NetPosition } from './position';
 import { tookPositions } from './unshown';
 

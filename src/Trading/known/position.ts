@@ -3,7 +3,6 @@ import { numberOr, readNumber } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { InteropsExchText } from '../exchange/interoperability';
-import { productName } from '../order/orderCodes';
 import type { Entered } from '../order/orderDetails';
 import { FormatScripDescForMW } from '../scrips/descriptions';
 import { CalculateMTM } from '../scrips/priceChanges';
@@ -12,6 +11,7 @@ import { GetExpiryDate, GetInstrName, GetOptionType, GetSeries, GetStrikePrice }
 import { GetMappedMarketSegmentId, GetMarketSegmentID, isCombinedMktSegId } from '../scrips/segments';
 import { fn_MWData } from '../watchlist/priceRows';
 import { GetGroupedSegement } from './groups';
+import { productName } from './orderCodes';
 
 /** What a client holds of one scrip in one product, with its live gain. Of what was sold there is less than nothing. */
 export class fn_NetPosition extends fn_MWData {

@@ -3,12 +3,12 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import type { SegmentId } from '../../Common/segments';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
-import { bookOfClient } from '../books/knownOrders';
-import { LAG_MS, recentTrades } from '../books/tradeNews';
-import { GetProductTypeValue } from '../order/orderCodes';
 import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
+import { bookOfClient } from './knownOrders';
+import { GetProductTypeValue } from './orderCodes';
 import { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
+import { LAG_MS, recentTrades } from './tradeNews';
 
 /** A trade or a conversion that was told, and that the positions need not show yet. */
 export interface Change {

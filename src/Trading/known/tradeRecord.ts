@@ -1,7 +1,7 @@
 import { numberOr, priceUnits, readNumber } from '../../Common/numbers';
-import { productName } from '../order/orderCodes';
 import type { fn_Scrip } from '../scrips/scrip';
 import { bookScrip } from './bookScrip';
+import { productName } from './orderCodes';
 
 /** One trade. An empty field is shown as "--". */
 export interface TradeRow {

@@ -1,8 +1,8 @@
 import { formatDate, inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
-import { GetValdDesc, productName } from '../order/orderCodes';
 import { readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
+import { GetValdDesc, productName } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 
 /** An order that lives for days, as it stands on the last of them. */

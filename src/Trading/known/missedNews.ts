@@ -10,7 +10,6 @@ import {
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
-import { GetOrderStatusValue } from '../order/orderCodes';
 import {
   bookOfClient,
   CANCELLATION,
@@ -24,6 +23,7 @@ import {
   type SentOrder,
   TRADED,
 } from './knownOrders';
+import { GetOrderStatusValue } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import { isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
 import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';

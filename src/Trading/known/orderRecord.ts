@@ -1,10 +1,10 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
-import { productName } from '../order/orderCodes';
 import type { fn_Scrip } from '../scrips/scrip';
 import { type BookedOrder, readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
+import { productName } from './orderCodes';
 
 /** One order, or one leg of a bracket order. An empty field is shown as "--". */
 export interface OrderRow {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bookScrip } from '../books/bookScrip';
+import { bookScrip } from './bookScrip';
 import { fn_NetPosition } from './position';
 
 const SPREAD_OVER_EXCHANGES = 268435456 + 2048 + 1024;

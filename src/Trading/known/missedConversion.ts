@@ -7,8 +7,8 @@ import { type Awaited, unusualWords } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
-import { GetProductTypeValue } from '../order/orderCodes';
-import type { fn_NetPosition } from '../positions/position';
+import { GetProductTypeValue } from './orderCodes';
+import type { fn_NetPosition } from './position';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
 const ACKNOWLEDGED = '251';
@@ -102,8 +102,8 @@ const typeOf = ({ request }: Conversion) => request.before?.type ?? EXPIRY;
 
 async function positionsOf(type: 0 | 1): Promise<fn_NetPosition[] | undefined> {
   const [{ readPositions }, { fn_NetPosition: Position }] = await Promise.all([
-    import('../positions/readPositions'),
-    import('../positions/position'),
+    import('./readPositions'),
+    import('./position'),
   ]);
   return (await readPositions(type))?.map((record) => new Position(record));
 }

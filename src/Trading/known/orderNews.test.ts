@@ -4,7 +4,7 @@ import { Global } from '../../Common/Global';
 import { awaitNumber, completeNumbers, learnNumbers } from '../../communicator/orderNumbers';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
-import { OrderNews } from './news';
+import { OrderNews } from './orderNews';
 
 const request = (values: Partial<fn_OrderEntryRequest>) => Object.assign(new fn_OrderEntryRequest(), values);
 

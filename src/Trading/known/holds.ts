@@ -5,8 +5,8 @@ import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { fn_PosConvRequest } from '../../communicator/requests';
-import { wordOfCode } from '../books/orderStatus';
-import { LAG_MS } from '../books/tradeNews';
+import { wordOfCode } from './orderStatus';
+import { LAG_MS } from './tradeNews';
 import { expectChange, followShown, forgetChange, isExpected, isUnshown, lineOf } from './unshown';
 
 /** Who wants to get out has to hear in time that he must find another way. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { fn_NetPosition } from '../positions/position';
 import { readOrderRow } from './orderRecord';
+import { fn_NetPosition } from './position';
 import { readTrade } from './tradeRecord';
 
 /** As servers write them that leave out what they may. */

@@ -14,9 +14,9 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import { showNotices } from '../../start/noticesOnScreen';
 import { Alerts } from '../alerts/store';
-import { OrderNews } from '../order/news';
 import { followConversions } from './missedConversion';
 import { followOrders, lookAtBook } from './missedNews';
+import { OrderNews } from './orderNews';
 import { ordersNow } from './ordersNow';
 
 const channel = openChannel();
