@@ -149,6 +149,7 @@ export function completeNumbers(record: fn_OnlineResponse): void {
   if (older && names(older, record.Token) && hasOwn(unnamed, record.ClientOrderNumber))
     record.ClientOrderNumber = '';
   const numbers = find(orders, record) ?? { ...NONE_KNOWN };
+  record.order = numbers;
   numbers.token ||= record.Token;
   numbers.own = record.ClientOrderNumber ||= numbers.own;
   numbers.gateway = record.GatewayOrderNo ||= numbers.gateway;

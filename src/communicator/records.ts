@@ -1,5 +1,6 @@
 import { Global } from '../Common/Global';
 import type { SegmentId } from '../Common/segments';
+import type { OrderNumbers } from './orderNumbers';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import type { fn_MostActiveRequest, fn_TopGainerRequest } from './requests';
 import { fn_Scrip, type fn_ScripKey } from './scrip';
@@ -218,7 +219,9 @@ export class fn_OnlineResponse {
   AlertSubject = '';
   AlertTriggerCondition = '';
   OrderType = 0;
-  /** The order that it tells of, as far as the message names it. */
+  /** The order that it tells of: the same object in every message, request and row of a book that is about it. */
+  order?: OrderNumbers;
+  /** Its numbers, as far as the message names them. */
   ClientOrderNumber = '';
   GatewayOrderNo = '';
   ExchangeOrderNo = '';

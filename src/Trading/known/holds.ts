@@ -5,7 +5,7 @@ import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { fn_PosConvRequest } from '../../communicator/requests';
-import { wordOfCode } from './orderStatus';
+import { meaningOf } from './meaning';
 import { LAG_MS } from './tradeNews';
 import { expectChange, followShown, forgetChange, isExpected, isUnshown, lineOf } from './unshown';
 
@@ -66,9 +66,6 @@ abstract class Hold {
   }
 }
 
-const TRADED = '124';
-const NEW = '1';
-
 /** An order that waits holds nothing; each of its trades does. */
 class ClosingHold extends Hold {
   private open: number;
@@ -92,17 +89,17 @@ class ClosingHold extends Hold {
   }
 
   hear(record: fn_OnlineResponse): void {
-    const { MsgCode, ClientOrderNumber, RequestType, SubMsgCategory, isRefusal, Quantity, Position } = record;
-    if (!sameId(ClientOrderNumber, this.order.ClientOrderNumber)) return;
-    if (MsgCode === TRADED) {
-      this.open -= Quantity;
+    if (!sameId(record.ClientOrderNumber, this.order.ClientOrderNumber)) return;
+    const { is, quantity, isOver } = meaningOf(record);
+    if (is === 'traded') {
+      this.open -= quantity;
       // what a gap has hidden may be told without its scrip
-      if (!Position) expectChange(this.line, this.order.Symbol, Number.NaN);
+      if (!record.Position) expectChange(this.line, this.order.Symbol, Number.NaN);
       // whether the positions show it, only their next answer tells
       this.keep(LAG_MS);
       return;
     }
-    if ((isRefusal && RequestType === NEW) || wordOfCode(SubMsgCategory) === 'Cancelled') this.open = 0;
+    if (isOver) this.open = 0;
     this.look();
   }
 
