@@ -90,6 +90,32 @@ test('A logout that the server no longer needs ends the same way; one without an
   expect(desk.asked).not.toContain('Login');
 });
 
+test.each<{ how: string; behaviour: Behaviour; next: () => unknown }>([
+  {
+    how: 'of which the first had no answer, and the second one',
+    behaviour: { answer: 'error', times: 1 },
+    next: Logout,
+  },
+  {
+    how: 'of which only the answer is lost',
+    behaviour: { answer: 'lost', times: 1 },
+    next: () => {},
+  },
+  {
+    how: 'whose answer is lost before his next tap',
+    behaviour: { answer: 'lost', times: 1 },
+    next: () => callService(Global.URL_TESSVALWCF, 'GetProfileList', `/${Global.User.QCToken}`),
+  },
+])('A log-out $how holds', async ({ behaviour, next }) => {
+  desk.broker.behave('LogOff', behaviour);
+  Logout();
+  await vi.waitFor(() => expect(desk.alerts).toContain('No answer from the server. Try again.'));
+  void next();
+  await vi.waitFor(() => expect(desk.screen).toBe('Main.Login'), { timeout: 5000 });
+  await new Promise((passed) => setTimeout(passed, 3500));
+  expect([isLoggedOff(), desk.broker.received('Login')]).toEqual([true, []]);
+});
+
 test('A session that ends while the answer to its logout is lost does not stay as a dead one', async () => {
   desk.broker.behave('LogOff', { answer: 'error', delay: 50 });
   Logout();
@@ -244,6 +270,12 @@ test('A notice that is answered when the session has ended says so, and that it 
   await until('Main.Login');
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect(desk.alerts).toEqual([NOTICE_NOT_SAVED]);
+});
+
+test('Who is logged off because he rejects a notice needs his password at the next start', async () => {
+  new fn_AddendumNoticeDisplayModel(ScenaGlobal.RootScope, (() => '') as never).btnYesClick();
+  await until('Main.Login');
+  expect(isLoggedOff()).toBe(true);
 });
 
 test('An idle session goes on as a new one, also when the second socket tells of its end a moment later', async () => {

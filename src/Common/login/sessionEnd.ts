@@ -23,6 +23,8 @@ const SOCKETS_CLOSE_MS = 100;
 let isEnding = false;
 /** The server has ended the session by itself while it owed the answer to a logout. */
 let hasEnded = false;
+/** What one has left open is the next one's to decide. */
+let logOuts = 0;
 
 /** What the side menu offers. */
 export function Logout(): void {
@@ -75,6 +77,7 @@ export async function SendLogOut(from: LogOut): Promise<void> {
   if (isEnding) return;
   isEnding = true;
   hasEnded = false;
+  logOuts++;
   page.logOut = undefined;
   const { departures } = page;
   const client = Global.User;
@@ -101,11 +104,18 @@ export async function SendLogOut(from: LogOut): Promise<void> {
   tellIfLost(isSaved);
 }
 
+/** He is no longer marked as logged out, unless he may be: the server may have ended his session all the same. */
 function stayLoggedIn(departures: number): void {
   ScenaGlobal.Progress.hideLoader();
   tellNoAnswer();
-  setTimeout(() => {
-    if (!isEnding && page.departures === departures) void takeBackLogOff();
+  const client = Global.User;
+  const begun = logOuts;
+  const hasStayed = () =>
+    !isEnding && logOuts === begun && page.departures === departures && Global.User === client;
+  setTimeout(async () => {
+    if (!hasStayed()) return;
+    const { outcome } = await askForSession();
+    if (outcome === 'reply' && hasStayed()) void takeBackLogOff();
   }, GOES_MS);
 }
 
