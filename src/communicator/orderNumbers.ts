@@ -129,6 +129,34 @@ export function forgetOldNumbers(isWanted: (numbers: OrderNumbers) => boolean): 
   }
 }
 
+/** An order as a book lists it. */
+export interface BookedOrderRow {
+  readonly Buy_Sell: string;
+  readonly ScriptData: Readonly<
+    Record<'clientNumber' | 'gatewayNumber' | 'exchangeNumber' | 'token' | 'product' | 'quantity', string>
+  >;
+}
+
+/** Whether a message, or a row of the book, tells of the order that a request enters, changes or cancels. */
+export function isAbout(
+  what: fn_OnlineResponse | BookedOrderRow,
+  request: Readonly<fn_OrderEntryRequest>,
+): boolean {
+  const { own, gateway, token, side } = namedBy(what);
+  if (request.GatewayOrderNo !== '') return sameId(gateway, request.GatewayOrderNo);
+  const isItsScrip = token === '' || (sameId(token, request.TokenNo) && side === request.OrderSide);
+  return isItsScrip && sameId(own, request.ClientOrderNumber);
+}
+
+function namedBy(what: fn_OnlineResponse | BookedOrderRow): Omit<OrderNumbers, 'isExpected' | 'isOld'> {
+  if (!('ScriptData' in what)) {
+    const { ClientOrderNumber: own, GatewayOrderNo: gateway, ExchangeOrderNo: exchange } = what;
+    return { own, gateway, exchange, token: what.Token, side: what.OrderSide };
+  }
+  const { clientNumber: own, gatewayNumber: gateway, exchangeNumber: exchange, token } = what.ScriptData;
+  return { own, gateway, exchange, token, side: what.Buy_Sell };
+}
+
 /** What names no scrip may be any order's. */
 const names = (numbers: OrderNumbers, token: string): boolean =>
   token === '' || numbers.token === '' || sameId(numbers.token, token);

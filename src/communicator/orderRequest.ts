@@ -4,11 +4,15 @@ import type { Figure } from './records';
 import type { Awaited } from './requestEndings';
 import type { Id } from './scrip';
 
+let requests = 0;
+
 /**
  * `OEREQ`: a new order, a modification or a cancellation on its way to the trading service.
  * The exchange manager fills it; prices are in rupees, and the channel scales them by `DecimalLocator`.
  */
 export class fn_OrderEntryRequest implements Awaited {
+  /** Every copy keeps it: what is heard of its order finds the request by it, see `orderNumbers.ts`. */
+  Key = ++requests;
   OrderSide = '';
   Exchange = '';
   Instrument = '';

@@ -24,7 +24,7 @@ function renew(form: fn_OrderEntryViewModel, text: string | null): fn_OrderEntry
 /** The order as it would leave. */
 function orderOf(form: fn_OrderEntryViewModel): object {
   expect([form.SubmitOrder(), orders.desk.alerts]).toEqual([true, []]);
-  return { ...form.attempt!.terms, ClientOrderNumber: 0 };
+  return { ...form.attempt!.terms, ClientOrderNumber: 0, Key: 0 };
 }
 
 const SHARE = { segment: 1, symbol: 'ABCIND' };
