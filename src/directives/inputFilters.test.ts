@@ -38,6 +38,18 @@ test.each(['Rs. 500', 'Rs.500/-', 'LTP: ₹ 500'])('"%s" from another page says 
   expect(counts!(filter!(text, ''))).toBe('500');
 });
 
+test.each([
+  ['-2', true, '-2'],
+  ['−2,5 %', true, '-2.5'],
+  ['-1,00,000', true, '-100000'],
+  ['LTP - 500', true, '500'],
+  ['5-2', true, '52'],
+  ['-2', false, '2'],
+])('"%s" where a minus is taken: %s, says %s', (text, isSigned, says) => {
+  const { filter, counts } = validNumber(4, isSigned);
+  expect(counts!(filter!(text, ''))).toBe(says);
+});
+
 test('Digits alone', () => {
   expect(noSpecialChar('+91 98-00', '')).toBe('919800');
 });

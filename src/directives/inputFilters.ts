@@ -11,25 +11,27 @@ import type { FieldOptions } from '../framework';
 type Filter = (text: string, before: string) => string;
 
 /** With two decimals at most 2440,50; a comma before three digits separates thousands. */
-const COMMA_FOR_POINT = /^(\d+),(\d+)$/;
-const GROUPED = /^[1-9]\d{0,2}(,\d{2,3})*,\d{3}(\.\d*)?$/;
+const COMMA_FOR_POINT = /^(-?\d+),(\d+)$/;
+const GROUPED = /^-?[1-9]\d{0,2}(,\d{2,3})*,\d{3}(\.\d*)?$/;
 /** Of "Rs. 500" the point is none of the number: it would say 50 paise. */
 const WORD = /\p{L}+\.?/gu;
 
+/** Also the one that a phone writes, or a page that something is copied from. */
+const MINUS = /^[^\d.,]*[-−–](?=[\d.,]|$)/;
+
 /**
- * A number without a sign. Phones have a point, a comma, or both: whichever the client types stays while he is in the
- * field. What it says is decided for the whole text: 2440,50 is 2440.50, and 1,00,000 is 100000.
+ * A number, with a minus only where it `isSigned`. Phones have a point, a comma, or both: whichever the client types
+ * stays while he is in the field. What it says is decided for the whole text: 2440,50 is 2440.50, and 1,00,000 is 100000.
  */
-export const validNumber = (decimals = 2): Pick<FieldOptions, 'filter' | 'counts'> => ({
+export const validNumber = (decimals = 2, isSigned = false): Pick<FieldOptions, 'filter' | 'counts'> => ({
   filter(text) {
-    const [whole = '', ...rest] = text
-      .replace(WORD, '')
-      .replace(/[^\d.,]/g, '')
-      .split('.');
-    if (rest.length === 0) return whole;
+    const number = text.replace(WORD, '');
+    const sign = isSigned && MINUS.test(number) ? '-' : '';
+    const [whole = '', ...rest] = number.replace(/[^\d.,]/g, '').split('.');
+    if (rest.length === 0) return sign + whole;
     const parts = rest.join('');
     // 1.500,00 is no 1.50, and 1.5 lots are no 15
-    return `${whole}.${parts.includes(',') || decimals === 0 ? parts : parts.slice(0, decimals)}`;
+    return `${sign}${whole}.${parts.includes(',') || decimals === 0 ? parts : parts.slice(0, decimals)}`;
   },
   counts(typed) {
     const text = decimals === 0 ? typed.replace(/\.0*$/, '') : typed;

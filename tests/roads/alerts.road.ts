@@ -50,6 +50,35 @@ test('An alert a little above the price is reached while another screen is open,
   await road.picture(page, 'alerts-triggered');
 });
 
+test('A fall is watched as a fall, and its minus is not left on what has none', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await open(page, 'Main.WatchList');
+  const watchList = page.locator('[data-screen="Main.WatchList"] .screen:not([inert])');
+  await watchList.getByRole('button', { name: 'ABCIND' }).first().tap();
+  await button(page, 'Set an alert').tap();
+  const watch = async (what: string) => {
+    await popup(page).getByRole('button', { name: 'What is watched' }).tap();
+    await page.getByRole('option', { name: what, exact: true }).tap();
+  };
+  const value = popup(page).getByRole('textbox', { name: 'Value' });
+  await watch('% Change');
+  await popup(page).getByRole('button', { name: 'Below' }).tap();
+  await value.pressSequentially('-2.5');
+  await watch('Last Traded Price');
+  await expect.poll(() => value.inputValue()).toBe('');
+  await watch('Open Interest % Change');
+  await watch('% Change');
+  await value.pressSequentially('-2');
+  await road.picture(page, 'alert-fall');
+  await button(page, 'Save').tap();
+  await page.getByText('Alert added Successfully').waitFor();
+  await button(page, 'OK').tap();
+  await open(page, 'Main.Alerts');
+  await rows(page)
+    .filter({ hasText: /Below [-−]2/ })
+    .waitFor();
+});
+
 test('An alert is changed, one is removed, then several at once; what the server refuses or loses is said', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html', dark: true });
   await open(page, 'Main.Alerts');

@@ -45,6 +45,34 @@ test('What a client prefers stands in his next order form, also after the next l
   await button(later, 'Watch list: ENERGY').waitFor();
 });
 
+test('What is chosen for one exchange is still there after a look at another, and all of it is saved', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, 'Main.Preferences');
+  const protection = page.getByLabel('Protection percentage');
+  await page.getByRole('button', { name: /^Exchange: / }).tap();
+  const exchanges = (await page.getByRole('option').allInnerTexts()).slice(0, 2);
+  await page.getByRole('option', { name: exchanges[1]!, exact: true }).tap();
+  for (const [at, exchange] of exchanges.entries()) {
+    await choose(page, 'Exchange', exchange);
+    await protection.fill(String(at + 2));
+  }
+  await choose(page, 'Exchange', exchanges[0]!);
+  await expect.poll(() => protection.inputValue()).toBe('2');
+  road.broker.behave('SaveUserPreferencesForApp', { answer: 'error', times: 1 });
+  await button(page, 'Save').tap();
+  await page.getByText('Preferences Update Un-Successful.').waitFor();
+  await button(page, 'Save').tap();
+  await page.getByText('Preferences Updated Successfully.').waitFor();
+  expect(road.broker.received('SaveUserPreferencesForApp').length).toBe(3);
+  await road.picture(page, 'preferences-saved');
+  const later = await road.logIn({ path: SCREENS });
+  await open(later, 'Main.Preferences');
+  for (const [at, exchange] of exchanges.entries()) {
+    await choose(later, 'Exchange', exchange);
+    await expect.poll(() => later.getByLabel('Protection percentage').inputValue()).toBe(String(at + 2));
+  }
+});
+
 test('A client changes his password and logs in with it; a lost answer tells which one to try', async () => {
   const account = road.broker.world.accounts[1]!;
   const openForm = async () => {

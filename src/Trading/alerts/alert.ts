@@ -4,6 +4,7 @@ import {
   GetAlertParamValue,
   GetOperatorValue,
   GetSelectedMsgMode,
+  mayBeNegative,
   SetAlertString,
   USE_VALUE,
 } from './parameters';
@@ -91,6 +92,11 @@ export class fn_AlertModel {
 
   get comparesWithValue(): boolean {
     return this.SelParam2 === USE_VALUE;
+  }
+
+  /** A fall is watched as one. */
+  get takesSign(): boolean {
+    return mayBeNegative(this.SelParam1);
   }
 
   isOn({ MktSegId, Token }: fn_ScripKey): boolean {

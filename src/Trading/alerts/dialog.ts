@@ -48,6 +48,7 @@ export class fn_AlertUIModel {
   readonly OnSelAlertChange = (): void => {
     const alert = this.AlertViewModel;
     if (!this.SelAlertDetails.includes(alert.SelParam2)) alert.SelParam2 = USE_VALUE;
+    if (!alert.takesSign && alert.UseValue.startsWith('-')) alert.UseValue = '';
     this.faults = {};
   };
 

@@ -13,6 +13,8 @@ interface Parameter {
   name: string;
   /** How a value is written with which it is compared. */
   kind: ParameterKind;
+  /** It falls below 0. */
+  isSigned?: true;
   /** Names of what it may be compared with. Without them it can't be watched. */
   with?: readonly string[];
 }
@@ -47,10 +49,10 @@ const PARAMETERS: readonly Parameter[] = [
   { id: 5, name: 'Offer Quantity', kind: 'quantity', with: VOLUMES },
   { id: 6, name: 'Volume', kind: 'quantity', with: VOLUMES },
   { id: 7, name: 'Value', kind: 'percentage', with: ['Previous Value', USE_VALUE] },
-  { id: 8, name: '% Change', kind: 'percentage', with: [USE_VALUE] },
+  { id: 8, name: '% Change', kind: 'percentage', isSigned: true, with: [USE_VALUE] },
   { id: 9, name: 'Average Traded Price', kind: 'price', with: FOR_AVERAGE },
   { id: 10, name: 'Open Interest', kind: 'quantity', with: ['Previous OI', USE_VALUE] },
-  { id: 11, name: 'Open Interest % Change', kind: 'percentage', with: [USE_VALUE] },
+  { id: 11, name: 'Open Interest % Change', kind: 'percentage', isSigned: true, with: [USE_VALUE] },
   { id: 12, name: 'Previous Close', kind: 'other' },
   { id: 13, name: 'High', kind: 'other' },
   { id: 14, name: 'Previous High', kind: 'other' },
@@ -93,6 +95,9 @@ export function GetOperatorValue(symbol: string): number {
 function wholeNumber(id: Id): number {
   return Number.parseInt(String(id), 10);
 }
+
+export const mayBeNegative = (name: string): boolean =>
+  PARAMETERS.some((each) => each.name === name && each.isSigned);
 
 const kindOf = (parameter: Id): ParameterKind => parameterOf(parameter)?.kind ?? 'other';
 

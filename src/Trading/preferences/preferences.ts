@@ -2,7 +2,7 @@ import { ofClient } from '../../Common/clientFields';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
-import { readNumber, sameId } from '../../Common/numbers';
+import { numberOr, readNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { SegmentId } from '../../Common/segments';
 import { callService } from '../../Common/service';
@@ -10,11 +10,18 @@ import { tagValues } from '../../Common/text';
 import type { PreferenceRow, ProfileEntry } from '../../Common/User';
 import type { ScreenScope } from '../../framework/types';
 import { type AllowedSegment, GetExchangeName, GetExchangeswithMappedSegmentId } from '../scrips/segments';
+import { listOf, systemList } from '../watchlist/lists';
 
 const USUAL_PROTECTION = 5;
 const ALL_INDICES_OF_STREAM = 2;
 /** Stands for the watch list of a client who has none. */
 const NO_LIST = 100;
+
+/** What order forms of an exchange begin with. */
+interface Defaults {
+  product: string;
+  protection: string | number;
+}
 
 /** How a save ended. */
 export interface Told {
@@ -37,6 +44,11 @@ export class fn_Preferences {
   ProtPerc: string | number = USUAL_PROTECTION;
   readonly DefaultWatchList: readonly ProfileEntry[] = Global.User.ProfileList ?? [];
   SelDefautWatchList: ProfileEntry | undefined;
+  /** The list that he preferred is gone, and another one opens in its place. */
+  readonly hasLostList: boolean = false;
+  /** What he has chosen for each exchange, until it is saved. */
+  private readonly changed = new Map<AllowedSegment, Defaults>();
+  private shownExchange: AllowedSegment | undefined;
 
   fault: string | undefined;
   Message: Told | undefined;
@@ -46,26 +58,38 @@ export class fn_Preferences {
     this.ArrExchange = this.isClient ? offeredExchanges() : [];
     this.SelExchange = this.ArrExchange[0];
     const preferred = Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
-    this.SelDefautWatchList =
-      this.DefaultWatchList.find(({ ProfileId }) => sameId(ProfileId, preferred)) ?? this.DefaultWatchList[0];
+    const known = listOf(preferred);
+    this.hasLostList = !known && numberOr(preferred, NO_LIST) !== NO_LIST;
+    this.SelDefautWatchList = known ?? listOf(systemList().ProfileId) ?? this.DefaultWatchList[0];
     this.OnExchangeChange();
     void this.LoadDefaultIndices();
   }
 
-  private get record(): PreferenceRow | undefined {
-    return this.SelExchange && Global.User.OrderPrefDic?.getItem(String(this.SelExchange.MarketSegmentId));
-  }
-
   readonly OnExchangeChange = (): void => {
     this.fault = this.Message = undefined;
-    const segment = this.SelExchange?.MarketSegmentId;
-    if (segment === undefined) return;
-    const products = Global.ExchManager?.PopulateProductTypes(GetExchangeName(segment), segment) ?? [];
-    const chosen = this.record?.['sProductType'] as string | undefined;
-    this.ArrProductTypes = chosen && !products.includes(chosen) ? [...products, chosen] : [...products];
-    this.SelProduct = chosen || (products[0] ?? '');
-    this.ProtPerc = this.record?.['nBOProtPerc'] ?? USUAL_PROTECTION;
+    this.keepEntered();
+    this.show(this.SelExchange);
   };
+
+  /** What stands on the screen stays with its exchange. */
+  private keepEntered(): void {
+    const { shownExchange: exchange, SelProduct: product, ProtPerc: protection } = this;
+    if (!exchange) return;
+    const saved = savedDefaults(exchange);
+    const isSaved = product === saved.product && String(protection) === String(saved.protection);
+    if (isSaved) this.changed.delete(exchange);
+    else this.changed.set(exchange, { product, protection });
+  }
+
+  private show(exchange: AllowedSegment | undefined): void {
+    this.SelExchange = this.shownExchange = exchange;
+    if (!exchange) return;
+    const { product, protection } = this.changed.get(exchange) ?? savedDefaults(exchange);
+    const products = productsOf(exchange);
+    this.ArrProductTypes = product && !products.includes(product) ? [...products, product] : products;
+    this.SelProduct = product;
+    this.ProtPerc = protection;
+  }
 
   /** The indices that stand in the strip, or those that the server knows. */
   private async LoadDefaultIndices(): Promise<void> {
@@ -85,50 +109,65 @@ export class fn_Preferences {
     this.ScreenScope.refresh();
   }
 
-  /** What is wrong with the percentage. */
-  private faultOfProtection(): string | undefined {
-    const text = String(this.ProtPerc ?? '').trim();
-    const value = readNumber(text);
-    if (value === undefined) return 'Please Enter Protection Percentage';
-    if (value <= 0) return 'Protection Percentage should be greater than 0';
-    return value >= 99 ? 'Protection Percentage should be less than 99' : undefined;
-  }
-
   async doPreferenceSaveDetails(): Promise<void> {
     if (this.isSaving) return;
-    this.Message = undefined;
-    this.fault = this.SelExchange ? this.faultOfProtection() : undefined;
-    if (this.fault) return;
+    this.fault = this.Message = undefined;
+    this.keepEntered();
+    for (const [exchange, { protection }] of this.changed) {
+      const fault = faultOfProtection(protection);
+      if (!fault) continue;
+      this.show(exchange);
+      this.fault = fault;
+      return;
+    }
     this.keepTicker();
     if (!this.isClient) {
       this.Message = { text: 'Record Saved Successfully.', isGood: true };
       return;
     }
     this.isSaving = true;
+    const isGood = await this.saveAll();
+    this.isSaving = false;
+    this.Message = isGood
+      ? { text: 'Preferences Updated Successfully.', isGood }
+      : { text: 'Preferences Update Un-Successful.', isGood };
+    this.ScreenScope.refresh();
+  }
+
+  /** The server takes one exchange at a time; what it has not taken goes out with the next "Save". */
+  private async saveAll(): Promise<boolean> {
+    const { SelProduct: product, ProtPerc: protection, SelExchange } = this;
+    // the list that he prefers travels with any of them
+    if (this.changed.size === 0) return this.save(SelExchange, { product, protection });
+    for (const [exchange, defaults] of [...this.changed]) {
+      if (!(await this.save(exchange, defaults))) return false;
+      if (this.changed.get(exchange) === defaults) this.changed.delete(exchange);
+    }
+    return true;
+  }
+
+  private async save(
+    exchange: AllowedSegment | undefined,
+    { product, protection }: Defaults,
+  ): Promise<boolean> {
     const user = Global.User;
-    const { SelExchange, SelProduct, SelDefautWatchList: list, ProtPerc } = this;
+    const list = this.SelDefautWatchList;
     const result = await callService(
       Global.URL_TESSVALWCF,
       'SaveUserPreferencesForApp',
       `${tagValues([
         ...ofClient('userCode', 'template'),
-        ['exchange', SelExchange?.MarketSegmentId ?? ''],
-        ['product', SelProduct],
+        ['exchange', exchange?.MarketSegmentId ?? ''],
+        ['product', product],
         ['text', Global.DefaultTickerId],
         ['choice', list?.ProfileId ?? NO_LIST],
-        ['protection', ProtPerc],
+        ['protection', protection],
       ])}/${user.QCToken}`,
     );
-    this.isSaving = false;
-    const isGood = result.outcome === 'reply' && result.reply.ResponseStatus;
-    if (isGood) {
-      if (list) user.MarketWatchPerfDetails = [{ nDefaultProfileId: list.ProfileId }];
-      if (SelExchange) keepDefaults(SelExchange.MarketSegmentId, SelProduct, ProtPerc);
-    }
-    this.Message = isGood
-      ? { text: 'Preferences Updated Successfully.', isGood }
-      : { text: 'Preferences Update Un-Successful.', isGood };
-    this.ScreenScope.refresh();
+    if (result.outcome !== 'reply' || !result.reply.ResponseStatus) return false;
+    if (list) user.MarketWatchPerfDetails = [{ nDefaultProfileId: list.ProfileId }];
+    if (exchange) keepDefaults(exchange.MarketSegmentId, product, protection);
+    return true;
   }
 
   /** It belongs to the device: guests have one, too. */
@@ -138,6 +177,24 @@ export class fn_Preferences {
     Global.PreferencesDetails = [{ Name: 'Preferences', Value: name }];
     ScenaGlobal.LocalStorage.setObject('Preferences', Global.PreferencesDetails);
   }
+}
+
+const productsOf = ({ MarketSegmentId: segment }: AllowedSegment): readonly string[] =>
+  Global.ExchManager?.PopulateProductTypes(GetExchangeName(segment), segment) ?? [];
+
+function savedDefaults(exchange: AllowedSegment): Defaults {
+  const saved = Global.User.OrderPrefDic?.getItem(String(exchange.MarketSegmentId));
+  return {
+    product: (saved?.['sProductType'] as string | undefined) || (productsOf(exchange)[0] ?? ''),
+    protection: saved?.['nBOProtPerc'] ?? USUAL_PROTECTION,
+  };
+}
+
+function faultOfProtection(entered: string | number): string | undefined {
+  const value = readNumber(String(entered ?? '').trim());
+  if (value === undefined) return 'Please Enter Protection Percentage';
+  if (value <= 0) return 'Protection Percentage should be greater than 0';
+  return value >= 99 ? 'Protection Percentage should be less than 99' : undefined;
 }
 
 /** Those whose contracts a device of this kind may trade; two segments of one name are offered once. */

@@ -49,12 +49,12 @@ export const AlertUI = ({ AlertModel: model, quoted, save, closeModal }: AlertSc
       html`<input
         id="txtUseVal"
         class="input"
-        inputmode="decimal"
+        inputmode=${alert.takesSign ? 'text' : 'decimal'}
         autocomplete="off"
         placeholder="0"
         maxlength="13"
         ?disabled=${!alert.comparesWithValue}
-        ${field(alert, 'UseValue', validNumber(4))}
+        ${field(alert, 'UseValue', validNumber(4, alert.takesSign))}
       />`,
       { wrong: faults.UseValue },
     )}

@@ -76,7 +76,7 @@ const orderDefaults = ({ Preferences: model }: PreferencesScope) => html`<sectio
       aria-label="Protection percentage"
       ${field(model, 'ProtPerc', validNumber(2))}
     />`,
-    { note: 'For bracket orders', wrong: model.fault },
+    { note: 'When a bracket order is closed', wrong: model.fault },
   )}
 </section>`;
 
@@ -88,6 +88,7 @@ const watchList = ({ Preferences: model }: PreferencesScope) =>
           data: model.DefaultWatchList.map((Value) => ({ Name: Value.ProfileNameDisplay, Value })),
           label: 'Watch list',
         }),
+        model.hasLostList ? { note: 'Yours is gone: this one opens now' } : {},
       )
     : nothing;
 
