@@ -147,7 +147,7 @@ export class OrderDesk {
     nextStep(this.world, treatment, () =>
       fields['22'] === Request.new ? this.place(asked) : this.change(asked),
     );
-    return treatment.isSilent ? undefined : '64=121|5022=Order request sent';
+    return treatment.isSilent ? undefined : `64=121|5022=${treatment.says ?? 'Order request sent'}`;
   }
 
   private place(asked: Asked): void {
@@ -393,7 +393,7 @@ export class OrderDesk {
     const scrip = this.world.scrip(fields['1'], fields['7']);
     if (session && scrip)
       this.later(treatment, () => this.convertPosition(session.account, scrip, fields, treatment));
-    return '64=250';
+    return treatment.says ? `64=250|5022=${treatment.says}` : '64=250';
   }
 
   private convertPosition(account: Account, scrip: Scrip, fields: Fields, treatment: Treatment): void {

@@ -82,6 +82,8 @@ export interface Treatment {
    */
   refuse?: string;
   refusedBy?: 'answer' | 'gateway' | 'exchange' | 'exit';
+  /** What the service says that takes it, in place of its usual words. */
+  says?: string;
   /** It arrives and is carried out, but no word of it comes back: not over HTTP and not on the socket. */
   isSilent?: boolean;
   /** What becomes of it stands in the books alone, or comes twice on the socket. */

@@ -14,6 +14,7 @@ import { type Call, type Messages, type Reply, refusal, type ServiceMethod, worl
  *     desk.treat({ refuse: 'Margin is short', lateMs: 3000 });     // after so long
  *     desk.end(order, 'A.CANCEL');       // by himself: the broker, or with 'CANCELLED' or 'ORDER ERROR' the exchange
  *     desk.treat({ isSilent: true });    // carried out, but the client hears nothing, as when a reply is lost
+ *     desk.treat({ says: 'Order placed' }); // taken, in words of its own
  *     desk.treat({ isInstant: true });   // all is told on the socket before the request itself is answered
  *     desk.treat({ fill: 'all' });       // trades at once, whatever the market
  *     desk.treat({ fill: 0 }, 3);        // the next three stay pending for good

@@ -2,6 +2,7 @@ import { Global } from '../Common/Global';
 import { fn_Communicator } from '../communicator/communicator';
 import { fn_InitializeExchManager } from './exchange/exchangeStart';
 import { fn_MarketStatusModel } from './exchange/marketStatus';
+import { tellAnswers } from './known/answerWords';
 import { followConversions } from './known/missedConversion';
 import { followOrders, lookAtBook } from './known/missedNews';
 import { TradingGlobal } from './tradingMethods';
@@ -20,6 +21,7 @@ export function fn_InitializeTrading(): void {
 function startChannel(): fn_Communicator {
   followOrders();
   followConversions();
+  tellAnswers();
   return new fn_Communicator(TradingGlobal.TradingMethods);
 }
 

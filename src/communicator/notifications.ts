@@ -11,7 +11,7 @@ import { changedPosition, nameOrder } from './orderNotification';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import { scaledText } from './prices';
 import { fn_NewsResponse, fn_OnlineResponse } from './records';
-import { conversionInShort, orderInShort, unusualWords } from './requestEndings';
+import { conversionInShort } from './requestEndings';
 import type { fn_PosConvRequest } from './requests';
 import { GetExchangeName } from './segments';
 import { messageTime } from './times';
@@ -47,10 +47,6 @@ export function HandleOrderResponse(text: string, order?: fn_OrderEntryRequest):
   record.MsgData = FindValue(text, 5022);
   record.MsgCategory = 'ACK';
   record.Request = order;
-  if (order && unusualWords(record.MsgData)) {
-    record.isUnexpected = true;
-    record.Notice = `${orderInShort(order)}: ${record.MsgData}`;
-  }
   return record;
 }
 

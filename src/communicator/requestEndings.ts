@@ -13,6 +13,8 @@ export interface Awaited {
   /** Once its own answer has come, or the time for it is over. */
   ending?: Ending;
   endedAt?: number;
+  /** The gateway or the exchange has said a word about it. */
+  isPassedOn?: boolean;
   /** Something was heard of its end. */
   isHeard?: boolean;
   /** Takes what is heard after the client has read that there was no answer. */

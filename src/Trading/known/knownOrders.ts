@@ -150,6 +150,8 @@ function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   const order = bookOfClient().find(numbers, (sent) =>
     sameId(sent.ClientOrderNumber, record.ClientOrderNumber),
   );
+  if (order.sent && [NEW, record.RequestType].includes(order.asked))
+    Object.assign(order.sent, { isPassedOn: true });
   // the gateway names no order that a client would know
   const name = order.sent ? orderInShort(order.sent) : order.row && orderInWords(order.row);
   if (isAcknowledged && isRefusal && name)

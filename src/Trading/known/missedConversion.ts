@@ -22,8 +22,6 @@ interface Conversion {
   client: string;
   day: string;
   request: fn_PosConvRequest & Awaited;
-  /** The gateway has it, whatever words the trading service had for it. */
-  isPassedOn?: true;
   /** What he has read of it in the positions, and when. */
   told?: { isRefusal: boolean; at: number };
 }
@@ -52,7 +50,7 @@ function hear(record: fn_OnlineResponse): void {
   const { MsgCode, isRefusal, Token, isBooked } = record;
   if (isBooked || ![ACKNOWLEDGED, ENDED].includes(MsgCode)) return;
   if (MsgCode === ACKNOWLEDGED && !isRefusal) {
-    for (const one of ofClient()) if (sameId(one.request.Token, Token)) one.isPassedOn = true;
+    for (const one of ofClient()) if (sameId(one.request.Token, Token)) one.request.isPassedOn = true;
     return;
   }
   conversions = conversions.filter(({ told }) => !told || performance.now() - told.at < LATE_MS);
@@ -84,7 +82,7 @@ async function askPositions(): Promise<boolean | undefined> {
   if (awaited().length === 0) return undefined;
   const isSettled = ({ endedAt }: Awaited) => endedAt !== undefined && performance.now() - endedAt >= LAG_MS;
   const mine = awaited().filter(({ request }) => isSettled(request));
-  const types = new Set(mine.map(typeOf));
+  const types = new Set(mine.map(({ request }) => typeOf(request)));
   const held = new Map<number, readonly fn_NetPosition[]>();
   for (const type of types) {
     const positions = await positionsOf(type);
@@ -93,12 +91,12 @@ async function askPositions(): Promise<boolean | undefined> {
   }
   // a message may have been quicker
   const left = mine.filter((one) => conversions.includes(one));
-  for (const conversion of left) tell(conversion, held.get(typeOf(conversion))!);
+  for (const conversion of left) tell(conversion, held.get(typeOf(conversion.request))!);
   return awaited().length > 0 ? false : left.length > 0 || undefined;
 }
 
 const EXPIRY = 1;
-const typeOf = ({ request }: Conversion) => request.before?.type ?? EXPIRY;
+const typeOf = ({ before }: Readonly<fn_PosConvRequest>) => before?.type ?? EXPIRY;
 
 async function positionsOf(type: 0 | 1): Promise<fn_NetPosition[] | undefined> {
   const [{ readPositions }, { fn_NetPosition: Position }] = await Promise.all([
@@ -108,11 +106,17 @@ async function positionsOf(type: 0 | 1): Promise<fn_NetPosition[] | undefined> {
   return (await readPositions(type))?.map((record) => new Position(record));
 }
 
-function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
-  const { Token, MktSegID, Symbol: symbol } = conversion.request;
-  const held = positions.filter(
+const heldOf = (
+  { Token, MktSegID }: Readonly<fn_PosConvRequest>,
+  positions: readonly fn_NetPosition[],
+): fn_NetPosition[] =>
+  positions.filter(
     (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
   );
+
+function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
+  const { Token, Symbol: symbol } = conversion.request;
+  const held = heldOf(conversion.request, positions);
   const isRefusal = isOld(conversion.request, held);
   const parts = held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`);
   conversion.told = { isRefusal, at: performance.now() };
@@ -128,9 +132,15 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
     : `Position Conversion: ${symbol} is now ${parts.join(', ') || 'closed'}`;
   tellLate(conversion, record);
   // he has read why
-  if (isRefusal && !conversion.isPassedOn && unusualWords(conversion.request.ending?.text))
+  if (isRefusal && !conversion.request.isPassedOn && unusualWords(conversion.request.ending?.text))
     record.isShown = true;
   ResponseStore.SendOnlineResponse(record);
+}
+
+/** As the positions have it; nothing without an answer. */
+export async function isConverted(request: Readonly<fn_PosConvRequest>): Promise<boolean | undefined> {
+  const positions = await positionsOf(typeOf(request));
+  return positions && !isOld(request, heldOf(request, positions));
 }
 
 /** He may have had some of the new product before: what counts is how much has left the old one. */

@@ -220,7 +220,7 @@ function tellMissed(
 }
 
 /** What was asked for and left the order as it was, was refused, once nothing more can come of it. */
-function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'refused' | 'later' {
+export function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'refused' | 'later' {
   const { sent, asked, isAnswered } = order;
   if (isAnswered) return 'none';
   const word = wordOfStatus(row.Status);

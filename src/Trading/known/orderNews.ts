@@ -8,7 +8,7 @@ const ORDER_NEWS = ['122', '124', '150', '422'];
 const ACKNOWLEDGED = '123';
 
 const ANSWERED = '121';
-const isSameRequest = (one?: Readonly<fn_OrderEntryRequest>, other?: Readonly<fn_OrderEntryRequest>) =>
+export const isSameRequest = (one?: Readonly<fn_OrderEntryRequest>, other?: Readonly<fn_OrderEntryRequest>) =>
   sameId(one?.ClientOrderNumber, other?.ClientOrderNumber) && one?.GatewayOrderNo === other?.GatewayOrderNo;
 
 /** That the gateway has an order is no news; that it does not take one is. */
