@@ -82,6 +82,15 @@ let behindMs: number | undefined;
 
 export const isTimeKnown = (): boolean => behindMs !== undefined;
 
+let tell = () => {};
+/** Settles when a server has told its time for the first time. */
+export const timeTold = new Promise<void>((settle) => {
+  tell = settle;
+});
+
+/** What happened when the device's clock showed this moment, by the servers' clock. */
+export const byServers = (moment = Date.now()): Date => new Date(moment + (behindMs ?? 0));
+
 /** "20-Dec-2026 141005", as a server tells its time. Each one counts: the client may set his clock right at any time. */
 export function learnTime(stamp: string, correctionSeconds = 0): void {
   const [date = '', time = ''] = stamp.split(' ');
@@ -91,10 +100,11 @@ export function learnTime(stamp: string, correctionSeconds = 0): void {
   const [hour, minute, second] = parts.slice(1).map(Number);
   const told = Date.UTC(day.getFullYear(), day.getMonth(), day.getDate(), hour, minute, second) - AHEAD_MS;
   behindMs = told + correctionSeconds * 1000 - Date.now();
+  tell();
 }
 
 /** The broker's day and time, wherever the client is and whatever his clock says. India keeps its hour all year. */
-export function inIndia(moment = new Date(Date.now() + (behindMs ?? 0))): Date {
+export function inIndia(moment = byServers()): Date {
   const there = new Date(moment.getTime() + AHEAD_MS);
   const [year, month, day] = [there.getUTCFullYear(), there.getUTCMonth(), there.getUTCDate()];
   return new Date(year, month, day, there.getUTCHours(), there.getUTCMinutes(), there.getUTCSeconds());

@@ -1,6 +1,6 @@
 import { tellLasting } from '../attempt';
 import { Constants } from '../constants';
-import { daysBetween, formatDate, inIndia, isTimeKnown, readDate } from '../dates';
+import { byServers, daysBetween, formatDate, inIndia, isTimeKnown, readDate, timeTold } from '../dates';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { dateToldAt } from '../storedList';
@@ -25,8 +25,9 @@ const KEY = Constants.C_S_AUTO_LOGIN_DETAILS;
 const NOT_KEPT =
   'Your device could not save who is logged in, perhaps since its storage is full. The next start may open an account without a password: free some storage, then log in and log out again.';
 
-/** The number of this page's login. */
+/** The number of this page's login, and its moment on the device's clock. */
 let ownLogin = '';
+let loggedInAt = 0;
 /** What stood there before this page's log-out, which may fail. */
 let marked: { login: string; before: Details } | undefined;
 /** The record may still be that of the client before. */
@@ -36,6 +37,8 @@ const newNumber = () => `${Date.now()}-${Math.random()}`;
 
 export async function rememberForAutomaticLogin(user: fn_User): Promise<void> {
   ownLogin = newNumber();
+  loggedInAt = Date.now();
+  if (!isTimeKnown()) void timeTold.then(correctDay);
   const details = detailsOf(user, false, ownLogin);
   ScenaGlobal.WindowStorage.setObject(KEY, { userId: user.UserId, groupId: user.GroupId });
   isForeign = !(await change(() => details));
@@ -85,6 +88,15 @@ export const isDayKnown = (): boolean => serverDay() !== '';
 function serverDay(): string {
   if (isTimeKnown()) return formatDate(inIndia(), 'dd-mm-yyyy');
   return dayText(Global.IBTServerTime, daysBetween(inIndia(dateToldAt), inIndia()));
+}
+
+/** Until a server has told its time, a clock that is hours wrong may give a login the day before or after. */
+async function correctDay(): Promise<void> {
+  const lastUpdateTime = formatDate(inIndia(byServers(loggedInAt)), 'dd-mm-yyyy');
+  const correct = (details: Details): Details =>
+    isOfThisPage(details) && !details.isLoggedOff ? { ...details, lastUpdateTime } : details;
+  if (marked) marked.before = correct(marked.before);
+  await change((details) => details && correct(details));
 }
 
 /** Servers write day, month and year with "-" or "/" between them. */

@@ -1,0 +1,23 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { learnTime } from '../dates';
+import { storeIn } from '../fixture';
+import { Global } from '../Global';
+import { fn_User } from '../User';
+import { type AutoLoginDetails, rememberForAutomaticLogin } from './remembered';
+
+const phoneSays = vi.hoisted(() => (time: string) => vi.setSystemTime(`2026-03-${time}+05:30`));
+vi.hoisted(() => phoneSays('10T23:50:00'));
+
+test('A phone that is an hour ahead notes the day of the login as soon as it has heard the servers’ time', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  const disk = new Map<string, unknown>();
+  storeIn(new Map(), { disk });
+  const day = () => (disk.get('autoLoginDetails') as AutoLoginDetails).lastUpdateTime;
+  Global.IBTServerTime = '10-3-2026';
+  phoneSays('11T00:59:50');
+  await rememberForAutomaticLogin(Object.assign(new fn_User(), { UserId: 'ASHA01' }));
+  expect(day()).toBe('11-03-2026');
+  phoneSays('11T01:00:05');
+  learnTime('11-Mar-2026 000005');
+  await vi.waitFor(() => expect(day()).toBe('10-03-2026'));
+});
