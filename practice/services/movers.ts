@@ -31,12 +31,17 @@ function ranked({ fields, world }: Message, by: (listed: Listed) => number, isMi
     .sort((a, b) => by(b) - by(a));
 }
 
+/** Here prices are scaled alike, whatever the locator of the contract. */
+const CURRENCIES = new Set([13, 14, 38, 39]);
+const CURRENCY_LOCATOR = 10_000_000;
+
 function record({ scrip, quote }: Listed): string {
+  const scale = CURRENCIES.has(scrip.segment) ? CURRENCY_LOCATOR / scrip.locator : 1;
   return writeFields(
     {
       ...contractFields(scrip),
-      8: quote.last,
-      92: quote.close,
+      8: quote.last * scale,
+      92: quote.close * scale,
       87: quote.last < quote.close ? '-' : '+',
       99: percentChange(quote).replace('-', ''),
       79: quote.volume,

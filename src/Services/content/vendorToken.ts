@@ -1,3 +1,4 @@
+import { lacksTerms } from '../../Trading/scrips/ownTerms';
 import type { fn_Scrip } from '../../Trading/scrips/scrip';
 
 const MARK = 'vendor ';
@@ -6,3 +7,6 @@ const MARK = 'vendor ';
 export const vendorToken = (name: string): string => MARK + name;
 
 export const hasVendorToken = ({ ScripDet }: fn_Scrip): boolean => String(ScripDet.Token).startsWith(MARK);
+
+/** Nothing is begun with it until the broker has told more: `awaitRecord`. */
+export const isIncomplete = (scrip: fn_Scrip): boolean => hasVendorToken(scrip) || lacksTerms(scrip);

@@ -7,9 +7,11 @@ import type { Figure } from '../../communicator/records';
 import type { MoversRequest } from '../../communicator/requests';
 import type { ScreenScope, Timer } from '../../framework/types';
 import { hasMovers } from '../../Services/content/vendors';
+import { hasVendorToken } from '../../Services/content/vendorToken';
 import { partCode } from '../../Services/partCode';
 import { forClients } from '../charts/sparkChart';
 import { GetScripDescForMW } from '../scrips/descriptions';
+import { forgetTerms, lacksTerms, ownRecords } from '../scrips/ownTerms';
 import { type fn_Scrip, type Id, sameScrip } from '../scrips/scrip';
 import { GetExchangeName } from '../scrips/segments';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -250,6 +252,13 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
     this.state = 'shown';
     this.answeredAt = Date.now();
     this.rows.show(rows);
+    void this.complete(rows.filter(({ ScripDetail }) => lacksTerms(ScripDetail)));
+  }
+
+  private async complete(rows: readonly fn_Mover[]): Promise<void> {
+    const records = await ownRecords(rows.map(({ ScripDetail }) => ScripDetail));
+    for (const [at, row] of rows.entries()) row.ScripDetail = records[at] ?? row.ScripDetail;
+    this.Scope.refresh();
   }
 
   hideShowButton(row?: fn_MWData): void {
@@ -280,6 +289,7 @@ function mover({
   Volume = '',
   Value: Val = '',
 }: ListedMover): fn_Mover {
+  if (!hasVendorToken(ScripDetail)) forgetTerms(ScripDetail);
   ScripDetail.MWSecurityDesc = GetScripDescForMW(ScripDetail);
   const day = { OpenPrice, HighPrice, LowPrice, Volume, Val };
   const row = Object.assign(new fn_Mover(ScripDetail), day);

@@ -1,7 +1,7 @@
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { hasVendorToken } from '../../Services/content/vendorToken';
+import { isIncomplete } from '../../Services/content/vendorToken';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
 import type { fn_Scrip, Id } from '../scrips/scrip';
 import { scripOrderText } from './orderEntryText';
@@ -42,7 +42,7 @@ export async function openWithScrip(
     Global.Popup.showConfirmAction();
     return false;
   }
-  if (hasVendorToken(row.ScripDetail)) return openNamed(action, row);
+  if (isIncomplete(row.ScripDetail)) return openNamed(action, row);
   switch (action) {
     case 'quote':
       return open('Main.QuoteDetails', list ? listed(row, list) : priced(row));
@@ -53,7 +53,7 @@ export async function openWithScrip(
   }
 }
 
-/** The broker knows more of a scrip that a content vendor has listed. */
+/** The broker knows more of some scrips than the list that shows them. */
 async function openNamed(action: ScripAction, row: PricedScrip): Promise<boolean> {
   const ScripDetail = await ScenaGlobal.State.loadHere(async () => {
     const { awaitRecord } = await import('../../Services/content/vendorScrip');
