@@ -77,6 +77,7 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     } else {
       record.SubMsgCategory = fields.value(20);
       record.OrderQuantity = fields.whole(12) || 0;
+      record.isStopLoss = order.isStopLoss;
     }
     record.isRefusal = REFUSED.has(record.SubMsgCategory);
     record.Reason = GetErrorMessage(fields.wholeField(19)).trim();
@@ -175,7 +176,7 @@ class Order {
     return id === '' || id === '0' ? '' : ` SORID: ${id}`;
   }
 
-  private get isStopLoss(): boolean {
+  get isStopLoss(): boolean {
     return this.type === 'SL' || this.type === 'SL MKT';
   }
 

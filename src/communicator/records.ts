@@ -237,6 +237,8 @@ export class fn_OnlineResponse {
   Position?: { MktSegId: SegmentId; Token: string; Symbol: string; Product: string } | undefined;
   /** What was asked: "1" a new order, "2" a change, "3" a cancellation. */
   RequestType = '';
+  /** A position may stand unprotected without it. */
+  isStopLoss?: boolean;
   /** The request was refused. */
   isRefusal = false;
   /** Why, in the words of the exchange or the broker. */

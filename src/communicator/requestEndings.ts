@@ -28,7 +28,7 @@ const LOOK_UP =
 const IN_LOTS = new Set(lotSegments('orders'));
 
 /** "buy 2 lots of GOLD 05 FEB'27" */
-function inWords(side: string, quantity: unknown, segment: unknown, scrip: string): string {
+export function inWords(side: string, quantity: unknown, segment: unknown, scrip: string): string {
   const lots = IN_LOTS.has(Number(segment)) ? ` ${Number(quantity) === 1 ? 'lot' : 'lots'} of` : '';
   return `${side} ${quantity}${lots} ${scrip}`;
 }

@@ -118,6 +118,29 @@ test('What is told while the phone is locked is read afterwards, and so is what 
   expect(shown()).toBe('AC');
 });
 
+test('News of many orders become a few lines, and whoever has something else to say is read before them', () => {
+  const place = document.createElement('div');
+  const shown = () => [...place.children].map((toast) => toast.textContent);
+  const toasts = new ToastMessage(place);
+  const traded = (count: number) => `${count} more have traded`;
+  const cancelled = (count: number) => `${count} more were cancelled`;
+  const trade = (order: string, text: string) =>
+    toasts.showToastMessage(text, 2000, { about: order, sum: traded });
+  for (let lots = 1; lots <= 24; lots++) trade('NIFTY', `${lots} of 24 lots`);
+  expect(shown()).toEqual(['24 of 24 lots']);
+  for (const order of ['A', 'B', 'C', 'D', 'D', 'E']) trade(order, order);
+  expect(shown()).toEqual(['24 of 24 lots', 'A']);
+  toasts.showToastMessage('Rejected', 4000);
+  expect(shown()).toEqual(['A', 'Rejected']);
+  toasts.showToastMessage('Stop loss cancelled', 6000);
+  expect(shown()).toEqual(['Rejected', 'Stop loss cancelled']);
+  toasts.showToastMessage('B was cancelled', 2000, { about: 'B', sum: cancelled });
+  vi.advanceTimersByTime(4000);
+  expect(shown()).toEqual(['Stop loss cancelled', 'A']);
+  vi.advanceTimersByTime(2000);
+  expect(shown()).toEqual(['5 more have traded', 'B was cancelled']);
+});
+
 test('A page of the broker keeps what it is made of, and nothing that acts', () => {
   const page =
     '<h2>Fund</h2><table><tbody><tr><th colspan="2">Year</th></tr></tbody></table><img src="https://a.test/x.png" alt="Growth">' +

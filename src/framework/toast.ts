@@ -1,20 +1,31 @@
-import type { ToastService } from './types';
+import type { News, ToastService } from './types';
 
 const SHOWN_MS = 5000;
 /** More would cover what the client is doing. */
 const MOST_SHOWN = 2;
+/** Of more news than these he reads how many there are. */
+const MOST_NEWS = 3;
 
 interface Notice {
   text: string;
   ms: number;
+  news?: News | undefined;
+  /** Those that it sums up. */
+  parts?: readonly Notice[];
+}
+
+interface Standing extends Notice {
+  place: HTMLElement;
+  timer: ReturnType<typeof setTimeout>;
 }
 
 /**
  * Short notices at the bottom of the screen, two at a time; none is lost, and none stands while nobody looks. One that
- * comes again while it stands takes its own place. A tap takes one away.
+ * comes again while it stands takes its own place. News wait for everything else. A tap takes one away.
  */
 export class ToastMessage implements ToastService {
   private waiting: Notice[] = [];
+  private standing: Standing[] = [];
   private readonly below = new ResizeObserver(() => this.keepAbove());
 
   constructor(private readonly place: HTMLElement) {
@@ -22,16 +33,28 @@ export class ToastMessage implements ToastService {
     // one that still stands is not read out again with the next
     place.ariaAtomic = 'false';
     document.addEventListener('visibilitychange', () =>
-      document.hidden ? this.takeBack() : this.showNext(),
+      // nobody has read them to the end
+      document.hidden ? this.takeBack(this.standing) : this.showNext(),
     );
   }
 
-  showToastMessage(text: string, ms = SHOWN_MS): void {
-    const standing = Array.from(this.place.children).find((shown) => shown.textContent === text);
-    standing?.remove();
-    if (standing && !document.hidden) this.show({ text, ms });
-    else if (!this.waiting.some((notice) => notice.text === text)) this.waiting.push({ text, ms });
-    this.showNext();
+  showToastMessage(text: string, ms = SHOWN_MS, news?: News): void {
+    const notice = { text, ms, news };
+    const isSame = (other: Notice) =>
+      news ? other.news?.about === news.about && other.news?.sum === news.sum : other.text === text;
+    const standing = this.standing.find(isSame);
+    const waiting = this.waiting.find(isSame);
+    if (standing && news) this.goOn(standing, notice);
+    else if (standing) {
+      this.remove(standing);
+      this.show(notice);
+    } else if (waiting) Object.assign(waiting, notice);
+    else {
+      this.waiting.push(notice);
+      if (!news && this.standing.length === MOST_SHOWN)
+        this.takeBack(this.standing.filter((other) => other.news).slice(0, 1));
+      this.showNext();
+    }
   }
 
   /** Whoever they were meant for has gone. */
@@ -39,35 +62,59 @@ export class ToastMessage implements ToastService {
     this.waiting = [];
   }
 
-  /** Nobody has read them to the end. */
-  private takeBack(): void {
-    const unread = Array.from(this.place.children, ({ textContent: text }) => ({ text, ms: SHOWN_MS }));
-    this.waiting.unshift(...unread);
-    this.place.replaceChildren();
+  private takeBack(notices: readonly Standing[]): void {
+    this.waiting.unshift(...notices.flatMap(({ text, ms, news, parts }) => parts ?? { text, ms, news }));
+    for (const notice of notices) this.remove(notice);
   }
 
   private showNext(): void {
-    while (!document.hidden && this.place.childElementCount < MOST_SHOWN) {
-      const next = this.waiting.shift();
+    while (!document.hidden && this.standing.length < MOST_SHOWN) {
+      const next = this.takeNext();
       if (!next) return;
       this.show(next);
     }
   }
 
-  private show({ text, ms }: Notice): void {
-    const toast = document.createElement('div');
-    toast.className = 'toast';
-    toast.textContent = text;
-    const end = () => {
-      if (!toast.parentElement) return;
-      toast.remove();
-      this.makeRoom();
-      this.showNext();
-    };
-    toast.addEventListener('click', end);
-    this.place.append(toast);
+  private takeNext(): Notice | undefined {
+    const next = this.waiting.find(({ news }) => !news) ?? this.waiting[0];
+    const sum = next?.news?.sum;
+    const ofKind = ({ news }: Notice) => news !== undefined && news.sum === sum;
+    // "more" than the one that he is reading
+    const isMany = this.waiting.filter(({ news }) => news).length > MOST_NEWS && this.standing.some(ofKind);
+    const parts = this.waiting.filter((notice) => notice === next || (isMany && ofKind(notice)));
+    this.waiting = this.waiting.filter((notice) => !parts.includes(notice));
+    if (!sum || parts.length === 1) return next;
+    return { text: sum(parts.length), ms: SHOWN_MS, news: { about: parts, sum }, parts };
+  }
+
+  private show(notice: Notice): void {
+    const place = document.createElement('div');
+    place.className = 'toast';
+    place.textContent = notice.text;
+    const standing = { ...notice, place, timer: setTimeout(() => this.end(standing), notice.ms) };
+    place.addEventListener('click', () => this.end(standing));
+    this.place.append(place);
+    this.standing.push(standing);
     this.makeRoom();
-    setTimeout(end, ms);
+  }
+
+  /** With the latest of what it is about, for its whole time. */
+  private goOn(standing: Standing, notice: Notice): void {
+    clearTimeout(standing.timer);
+    Object.assign(standing, notice, { timer: setTimeout(() => this.end(standing), notice.ms) });
+    standing.place.textContent = notice.text;
+  }
+
+  private end(notice: Standing): void {
+    this.remove(notice);
+    this.makeRoom();
+    this.showNext();
+  }
+
+  private remove(notice: Standing): void {
+    clearTimeout(notice.timer);
+    notice.place.remove();
+    this.standing = this.standing.filter((other) => other !== notice);
   }
 
   /** The buttons at the bottom stay in sight, also those of a screen or a dialog that comes under the notice. */

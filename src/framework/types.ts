@@ -272,7 +272,15 @@ export interface ProgressService {
 
 /** `Global.ToastMessage`: plain text at the bottom of the screen, for 5000 ms unless told otherwise. */
 export interface ToastService {
-  showToastMessage(text: string, ms?: number): void;
+  showToastMessage(text: string, ms?: number, news?: News): void;
+}
+
+/** What can wait until everything else was read. */
+export interface News {
+  /** The next news of it take the place of these. */
+  about: unknown;
+  /** "74 more orders were cancelled": what he reads when too many of a kind wait. */
+  sum: (count: number) => string;
 }
 
 /** `ScenaGlobal.Timeout` */

@@ -3,6 +3,8 @@ import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { fn_OnlineResponse } from '../communicator/records';
 import { device } from '../device';
+import type { News } from '../framework/types';
+import { wordOfCode } from '../Trading/known/orderStatus';
 
 const SHORT_MS = 2000;
 const LONG_MS = 4000;
@@ -17,13 +19,27 @@ const RESULT_OPENS_MS = 500;
 
 const textOf = ({ Notice, MsgData }: fn_OnlineResponse) => Notice ?? MsgData;
 
+const SUMS: Record<string, News['sum']> = {
+  124: (count) => `${count} more orders have traded`,
+  150: (count) => `${count} more stop losses were triggered`,
+};
+const cancelled: News['sum'] = (count) => `${count} more orders were cancelled`;
+
+/** What a client may read late, or only count: nothing that was refused, and no stop loss that is gone. */
+function newsOf(record: fn_OnlineResponse): News | undefined {
+  const { MsgCode, SubMsgCategory, isRefusal, isStopLoss, GatewayOrderNo } = record;
+  const isCancelled = wordOfCode(SubMsgCategory) === 'Cancelled' && !isStopLoss;
+  const sum = isRefusal ? undefined : (SUMS[MsgCode] ?? (isCancelled ? cancelled : undefined));
+  return sum && { sum, about: GatewayOrderNo || record };
+}
+
 export function showNotices(): void {
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
     const least = record.isRefusal || record.isUnexpected ? LONG_MS : SHOWN[record.MsgCode];
     if (!least) return;
     const duration = least === LONG_MS ? Math.max(LONG_MS, textOf(record).length * LETTER_MS) : least;
     ScenaGlobal.Timeout(() => {
-      if (!record.isShown) Global.ToastMessage.showToastMessage(textOf(record), duration);
+      if (!record.isShown) Global.ToastMessage.showToastMessage(textOf(record), duration, newsOf(record));
     }, RESULT_OPENS_MS);
   });
 }

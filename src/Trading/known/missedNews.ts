@@ -308,6 +308,7 @@ function newsOf(row: OrderRow, answered: string, missed: number, traded: number)
     Quantity: missed,
     OrderQuantity: numberOr(row.Qty, 0),
     RequestType: answered,
+    isStopLoss: row.ScriptData.orderType.trim().startsWith('SL'),
     isRefusal: word === 'Rejected',
   };
 }

@@ -1,0 +1,49 @@
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import { orders } from '../../practice/services/orders';
+import type { Scrip } from '../../practice/types';
+import { openRoad } from '../harness';
+import { findScrip, placeOrder } from '../orders';
+
+const road = openRoad();
+const desk = () => orders(road.broker.world);
+const share = (symbol: string) => findScrip(road.broker.world, { segment: 1, symbol });
+/** Where nothing trades until a test wants it. */
+const below = (scrip: Scrip) =>
+  String(Math.floor((road.broker.world.quote(scrip).close * 0.95) / scrip.tick) * scrip.tick);
+
+beforeEach(() => desk().reset());
+
+const logIn = () => road.logIn({ path: '/tests/pages/screens.html' });
+const notices = (page: Page) => page.locator('.toast').allTextContents();
+
+test('Who buys in many parts reads how much of it he has, and at once that another order was refused', async () => {
+  const page = await logIn();
+  const { world } = road.broker;
+  const gold = findScrip(world, { symbol: 'GOLD', instrument: 'FUTCOM' });
+  const order = await placeOrder(world, gold, { 12: '24', 14: below(gold), 368: 'M' });
+  for (let lot = 0; lot < 16; lot++) world.trade(gold, order.price, 1);
+  await page.locator('.toast', { hasText: 'Bought 16 of 24 lots of GOLD' }).waitFor();
+  desk().treat({ refuse: 'Margin is short' });
+  await placeOrder(world, share('OMEGABNK'));
+  for (let lot = 0; lot < 8; lot++) world.trade(gold, order.price, 1);
+  await page.locator('.toast', { hasText: 'Margin is short' }).waitFor({ timeout: 2000 });
+  await road.picture(page, 'notices-parts');
+});
+
+test('When the day ends, his open orders are told in three lines, and a lost stop loss by its name', async () => {
+  const page = await logIn();
+  const { world } = road.broker;
+  const scrip = share('ABCIND');
+  const open = [];
+  for (let order = 0; order < 76; order++) open.push(await placeOrder(world, scrip, { 14: below(scrip) }));
+  const trigger = below(share('OMEGABNK'));
+  const stop = await placeOrder(world, share('OMEGABNK'), { 11: '2', 72: '3', 14: trigger, 15: trigger });
+  await page.waitForTimeout(500);
+  for (const order of [...open, stop]) desk().end(order, 'CANCELLED');
+  await page.locator('.toast', { hasText: /OMEGABNK.*CANCELLED/ }).waitFor({ timeout: 2000 });
+  await road.picture(page, 'notices-close');
+  await page.locator('.toast', { hasText: /^7\d more orders were cancelled$/ }).waitFor();
+  await road.picture(page, 'notices-close-sum');
+  await expect.poll(() => notices(page), { timeout: 12_000 }).toEqual([]);
+});
