@@ -8,6 +8,8 @@ import { isHere, mayRead, type ServiceOutcome, type ServiceResponse } from './se
 export interface Ending {
   end: 'done' | 'refused' | 'unknown';
   text?: string;
+  /** His own "No": there is nothing to tell him. */
+  isHis?: true;
 }
 
 /** What the client reads where an ending brings no text. */
@@ -98,7 +100,7 @@ export class Attempt<Terms extends object> {
 
   /** Also after the end of his session, but never to anybody else: it waits until he is back. */
   private tell(ending: Ending): Ending {
-    if (!this.words || ending.end === 'done') return ending;
+    if (!this.words || ending.end === 'done' || ending.isHis) return ending;
     const text = ending.text || this.words[ending.end];
     const show = () => {
       const isBack = this.client !== Global.User && isHere(this.client);

@@ -66,8 +66,8 @@ export class fn_PosConvRequest implements Awaited {
   /** For a bracket order's position. */
   LegIndicator: Id = '';
   BOGatewayOrderNo: Id = '';
-  /** The position as it was: the net quantity of the day, or (1) since the contract was opened. */
-  before?: { quantity: number; type: 0 | 1 };
+  /** What both products held when it left: of the day, or (1) since the contract was opened. */
+  before: { type: 0 | 1; source: number; target: number } = { type: 1, source: 0, target: 0 };
   ended?: Awaited['ended'];
   heardLate?: Awaited['heardLate'];
 }

@@ -10,11 +10,12 @@ import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
 import { holdWhileConverting } from '../known/holds';
+import { heldBy } from '../known/missedConversion';
 import { canConvert, type OrderRow, withLegs } from '../known/orderRecord';
 import { wordOfStatus } from '../known/orderStatus';
 import { ordersNow } from '../known/ordersNow';
 import { contractInWords } from '../known/orderWords';
-import { positionKey } from '../known/position';
+import { type fn_NetPosition, positionKey } from '../known/position';
 import { DAILY } from '../known/readPositions';
 import { tradesNow } from '../known/tradesNow';
 import { placedOrder, sendConversion } from '../order/sendOrder';
@@ -31,6 +32,7 @@ const NOTHING_OPEN = 'No position available for conversion';
 /** Asks, and turns what is open of a bracket order into an ordinary position. */
 export async function convertPosition(row: OrderRow, scope: DeliveryScope): Promise<void> {
   let open = await whileBusy(openQuantity(row));
+  let positions: readonly fn_NetPosition[] = [];
   if (open === undefined) return void Global.Popup.showAlert(TITLE, NOT_READ);
   if (open <= 0) return void Global.Popup.showAlert(TITLE, NOTHING_OPEN);
   // while its position changes its product, the order is neither changed nor left
@@ -48,6 +50,7 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
   const whyNot = async (): Promise<string | undefined> => {
     const held = await whileBusy(positionOf(row));
     if (!held) return 'Your position could not be read.';
+    positions = held.positions;
     const now = await whileBusy(openNow(row));
     if (now === undefined) return NOT_READ;
     if (now <= 0) return `${NOTHING_OPEN}.`;
@@ -58,7 +61,7 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
   };
   const send = async (request: Readonly<fn_PosConvRequest>) => {
     const told = tellSent();
-    const asked = { ...request, Quantity: open! };
+    const asked = { ...request, Quantity: open!, before: heldBy(request, positions, DAILY) };
     const ending = await holdWhileConverting(order, asked, () =>
       sendConversion(asked, (text) => attempt.tellLate(text)),
     );

@@ -95,8 +95,7 @@ async function askPositions(): Promise<boolean | undefined> {
   return awaited().length > 0 ? false : left.length > 0 || undefined;
 }
 
-const EXPIRY = 1;
-const typeOf = ({ before }: Readonly<fn_PosConvRequest>) => before?.type ?? EXPIRY;
+const typeOf = ({ before }: Readonly<fn_PosConvRequest>) => before.type;
 
 async function positionsOf(type: 0 | 1): Promise<fn_NetPosition[] | undefined> {
   const [{ readPositions }, { fn_NetPosition: Position }] = await Promise.all([
@@ -106,19 +105,25 @@ async function positionsOf(type: 0 | 1): Promise<fn_NetPosition[] | undefined> {
   return (await readPositions(type))?.map((record) => new Position(record));
 }
 
-const heldOf = (
-  { Token, MktSegID }: Readonly<fn_PosConvRequest>,
+/** What both products of a conversion hold on its exchange. */
+export function heldBy(
+  { MktSegID, Token, SourceProductType, ProductType }: Readonly<fn_PosConvRequest>,
   positions: readonly fn_NetPosition[],
-): fn_NetPosition[] =>
-  positions.filter(
-    (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
-  );
+  type: fn_PosConvRequest['before']['type'],
+): fn_PosConvRequest['before'] {
+  const here = positions.filter((each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID));
+  const heldAs = (product: string) =>
+    here.find(({ Product_Type }) => GetProductTypeValue(Product_Type) === product)?.Net_Qty ?? 0;
+  return { type, source: heldAs(SourceProductType), target: heldAs(ProductType) };
+}
 
 function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
-  const { Token, Symbol: symbol } = conversion.request;
-  const held = heldOf(conversion.request, positions);
-  const isRefusal = isOld(conversion.request, held);
-  const parts = held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`);
+  const { Token, MktSegID, Symbol: symbol } = conversion.request;
+  const held = positions.filter(
+    (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
+  );
+  const isRefusal = !hasMoved(conversion.request, positions);
+  const parts = held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`).join(', ');
   conversion.told = { isRefusal, at: performance.now() };
   const record = new fn_OnlineResponse();
   record.MsgCode = ENDED;
@@ -128,8 +133,8 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
   record.isRefusal = isRefusal;
   record.isBooked = true;
   record.MsgData = isRefusal
-    ? `Position not converted: ${symbol} is still ${parts.join(', ')}`
-    : `Position Conversion: ${symbol} is now ${parts.join(', ') || 'closed'}`;
+    ? `Position not converted: ${symbol}${parts && ` is still ${parts}`}`
+    : `Position Conversion: ${symbol} is now ${parts || 'closed'}`;
   tellLate(conversion, record);
   // he has read why
   if (isRefusal && !conversion.request.isPassedOn && unusualWords(conversion.request.ending?.text))
@@ -140,17 +145,14 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
 /** As the positions have it; nothing without an answer. */
 export async function isConverted(request: Readonly<fn_PosConvRequest>): Promise<boolean | undefined> {
   const positions = await positionsOf(typeOf(request));
-  return positions && !isOld(request, heldOf(request, positions));
+  return positions && hasMoved(request, positions);
 }
 
-/** He may have had some of the new product before: what counts is how much has left the old one. */
-function isOld(request: Readonly<fn_PosConvRequest>, held: readonly fn_NetPosition[]): boolean {
-  const { SourceProductType, ProductType, before, BuySell, Quantity } = request;
-  const heldAs = (product: string) =>
-    held.find(({ Product_Type }) => GetProductTypeValue(Product_Type) === product)?.Net_Qty ?? 0;
-  const rest = heldAs(SourceProductType);
-  if (rest === 0) return false;
-  if (heldAs(ProductType) === 0) return true;
-  if (!before) return Math.abs(rest) >= Number(Quantity);
-  return (before.quantity - rest) * (BuySell === '2' ? -1 : 1) < Number(Quantity);
+/** Orders may have traded meanwhile in one of the two products: what has left one has come to the other. */
+function hasMoved(request: Readonly<fn_PosConvRequest>, positions: readonly fn_NetPosition[]): boolean {
+  const { before, BuySell, Quantity } = request;
+  const now = heldBy(request, positions, before.type);
+  const side = BuySell === '2' ? -1 : 1;
+  const [left, come] = [(before.source - now.source) * side, (now.target - before.target) * side];
+  return Math.min(left, come) > 0 && Math.max(left, come) >= Number(Quantity);
 }

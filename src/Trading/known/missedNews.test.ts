@@ -116,13 +116,19 @@ async function ask(order: Order, terms: Partial<fn_OrderEntryRequest>, treatment
 }
 
 /** Some of those that are held for the day become a delivery. */
-async function convert(quantity: number, treatment: Treatment, held = 10): Promise<void> {
+async function convert(quantity: number, treatment: Treatment): Promise<void> {
   desk().treat(treatment);
+  const { positions } = desk().books(channel.session.account);
+  const heldIn = (product: string) => positions.of(scrip(), product).netQuantity;
   const { segment, token: Token, symbol, series } = scrip();
   Global.pubsub.publish('POSCONVREQ', {
     ...new fn_PosConvRequest(),
     ...{ MktSegID: segment, Token, Symbol: symbol, Series: series, Quantity: quantity, BuySell: '1' },
-    ...{ SourceProductType: 'M', ProductType: 'D', before: { quantity: held, type: 1 } },
+    ...{
+      SourceProductType: 'M',
+      ProductType: 'D',
+      before: { type: 1, source: heldIn('M'), target: heldIn('D') },
+    },
   });
   await pause(100);
 }
@@ -515,6 +521,23 @@ test.each([
 );
 
 test.each([
+  ['was closed before', 10],
+  ['is closed meanwhile', 0],
+])('Also of a position that %s he reads that a gap has hidden its refusal', async (_, sold) => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const position = desk().books(channel.session.account).positions.of(scrip(), 'M');
+  position.book('B', 10, 240_000);
+  position.book('S', sold, 240_000);
+  await afterGap(async () => {
+    await convert(10, { refuse: 'Not now' });
+    position.book('S', 10 - sold, 240_000);
+  });
+  await until(() => expect(heard).toEqual(['Position not converted: ABCIND']));
+});
+
+test.each([
   ['in the answer', { refuse: 'Margin is short', refusedBy: 'answer' }],
   ['and nobody tells it', { refuse: 'Margin is short', told: 'never' }],
 ] as const)(
@@ -558,17 +581,11 @@ const HAPPENINGS: Record<string, () => Happening> = {
     happens: () => send({ refuse: 'Margin is short' }, 'OMS REJECT'),
     message: () => orderResponse(desk().orders.at(-1)!, '1'),
   }),
-  'A conversion'() {
-    let held = 100;
-    return {
-      begin: () => desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', held, 240_000),
-      async happens() {
-        await convert(4, {}, held);
-        held -= 4;
-      },
-      message: () => conversionAnswer(252, scrip(), 4, 'D', 'PENDING'),
-    };
-  },
+  'A conversion': () => ({
+    begin: () => desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 100, 240_000),
+    happens: () => convert(4, {}),
+    message: () => conversionAnswer(252, scrip(), 4, 'D', 'PENDING'),
+  }),
   'A refused conversion': () => ({
     begin: () => desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000),
     happens: () => convert(4, { refuse: 'Not now' }),

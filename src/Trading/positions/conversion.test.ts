@@ -96,6 +96,8 @@ test.each<[QuantityKind, readonly [bought: number, sold: number], string, [M: nu
     answer = () => false;
     await convertAll(kind);
     expect(asked.join()).toBe(read && `After this you ${read}. Convert all the same?`);
+    // he knows his own "No"
+    expect(desk.desk.alerts).toEqual([]);
     answer = () => true;
     if (read) await convertAll(kind);
     await expect.poll(() => [heldIn('M'), heldIn('D')], { interval: 5 }).toEqual(then);

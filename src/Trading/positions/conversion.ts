@@ -9,6 +9,7 @@ import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { holdWhileConverting } from '../known/holds';
+import { heldBy } from '../known/missedConversion';
 import { GetProductTypeValue } from '../known/orderCodes';
 import { contractInWords } from '../known/orderWords';
 import type { fn_NetPosition } from '../known/position';
@@ -82,6 +83,8 @@ export class fn_PosConvModel {
   readonly ToProduct: readonly fn_GetProductType[];
   fault: Fault | undefined;
   private readonly source: string;
+  /** At the last look before it leaves. */
+  private held: readonly fn_NetPosition[] = [];
 
   /** `parts` are the exchanges of a position that lies on several. */
   constructor(
@@ -90,7 +93,7 @@ export class fn_PosConvModel {
     private readonly parts: readonly fn_NetPosition[] = [],
   ) {
     this.source = GetProductTypeValue(position.Product_Type);
-    this.ModifiedQuantity = String(this.held);
+    this.ModifiedQuantity = String(this.most);
     this.ToProduct = this.targets();
     this.SelToProd = this.ToProduct[0];
   }
@@ -104,13 +107,13 @@ export class fn_PosConvModel {
   }
 
   /** The most that can be converted. */
-  private get held(): number {
+  private get most(): number {
     return this.quantityOf(this.NetPosSelQty);
   }
 
   OnChangeQty(kind: QuantityKind): void {
     this.NetPosSelQty = kind;
-    this.ModifiedQuantity = String(this.held);
+    this.ModifiedQuantity = String(this.most);
     this.fault = undefined;
   }
 
@@ -143,13 +146,13 @@ export class fn_PosConvModel {
 
   /** The same words as everywhere else; the first fault counts. */
   private check(): Fault | undefined {
-    const { SelToProd, held, position } = this;
+    const { SelToProd, most, position } = this;
     const quantity = enteredNumber(this.ModifiedQuantity);
     if (!SelToProd) return { field: 'product', text: 'To Product cannot be empty' };
     if (!Number.isInteger(quantity)) return { field: 'quantity', text: 'Quantity value is invaild' };
     if (quantity <= 0)
       return { field: 'quantity', text: 'Please enter Quantity between 0 and original quantity / Lot' };
-    if (quantity > held) return { field: 'quantity', text: 'Value greater than original quantity / Lot' };
+    if (quantity > most) return { field: 'quantity', text: 'Value greater than original quantity / Lot' };
     for (const { ScripDetail } of this.isCombined ? this.filled.map(({ part }) => part) : [position]) {
       const { MktSegId } = ScripDetail.ScripDet;
       if (WHOLE_LOTS.has(MktSegId) && quantity % position.nRegLot !== 0)
@@ -185,7 +188,6 @@ export class fn_PosConvModel {
         BuySell: isSold ? '2' : '1',
         ProductType: this.SelToProd!.ProductTypeID,
         SourceProductType: this.source,
-        before: { quantity: part.Net_Qty, type: this.type },
       });
     });
   }
@@ -212,7 +214,13 @@ export class fn_PosConvModel {
       attempt,
       conversion,
       scope,
-      ({ requests }) => sendAll(position.Whole, requests, (text) => attempt.tellLate(text)),
+      ({ requests }) => {
+        const sent = requests.map((request) => ({
+          ...request,
+          before: heldBy(request, this.held, this.type),
+        }));
+        return sendAll(position.Whole, sent, (text) => attempt.tellLate(text));
+      },
       () => this.whyNot({ ...conversion, kind }),
     );
     return ending.then(async (end) => {
@@ -225,6 +233,7 @@ export class fn_PosConvModel {
   private async whyNot(wanted: Wanted, asked = ''): Promise<string | undefined> {
     const held = await Held.settled(this.type, [this.position]);
     if (!held) return 'Your position could not be read.';
+    this.held = held.positions;
     const { quantity, kind } = wanted;
     const now = held.find(this.position);
     const isTurned = kind === 'Net Quantity' && (now?.Net_Qty ?? 0) * this.position.Net_Qty <= 0;

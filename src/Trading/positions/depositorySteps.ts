@@ -49,7 +49,7 @@ async function authoriseConversion(
   return new DeliveryAttempt(delivery, scope).run();
 }
 
-/** Sends it once its shares may go, unless `why` finds by then that it can't. */
+/** Sends it once its shares may go, unless `why` finds by then that it can't; an empty text is the client's own "No". */
 export function deliverConversion<Terms extends object>(
   attempt: Attempt<Terms>,
   conversion: DeliveredConversion,
@@ -58,30 +58,26 @@ export function deliverConversion<Terms extends object>(
   why: () => Promise<string | undefined> = async () => undefined,
 ): Promise<Ending | undefined> {
   const words: { word: EDISReqRes; quantity: number }[] = [];
-  const stopped = async (): Promise<string | undefined> => {
+  const refused = (reason: string): Ending => ({
+    end: 'refused',
+    text: `${reason} ${CONVERSION_NOT_SENT}`.trim(),
+  });
+  const stopped = async (): Promise<Ending | undefined> => {
     for (let released = 0; released < conversion.quantity; ) {
       const quantity = conversion.quantity - released;
       const release = await authoriseConversion({ ...conversion, quantity }, released, scope);
-      if (release.end === 'stopped') return release.reason;
+      if (release.end === 'stopped') return refused(release.reason);
       if (release.EDISReqRes) words.push({ word: release.EDISReqRes, quantity });
       released += quantity;
       const reason = await why();
-      if (reason !== undefined) return reason;
+      if (reason !== undefined) return reason === '' ? { end: 'refused', isHis: true } : refused(reason);
     }
     return undefined;
   };
-  return attempt.send(
-    async (terms) => {
-      const ending = await send(terms);
-      if (ending.end !== 'refused')
-        for (const { word, quantity } of words) keepWord(word, 'Pos.Conversion', quantity);
-      return ending;
-    },
-    async () => {
-      const reason = await stopped();
-      return reason === undefined
-        ? undefined
-        : { end: 'refused', text: `${reason} ${CONVERSION_NOT_SENT}`.trim() };
-    },
-  );
+  return attempt.send(async (terms) => {
+    const ending = await send(terms);
+    if (ending.end !== 'refused')
+      for (const { word, quantity } of words) keepWord(word, 'Pos.Conversion', quantity);
+    return ending;
+  }, stopped);
 }
