@@ -1,5 +1,5 @@
 import { clients } from '../clients';
-import { onMarketState } from '../services/market';
+import { marketState, onMarketState } from '../services/market';
 import type { Account, Fields, Message, Quote, Scrip, World } from '../types';
 import { Books } from './books';
 import { contractProblem, orderProblem } from './checks';
@@ -232,6 +232,7 @@ export class OrderDesk {
         each.scrip === scrip &&
         each.gatewayNumber === fields['28'] &&
         each.exchangeNumber === fields['18'] &&
+        (marketState(this.world, each.scrip.segment) !== '1' || each.product === fields['368']) &&
         each.clientNumber === fields['10'] &&
         each.orderTime === fields['254'],
     );

@@ -11,6 +11,7 @@ import { isExitOf, type OrderRow } from '../known/orderRecord';
 import { wordOfStatus } from '../known/orderStatus';
 import { ordersNow } from '../known/ordersNow';
 import { askedAbout } from '../known/orderWords';
+import { asOpened, isAtExchange } from '../order/opened';
 import { type OrderDetails, type OrderDetailValues, orderDetails } from '../order/orderDetails';
 import { attemptOrder, type OrderAttempt, placedOrder, sendOrder } from '../order/sendOrder';
 import { ORDER_ERROR } from '../rules/refusals';
@@ -91,7 +92,21 @@ const NO_PRICES: ExitPrices = {
 
 /** Sends it, and says what became of the order when no answer comes. */
 export function withdraw(attempt: OrderAttempt, sent: Sent): void {
-  void attempt.send(sendAndLookUp).then((ending) => ending && sent(ending));
+  let request = attempt.terms;
+  const complete = async () => {
+    request = asOpened(request, await rowSoon(request));
+    return undefined;
+  };
+  const first = isAtExchange(request.ExchangeOrderNo) ? undefined : complete;
+  void attempt.send(() => sendAndLookUp(request), first).then((ending) => ending && sent(ending));
+}
+
+const LONGEST_LOOK_MS = 2000;
+
+async function rowSoon({ GatewayOrderNo }: Readonly<fn_OrderEntryRequest>): Promise<OrderRow | undefined> {
+  const late = new Promise<undefined>((end) => setTimeout(end, LONGEST_LOOK_MS));
+  const book = await Promise.race([ordersNow(), late]);
+  return book?.find(({ orderGatewayID }) => orderGatewayID === GatewayOrderNo);
 }
 
 /** The book knows soon what has become of a request that has arrived, not at once. */

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { Order, Terms, Treatment } from '../../../practice/orders/order';
 import { toTick } from '../../../practice/prices';
+import { setMarketState } from '../../../practice/services/market';
 import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
@@ -8,7 +9,9 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
+import { CancelOrders } from '../books/cancellation';
 import { PopulateOEFromOB } from '../books/modification';
+import type { OrderRow } from '../known/orderRecord';
 import { ordersNow } from '../known/ordersNow';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
@@ -585,6 +588,42 @@ describe('What a dealer has changed meanwhile', () => {
     if (told) await expect.poll(() => form.leftNote, { interval: 5 }).toContain(told);
     await new Promise((passed) => setTimeout(passed, 50));
     if (!told) expect(form.leftNote).toBe('');
+  });
+});
+
+describe('An after-market order gets its number and its product as the market opens: it is found all the same by', () => {
+  afterEach(() => setMarketState(orders.broker.world, 1, '1'));
+
+  /** Placed in the night; the client has it before him when the market opens. */
+  async function openMarket(): Promise<{ order: Order; row: OrderRow; form: Form }> {
+    const { world } = orders.broker;
+    const scrip = orders.scrip(SHARE);
+    setMarketState(world, 1, '2');
+    const order = await place(scrip, { price: 0.97, fields: { 368: 'AD' } });
+    const row = (await ordersNow())!.find(({ orderGatewayID }) => orderGatewayID === order.gatewayNumber)!;
+    const { form } = await openFromBook(order, AT_ONCE);
+    setMarketState(world, 1, '1');
+    world.trade(scrip, world.quote(scrip).last, 1);
+    await expect.poll(() => order.status).toBe('PENDING');
+    return { order, row, form };
+  }
+
+  test('a change', async () => {
+    const { order, form } = await openMarket();
+    form.SelQty = '50';
+    expect([await confirm(form), order]).toEqual([
+      '',
+      expect.objectContaining({ quantity: 50, product: 'D' }),
+    ]);
+  });
+
+  test('a cancellation', async () => {
+    const { order, row } = await openMarket();
+    Global.Popup.showConfirm = (_title, _question, yes) => yes?.() as never;
+    const ending = await new Promise((sent) => CancelOrders(row, sent));
+    await expect
+      .poll(() => [ending, order.status])
+      .toEqual([expect.objectContaining({ end: 'done' }), 'CANCELLED']);
   });
 });
 

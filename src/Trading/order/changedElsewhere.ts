@@ -32,19 +32,21 @@ const WORDS: readonly Term[] = ['SelOrderTypeMod', 'SelValidity'];
 
 const LONGEST_WAIT_MS = 5000;
 
-/** What was changed, which the form takes over beside what its client has changed himself; empty without an answer. */
-export async function takeChanges(
-  order: Order,
-  isWanted = () => true,
-  tellLate?: (change: string) => void,
-): Promise<string> {
+/** The row of the order as it stands, for whoever is about to change it; nothing without an answer in time. */
+export async function rowOfNow(order: Order, tellLate?: (change: string) => void): Promise<Row | undefined> {
   const { asItStood: before } = order;
   // a call that breaks off costs no more than a second one
   const asked = ordersNow().then((book) => book ?? ordersNow());
   const late = new Promise<undefined>((end) => setTimeout(end, LONGEST_WAIT_MS));
   const book = await Promise.race([asked, late]);
   if (!book && before && tellLate) void asked.then(lookLate(order, before, tellLate));
-  const now = before && isWanted() && bookedTerms(order, book);
+  return rowOf(order, book);
+}
+
+/** What was changed, which the form takes over beside what its client has changed himself. */
+export function takeChanges(order: Order, row: Row | undefined): string {
+  const { asItStood: before } = order;
+  const now = before && bookedTerms(order, row);
   if (!now) return '';
   const changed = NAMES.filter(
     ([term]) => !isSame(before[term], now.terms[term]) && !isNoChange(order, term),
@@ -61,7 +63,7 @@ export async function takeChanges(
 function lookLate(order: Order, before: ChangeableTerms, tell: (change: string) => void) {
   const untouched = NAMES.filter(([term]) => isSame(order[term], before[term]) && !isNoChange(order, term));
   return (book: Book) => {
-    const now = bookedTerms(order, book);
+    const now = bookedTerms(order, rowOf(order, book));
     const undone = now ? untouched.filter(([term]) => !isSame(before[term], now.terms[term])) : [];
     if (undone.length === 0) return;
     const told = undone.map((name) => inWords(name, before, now!.terms));
@@ -72,12 +74,13 @@ function lookLate(order: Order, before: ChangeableTerms, tell: (change: string) 
 }
 
 type Book = Awaited<ReturnType<typeof ordersNow>>;
+type Row = ReturnType<typeof withLegs>[number];
+
+const rowOf = (order: Order, book: Book): Row | undefined =>
+  withLegs(book ?? []).find(({ orderGatewayID }) => orderGatewayID === String(order.GatewayOrderNo));
 
 /** Nothing of an order that is over: the broker refuses its change, and the result says how it stands. */
-function bookedTerms(order: Order, book: Book) {
-  const row = withLegs(book ?? []).find(
-    ({ orderGatewayID }) => orderGatewayID === String(order.GatewayOrderNo),
-  );
+function bookedTerms(order: Order, row: Row | undefined) {
   if (!row?.isPending) return undefined;
   const text = openingText(row, order.paid > 0 ? String(order.paid) : undefined, {
     PageSource: order.PageSource,
@@ -97,7 +100,8 @@ export async function showChanges(order: Order): Promise<void> {
   const isOpen = () => !order.isGone && !order.isChecked && !order.isUnderWay;
   for (const lag of BOOK_LAGS_MS) {
     await new Promise((settled) => setTimeout(settled, lag));
-    const change = isOpen() && (await takeChanges(order, isOpen));
+    const row = isOpen() ? await rowOfNow(order) : undefined;
+    const change = isOpen() && takeChanges(order, row);
     if (!change) continue;
     order.renewalNote = change;
     order.ContextCtrl?.refresh();

@@ -9,12 +9,14 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { orderWords } from '../../communicator/requestEndings';
 import { sessionOf } from '../exchange/marketSession';
 import { OrderNews } from '../known/orderNews';
+import type { OrderRow } from '../known/orderRecord';
 import { UNDER_WAY } from '../positions/closing';
-import { takeChanges } from './changedElsewhere';
+import { rowOfNow, takeChanges } from './changedElsewhere';
 import { lacksShares, recordAuthorisation } from './depositorySteps';
 import { dayIsOver, withDaysLeft } from './gtdDates';
 import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { asOpened } from './opened';
 import { leaveSent, openResult } from './openResult';
 import { attemptOrder, type OrderAttempt, sendOrder } from './sendOrder';
 import { exchanges } from './session';
@@ -149,8 +151,9 @@ export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
 
 /** What was changed elsewhere meanwhile is not undone: the client is asked with it. */
 async function sendChange(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
-  const change = await takeChanges(order, undefined, (late) => void tellLasting(late));
-  if (!change) return send(order, attempt);
+  const row = await rowOfNow(order, (late) => void tellLasting(late));
+  const change = takeChanges(order, row);
+  if (!change) return send(order, attempt, row);
   Object.assign(order, { isOrderSend: false, isUnderWay: false, sent: { end: 'refused' } });
   if (order.isGone) {
     alert(`${change} Your change was not sent.`);
@@ -163,7 +166,8 @@ async function sendChange(order: Order, attempt: OrderAttempt): Promise<Ending |
   return { end: 'refused' };
 }
 
-async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
+/** `row`: what stands in the book of an order that is changed. */
+async function send(order: Order, attempt: OrderAttempt, row?: OrderRow): Promise<Ending | undefined> {
   const news = new OrderNews(attempt.terms);
   const { closes, sent, newsOfAll } = order;
   if (newsOfAll) newsOfAll.add(news);
@@ -180,7 +184,8 @@ async function send(order: Order, attempt: OrderAttempt): Promise<Ending | undef
       const over = dayIsOver(order);
       if (over) return { end: 'refused', text: `${over} It was not sent.` };
       // last: the market moves on while he waits for the books
-      request = withDaysLeft(await atPricesOfNow(order, admitted), order.dcOrderDetails.items);
+      const priced = await atPricesOfNow(order, asOpened(admitted, row));
+      request = withDaysLeft(priced, order.dcOrderDetails.items);
       news.order = request;
       return undefined;
     },
