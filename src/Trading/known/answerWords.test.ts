@@ -71,7 +71,11 @@ const convert = ({ TokenNo: Token, Symbol: symbol, Series }: fn_OrderEntryReques
   const { positions } = desk().books(channel.session.account);
   positions.of(channel.broker.world.scrip('1', String(Token))!, 'M').book('B', 10, 240_000);
   const terms = { MktSegID: 1, Token, Symbol: symbol, Series, Quantity: 10, BuySell: '1' };
-  const products = { SourceProductType: 'M', ProductType: 'D', before: { quantity: 10, type: 1 as const } };
+  const products = {
+    SourceProductType: 'M',
+    ProductType: 'D',
+    before: { type: 1 as const, source: 10, target: 0 },
+  };
   return send('POSCONVREQ', { ...new fn_PosConvRequest(), ...terms, ...products }, how);
 };
 
