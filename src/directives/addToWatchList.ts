@@ -82,7 +82,7 @@ const WatchlistPopup = (scope: PickerScope): TemplateResult => html`<div class="
         ${list.ProfileName}
       </button>`,
   )}
-  ${scope.ProfileList.length === 0 ? html`<p class="muted">You have no watch list of your own yet. Make one on the screen "Watch list": its first button shows all lists.</p>` : ''}
+  ${scope.ProfileList.length === 0 ? html`<p class="muted">You have no watch list of your own yet. Make one under "Watch lists": the first button there shows them all.</p>` : ''}
   <div class="actions">
     <button @click=${scope.closeModal}>Cancel</button>
     <button class="chosen" ?disabled=${scope.isAdding || scope.ProfileList.length === 0} @click=${scope.AddToWatchList}>Add</button>

@@ -39,6 +39,10 @@ class FieldDirective extends Directive {
   private member!: string;
   private options!: FieldOptions;
   private text = '';
+  /** As it stood in the control after the last key. */
+  private typed = '';
+  /** Of a number, without the commas of its groups: they would cut its end off. */
+  private mostDigits = Number.POSITIVE_INFINITY;
   private isComposing = false;
   private forgive?: () => void;
 
@@ -64,6 +68,10 @@ class FieldDirective extends Directive {
 
   private listen(control: Control): void {
     this.control = control;
+    if (this.options.counts && control instanceof HTMLInputElement && control.maxLength > 0) {
+      this.mostDigits = control.maxLength;
+      control.removeAttribute('maxlength');
+    }
     control.addEventListener(
       control instanceof HTMLSelectElement || isChoice(control) ? 'change' : 'input',
       () => this.take(),
@@ -96,6 +104,7 @@ class FieldDirective extends Directive {
     if (typeof value === 'number' && isTyped && Number(this.read(control.value)) === value) return;
     if (isTyped && control.value !== '' && this.read(control.value) === value) return;
     this.text = value === null || value === undefined ? '' : String(value);
+    this.typed = this.text;
     if (control.value === this.text) return;
     const isChosen = isWhollySelected(control);
     control.value = this.text;
@@ -126,6 +135,15 @@ class FieldDirective extends Directive {
     control.setSelectionRange(position, position);
   }
 
+  /** Part of a number would be another one. */
+  private refuse(): string {
+    const control = this.control as HTMLInputElement;
+    const position = (control.selectionEnd ?? 0) - (control.value.length - this.typed.length);
+    control.value = this.typed;
+    control.setSelectionRange(position, position);
+    return this.typed;
+  }
+
   /** What surrounds a number goes first: a field that is too short for both would cut the number. */
   private paste(event: ClipboardEvent): void {
     const pasted = event.clipboardData?.getData('text') ?? '';
@@ -139,7 +157,9 @@ class FieldDirective extends Directive {
   private allowed(): string {
     const { value } = this.control!;
     const text = this.options.filter?.(value, this.text) ?? value;
+    if (!this.isComposing && text.replaceAll(',', '').length > this.mostDigits) return this.refuse();
     if (text !== value && !this.isComposing) this.correct(text);
+    this.typed = text;
     return text;
   }
 

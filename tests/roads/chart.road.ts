@@ -92,6 +92,25 @@ test('Candles are seen to come while their code is loaded', async () => {
   answer();
   await chart.locator('candle-chart canvas').first().waitFor();
   expect(await chart.locator('candle-chart .placeholder').count()).toBe(0);
+
+  const candles = chart.locator('candle-chart');
+  const shown = async () => (await candles.getAttribute('aria-label')) ?? '';
+  await expect.poll(shown).toMatch(/, 1\d Mar 2025 to 10 Mar 2026$/);
+  const whole = await shown();
+  await pinch(page, candles, false);
+  await page.waitForTimeout(300);
+  expect(await shown()).toBe(whole);
+  await pinch(page, candles);
+  await expect.poll(shown).not.toBe(whole);
+  // however far he goes, he gets to the whole range and no further
+  for (let times = 0; times < 5; times++) await pinch(page, candles, false);
+  await expect.poll(shown).toBe(whole);
+  await button(chart, '1M').tap();
+  await expect.poll(shown).toMatch(/ Jan 2026 to 10 Mar 2026$/);
+  const month = await shown();
+  await pinch(page, candles);
+  await page.waitForTimeout(300);
+  expect(await shown()).toBe(month);
 });
 
 test('The chart of a quote opens at today, follows the scrip that is shown, and leads to all ranges', async () => {
@@ -119,8 +138,8 @@ test('The chart of a quote opens at today, follows the scrip that is shown, and 
   await screen(page, 'Chart').locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
 });
 
-/** Two fingers on the chart move apart. */
-async function pinch(page: Page, chart: Locator): Promise<void> {
+/** Two fingers on the chart move apart, or together. */
+async function pinch(page: Page, chart: Locator, isApart = true): Promise<void> {
   const box = (await chart.boundingBox())!;
   const fingers = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart = 0) =>
@@ -130,8 +149,8 @@ async function pinch(page: Page, chart: Locator): Promise<void> {
         ? [-apart, apart].map((x, id) => ({ id, x: box.x + box.width / 2 + x, y: box.y + 120 }))
         : [],
     });
-  await touch('touchStart', 20);
-  for (let apart = 30; apart <= 100; apart += 10) await touch('touchMove', apart);
+  await touch('touchStart', isApart ? 20 : 110);
+  for (let step = 30; step <= 100; step += 10) await touch('touchMove', isApart ? step : 130 - step);
   await touch('touchEnd');
 }
 

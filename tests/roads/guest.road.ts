@@ -153,7 +153,7 @@ test('A trading account is asked for with a complete form only', async () => {
   await until(page, 'GuestAccount');
   await button(page, 'Open an account').tap();
   await until(page, 'CreateAccount');
-  await page.getByLabel('User name').fill('asha rao');
+  await page.getByLabel('User name').fill("asha d'rao jr.");
   await page.getByLabel('PIN code').fill('56001');
   await page.getByLabel('E-mail').fill('asha@example.com');
   await page.getByLabel('Mobile number').fill('9812345678');
@@ -161,7 +161,7 @@ test('A trading account is asked for with a complete form only', async () => {
   await expect.poll(() => button(page, 'Submit form').isDisabled()).toBe(true);
   await page.getByText('Six digits').waitFor();
   await page.getByLabel('PIN code').fill('560001');
-  await expect.poll(() => page.getByLabel('User name').inputValue()).toBe('ASHA RAO');
+  await expect.poll(() => page.getByLabel('User name').inputValue()).toBe('ASHA DRAO JR');
   await road.picture(page, 'open-account');
   await button(page, 'I agree to the terms & conditions').tap();
   await page.getByText('Prices are delayed for guests.').waitFor();

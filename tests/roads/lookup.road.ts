@@ -180,5 +180,13 @@ test.each([false, true])(
     await entry('Index price').click();
     await page.keyboard.type('5');
     expect(await entry('Index price').inputValue()).toHaveLength(3);
+    // commas take no place of a digit, and a number that is too long is never another one
+    await button(page, 'Clear').click();
+    await entry('Index price').click();
+    await page.keyboard.type('24,843.36');
+    await entry('Interest rate').click();
+    expect(await entry('Index price').inputValue()).toBe('24843.36');
+    await entry('Index price').fill('1234567890123456');
+    expect(await entry('Index price').inputValue()).toBe('24843.36');
   },
 );

@@ -72,6 +72,7 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   await page.getByText('No. of Installments must be between 6 and 60').waitFor();
   await page.getByRole('textbox', { name: 'Installments' }).fill('12');
   await button(page, 'Submit').tap();
+  expect(await page.getByText('Too little for one share').count()).toBe(0);
   await button(page, 'Confirm').dblclick();
   await page.getByText('Plan saved').waitFor();
   expect(saved()).toHaveLength(1);
@@ -100,6 +101,17 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   // from the menu the book shows again what is due
   await open(page, 'Main.SystematicOrderBook');
   await page.getByText(/^No plans with a next date from 01 /).waitFor();
+});
+
+test('Who gives less than one share costs reads so before he confirms', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await fillGeneral(page, '500');
+  await button(page, 'Value').tap();
+  await button(page, 'Next').tap();
+  await page.getByRole('textbox', { name: 'Installments' }).fill('12');
+  await button(page, 'Submit').tap();
+  await page.getByText(/^Too little for one share at today's price of 2,4\d\d\.\d\d$/).waitFor();
+  await road.picture(page, 'plan-too-little');
 });
 
 test('A daily plan by quantity buys as the days pass, is stopped and started again', async () => {

@@ -120,7 +120,11 @@ test('What is no screen is done at once', async () => {
   await until(page, 'MarketMain');
   for (const name of ['Call us', 'Send feedback', 'Rate this application', 'Share this application']) {
     await strip(page).getByText('More').tap();
-    await page.getByRole('dialog', { name: 'All screens' }).getByText(name).tap();
+    const all = page.getByRole('dialog', { name: 'All screens' });
+    // for who has no application that calls or writes
+    await all.getByText('feedback@broker.test').scrollIntoViewIfNeeded();
+    if (name === 'Call us') await road.picture(page, 'contacts');
+    await all.getByText(name).tap();
   }
   const [call, mail, store] = await opened(page);
   expect([call, store]).toEqual([

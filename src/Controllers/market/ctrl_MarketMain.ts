@@ -43,7 +43,7 @@ export function MarketMainCtrl(scope: MarketMainScope): void {
   scope.visitedActions = {
     toggle,
     act: async (action, row) => {
-      if (await model.LVModel.isStillOffered(row)) act(action, row);
+      if (await model.LVModel.isStillOffered(row, action)) act(action, row);
     },
   };
   scope.holdingActions = {

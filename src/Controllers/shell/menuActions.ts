@@ -10,6 +10,8 @@ export interface MenuActions {
   PhoneNoCC: string;
   PhoneNoTEC: string;
   QuickVideo: string;
+  /** By its entry: not every browser has an application that calls or writes. */
+  contacts: Readonly<Record<string, string | undefined>>;
   openClickToCall(): void;
   ShowPhoneDialer(which: string): void;
   openQuickVideo(): void;
@@ -29,6 +31,10 @@ export function menuActions(): MenuActions {
     PhoneNoCC: phone(setting('CLRA_CUSTOMER_CARE')),
     PhoneNoTEC: phone(setting('CLRA_TECHNICAL_CARE')),
     QuickVideo: setting('QUICK_VIDEO_LINK'),
+    contacts: {
+      'Main.ClickToCall': setting('CLRA_CUSTOMER_CARE'),
+      'Main.Feedback': setting('CLRA_FEEDBACK_MAIL'),
+    },
     openClickToCall: () => void (actions.PhoneNoCC && callCare(actions.PhoneNoCC)),
     ShowPhoneDialer: (which) => void callCare(which === 'CC' ? actions.PhoneNoCC : actions.PhoneNoTEC),
     openQuickVideo: () =>

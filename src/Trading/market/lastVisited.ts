@@ -5,9 +5,11 @@ import { guarded, guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { soon } from '../../Common/soon';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { afterPause } from '../charts/afterPause';
+import type { ScripAction } from '../order/openWithScrip';
 import { GetScripDescForMW } from '../scrips/descriptions';
 import { type fn_Scrip, isOtherCompany, sameScrip } from '../scrips/scrip';
 import { fetchDeviceScrips } from '../watchlist/deviceList';
@@ -26,14 +28,48 @@ let answeredAt = Number.NEGATIVE_INFINITY;
 let answer: Promise<boolean> | undefined;
 /** Those that he no longer knows, or that are another company's by now. */
 const gone = new ScripMap<fn_Scrip>();
+/** Opened from here without his answer. */
+const unconfirmed = new ScripMap<fn_Scrip>();
 atSessionEnd(() => {
   answeredAt = Number.NEGATIVE_INFINITY;
   answer = undefined;
   gone.clear();
+  unconfirmed.clear();
 });
 
 /** The phone's clock may have been set back. */
 const isFresh = () => Math.abs(Date.now() - answeredAt) < FRESH_MS;
+
+/** So long a quote or a chart waits for that answer: nothing is ordered by looking. */
+const LOOK_AFTER_MS = 10_000;
+
+export const isUnconfirmed = ({ ScripDet }: fn_Scrip): boolean => unconfirmed.get(ScripDet) !== undefined;
+
+/**
+ * For whoever orders what was opened so: its token may be another company's by now. Nothing when it is, or when he has
+ * gone on.
+ */
+export async function confirmedRecord(scrip: fn_Scrip): Promise<fn_Scrip | undefined> {
+  const isHere = await ScenaGlobal.State.loadHere(async () => {
+    await renewed(readVisited());
+    return true;
+  });
+  if (!isHere) return undefined;
+  if (gone.get(scrip.ScripDet)) return void tellGone(scrip);
+  return readVisited().find(({ ScripDet }) => sameScrip(ScripDet, scrip.ScripDet)) ?? scrip;
+}
+
+const tellGone = ({ Symbol: name }: fn_Scrip) =>
+  alert(`${name} can't be opened from here any more. Search for it again.`);
+
+/** False without an answer: then everything stays as it is. */
+async function renewed(scrips: readonly fn_Scrip[]): Promise<boolean> {
+  if (isFresh() || scrips.length === 0) return true;
+  answer ??= guardedAsync('askAnew', 'tr_LastVisited', false, () => askAnew(scrips)).finally(() => {
+    answer = undefined;
+  });
+  return answer;
+}
 
 /** The scrips that the client has looked up lately, newest first. */
 export class fn_LastVisted {
@@ -69,25 +105,26 @@ export class fn_LastVisted {
    * For whoever orders from a row, or opens it: lots and names change overnight, and a token may have gone to another
    * company. False when the client has gone on, or the row is no longer offered.
    */
-  async isStillOffered(row: fn_MWData): Promise<boolean> {
+  async isStillOffered(row: fn_MWData, action: ScripAction): Promise<boolean> {
     if (isFresh()) return this.rows.all.includes(row);
+    const isLook = action === 'quote' || action === 'chart';
     const isHere = await ScenaGlobal.State.loadHere(async () => {
-      await this.renew();
+      await (isLook ? soon(this.renew(), LOOK_AFTER_MS) : this.renew());
       return true;
     });
-    if (!isHere || this.rows.all.includes(row)) return Boolean(isHere);
-    alert(`${row.ScripDetail.Symbol} can't be opened from here any more. Search for it again.`);
-    return false;
+    if (!isHere) return false;
+    const { ScripDetail: scrip } = row;
+    if (!this.rows.all.includes(row)) {
+      tellGone(scrip);
+      return false;
+    }
+    if (isLook && !isFresh()) unconfirmed.add(scrip.ScripDet, scrip);
+    return true;
   }
 
-  /** False without an answer: then everything stays as it is. */
   private async renew(): Promise<boolean> {
-    const shown = this.rows.all.map(({ ScripDetail }) => ScripDetail);
-    if (isFresh() || shown.length === 0) return true;
-    answer ??= guardedAsync('askAnew', 'tr_LastVisited', false, () => askAnew(shown)).finally(() => {
-      answer = undefined;
-    });
-    const isAnswered = await answer;
+    if (isFresh()) return true;
+    const isAnswered = await renewed(this.rows.all.map(({ ScripDetail }) => ScripDetail));
     if (isAnswered) this.reload();
     return isAnswered;
   }
@@ -124,11 +161,11 @@ async function askAnew(shown: readonly fn_Scrip[]): Promise<boolean> {
     const scrip = now.get(kept.ScripDet);
     if (!scrip || isOtherCompany(kept, scrip)) gone.add(kept.ScripDet, kept);
   }
-  const renewed = (kept: fn_Scrip) => {
+  const asTold = (kept: fn_Scrip) => {
     const scrip = gone.get(kept.ScripDet) ? undefined : now.get(kept.ScripDet);
     return scrip ? withCodes(scrip, kept) : kept;
   };
-  ScenaGlobal.LocalStorage.setObject(STORED, readVisited().map(renewed));
+  ScenaGlobal.LocalStorage.setObject(STORED, readVisited().map(asTold));
   answeredAt = Date.now();
   return true;
 }

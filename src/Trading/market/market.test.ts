@@ -16,7 +16,7 @@ import { fn_MyHoldingModel } from './holdingsCard';
 import { tr_IndexViewDetailsModel } from './indexDetails';
 import { fn_IndexDetails, indexScrip, momentText, timeOfValue } from './indexRow';
 import { fn_DefaultIndicesModel } from './indexStrip';
-import { fn_LastVisted, rememberVisit } from './lastVisited';
+import { confirmedRecord, fn_LastVisted, isUnconfirmed, rememberVisit } from './lastVisited';
 import { aimRequest, isOfKind } from './moversRequest';
 
 let scope: ScreenScope;
@@ -213,7 +213,7 @@ test('Last visited scrips are what the broker has made of them overnight; withou
     card.Deactivate();
     card.Activate();
     // as soon as he taps
-    void card.isStillOffered(card.MWScripList[0]!);
+    void card.isStillOffered(card.MWScripList[0]!, 'BUY');
     await settled();
     return card.MWScripList.map(({ ScripDetail: { Symbol: name, MarketLot } }) => `${name} ${MarketLot}`);
   };
@@ -227,7 +227,7 @@ test('Last visited scrips are what the broker has made of them overnight; withou
     record(4, 'SPLIT', 'INE5') +
     record(5, 'GOLD', '', 16);
   // he taps the other company while the answer is on its way
-  expect(await card.isStillOffered(card.MWScripList[3]!)).toBe(false);
+  expect(await card.isStillOffered(card.MWScripList[3]!, 'BUY')).toBe(false);
   expect(showAlert.mock.calls.join()).toContain("OLDCO can't be opened from here");
   expect(await open()).toEqual(['GOLD 100', 'SPLIT 100', 'NEWNAME 100']);
   expect(stored['LastVisited']).toMatchObject([
@@ -246,6 +246,44 @@ test('Last visited scrips are what the broker has made of them overnight; withou
   forgetSession(true);
   await open();
   expect(Object.keys(asked)).toEqual(['GetDeviceWatchListDetails']);
+});
+
+test('Who looks at a scrip waits a while for the broker, who orders it always: then he gets what is so now', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  logIn([1], 1);
+  forgetSession();
+  ScenaGlobal.State = { loadHere: (load: () => unknown) => load() } as never;
+  const showAlert = vi.fn();
+  Global.Popup = { showAlert } as never;
+  const entry = (Token: number, name: string, ISIN: string) => ({
+    ScripDet: scripKey(1, Token),
+    ...{ ISIN, Symbol: name, InstrumentName: 'EQUITIES' },
+  });
+  stored['LastVisited'] = [entry(1, 'RENAMED', 'INE1'), entry(2, 'OLDCO', 'INE2')];
+  let answer = (_text: string) => {};
+  const reply = new Promise<string>((come) => {
+    answer = come;
+  });
+  vi.stubGlobal('fetch', async () => Response.json({ ResponseStatus: true, ResponseString: await reply }));
+  const card = new fn_LastVisted(scope);
+  card.Activate();
+  const [old, renamed] = card.MWScripList.map((row) => ({ row, scrip: row.ScripDetail }));
+  const looks = [card.isStillOffered(old!.row, 'quote'), card.isStillOffered(renamed!.row, 'chart')];
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await Promise.all(looks)).toEqual([true, true]);
+
+  const orders = [old!, renamed!].map(({ scrip }) => (isUnconfirmed(scrip) ? confirmedRecord(scrip) : scrip));
+  await vi.advanceTimersByTimeAsync(10_000);
+  const record = (token: number, name: string, isin: string) =>
+    `1=1$7=${token}$31=${name}$43=EQUITIES$34=-1$47=100$399=100$426=${isin}|`;
+  answer(record(1, 'NEWNAME', 'INE1') + record(2, 'OTHERCO', 'INE9'));
+  await vi.advanceTimersByTimeAsync(10);
+  const [gone, now] = await Promise.all(orders);
+  expect(gone).toBeUndefined();
+  expect(showAlert.mock.calls.join()).toContain("OLDCO can't be opened from here");
+  expect(now).toMatchObject({ Symbol: 'NEWNAME' });
+  card.Deactivate();
 });
 
 test('Holdings: a refusal is no empty portfolio, and the value of the day does not grow old', async () => {

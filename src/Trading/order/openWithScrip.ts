@@ -2,9 +2,10 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { isIncomplete } from '../../Services/content/vendorToken';
+import { confirmedRecord, isUnconfirmed } from '../market/lastVisited';
 import { NOT_ALLOWED, ORDER_ERROR } from '../rules/refusals';
 import type { fn_Scrip, Id } from '../scrips/scrip';
-import { scripOrderText } from './orderEntryText';
+import { type OrderEntryValues, scripOrderText } from './orderEntryText';
 
 /** What a client can do with a scrip of any list. */
 export type ScripAction = 'BUY' | 'SELL' | 'quote' | 'chart';
@@ -85,11 +86,17 @@ export function mayOrder({ ScripDet }: Pick<fn_Scrip, 'ScripDet'>): boolean {
   return false;
 }
 
-async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolean> {
-  const { ScripDetail: scrip, LTP, ClosePrice } = row;
+/** Opens order entry for a scrip, as the broker has it now. */
+export async function openOrderOf(scrip: fn_Scrip, terms: Partial<OrderEntryValues>): Promise<boolean> {
   if (!mayOrder(scrip)) return false;
+  const now = isUnconfirmed(scrip) ? await confirmedRecord(scrip) : scrip;
+  return now ? open('Main.OrderEntry', scripOrderText(now, terms)) : false;
+}
+
+function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolean> {
+  const { ScripDetail: scrip, LTP, ClosePrice } = row;
   const offerOrLast = (offer?: Id) => (numberOr(offer, 0) > 0 ? offer : LTP);
-  const order = scripOrderText(scrip, {
+  return openOrderOf(scrip, {
     BuySell: side,
     SellPrice: offerOrLast(row.SellPrice),
     BuyPrice: offerOrLast(row.BuyPrice),
@@ -97,5 +104,4 @@ async function openOrder(side: 'BUY' | 'SELL', row: PricedScrip): Promise<boolea
     LTP,
     ClosePrice,
   });
-  return open('Main.OrderEntry', order);
 }

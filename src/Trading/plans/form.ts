@@ -314,6 +314,12 @@ export class fn_EQSipOrderEntryViewModel {
     return rows.filter(([, value]) => value !== '');
   }
 
+  /** The price of a share that is dearer than what he gives each time. */
+  get dearerPrice(): string | undefined {
+    const { investedBy, quantity: value, price } = this.attempt?.terms ?? {};
+    return investedBy === '2' && (readNumber(price) ?? 0) > (readNumber(value) ?? 0) ? price : undefined;
+  }
+
   readonly Confirm = (): void => {
     const { attempt } = this;
     if (!attempt || this.isSaving) return;

@@ -1,6 +1,7 @@
 import { guarded, readEach } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import { soon } from '../../Common/soon';
 import { sessionOf } from '../exchange/marketSession';
 import { LONGEST_WAIT_MS } from '../known/holds';
 import { GetProductTypeValue } from '../known/orderCodes';
@@ -273,16 +274,7 @@ const SOON_MS = 500;
 const TRADING_MS = 1.5 * LAG_MS;
 
 /** So long the order book may hold up a client who wants to get out. */
-const PATIENCE_MS = 2000;
-
-/** Nothing when it takes too long; like a call, it ends for the client who has asked. */
-export function soon<Answer>(answer: Promise<Answer>, ms = PATIENCE_MS): Promise<Answer | undefined> {
-  const client = Global.User;
-  const late = new Promise<undefined>((end) => {
-    setTimeout(() => client === Global.User && end(undefined), ms);
-  });
-  return Promise.race([answer, late]);
-}
+export { soon };
 
 export const sumOf = (rows: readonly OrderRow[]) =>
   rows.reduce((sum, { Pending_Qty }) => sum + numberOr(Pending_Qty, 0), 0);

@@ -7,8 +7,7 @@ import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
 import { askForScrip } from '../exchange/scripLookup';
 import { multiplier } from '../order/estimatedCost';
-import { type ListedScrip, mayOrder } from '../order/openWithScrip';
-import { scripOrderText } from '../order/orderEntryText';
+import { type ListedScrip, openOrderOf } from '../order/openWithScrip';
 import { fn_RecoHistoryViewModel } from '../recommendations/history';
 import { FormatScripDisplayName } from '../scrips/descriptions';
 import { type fn_Scrip, sameScrip } from '../scrips/scrip';
@@ -201,10 +200,9 @@ export class fn_BestFiveModel {
   PopulateOEFromB5(BuySell: 'BUY' | 'SELL'): void {
     const { UIScripObject: scrip, figures } = this;
     if (Global.User.QCToken === '') ScenaGlobal.RedirectState = 'Main.QuoteDetails';
-    if (!mayOrder(scrip)) return;
     const [best] = figures.B5Data;
     const price = (text = '') => (text === '-' ? '' : text);
-    const order = scripOrderText(scrip, {
+    void openOrderOf(scrip, {
       BuySell,
       SellPrice: price(best?.sAsk),
       BuyPrice: price(best?.sBid),
@@ -213,7 +211,6 @@ export class fn_BestFiveModel {
       BuyQty: '',
       SellQty: '',
     });
-    void ScenaGlobal.State.openWith('Main.OrderEntry', order);
   }
 
   DestroyView(): void {

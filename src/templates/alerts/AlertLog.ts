@@ -159,10 +159,12 @@ const triggered = (scope: AlertLogScope) => {
     </div>`;
 };
 
+/** When it was reached counts to the second, when it was set only by its day. */
+const dayOf = (time: string): string => dayInWords(time).replace(/ \d\d:\d\d.*/, '');
+
 const triggeredRecord = (each: AlertOfScrip) =>
   record({
     name: nameOf(each),
-    figure: dayInWords(each.alert.TriggeredTime),
-    note: `Set ${dayInWords(each.alert.SetTime)}`,
-    below: html`<p class="reason">${[each.alert.Condition, each.alert.Remark].filter(Boolean).join(' · ')}</p>`,
+    below: html`<p class="reason">${[each.alert.Condition, each.alert.Remark].filter(Boolean).join(' · ')}</p>
+      <p class="reason muted">${dayInWords(each.alert.TriggeredTime)}, set ${dayOf(each.alert.SetTime)}</p>`,
   });

@@ -17,6 +17,10 @@ addIcons({ statsChartOutline });
 /** How the axis names the days of a range. */
 const DAY_MASKS: Record<number, string> = { 5: 'dd mmm', 30: 'dd mmm', 0: 'yyyy' };
 
+/** Shorter ranges, and the longest one, stand as a whole. */
+const MONTH = 30;
+const MOST_TIMES = 10;
+
 function candles(model: fn_BasicChartModel): TemplateResult {
   const { chartdatatype: kind, decimals, HistoricDataCount, m_ScripObject, OHLC_Data: bars } = model;
   const isDay = kind === INTRADAY;
@@ -26,6 +30,7 @@ function candles(model: fn_BasicChartModel): TemplateResult {
     bars,
     candles: () => candlesOf(isDay ? '1' : 'D', feedBars(bars.toReversed(), kind)),
     axis: isDay ? 'HH:MM' : (DAY_MASKS[HistoricDataCount] ?? 'dd mmm yyyy'),
+    widest: isDay || HistoricDataCount > MONTH ? MOST_TIMES : 1,
     moment: isDay ? 'dd mmm yyyy HH:MM' : 'dd mmm yyyy',
   });
 }

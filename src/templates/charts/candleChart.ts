@@ -5,7 +5,7 @@ import { placeholder } from '../../framework';
 import { define } from '../../framework/element';
 import { timeText } from '../../Trading/charts/chartData';
 import type { Candle } from '../../Trading/charts/resolutions';
-import { fitCandles, openCandles, recolour, showCandles } from './candles';
+import { fitCandles, keepScale, openCandles, recolour, showCandles } from './candles';
 
 export interface CandleChartOptions {
   name: string;
@@ -18,6 +18,8 @@ export interface CandleChartOptions {
   moment: string;
   /** Pixels of a candle below which older ones start out of sight. */
   narrowest?: number;
+  /** So many times as wide as in the whole range a pinch makes a candle; 1 leaves it as it is. Else as he likes. */
+  widest?: number;
   opened?: (chart: Chart) => void;
 }
 
@@ -100,6 +102,10 @@ class CandleChartElement extends Base {
         decimals,
         timeText: (time, isAxis) => timeText(time, this.options[isAxis ? 'axis' : 'moment']),
       });
+      chart.subscribeAction('onZoom', () => {
+        const { widest } = this.options;
+        if (widest) keepScale(chart, widest);
+      });
       chart.subscribeAction('onVisibleRangeChange', () => {
         clearTimeout(this.atRest);
         this.atRest = setTimeout(() => this.tell(chart), AT_REST_MS);
@@ -127,9 +133,10 @@ class CandleChartElement extends Base {
   private async show(): Promise<void> {
     this.opened ??= this.open();
     const chart = await this.opened;
-    const { bars, candles, narrowest } = this.options;
+    const { bars, candles, narrowest, widest } = this.options;
     if (!chart || bars === this.bars || !this.isConnected) return;
     this.bars = bars;
+    chart.setZoomEnabled(widest !== 1);
     showCandles(chart, candles(), narrowest);
   }
 

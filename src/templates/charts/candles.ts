@@ -68,6 +68,20 @@ export function showCandles(chart: Chart, candles: readonly Candle[], narrowest?
   fitCandles(chart, candles.length, narrowest);
 }
 
+/** Of the whole range, as the last fitting has found it. */
+const wholeSpaces = new WeakMap<Chart, number>();
+
+/** A pinch goes from the whole range to candles that are `most` times as wide. */
+export function keepScale(chart: Chart, most: number): void {
+  const whole = wholeSpaces.get(chart);
+  if (whole === undefined) return;
+  const { bar: space } = chart.getBarSpace();
+  const kept = Math.min(whole * most, Math.max(whole, space));
+  if (kept === space) return;
+  chart.setBarSpace(kept);
+  if (kept === whole) chart.scrollToRealTime();
+}
+
 const LEGEND_LINE_PX = 19;
 /** The highest price stands above its candle, the lowest below. */
 const PRICE_MARK_PX = 18;
@@ -104,7 +118,9 @@ export function fitCandles(chart: Chart, count: number, narrowest = 0): void {
     const gapOf = (pixels: number) => (pixels / between) * height;
     chart.overrideYAxis({ paneId: 'candle_pane', gap: { top: gapOf(above), bottom: gapOf(below) } });
     chart.setOffsetRightDistance(4);
-    chart.setBarSpace(Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, count))));
+    const space = Math.min(40, Math.max(narrowest, (width - 8) / Math.max(1, count)));
+    wholeSpaces.set(chart, space);
+    chart.setBarSpace(space);
     chart.scrollToRealTime();
   };
   spread();

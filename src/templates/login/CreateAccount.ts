@@ -12,9 +12,7 @@ const COUNTRIES = [
   { Name: 'India', Value: '1' },
   { Name: 'Other', Value: '0' },
 ];
-const CAPITALS = {
-  filter: (text: string, before: string) => (/^[\w\s[\\\]^`]*$/.test(text) ? text.toUpperCase() : before),
-};
+const CAPITALS = { filter: (text: string) => text.replace(/[^\w\s[\\\]^`]/g, '').toUpperCase() };
 const NUMBER = { filter: (text: string) => text.replace(/[^\d+]/g, '') };
 
 /** Asks the broker to open a trading account. */

@@ -19,6 +19,10 @@ const CHOICES = (Object.keys(SEGMENTS) as SegmentChoice[]).map((Value) => ({
   Value,
 }));
 
+/** "equity futures" */
+const placeOf = (choice: SegmentChoice): string =>
+  choice === 'EQUITY' ? 'shares' : `${choice.toLowerCase()}s`;
+
 /** Finds a contract by some letters of its symbol or of the company. */
 export const SymbolLookUp = (scope: LookUpScope): TemplateResult => {
   const { LookUpData: model } = scope;
@@ -59,7 +63,8 @@ function results(scope: LookUpScope): unknown {
   if (state === 'loading') return placeholder('loading');
   if (state === 'failed')
     return placeholder('failed', 'The search got no answer', { text: 'Try again', run: scope.typed });
-  if (rows.length === 0) return placeholder('empty', `Nothing found for ${model.symbol}`);
+  if (rows.length === 0)
+    return placeholder('empty', `Nothing found for ${model.symbol} among ${placeOf(model.Sel_Segment)}`);
   return groups.length > 0
     ? records(groups, (group) => groupRow(scope, group))
     : records(rows, (scrip) => scripRow(scope, scrip));

@@ -281,6 +281,7 @@ const REVIEWED = 'reviewed-plan';
 
 const review = (form: Form) => html`<section class="card" id=${REVIEWED}>
   ${form.review.map(([label, value]) => html`<div class="plain"><span class="muted">${label}</span><strong>${value}</strong></div>`)}
+  ${form.dearerPrice ? html`<p class="told wrong">Too little for one share at today's price of ${groupDigits(form.dearerPrice)}</p>` : nothing}
 </section>`;
 
 /** Not known is neither done nor refused: the book knows. */

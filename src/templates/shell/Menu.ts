@@ -99,7 +99,7 @@ const group = (scope: ShellScope, record: MenuGroup) => {
       aria-expanded=${items.length > 0 ? isOpen : nothing}
       @click=${() => scope.toggleGroup(record)}
     >
-      ${icon(scope.isMenuShown(menu))}${menu.sDisplayName}
+      ${icon(scope.isMenuShown(menu))}${nameOf(scope, menu)}
       ${items.length > 0 ? html`<ion-icon class="arrow" name="chevron-down" aria-hidden="true"></ion-icon>` : nothing}
     </button>
     ${isOpen ? html`<div class="items">${items.map((item) => entry(scope, item))}</div>` : nothing}`;
@@ -110,8 +110,13 @@ const entry = (scope: ShellScope, menu: MenuRecord) => html`<button
   aria-current=${current(scope, menu)}
   @click=${() => scope.NavigateDrawerMenu(menu)}
 >
-  ${menu.sDisplayName}
+  ${nameOf(scope, menu)}
 </button>`;
+
+const nameOf = ({ contacts }: ShellScope, { sMenuName, sDisplayName }: MenuRecord) => {
+  const contact = contacts[sMenuName];
+  return contact ? html`<span>${sDisplayName}<small class="contact">${contact}</small></span>` : sDisplayName;
+};
 
 const about = ({ IsUAT }: ShellScope) => {
   const version = ScenaGlobal.ApplicationVersion ?? import.meta.env.VITE_APP_VERSION;
