@@ -313,8 +313,10 @@ test('Of blocked shares that a changed order may have taken, the broker is asked
   tell({ Status: 'Success', RefNum: 'N1', BlkQty: 14 });
   await expect.poll(() => orders.confirmations).toBe(1);
   orders.broker.behave('FetchEDISDetails', { answer: refused(), times: 1 });
-  await sell({ ModifyFlag: true, sOriginalQty: '10', SelQty: '14', GatewayOrderNo: '7' });
+  const change = await sell({ ModifyFlag: true, sOriginalQty: '10', SelQty: '14', GatewayOrderNo: '7' });
   await expect.poll(() => orders.confirmations).toBe(2);
+  change.ConfirmOrder();
+  await expect.poll(() => orders.sent).toMatchObject([{ 12: '14', 9014: 'N1' }]);
   await sell({ SelQty: '11' });
   await expect.poll(() => phone.windows.length).toBe(2);
 });

@@ -8,6 +8,7 @@ import type { Id } from '../Trading/scrips/scrip';
 import { depositoryAccounts, isUsable } from './accounts';
 import { CheckForEDISFlag, type DepositoryAccount, FindDPAndClientID } from './edis';
 import { afterNotes, isNoteOpen, noteShares, refusalOf, whyNotNoted } from './notes';
+import { ReleasedShares } from './releasedShares';
 import {
   type Asked,
   approvedIn,
@@ -92,6 +93,7 @@ export const ANSWERS: Record<Exclude<Answer['said'], 'yes'>, string> = {
  */
 export class DeliveryAttempt {
   private readonly client = Global.User;
+  private readonly released = ReleasedShares.ofClient();
   private visit: DepositoryVisit | undefined;
   private isLeft = false;
   /** The last one of the depository. */
@@ -130,7 +132,7 @@ export class DeliveryAttempt {
     const account = accounts.find(isUsable);
     if (!account) return FREE;
     const asked = await this.askBroker(account);
-    if (!asked || this.isOver) return FREE;
+    if (!asked || this.isOver) return this.underNumber(this.numberOfFree());
     if ('refusal' in asked) return stopped(asked.refusal);
     const { summary, ...shares } = asked;
     return account.Depository === Constants.C_S_EDIS_ODRREQ_DEPOSITORY_CDSL
@@ -143,15 +145,31 @@ export class DeliveryAttempt {
     return afterNotes(() => askShares(this.delivery, account), summaryOf);
   }
 
+  /** What it blocks stays blocked under its number, whatever becomes of this delivery. */
   private async askDepository(account: NamedAccount): Promise<DeliveryEnding> {
-    const { QuantityToHold } = account;
+    const { ISIN, QuantityToHold } = account;
+    const { quantity, ahead = 0 } = this.delivery;
+    const known = quantity + ahead - QuantityToHold;
+    this.released.count(ISIN, known);
     const answer = await this.open(account);
     const [given] = authorisedIn(answer);
-    if (given && given.Quantity >= QuantityToHold)
-      return { end: 'free', EDISReqRes: this.recordOf(account, given, given.Quantity, QuantityToHold) };
+    const word = given && this.recordOf(account, given, given.Quantity, QuantityToHold);
+    if (word) this.released.block(word);
+    if (given && given.Quantity >= QuantityToHold) return this.underNumber(word);
     // he may have closed the page after its yes, which the broker has heard
-    const isFree = !this.isOver && answer.said !== 'unopened' && !(await this.askBroker(account));
-    return isFree ? FREE : stopped(ANSWERS[answer.said === 'yes' ? 'no' : answer.said]);
+    if (!this.isOver && answer.said !== 'unopened' && !(await this.askBroker(account)))
+      return this.underNumber(this.numberOfFree());
+    const last = answer.said === 'no' && this.released.lastNumberFor(ISIN, QuantityToHold, known);
+    return last ? this.underNumber(last) : stopped(ANSWERS[answer.said === 'yes' ? 'no' : answer.said]);
+  }
+
+  private numberOfFree(): EDISReqRes | undefined {
+    const { orderSegment: MktSegId, token: Token, quantity } = this.delivery;
+    return this.released.numberFor({ MktSegId, Token }, quantity);
+  }
+
+  private underNumber(word: EDISReqRes | undefined): DeliveryEnding {
+    return word ? { end: 'free', EDISReqRes: word } : FREE;
   }
 
   private open(account: DepositoryAccount, shares?: PageTerms['shares']): Promise<Answer> {

@@ -9,7 +9,7 @@ import type { DeliveryScope } from '../../DPGateway/delivery';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { type Session, sessionOf } from '../exchange/marketSession';
 import type { fn_OrderEntryViewModel } from '../order';
-import { lacksShares, releaseTogether } from '../order/depositorySteps';
+import { lackingShares, releaseTogether } from '../order/depositorySteps';
 import { askForQuote, needsQuote } from '../order/marketPrice';
 import type { Entered, OrderDetailValues } from '../order/orderDetails';
 import { ReturnPrecisionForPrice } from '../order/orderForm';
@@ -91,7 +91,7 @@ export async function sendSeveral(
   { scope, isAtMarket, stay = [], arrived }: Sending,
 ): Promise<boolean> {
   const client = Global.User;
-  const held = orders.map(({ order }) => order).filter(lacksShares);
+  const held = lackingShares(orders.map(({ order }) => order));
   const released = held.length > 0 ? releaseTogether(held, scope) : undefined;
   const endings = orders.map(async ({ name, order }) => {
     // one that breaks keeps none of the others from going out, nor from being told

@@ -1,0 +1,209 @@
+import { atSessionEnd } from '../Common/atSessionEnd';
+import { inIndia } from '../Common/dates';
+import { numberOr, sameId } from '../Common/numbers';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { clientId } from '../communicator/orderNumbers';
+import { fn_Scrip, type ScripId, scripKey } from '../Trading/scrips/scrip';
+import { listingOf } from '../Trading/scrips/security';
+import type { EDISReqRes } from './delivery';
+import { sameShare } from './shares';
+
+/** What an order takes out of the client's depository account. Another price is the same sale. */
+export interface Sale extends ScripId {
+  product: string;
+  quantity: number;
+  /** Of a changed order what it adds. */
+  more: number;
+  /** The order that is changed, by its number at the gateway. */
+  changed: string;
+}
+
+/** It may go, under the number of the word where a depository has given one. */
+export interface Leave {
+  sale: Sale;
+  word?: EDISReqRes | undefined;
+}
+
+/** What has left under a number. Refused and cancelled sales take less than they asked for. */
+export interface Taken {
+  quantity: number;
+}
+
+/** Shares that a depository has blocked under a number of its own: under no other one can they be sold today. */
+interface Blocked {
+  word: EDISReqRes;
+  taken: Taken[];
+  /**
+   * A sale goes by those that are `sure`. Others may have sold the `doubtful` ones, which the broker has to say; where he
+   * knows of none, they are the `last`, for when the depository blocks nothing more.
+   */
+  trust: 'sure' | 'doubtful' | 'last';
+}
+
+const leftOf = ({ word, taken }: Blocked): number =>
+  taken.reduce((left, { quantity }) => left - quantity, numberOr(word.nTotalAvailableQty, 0));
+
+/** A number belongs to the security, on whichever exchange it is sold. */
+const isOf = ({ word }: Blocked, place: ScripId): boolean =>
+  (sameId(word.sMktsegId, place.MktSegId) && sameId(word.sToken, place.Token)) ||
+  sameShare(word.sISINCode, isinOf(place));
+
+function isinOf({ MktSegId, Token }: ScripId): string {
+  const scrip = Object.assign(new fn_Scrip(), { ScripDet: scripKey(MktSegId, Token) });
+  return listingOf(scrip)?.ISIN || 'unknown';
+}
+
+const isSame = (one: Sale, other: Sale): boolean =>
+  sameId(one.MktSegId, other.MktSegId) &&
+  sameId(one.Token, other.Token) &&
+  one.product === other.product &&
+  one.quantity === other.quantity &&
+  one.changed === other.changed;
+
+/** Who logs in again is the same client: he may have to between his depository's yes and his own. */
+const clients = new Map<string, ReleasedShares>();
+// he may sell elsewhere meanwhile, but not what is blocked under a number
+atSessionEnd((isRenewed) => {
+  if (!isRenewed) for (const released of clients.values()) released.allow([]);
+});
+
+const today = () => inIndia().toDateString();
+
+/** The shares that one client has let go today, until his sales have taken them. */
+export class ReleasedShares {
+  /** The broker, or a depository, has said that they may go: all of them together, and nothing beside them. */
+  private leaves: readonly Leave[] = [];
+
+  private constructor(
+    private readonly client: string,
+    private readonly day: string,
+    /** The newest first. */
+    private readonly blocked: Blocked[],
+  ) {}
+
+  static ofClient(): ReleasedShares {
+    const client = clientId();
+    const known = clients.get(client);
+    if (known?.day === today()) return known;
+    const released = new ReleasedShares(client, today(), readKept(client));
+    clients.set(client, released);
+    return released;
+  }
+
+  /** On the device, too: nobody else knows the numbers. */
+  private keep(): void {
+    if (this.day !== today()) return;
+    const blocked = this.blocked.filter((each) => leftOf(each) > 0);
+    const key = deviceKeyOf(this.client);
+    if (blocked.length > 0) ScenaGlobal.SafeStorage.setObject(key, { day: this.day, blocked } satisfies Kept);
+    else ScenaGlobal.SafeStorage.remove(key);
+  }
+
+  get hasNumbers(): boolean {
+    return this.blocked.length > 0;
+  }
+
+  /** Nothing where the broker has to be asked first. Of what is blocked, the least that is enough. */
+  leaveFor(sale: Sale): Leave | undefined {
+    const leave = this.leaves.find((each) => isSame(each.sale, sale));
+    if (leave || sale.changed !== '') return leave;
+    const [enough] = this.blocked
+      .filter((each) => each.trust === 'sure' && leftOf(each) >= sale.quantity && isOf(each, sale))
+      .sort((one, other) => leftOf(one) - leftOf(other));
+    return enough && { sale, word: enough.word };
+  }
+
+  /** Each answer counts anew what is free: those before it hold no longer. */
+  allow(leaves: readonly Leave[]): void {
+    this.leaves = leaves;
+  }
+
+  /** A sale that never left keeps what it had. */
+  restore(leave: Leave): void {
+    this.leaves = [...this.leaves, leave];
+  }
+
+  /** A depository has said yes. */
+  block(word: EDISReqRes): void {
+    this.blocked.unshift({ word, taken: [], trust: 'sure' });
+    this.keep();
+  }
+
+  /** The number for a sale that the broker has called free. */
+  numberFor(place: ScripId, quantity: number): EDISReqRes | undefined {
+    const rank = (each: Blocked) => (each.trust === 'sure' ? 0 : 2) + (leftOf(each) >= quantity ? 0 : 1);
+    const [best] = this.blocked
+      .filter((each) => each.trust !== 'last' && leftOf(each) > 0 && isOf(each, place))
+      .sort((one, other) => rank(one) - rank(other));
+    return best?.word;
+  }
+
+  /** The broker knows of so many that are free: doubtful ones beyond that have been sold, or he has not heard of them. */
+  count(isin: string, known: number): void {
+    for (const each of this.blocked)
+      if (each.trust === 'doubtful' && sameShare(each.word.sISINCode, isin) && leftOf(each) > known)
+        each.trust = 'last';
+    this.keep();
+  }
+
+  /** For when the depository blocks nothing more: what the broker may not have heard of. */
+  lastNumberFor(isin: string, quantity: number, known: number): EDISReqRes | undefined {
+    return this.blocked.find(
+      (each) => sameShare(each.word.sISINCode, isin) && leftOf(each) >= quantity && leftOf(each) > known,
+    )?.word;
+  }
+
+  /** It leaves. What its number has not enough of, comes from others. */
+  take({ sale, word }: Leave): Taken {
+    const others = this.leaves.filter((each) => each.sale !== sale);
+    // the others were counted without it
+    this.leaves = others.length < this.leaves.length ? others : [];
+    const taken: Taken = { quantity: sale.more };
+    const from = this.under(word);
+    if (!from) return taken;
+    if (leftOf(from) < sale.more)
+      for (const other of this.blocked)
+        if (other !== from && sameShare(other.word.sISINCode, from.word.sISINCode)) doubt(other);
+    from.taken.push(taken);
+    this.keep();
+    return taken;
+  }
+
+  /** What has become of it by now. */
+  settle({ word }: Leave, taken: Taken, quantity: number, isDoubtful: boolean): void {
+    const from = this.under(word);
+    if (!from) return;
+    taken.quantity = quantity;
+    if (isDoubtful) doubt(from);
+    this.keep();
+  }
+
+  private under(word: EDISReqRes | undefined): Blocked | undefined {
+    return this.blocked.find((each) => sameId(each.word.eDISReqId, word?.eDISReqId));
+  }
+}
+
+function doubt(blocked: Blocked): void {
+  if (blocked.trust === 'sure') blocked.trust = 'doubtful';
+}
+
+interface Kept {
+  day: string;
+  blocked: Blocked[];
+}
+
+/** As devices kept them before: the first words of the text are the day. */
+type KeptBefore = [text: string, release: { EDISReqRes?: EDISReqRes; left?: number; isDoubtful?: boolean }][];
+
+const deviceKeyOf = (client: string) => `${client}_BlockedShares`;
+
+function readKept(client: string): Blocked[] {
+  const kept = ScenaGlobal.SafeStorage.getObject<Kept | KeptBefore>(deviceKeyOf(client), []);
+  if (!Array.isArray(kept)) return kept.day === today() ? kept.blocked : [];
+  return kept.flatMap(([text, { EDISReqRes: word, left, isDoubtful }]) => {
+    if (!word || !text.startsWith(today())) return [];
+    const total = numberOr(word.nTotalAvailableQty, 0);
+    const taken = [{ quantity: Math.max(0, total - (left ?? total)) }];
+    return [{ word, taken, trust: isDoubtful ? 'doubtful' : 'sure' } satisfies Blocked];
+  });
+}
