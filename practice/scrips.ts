@@ -102,6 +102,9 @@ const COMPANIES: [symbol: string, name: string, price: number, lot: number][] = 
 /** Where BSE has another symbol for the same share. */
 const ON_BSE: Readonly<Record<string, string | undefined>> = { KAVERISTL: 'KAVERI' };
 
+/** NSE counts the prices of cheap shares by the paisa; BSE does not. */
+const FINE_BELOW = 100;
+
 /** Of a company's bond, which trades beside the share under its symbol. */
 const BOND = 'N5';
 
@@ -242,7 +245,8 @@ export function makeListings(now: number): Listing[] {
 
   COMPANIES.forEach(([symbol, company, price, lot], place) => {
     const isin = `INE${String(700 + place)}P0101${place % 10}`;
-    const nse = add('nseCash', price, { symbol, company, isin, series: place % 17 === 16 ? 'BE' : 'EQ' });
+    const series = place % 17 === 16 ? 'BE' : 'EQ';
+    const nse = add('nseCash', price, { symbol, company, isin, series, tick: price < FINE_BELOW ? 1 : 5 });
     const other = { symbol: ON_BSE[symbol] ?? symbol, company, isin, series: place < 30 ? 'A' : 'B' };
     add('bseCash', price * 1.0004, other);
     if (place < 6) add('mseCash', price * 0.9992, { symbol, company, isin, series: 'EQ' });

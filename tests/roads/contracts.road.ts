@@ -3,7 +3,8 @@ import { expect, test } from 'vitest';
 import { rupees } from '../../practice/records';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
-import { button, shown } from '../ways';
+import { findScrip } from '../orders';
+import { button, openRow, shown } from '../ways';
 
 const road = openRoad();
 
@@ -63,4 +64,19 @@ test('A list asks once for the terms of its contracts, and a tap asks again when
   const before = asked();
   await page.waitForTimeout(2000);
   expect(asked()).toBe(before);
+});
+
+test('A position is closed where it was bought, though prices are finer where its own price is from', async () => {
+  const { world } = road.broker;
+  const [onNse, onBse] = [1, 3].map((segment) => findScrip(world, { segment, symbol: 'TARAMEDIA' }));
+  world.trade(onNse!, 2343, 10);
+  const { positions } = orders(world).books(world.accounts[0]!);
+  const position = positions.of(onBse!, 'M');
+  position.book('B', 40, world.quote(onBse!).last);
+  const page = await road.logIn();
+  await openRow(page, 'Orders, Net position', 'TARAMEDIA', 'Square off');
+  await button(page, 'Submit 1 order').tap();
+  await page.getByText('Sell 40 at 23.45').last().waitFor();
+  await button(page, 'Yes').tap();
+  await expect.poll(() => orders(world).orders.at(-1)).toMatchObject({ scrip: onBse, price: 2345 });
 });

@@ -2,7 +2,7 @@ import { alert } from '../../Common/alerts';
 import { type Ending, tellLasting } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { enteredNumber } from '../../Common/numbers';
+import { enteredNumber, fixed, type Rupees } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { mayRead } from '../../Common/service';
 import { together } from '../../Common/together';
@@ -13,6 +13,8 @@ import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { fn_OrderEntryViewModel, leaveSent, NewsOfSeveral, openResult, RESULT } from '../order';
 import type { OrderDetailValues } from '../order/orderDetails';
+import { GetPriceFormatterWithDLAndMksSegID, RoundNearestPriceTick } from '../scrips/prices';
+import type { fn_Scrip } from '../scrips/scrip';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import {
   ClosedPosition,
@@ -65,6 +67,7 @@ export class fn_BulkOrder extends fn_MWData {
   ) {
     super(position.ScripDetail);
     this.LTP = startPrice;
+    this.startPrice = onTickOf(position.ScripDetail, startPrice);
     this.isStale ||= !(enteredNumber(startPrice) > 0);
   }
 
@@ -116,6 +119,16 @@ export class fn_BulkOrder extends fn_MWData {
     }
     return order;
   }
+}
+
+/** The price may be that of another exchange, which counts in finer steps. */
+function onTickOf({ PriceTick, DecimalLocator, ScripDet }: fn_Scrip, price: Figure): Figure {
+  const amount: Rupees = enteredNumber(price);
+  const tick: Rupees = enteredNumber(PriceTick) / enteredNumber(DecimalLocator);
+  if (!(amount > 0 && tick > 0)) return price;
+  const decimals = GetPriceFormatterWithDLAndMksSegID(DecimalLocator, ScripDet.MktSegId);
+  // without a price it would trade at whatever the market gives
+  return fixed(RoundNearestPriceTick(amount, tick) || tick, decimals);
 }
 
 const tell = (text: string) => Global.Popup.showAlert(Constants.C_S_ALERT_TITLE, text);
