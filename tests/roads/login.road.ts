@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { type Behaviour, refusal, reply } from '../../practice/types';
 import { CLOCKS, type Clock, openRoad, type View } from '../harness';
+import { findScrip, orderText } from '../orders';
 
 const road = openRoad();
 const KNOWN = { GuestRegister: '1', Walkthrough: '1' };
@@ -384,6 +385,15 @@ describe('Automatic login', () => {
     },
   );
 
+  const question = (page: Page) => page.getByText('No answer from the server: you are not logged in.');
+
+  /** Until he is asked whether to go on. */
+  async function waitInVain(page: Page): Promise<void> {
+    await road.broker.receives('Login');
+    await page.clock.runFor(15_000);
+    await question(page).waitFor();
+  }
+
   test('A login without an answer keeps nobody out for longer than 15 seconds, and can be tried again', async () => {
     const page = await logIn('ASHA01');
     await until(page, 'MarketMain');
@@ -391,12 +401,59 @@ describe('Automatic login', () => {
     road.broker.behave('Login', { answer: 'none', times: 1 });
     road.broker.forget();
     await page.reload();
-    await road.broker.receives('Login');
-    await page.clock.runFor(15_000);
-    await page.getByText('No answer from the server: you are not logged in.').waitFor();
+    await waitInVain(page);
     await road.picture(page, 'automatic-login-unanswered');
     await button(page, 'Yes').tap();
+    await page.clock.runFor(5000);
     await button(page, 'Menu').tap();
     await button(page, 'Log out').waitFor();
   });
+
+  test('On a busy morning the late answer to his login lets the client in, and closes the question', async () => {
+    const page = await logIn('ASHA01');
+    await until(page, 'MarketMain');
+    await page.clock.install();
+    road.broker.behave('Login', { delay: 5000, times: 1 });
+    road.broker.forget();
+    await page.reload();
+    await waitInVain(page);
+    await question(page).waitFor({ state: 'detached' });
+    await button(page, 'Menu').tap();
+    await button(page, 'Log out').waitFor();
+    expect([road.broker.received('Login').length, road.broker.received('LogOff')]).toEqual([1, []]);
+  });
+
+  test.each([
+    { answer: 'Yes', quantity: '7', dark: false },
+    { answer: 'No', quantity: '1', dark: true },
+  ])(
+    'A renewal without an answer leaves the order form alone until he has said $answer',
+    async ({ answer, quantity, dark }) => {
+      const page = await logIn('ASHA01', { path: '/tests/pages/screens.html', dark });
+      await until(page, 'MarketMain');
+      const { world } = road.broker;
+      const order = orderText(world, findScrip(world, { segment: 1, symbol: 'ABCIND' }));
+      const openForm = () => page.evaluate((text) => window.openScreen('Main.OrderEntry', text), order);
+      const field = page.getByLabel('Quantity', { exact: true });
+      await openForm();
+      await field.fill('7');
+      await page.clock.install();
+      road.broker.behave('Login', { answer: 'none', times: 1 });
+      road.broker.forget();
+      road.broker.push('64=109|451=2');
+      await waitInVain(page);
+      await road.picture(page, `renewal-unanswered-${answer}`);
+      await button(page, answer).tap();
+      await page.clock.runFor(5000);
+      if (answer === 'No') {
+        await until(page, 'Login');
+        await fillLogin(page, 'ASHA01');
+        await until(page, 'MarketMain');
+        await openForm();
+      }
+      await road.broker.receives('GetProfileList');
+      await until(page, 'OrderEntry');
+      expect(await field.inputValue()).toBe(quantity);
+    },
+  );
 });

@@ -168,16 +168,19 @@ export class LoginAttempt {
     }
   }
 
-  /** Nothing of a client who did not get in is left to whoever comes next; the server forgets him too. */
+  /**
+   * Nothing of a client who did not get in is left to whoever comes next; the server forgets him too. An expired session
+   * stays as it was: he may try again.
+   */
   private dropSession(): void {
     if (Global.User !== this.user) return;
-    Global.User = this.guest;
+    if (!this.resumes) Global.User = this.guest;
     this.endSession();
   }
 
   /** A refusal may name the session that is open elsewhere, which is to stay. */
-  private endSession(): void {
-    if (this.user.QCToken !== this.tokenBefore && isLetIn(this.user)) void logOff(this.user);
+  private endSession(user = this.user): void {
+    if (user.QCToken !== this.tokenBefore && isLetIn(user)) void logOff(user);
   }
 
   private async fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
@@ -188,11 +191,14 @@ export class LoginAttempt {
 
   /** The server has let in a client who is gone, and would take his next login for a second one. */
   private async endLate(reply: string): Promise<void> {
-    fn_FillUser(readLoginReply(reply), this.user);
+    const { userId } = this.typed;
+    // his own record may be that of his next login
+    const late = Object.assign(guestLike(this.user), { UserId: userId });
+    fn_FillUser(readLoginReply(reply), late);
     // His next login may be under way, or done: a server that knows clients only would end that one.
-    if (newest?.userId === this.typed.userId) await newest.ending;
-    const isInAgain = Global.User.QCToken !== '' && Global.User.UserCode === this.user.UserCode;
-    if (!isInAgain) this.endSession();
+    const next = newest?.userId === userId ? await newest.ending : undefined;
+    const isInAgain = next?.end === 'loggedIn' && Global.User.UserCode === late.UserCode;
+    if (!isInAgain) this.endSession(late);
   }
 
   private fn_ProcessLoginRequest(force: boolean): string {

@@ -22,8 +22,10 @@ import {
 } from './remembered';
 import { resetSession } from './resetSession';
 
-/** Nobody waits longer than this behind the closed screen: he tries again, or logs in by hand. */
+/** Nobody waits longer than this behind the closed screen before he may try again, or log in by hand. */
 const LONGEST_WAIT_MS = 14_000;
+/** Who tries again may be in at once: a server that is slow has often begun to answer. */
+const LAST_WAIT_MS = 5000;
 
 /** A broker that ends each new session at once would have every client log in without end. */
 const MOST_RENEWALS = 5;
@@ -49,7 +51,8 @@ export async function loginAutomatically(): Promise<void> {
     await logInClientOfToday();
   } catch (error) {
     logFailure('PUBSUB AUTOLOGIN', 'com_Login', error);
-    await land({ end: 'unanswered' });
+    if (await goesOn()) void Global.pubsub.publish('AUTOLOGIN');
+    else await logInByHand();
   }
 }
 
@@ -62,29 +65,80 @@ async function logInClientOfToday(): Promise<void> {
     return letNobodyIn();
   if (isDayKnown() && !isOfToday(details)) return letNobodyIn();
   showConnecting();
-  let limit = { cancel: () => {} };
-  const late = new Promise<'late'>((settle) => {
-    limit = ScenaGlobal.Timeout(() => settle('late'), LONGEST_WAIT_MS);
-  });
-  if (!Global.isSessionExpired || (await mayRenew(client))) {
-    // the start did not wait for the server's date
-    if (!isDayKnown()) await Promise.race([loadModuleVersions(), late]);
-    if (client === Global.User) await (isOfToday(details) ? logIn(details, late) : letNobodyIn());
+  const late = noAnswerAfter(LONGEST_WAIT_MS);
+  const isRenewal = Global.isSessionExpired;
+  if (isRenewal && !(await mayRenew(client))) return;
+  const attempt = logIn(details, client);
+  let ending = await Promise.race([attempt.ending, late]);
+  if (ending.end === 'unanswered') {
+    if (!(await goesOn(attempt.ending))) {
+      attempt.leave();
+      return logInByHand();
+    }
+    ending = await Promise.race([attempt.ending, noAnswerAfter(LAST_WAIT_MS)]);
   }
-  limit.cancel();
+  if (isRenewal && ending.end === 'loggedIn') renewals.push(Date.now());
+  if (ending.end !== 'unanswered') return land(ending);
+  attempt.leave();
+  showConnecting();
+  return logInClientOfToday();
 }
 
-async function logIn({ userId = '', groupId = '' }: Partial<AutoLoginDetails>, late: Promise<'late'>) {
+type AutomaticEnding =
+  | LoginEnding
+  /** By the server's date he has not logged in today. */
+  | { end: 'notOfToday' };
+
+const UNANSWERED: AutomaticEnding = { end: 'unanswered' };
+
+const noAnswerAfter = (ms: number) =>
+  new Promise<AutomaticEnding>((settle) => {
+    ScenaGlobal.Timeout(() => settle(UNANSWERED), ms);
+  });
+
+/** Goes on until it is left, however long the client has waited. */
+function logIn(details: Partial<AutoLoginDetails>, client: fn_User) {
+  const { userId = '', groupId = '' } = details;
   const login = new fn_LoginModel();
-  login.UserId = userId;
-  login.UserPassword = settings.fillerPassword;
-  const attempt = login.tryLogin(true);
-  logSession('AUTOLOGIN - User : ', userId, groupId);
-  const ending = await Promise.race([attempt, late]);
-  if (ending === 'late') {
+  let isLeft = false;
+  const run = async (): Promise<AutomaticEnding> => {
+    // the start did not wait for the server's date
+    if (!isDayKnown()) await loadModuleVersions();
+    if (isLeft || client !== Global.User) return { end: 'left' };
+    if (!isOfToday(details)) return { end: 'notOfToday' };
+    login.UserId = userId;
+    login.UserPassword = settings.fillerPassword;
+    const attempt = login.tryLogin(true);
+    logSession('AUTOLOGIN - User : ', userId, groupId);
+    return attempt;
+  };
+  const leave = () => {
+    isLeft = true;
     login.leave();
-    await land({ end: 'unanswered' });
-  } else if (ending.end !== 'loggedIn') await land(ending);
+  };
+  return { ending: run(), leave };
+}
+
+/** Asks the client whether he still waits. The server's answer takes the place of his own. */
+function goesOn(attempt: Promise<AutomaticEnding> = Promise.resolve(UNANSWERED)): Promise<boolean> {
+  return new Promise((settle) => {
+    const question = confirm(
+      NO_ANSWER,
+      () => settle(true),
+      () => settle(false),
+    );
+    void attempt.then(({ end }) => {
+      if (end === 'unanswered') return;
+      question.close();
+      settle(true);
+    });
+  });
+}
+
+/** He may be somebody else. */
+async function logInByHand(): Promise<void> {
+  await letNobodyIn();
+  await open('Main.Login');
 }
 
 async function letNobodyIn(): Promise<void> {
@@ -126,7 +180,6 @@ async function mayRenew(client: fn_User): Promise<boolean> {
     const details = await rememberedForAutomaticLogin();
     if (client !== Global.User || !(await isStillHis(details, client))) return false;
   }
-  renewals.push(Date.now());
   return true;
 }
 
@@ -142,7 +195,8 @@ function showConnecting(): void {
 }
 
 /** Each way in which an automatic login can fail ends on a screen that the client can use. */
-async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<void> {
+async function land(ending: Exclude<AutomaticEnding, { end: 'unanswered' }>): Promise<void> {
+  if (ending.end === 'loggedIn') return;
   endExpiredSession();
   ScenaGlobal.Progress.hideAutoLoginLoader();
   switch (ending.end) {
@@ -164,13 +218,8 @@ async function land(ending: Exclude<LoginEnding, { end: 'loggedIn' }>): Promise<
     case 'refused':
       await open('Main.MarketMain');
       break;
-    case 'unanswered':
+    case 'notOfToday':
       await openGuestStart();
-      confirm(
-        NO_ANSWER,
-        () => void Global.pubsub.publish('AUTOLOGIN'),
-        () => void open('Main.Login'),
-      );
       return;
     default:
       await openGuestStart();

@@ -96,6 +96,7 @@ function seat(desk: Desk): void {
       show(text);
       if (desk.saysYes) yes?.();
       else no?.();
+      return { close() {} };
     },
     dropMessages() {},
   } as unknown as PopupService;
