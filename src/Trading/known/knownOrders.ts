@@ -41,12 +41,20 @@ export interface KnownOrder {
   /** As the book has it, and as it had it when a change was asked for. */
   row?: OrderRow;
   before?: OrderRow;
-  /** Trades that a book has shown before anybody told them, and since when: positions may have them later still. */
-  booked?: { row: OrderRow; traded: number; at: number };
+  /** As far as a book has shown it before anybody told. */
+  booked?: number;
+}
+
+/** What a reading of the book has shown more than was known: positions may have it later still. */
+export interface BookedTrade {
+  row: OrderRow;
+  quantity: number;
+  at: number;
 }
 
 export class KnownBook {
   readonly orders = new Map<OrderNumbers, KnownOrder>();
+  readonly booked: BookedTrade[] = [];
   /** What the gateway has not named yet. */
   readonly unnamed = new Set<KnownOrder>();
   /** An order that is not known by then is new. */
@@ -85,8 +93,10 @@ const newOrder = (isCounted: boolean): KnownOrder => ({
 });
 
 export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {
-  if (traded > Math.max(order.traded, order.booked?.traded ?? 0))
-    order.booked = { row, traded, at: performance.now() };
+  const quantity = traded - Math.max(order.traded, order.booked ?? 0);
+  if (!(quantity > 0)) return;
+  order.booked = traded;
+  bookOfClient().booked.push({ row, quantity, at: performance.now() });
 }
 
 const books = new Map<string, KnownBook>();

@@ -84,6 +84,9 @@ export function productName(text: string): string {
   return renamed.values().includes(name) ? name : (renamed.getItem(name) ?? name);
 }
 
+const isNamedAsShares = (segmentId: SegmentId) =>
+  NAMED_AS_ON_SHARES.has(segmentId) || segmentId === Constants.C_V_COMBINED_CASH;
+
 export function GetProductType(
   product: string,
   segmentId: SegmentId,
@@ -91,11 +94,7 @@ export function GetProductType(
   responseKind = '',
 ): string {
   const texts = productTexts()[product];
-  const asCash =
-    NAMED_AS_ON_SHARES.has(segmentId) ||
-    segmentId === Constants.C_V_COMBINED_CASH ||
-    !RENAMED.includes(managerVersion);
-  const text = texts?.[asCash ? 0 : 1] ?? '';
+  const text = texts?.[isNamedAsShares(segmentId) || !RENAMED.includes(managerVersion) ? 0 : 1] ?? '';
   return responseKind === 'ORDERRESP' ? `${text} ProductType`.trim() : text;
 }
 
@@ -104,3 +103,18 @@ export function GetProductTypeValue(text: string): string {
   const found = Object.entries(productTexts()).find(([, texts]) => texts?.includes(name));
   return found?.[0] ?? '';
 }
+
+/**
+ * All that a name may mean on a segment: a login may give two products one name. After-market orders have become those of
+ * the product when they trade.
+ */
+export function productCodes(name: string, segment: Id<SegmentId>): ReadonlySet<string> {
+  const at = isNamedAsShares(Number(segment) as SegmentId) ? 0 : 1;
+  const codes = (isMeant: (texts: readonly string[]) => boolean) =>
+    Object.entries(productTexts()).flatMap(([code, texts]) => (texts && isMeant(texts) ? traded(code) : []));
+  const own = codes((texts) => texts[at] === name.trim());
+  // older servers name them everywhere as on shares
+  return new Set(own.length > 0 ? own : codes((texts) => texts.includes(name.trim())));
+}
+
+const traded = (code: string) => code.replace(/^A(?=[MD]$)/, '');

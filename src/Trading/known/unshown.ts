@@ -5,7 +5,7 @@ import type { SegmentId } from '../../Common/segments';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
 import { bookOfClient } from './knownOrders';
-import { GetProductTypeValue } from './orderCodes';
+import { productCodes } from './orderCodes';
 import { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 import { LAG_MS, recentTrades } from './tradeNews';
@@ -37,6 +37,13 @@ const followers = new Set<() => void>();
 export const lineOf = (segment: Id<SegmentId>, token: Id, product: string): string =>
   `${segment} ${token} ${product.replace(/^A(?=[MD]$)/, '')}`;
 
+/** Of this product; a change that names none may be of any. */
+export function isOfProduct({ line }: Change, product: string): boolean {
+  const [segment = '', , code] = line.split(' ');
+  const codes = productCodes(product, segment);
+  return !code || codes.size !== 1 || codes.has(code);
+}
+
 export function expectChange(line: string, symbol: string, by: number, ms = LAG_MS): Change {
   if (!changes.some((each) => each.line === line))
     before.set(line, last && { type: last.type, quantity: quantitiesOf(last.records).get(line) ?? 0 });
@@ -45,18 +52,18 @@ export function expectChange(line: string, symbol: string, by: number, ms = LAG_
   return change;
 }
 
-const taken = new WeakSet<object>();
-
 /** What nobody told, and a book has shown a moment ago. */
 export function expectBooked(): void {
-  for (const { booked } of bookOfClient().orders.values()) {
-    if (!booked || taken.has(booked)) continue;
-    taken.add(booked);
-    const ms = booked.at + LAG_MS - performance.now();
-    const { ScriptName: scrip, Product_Type } = booked.row;
+  for (const { row, quantity, at } of bookOfClient().booked.splice(0)) {
+    const ms = at + LAG_MS - performance.now();
+    const { ScriptName: scrip, Product_Type, Buy_Sell } = row;
     const { MktSegId, Token } = scrip.ScripDet;
-    const line = lineOf(MktSegId, Token, GetProductTypeValue(Product_Type));
-    if (ms > 0) expectChange(line, scrip.Symbol, Number.NaN, ms);
+    const [code = '', ...others] = productCodes(Product_Type, MktSegId);
+    const line = lineOf(MktSegId, Token, others.length > 0 ? '' : code);
+    if (ms <= 0) continue;
+    expectChange(line, scrip.Symbol, Buy_Sell === 'SELL' ? -quantity : quantity, ms);
+    // the positions may have shown it before the book was read
+    before.delete(line);
   }
 }
 
@@ -127,7 +134,9 @@ function quantitiesOf(records: readonly string[]): Map<string, number> {
   for (const record of records)
     guarded('quantitiesOf', 'Positions', undefined, () => {
       const { SegmentId, Token, Product_Type, ordered } = new fn_NetPosition(record);
-      quantities.set(lineOf(SegmentId, Token, GetProductTypeValue(Product_Type)), ordered.quantity);
+      const codes = productCodes(Product_Type, SegmentId);
+      for (const code of codes)
+        quantities.set(lineOf(SegmentId, Token, code), codes.size > 1 ? Number.NaN : ordered.quantity);
     });
   return quantities;
 }
@@ -143,7 +152,9 @@ function hear(record: fn_OnlineResponse, ms = LAG_MS): void {
   if (MsgCode === TRADED) expectChange(line, symbol, OrderSide === 'SELL' ? -Quantity : Quantity, ms);
   // what was converted here is expected already, and how much of it
   const isByOthers = !changes.some((each) => each.line === line);
-  if (MsgCode === CONVERTED && !isRefusal && isByOthers) expectChange(line, symbol, Number.NaN, ms);
+  // nobody says which product it was before
+  if (MsgCode === CONVERTED && !isRefusal && isByOthers)
+    expectChange(lineOf(MktSegId, Token, ''), symbol, Number.NaN, ms);
 }
 
 for (const { record, at } of recentTrades()) hear(record, at + LAG_MS - performance.now());

@@ -18,13 +18,14 @@ import type { fn_Scrip } from '../scrips/scrip';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import {
   ClosedPosition,
-  closable,
+  type Left,
+  leftOf,
+  NOT_READ,
   NOT_SENT,
   ORDERS_UNKNOWN,
   readStays,
   UNDER_WAY,
   whileClosing,
-  whyNot,
 } from './closing';
 import { Held, readable, soon } from './held';
 import { inShort, marketNotes, type NamedOrder, refusalOf, sendSeveral, told } from './severalOrders';
@@ -133,6 +134,12 @@ function onTickOf({ PriceTick, DecimalLocator, ScripDet }: fn_Scrip, price: Figu
 
 const tell = (text: string) => Global.Popup.showAlert(Constants.C_S_ALERT_TITLE, text);
 
+interface RowOrder extends NamedOrder {
+  number: number;
+  /** Of that position, on its exchange. */
+  left(held: Held | undefined): Left;
+}
+
 const CONVERTED = '252';
 const ON_THEIR_WAY = 'Your orders are on their way. See the order book for their status.';
 
@@ -240,9 +247,10 @@ export class fn_BulkOrderEntryModel {
       this.lock(false);
     };
     const sum = orders.reduce((all, { order }) => all + enteredNumber(order.SelQty), 0);
+    const now = soon(Held.now(this.type, false), LONGEST_WAIT_MS);
     const [refusals, stays = ORDERS_UNKNOWN] = await Promise.all([
-      Promise.all(orders.map(({ order }) => this.refusalNow(order))),
-      soon(readStays(Held.now(this.type, false), this.position, sum)),
+      Promise.all(orders.map((each) => this.refusalNow(each, now))),
+      soon(readStays(now, this.position, sum)),
     ]);
     if (this.isGone) return drop();
     if (refusals.some((refusal) => refusal !== undefined)) {
@@ -267,24 +275,29 @@ export class fn_BulkOrderEntryModel {
     this.scope.refresh();
   }
 
-  private order(row: fn_BulkOrder): NamedOrder & { number: number } {
+  private order(row: fn_BulkOrder): RowOrder {
     const order = row.form();
     const positions = this.chosen.map(({ position }) => position);
-    const left = async () => {
-      const held = await this.held();
+    const left = (held: Held | undefined) => {
       const open = held?.shared(positions).get(row.position.Key) ?? 0;
-      return held && (closable(open, row.BuySell) || held.instead(this.position));
+      return held && leftOf(held, this.position, open, row.BuySell);
     };
-    order.closes = new ClosedPosition({ left }, this.position.Whole, false);
-    return { name: row.ScripDetail.ExchangeName, number: this.arrBOEData.indexOf(row) + 1, order };
+    order.closes = new ClosedPosition(
+      { left: async () => left(await this.held()) },
+      this.position.Whole,
+      false,
+    );
+    return { name: row.ScripDetail.ExchangeName, number: this.arrBOEData.indexOf(row) + 1, order, left };
   }
 
   /** What was closed elsewhere meanwhile is no longer in the question. */
-  private async refusalNow(order: fn_OrderEntryViewModel): Promise<string | undefined> {
-    const left = await order.closes?.left();
-    const why = whyNot(left);
-    if (why) return why;
-    order.SelQty = String(Math.min(Number(left), enteredNumber(order.SelQty)));
+  private async refusalNow(
+    { order, left }: RowOrder,
+    now: Promise<Held | undefined>,
+  ): Promise<string | undefined> {
+    const open = left(await now);
+    if (typeof open !== 'object') return open ?? NOT_READ;
+    order.SelQty = String(Math.min(open.quantity, enteredNumber(order.SelQty)));
     return refusalOf(order);
   }
 

@@ -9,7 +9,7 @@ import type { OrderRow } from '../known/orderRecord';
 import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { fn_OrderEntryViewModel } from '../order';
-import { ClosedPosition, closable, NOT_SENT, UNDER_WAY, whileClosing } from './closing';
+import { ClosedPosition, closable, leftOf, NOT_SENT, UNDER_WAY, whileClosing } from './closing';
 import { Held } from './held';
 import { type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
 import { closingRefusal, closingText } from './squareOff';
@@ -54,8 +54,8 @@ export class SquareOffAll {
     orders: readonly OrderRow[] | undefined,
   ): Promise<SquareOffAll> {
     const held = await Held.of(positions, orders);
-    // what is held against another exchange is closed by less there
-    const open = positions.filter((each) => held.closable(each) !== 0);
+    // what is held against another exchange is closed by less there, and what has one name by one order
+    const open = positions.filter((each) => held.closable(each) !== 0 && held.find(each) === each);
     const chosen = open.filter(({ MTM = 0 }) => which === 'ALL' || (which === 'PROFIT' ? MTM > 0 : MTM < 0));
     const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
     const shares = held.shared(chosen);
@@ -93,8 +93,9 @@ export class SquareOffAll {
         if (!reading) return undefined;
         const { held, shares } = reading;
         const side = order.SelOperation;
-        const quantity = closable(shares.get(position.Key) ?? 0, side);
-        return quantity || (closable(held.closable(position), side) === 0 ? held.instead(position) : PENDING);
+        const share = shares.get(position.Key) ?? 0;
+        const isPending = closable(share, side) === 0 && closable(held.closable(position), side) > 0;
+        return isPending ? PENDING : leftOf(held, position, share, side);
       };
       order.closes = new ClosedPosition({ left }, position.Whole, false);
     }

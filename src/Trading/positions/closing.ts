@@ -1,6 +1,7 @@
 import { alone, type Ending } from '../../Common/attempt';
-import { numberOr, sameId } from '../../Common/numbers';
+import { numberOr } from '../../Common/numbers';
 import { together } from '../../Common/together';
+import { isAbout } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { ScreenScope } from '../../framework/types';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
@@ -11,8 +12,8 @@ import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { Held, soon, sumOf } from './held';
 
-/** How many an order may still close, or why it closes nothing; nothing at all when nobody can say. */
-export type Left = number | string | undefined;
+/** What an order may still close, or why it closes nothing; nothing at all when nobody can say. */
+export type Left = { quantity: number; isAll: boolean } | string | undefined;
 
 type Order = Readonly<fn_OrderEntryRequest>;
 
@@ -67,14 +68,16 @@ export class ClosedPosition {
   async admit(order: Order): Promise<Order | string> {
     const stays = this.reading.leaving?.(order);
     const left = await this.left();
-    const why = whyNot(left);
     const asked = numberOr(order.Qty, 0);
-    if (why || typeof left !== 'number') return `${why}. ${NOT_SENT}`;
+    if (typeof left !== 'object') return `${left ?? NOT_READ}. ${NOT_SENT}`;
     if (stays) this.later = this.readLater(stays);
-    if (asked <= left) return order;
-    const isInLots = countsLots(order.MarketSegID);
-    this.note = `Only ${shownQuantity(left, isInLots)} of ${shownQuantity(asked, isInLots)} were left to close.`;
-    return { ...order, Qty: left, DiscQty: Math.min(numberOr(order.DiscQty, 0), left) };
+    const { quantity, isAll } = left;
+    if (asked <= quantity) return order;
+    const [some, all] = [quantity, asked].map((each) => shownQuantity(each, countsLots(order.MarketSegID)));
+    this.note = isAll
+      ? `Only ${some} of ${all} were left to close.`
+      : `This order closes ${some} of ${all}. More may be open: see your positions.`;
+    return { ...order, Qty: quantity, DiscQty: Math.min(numberOr(order.DiscQty, 0), quantity) };
   }
 
   /** What somebody has ordered while the question stood; without an answer, what was known then. */
@@ -89,15 +92,22 @@ export class ClosedPosition {
   }
 }
 
-/** Nothing when there is something to close. */
-export function whyNot(left: Left): string | undefined {
-  if (left === undefined) return 'Your position could not be read';
-  if (left === 0) return 'This position is closed already';
-  return typeof left === 'string' ? left : undefined;
-}
+export const NOT_READ = 'Your position could not be read';
 
 /** An order to buy closes what was sold. */
 export const closable = (held: number, side: string): number => Math.max(0, side === 'SELL' ? held : -held);
+
+/** Of so many that it may close, as `held` counts them. */
+export function leftOf(
+  held: Held,
+  position: Pick<fn_NetPosition, 'Whole'>,
+  open: number,
+  side: string,
+): Left {
+  const quantity = closable(open, side);
+  if (quantity > 0) return { quantity, isAll: held.isSure(position) };
+  return held.trading(position, side) || held.instead(position) || 'This position is closed already';
+}
 
 /** An order of the form closes one position, all of it or a part. Orders that wait keep nobody from getting out. */
 export function closedBy(side: string, type: PositionType, whole: string): ClosedPosition {
@@ -107,7 +117,7 @@ export function closedBy(side: string, type: PositionType, whole: string): Close
     {
       left: async () => {
         const held = await settled();
-        return held && (closable(held.open(position), side) || held.instead(position));
+        return held && leftOf(held, position, held.open(position), side);
       },
       asked: (quantity) => readStays(Held.now(type, false), position, quantity),
       leaving: (order) => readStays(settled(), position, numberOr(order.Qty, 0), [order]),
@@ -125,12 +135,7 @@ export async function readStays(
 ): Promise<string> {
   const [orders, held] = await Promise.all([ordersNow(), reading]);
   if (!orders || !held) return ORDERS_UNKNOWN;
-  const isLeaving = ({ Buy_Sell, ScriptData: { clientNumber, token } }: OrderRow) =>
-    leaving.some(
-      ({ ClientOrderNumber, OrderSide, TokenNo }) =>
-        sameId(ClientOrderNumber, clientNumber) && sameId(TokenNo, token) && OrderSide === Buy_Sell,
-    );
-  const others = orders.filter((row) => !isLeaving(row));
+  const others = orders.filter((row) => !leaving.some((order) => isAbout(row, order)));
   const sent = Math.min(quantity, Math.abs(held.open(position)));
   return staysBeside(await Held.of(held.positions, others), position, sent);
 }

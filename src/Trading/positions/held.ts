@@ -4,7 +4,7 @@ import { numberOr } from '../../Common/numbers';
 import { soon } from '../../Common/soon';
 import { sessionOf } from '../exchange/marketSession';
 import { LONGEST_WAIT_MS } from '../known/holds';
-import { GetProductTypeValue } from '../known/orderCodes';
+import { GetProductTypeValue, productCodes } from '../known/orderCodes';
 import type { OrderRow } from '../known/orderRecord';
 import { countsAsPending } from '../known/orderStatus';
 import { ordersNow } from '../known/ordersNow';
@@ -16,6 +16,7 @@ import {
   changedScrips,
   doubtOf,
   expectBooked,
+  isOfProduct,
   isUnshown,
   scripOf,
   unshownMs,
@@ -36,7 +37,7 @@ export class Held {
   constructor(
     readonly positions: readonly fn_NetPosition[],
     private readonly orders?: readonly OrderRow[],
-    /** Of what changes all the time, what is surely held: by `Whole`, as orders count it. */
+    /** Where more may be held, what is surely held: by `Whole`, as orders count it. */
     private readonly sure: ReadonlyMap<string, number> = new Map(),
   ) {
     this.parts = positions.filter(({ IsCombined }) => !IsCombined);
@@ -54,7 +55,7 @@ export class Held {
     const held = new Held(positions, orders);
     const unknown = held.parts.flatMap((part) => {
       const elsewhere = (orders ?? []).filter(
-        (row) => part.Preferred && stillTrades(row) && isProduct(row.Product_Type, part.Product_Type),
+        (row) => part.Preferred && stillTrades(row) && isIn(row.Product_Type, part),
       );
       return held.unknownTo(
         part,
@@ -115,6 +116,7 @@ export class Held {
     for (const position of positions) {
       const { less, more } = doubtOf((change) => this.isChangedBy(change, position), askedAt);
       if (Number.isNaN(less + more)) return undefined;
+      if (less === 0 && more === 0) continue;
       const open = this.open(position);
       sure.set(position.Whole, open > 0 ? Math.max(0, open + less) : Math.min(0, open + more));
     }
@@ -137,9 +139,11 @@ export class Held {
 
   private isChangedBy(change: Change, { Whole }: Whole): boolean {
     const { line, symbol: name } = change;
+    const { scrip: own, product } = readKey(Whole);
+    if (!isOfProduct(change, product)) return false;
     const changed = scripOf(change);
     const parts = this.partsOf(Whole);
-    const scrips = [readKey(Whole).scrip, ...parts.map(({ Key }) => readKey(Key).scrip)];
+    const scrips = [own, ...parts.map(({ Key }) => readKey(Key).scrip)];
     return (
       scrips.some((scrip) => line.startsWith(`${scrip} `)) ||
       parts.some((part) =>
@@ -162,9 +166,25 @@ export class Held {
 
   /** Over all exchanges, as orders count it; below 0 it is to be bought. */
   open({ Whole }: Whole): number {
-    return (
-      this.sure.get(Whole) ?? this.partsOf(Whole).reduce((sum, { ordered }) => sum + ordered.quantity, 0)
-    );
+    return this.sure.get(Whole) ?? this.shown(Whole);
+  }
+
+  private shown(whole: string): number {
+    return this.partsOf(whole).reduce((sum, { ordered }) => sum + ordered.quantity, 0);
+  }
+
+  /** Else orders of his trade it at this moment, and more may be open. */
+  isSure({ Whole }: Whole): boolean {
+    return !this.sure.has(Whole);
+  }
+
+  /** Why nothing is left for an order of this side while another one of his closes the same. */
+  trading({ Whole }: Whole, side: string): string | undefined {
+    const isLong = side === 'SELL';
+    const [part] = this.partsOf(Whole);
+    const shown = this.shown(Whole);
+    if (!part || !this.sure.has(Whole) || (isLong ? shown <= 0 : shown >= 0)) return undefined;
+    return `Your own order is ${isLong ? 'selling' : 'buying'} ${part.ScripDetail.DisplaySymbol} now. Cancel it to close the rest`;
   }
 
   /** The same as its records count it, which may be in units where orders count lots. */
@@ -174,9 +194,7 @@ export class Held {
 
   /** What is held of the same scrip in another product. */
   findIn(product: string, { PricedScrip }: Pick<fn_NetPosition, 'PricedScrip'>): fn_NetPosition | undefined {
-    return this.parts.find(
-      (part) => sameScrip(part.PricedScrip, PricedScrip) && isProduct(part.Product_Type, product),
-    );
+    return this.parts.find((part) => sameScrip(part.PricedScrip, PricedScrip) && isIn(product, part));
   }
 
   netIn(product: string, position: Pick<fn_NetPosition, 'PricedScrip'>): number {
@@ -250,7 +268,7 @@ export class Held {
 
   /** Where exchanges are netted, an order on another one closes it, too. */
   private isOf(part: fn_NetPosition, row: OrderRow): boolean {
-    if (!isProduct(row.Product_Type, part.Product_Type)) return false;
+    if (!isIn(row.Product_Type, part)) return false;
     const { ScriptName: scrip } = row;
     if (this.isKnownOn(scrip, part)) return this.scripsOf(part).some((key) => sameScrip(key, scrip.ScripDet));
     return part.Preferred !== undefined && sameSecurity(part.ScripDetail, scrip);
@@ -293,13 +311,11 @@ function stillTrades({ Status, Validity, ScriptName, Product_Type }: OrderRow): 
 
 const isAmo = (product: string) => ['AM', 'AD'].includes(GetProductTypeValue(product));
 
-/** After-market orders become those of the product when the market opens. */
-function productOf(name: string): string {
-  const code = GetProductTypeValue(name);
-  return isAmo(name) ? code.slice(1) : code || name;
+/** Where a name may mean several products, any of them. */
+function isIn(product: string, { Product_Type, SegmentId }: fn_NetPosition): boolean {
+  const codes = productCodes(Product_Type, SegmentId);
+  return product === Product_Type || [...productCodes(product, SegmentId)].some((code) => codes.has(code));
 }
-
-const isProduct = (one: string, other: string): boolean => productOf(one) === productOf(other);
 
 async function positionsNow(type: PositionType): Promise<fn_NetPosition[] | undefined> {
   const records = await readPositions(type);

@@ -1,0 +1,105 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Fields, Scrip } from '../../../practice/types';
+import { placeOrder } from '../../../tests/orders';
+import { fn_UpdateProductType } from '../../Common/login/loginTerms';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { beside, books, desk, heldOf, pause, ROADS, trade } from './fixture';
+
+/** The last look before a closing takes seconds while his orders trade: here the clocks run so much faster. */
+const SPEED = 8;
+const [clock, wait, repeat] = [performance.now.bind(performance), setTimeout, setInterval];
+type Task = (...values: unknown[]) => void;
+vi.stubGlobal('setTimeout', (run: Task, ms = 0, ...rest: unknown[]) => wait(run, ms / SPEED, ...rest));
+vi.stubGlobal('setInterval', (run: Task, ms = 0, ...rest: unknown[]) => repeat(run, ms / SPEED, ...rest));
+performance.now = () => clock() * SPEED;
+
+const NSE = { segment: 1, symbol: 'ABCIND' };
+const BSE = { segment: 3, symbol: 'ABCIND' };
+const FUTURE = { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' };
+
+interface Other {
+  /** What it sells, in which product. */
+  sells: readonly [Partial<Scrip>, Fields];
+  /** What is closed, unless it is the share that was bought intraday. */
+  held?: readonly [Partial<Scrip>, string];
+  names?: string;
+  isApart?: true;
+}
+
+const OTHERS: Record<string, Other> = {
+  'of the same product': { sells: [NSE, { 368: 'M' }] },
+  'of another product': { sells: [NSE, { 368: 'D' }], isApart: true },
+  'on another exchange': { sells: [BSE, { 368: 'M' }] },
+  'of another product of the same name': { sells: [NSE, { 368: 'D' }], names: 'DELIVERY:MARGIN' },
+  'of the product whose name this one has elsewhere': {
+    held: [FUTURE, 'D'],
+    sells: [FUTURE, { 368: 'M' }],
+    names: 'CARRYFORWARD:MARGIN',
+    isApart: true,
+  },
+};
+
+/** Another order of his sells a bit every 0.4 s, until he has closed. Gives what ends it. */
+async function sellBitByBit(scrip: Scrip, quantity: number, more: Fields): Promise<() => void> {
+  const { world } = desk.broker;
+  const price = world.quote(scrip).last + 20 * scrip.tick;
+  const terms = { 11: '2', 12: String(30 * quantity), 14: String(price) };
+  const order = await placeOrder(world, scrip, { ...terms, ...more });
+  const trades = setInterval(() => {
+    if (desk.sent.length === 0) world.trade(scrip, price, quantity);
+  }, 400);
+  onTestFinished(() => clearInterval(trades));
+  return () => {
+    clearInterval(trades);
+    order.status = 'CANCELLED';
+  };
+}
+
+const cases = ['form', 'bulk', 'all'].flatMap((road) =>
+  Object.entries(OTHERS)
+    // a future lies on one exchange
+    .filter(([, { held }]) => !held || road !== 'bulk')
+    .flatMap(([other, { names }]) =>
+      ['told', 'not told'].flatMap((news) =>
+        (names ? [300] : [300, 1000, 3000]).map((lagMs) => [road, other, news, lagMs] as const),
+      ),
+    ),
+);
+
+test.each(cases)(
+  'Who closes by "%s" while an order %s trades bit by bit knows what stays open: %s, positions %i ms late',
+  async (road, other, news, lagMs) => {
+    const { sells, held = [NSE, 'M'], names, isApart } = OTHERS[other]!;
+    if (names) fn_UpdateProductType(names);
+    const { world } = desk.broker;
+    const scrip = desk.scrip(held[0]);
+    const bit = scrip.symbol === 'NIFTY' ? 75 : 10;
+    const { positions } = books();
+    positions.all.length = 0;
+    positions.of(scrip, held[1]).book('B', 60 * bit, world.quote(scrip).last);
+    if (road === 'bulk') positions.of(desk.scrip(BSE), 'M').book('B', 60, world.quote(scrip).last);
+    books().hold(scrip, 500);
+    if (news === 'told') desk.hearNews();
+    desk.books.lagMs = lagMs;
+    beside.single = scrip;
+    beside.meanwhile = () => {};
+    let note = '';
+    ScenaGlobal.State.go = async (_screen, parameters) => {
+      note = String((parameters as { note?: string }).note);
+      return true;
+    };
+    const end = await sellBitByBit(desk.scrip(sells[0]), bit, sells[1]);
+    await pause(900);
+    const read = [await ROADS[road]!(), ...desk.desk.alerts, note].join(' ');
+    end();
+    await expect.poll(() => desk.books.orders.length, { interval: 2 }).toBe(desk.sent.length + 1);
+    await trade();
+    await pause(lagMs + 300);
+    const open = heldOf(scrip.symbol, held[1]);
+    expect(desk.sent.length).toBeGreaterThan(0);
+    expect(open).toBeGreaterThanOrEqual(0);
+    if (isApart) expect(open).toBe(0);
+    if (open > 0) expect(read).toMatch(/More may be open|Your own order is selling/);
+    expect(read).not.toMatch(/were left to close/);
+  },
+);
