@@ -178,14 +178,16 @@ function hearAnswer(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () 
   const isDoubted = order.doubted !== undefined && order.doubted === RequestType;
   const isUnasked = isCancelled && order.asked !== CANCELLATION;
   if (isOver ? order.isOver : isDoubted && isRefusal) record.isShown = true;
-  else if (isUnasked && !isDoubted && !isNews(MsgCode, SubMsgCategory)) {
-    order.lostAt = performance.now();
-    lookAgain();
-  } else if (isDoubted || isUnasked) {
+  else if (isDoubted || (isUnasked && isNews(MsgCode, SubMsgCategory))) {
     record.isUnexpected = true;
     // in the exchange's own words this comes last
     const outcome = isCancelled ? statusName(ORDER_STATUSES[SubMsgCategory] ?? '') : 'Changed';
     record.Notice = `${outcome}: ${record.MsgData.trim()}`;
+  }
+  // what it has protected may stand without it
+  if (isUnasked && !order.isOver) {
+    order.lostAt = performance.now();
+    lookAgain();
   }
   if (isDoubted) delete order.doubted;
   order.isOver ||= isOver;

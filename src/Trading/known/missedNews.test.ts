@@ -271,6 +271,60 @@ test.each(
   expect(order.cover!.status).toBe(lost.length > 0 ? 'PENDING' : 'COMPLETED');
 });
 
+const marginPlusAt = (price: number) => ({
+  ...{ ProductType: 'MP', OrderType: 3, TriggerPrice: price - 50, Price: price - 51, MPFirstLegPrice: price },
+});
+
+const BY_BROKER: [string, typeof bracketAt | typeof marginPlusAt, (order: Order) => unknown, string[]][] = [
+  [
+    'the stop loss of a bracket order',
+    bracketAt,
+    ({ cover }) => desk().end(cover!.stopLoss!, 'A.CANCEL'),
+    ['Sell 10 .* by the broker$', '^Stop loss cancelled: Sell 10 .* stands without it.$'],
+  ],
+  [
+    'one that has traded in part',
+    bracketAt,
+    ({ cover }) => {
+      cover!.stopLoss!.treatment = { fill: 4 };
+      channel.broker.world.trade(scrip(), cover!.stopLoss!.trigger, 4);
+      desk().end(cover!.stopLoss!, 'A.CANCEL');
+    },
+    [
+      'Sell 10 .* 4 of 10 sold. The rest was cancelled$',
+      '^Stop loss cancelled: Sell 10 .* stands without it.$',
+    ],
+  ],
+  [
+    'the stop loss of a margin-plus order',
+    marginPlusAt,
+    ({ cover }) => desk().end(cover!.stopLoss!, 'A.CANCEL'),
+    ['Sell 10 .* by the broker$', '^Stop loss cancelled: Sell 10 .* stands without it.$'],
+  ],
+  [
+    'the stop loss with the position that it has protected',
+    bracketAt,
+    ({ cover, account }) => {
+      desk().end(cover!.stopLoss!, 'A.CANCEL');
+      desk().books(account).positions.of(scrip(), 'B').book('S', 10, 240_000);
+    },
+    ['Sell 10 .* by the broker$'],
+  ],
+];
+
+test.each(BY_BROKER)('In a gap the broker cancels %s', async (_case, termsAt, cancels, told) => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const order = await send({ fill: 'all' }, 'EXECUTED', termsAt(priceNow()));
+  await until(() => expect(channel.toasts).toHaveLength(1));
+  await afterGap(() => {});
+  await pause(4000);
+  channel.toasts.length = 0;
+  await afterGap(() => void cancels(order));
+  await pause(12_000);
+  expect(channel.toasts).toEqual(told.map((text) => expect.stringMatching(text)));
+});
+
 test('Whose session ends when his stop loss is cancelled reads so in the next one', async () => {
   channel.logIn(true);
   await channel.broker.receivesMessage('255');

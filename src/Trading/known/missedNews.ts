@@ -69,7 +69,7 @@ export function lookAtBook(): void {
 /** False without an answer, or while one is still to come; true when it told anything. */
 async function askBook(): Promise<boolean | undefined> {
   const known = bookOfClient();
-  const [{ loadOrders }, { readOrderRow }, { lossOf }] = await Promise.all([
+  const [{ loadOrders }, { readOrderRow }, { heldWithout, lossOf }] = await Promise.all([
     import('./bookRequest'),
     import('./orderRecord'),
     import('./lostLegs'),
@@ -96,18 +96,21 @@ async function askBook(): Promise<boolean | undefined> {
     ),
   );
   const lost = [...known.orders.values()].filter(({ lostAt }) => isSettled(lostAt));
-  for (const [row, order] of orders)
-    guarded('tellLost', 'missedNews', undefined, () => {
-      if (!lost.includes(order)) return;
-      const rows = orders.map(([each]) => each);
-      const MsgData = lossOf(row, rows, (each) => tradedOf(each, trades));
-      if (MsgData) send(row, { ...newsOf(row, NEW, 0, 0), MsgData, isUnexpected: true });
-    });
-  // what this book does not list, none will
-  for (const order of lost) delete order.lostAt;
+  const isLost = ([, order]: (typeof orders)[number]) => lost.includes(order);
+  const held = lost.length > 0 ? await heldWithout(orders.filter(isLost).map(([row]) => row)) : [];
+  if (held) {
+    for (const [row] of orders.filter(isLost))
+      guarded('tellLost', 'missedNews', undefined, () => {
+        const rows = orders.map(([each]) => each);
+        const MsgData = lossOf(row, rows, (each) => tradedOf(each, trades), held);
+        if (MsgData) send(row, { ...newsOf(row, NEW, 0, 0), MsgData, isUnexpected: true });
+      });
+    // what this book does not list, none will
+    for (const order of lost) delete order.lostAt;
+  }
   if (known.hasLost) lookIn(LAG_MS);
   known.isRead = true;
-  return told.includes('later') ? false : told.includes('told') || undefined;
+  return !held || told.includes('later') ? false : told.includes('told') || undefined;
 }
 
 /** The order that this client knows under the numbers of a row. */
@@ -204,7 +207,7 @@ function tellMissed(
   const isNews = missed > 0 || endsNow || answer === 'done';
   const answered = answer === 'done' ? order.asked : NEW;
   if (isNews) send(row, newsOf(row, answered, missed, traded));
-  if (endsNow && endsByItself(row, answered) && !isNewsOfItsOwn(row)) order.lostAt = performance.now();
+  if (endsNow && endsByItself(row, answered)) order.lostAt = performance.now();
   if (answer === 'refused') {
     send(row, refusalOf(row, order.asked));
     order.doubted = order.asked;
