@@ -245,6 +245,8 @@ export class fn_OnlineResponse {
   Reason = '';
   /** The order, change or cancellation that a "121" answers. */
   Request?: fn_OrderEntryRequest;
+  /** Its notice waits for what the message leaves out. */
+  isComplete?: Promise<void>;
   /** It stands on the screen already, or was told before: no notice has to tell it. */
   isShown?: true;
   /** Read in a book, because its message may never come. */

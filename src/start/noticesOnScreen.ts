@@ -37,9 +37,12 @@ export function showNotices(): void {
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
     const least = record.isRefusal || record.isUnexpected ? LONG_MS : SHOWN[record.MsgCode];
     if (!least) return;
-    const duration = least === LONG_MS ? Math.max(LONG_MS, textOf(record).length * LETTER_MS) : least;
-    ScenaGlobal.Timeout(() => {
-      if (!record.isShown) Global.ToastMessage.showToastMessage(textOf(record), duration, newsOf(record));
+    ScenaGlobal.Timeout(async () => {
+      await record.isComplete;
+      if (record.isShown) return;
+      const text = textOf(record);
+      const duration = least === LONG_MS ? Math.max(LONG_MS, text.length * LETTER_MS) : least;
+      Global.ToastMessage.showToastMessage(text, duration, newsOf(record));
     }, RESULT_OPENS_MS);
   });
 }

@@ -1,15 +1,19 @@
 import { beforeAll, expect, test } from 'vitest';
 import { methods } from '../../../practice/services/alerts';
-import type { Call, Scrip } from '../../../practice/types';
+import { type Call, reply, type Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openChannel, pause, until } from '../../communicator/fixture';
 import type { fn_OnlineResponse } from '../../communicator/records';
+import { showNotices } from '../../start/noticesOnScreen';
 import { Alerts } from './store';
 
 const channel = openChannel();
 const read: string[] = [];
 
 beforeAll(() => {
+  ScenaGlobal.Timeout = ((task: () => void) => setTimeout(task, 1)) as unknown as typeof ScenaGlobal.Timeout;
+  showNotices();
   Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, isShown }: fn_OnlineResponse) => {
     if (MsgCode === '907' && !isShown) read.push(MsgData);
   });
@@ -19,6 +23,14 @@ beforeAll(() => {
 const LEVEL = 3000;
 
 const AT_LEVEL = { Param1: '0', Operator: '0', Param2: '24', PredefinedId: '24', 'Use Value': String(LEVEL) };
+
+const ABOVE_5_PERCENT = {
+  Param1: '8',
+  Operator: '2',
+  Param2: '24',
+  PredefinedId: '8224',
+  'Use Value': '5',
+};
 
 function watch(scrip: Scrip, terms = AT_LEVEL): void {
   const fields = { 1: String(scrip.mappedSegment), 7: scrip.token, ...terms };
@@ -87,5 +99,39 @@ test('An alert that compares two figures is read once, whatever its message call
   );
   await pause(50);
   expect(read).toHaveLength(1);
+  Alerts.DestroyAlertData();
+});
+
+test('A notice names the share that was reached, whatever else is watched with the same condition', async () => {
+  const { world } = channel.broker;
+  const [watched, reached] = world.scrips.filter(({ segment }) => segment === 1).slice(7) as [Scrip, Scrip];
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  watch(watched, ABOVE_5_PERCENT);
+  Alerts.InitializeAlertData();
+  await until(() => expect(Alerts.logState).toBe('shown'));
+  // as from another device of his
+  watch(reached, ABOVE_5_PERCENT);
+  world.trade(reached, 1.06 * world.quote(reached).close, 1);
+  await until(() => expect(channel.toasts).toEqual([`${reached.symbol} % Change > 5`]));
+  Alerts.DestroyAlertData();
+});
+
+test('What the log leaves out for a while is told neither once more nor, when it is old, as news', async () => {
+  const { broker } = channel;
+  const [share] = broker.world.scrips.filter(({ segment }) => segment === 1).slice(5) as [Scrip];
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const isComplete = broker.behave('GetAlertsLogForApps', { answer: reply('{"AlertsLog":[]}') });
+  Alerts.InitializeAlertData();
+  await until(() => expect(Alerts.logState).toBe('shown'));
+  reach(share);
+  await pause(4000);
+  expect(channel.toasts).toEqual([`LTP >= ${LEVEL}`]);
+  isComplete();
+  await Alerts.load();
+  expect(Alerts.ScripAlertLogList.length).toBeGreaterThan(1);
+  await pause(1000);
+  expect(channel.toasts).toHaveLength(1);
   Alerts.DestroyAlertData();
 });

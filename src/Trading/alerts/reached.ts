@@ -2,21 +2,28 @@ import { readNumber } from '../../Common/numbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
-import { LAG_MS } from '../known/tradeNews';
 import type { fn_AlertModel } from './alert';
 
 export const REACHED = 'SCRIPALERT';
-/** So long after the log the alert's own message may still come. */
+/** So long after each other the log and the alert's own message may come. */
 const LATE_MS = 60_000;
+/** Nobody wants to hear of it later, with a name or without. */
+const NAMED_WITHIN_MS = 2000;
+
+interface Message {
+  record: fn_OnlineResponse;
+  at: number;
+  named: () => void;
+}
 
 /** That an alert was reached is told once, by its message or by the log, whichever is quicker. */
 export class ReachedAlerts {
-  /** Messages whose alerts the log has not shown yet. */
-  private messages: { text: string; at: number }[] = [];
+  /** Those whose alerts the log has not shown yet. */
+  private messages: Message[] = [];
   /** Read in the log: their messages may still come. */
   private booked: { alert: fn_AlertModel; at: number }[] = [];
 
-  constructor(private readonly watched: () => readonly fn_AlertModel[]) {
+  constructor() {
     ResponseStore.readFirst((record) => {
       if (record.SubMsgCategory === REACHED && !record.isBooked) this.hear(record);
     });
@@ -30,29 +37,24 @@ export class ReachedAlerts {
       this.booked.map((one) => one.alert),
     );
     this.booked = this.booked.filter((one) => one.alert !== alert);
-    record.Notice = this.named(record);
     if (alert) record.isShown = true;
-    else this.messages.push({ text: record.MsgData, at });
-  }
-
-  /** With its scrip, where the message leaves that out and only one can be meant. */
-  private named({ MsgData, AlertTriggerCondition }: fn_OnlineResponse): string {
-    const alike = this.watched().filter(
-      ({ PredefinedId, Condition }) =>
-        PredefinedId === AlertTriggerCondition && limitOf(Condition) === limitOf(MsgData),
-    );
-    const [name, ...others] = new Set(alike.map(({ Symbol: symbol }) => symbol));
-    return name && others.length === 0 && !MsgData.includes(name) ? `${name} ${MsgData}` : MsgData;
+    else
+      record.isComplete = new Promise((named) => {
+        this.messages.push({ record, at, named });
+        setTimeout(named, NAMED_WITHIN_MS);
+      });
   }
 
   /** What is new in a log that was asked for then. True when it told anything. */
   tell(alerts: readonly fn_AlertModel[], askedAt: number): boolean {
     const news = new Set(alerts);
-    // the log may lag behind a message, but no longer
-    this.messages = this.messages.filter(({ text, at }) => {
-      const own = aboutOf(text, news);
-      if (own) news.delete(own);
-      return !own && askedAt - at < LAG_MS;
+    this.messages = this.messages.filter(({ record, at, named }) => {
+      const own = aboutOf(record.MsgData, news);
+      if (!own) return askedAt - at < LATE_MS;
+      news.delete(own);
+      if (!isNamed(record.MsgData, own)) record.Notice = `${own.ScripDescription} ${record.MsgData}`;
+      named();
+      return false;
     });
     for (const alert of news) {
       this.booked.push({ alert, at: performance.now() });
@@ -70,18 +72,22 @@ export class ReachedAlerts {
   }
 
   forget(): void {
+    // whoever is logged in next has set none of them
+    for (const { record } of this.messages) record.isShown = true;
     this.messages = [];
     this.booked = [];
   }
 }
 
+const isNamed = (text: string, { ScripDescription }: fn_AlertModel) =>
+  ` ${text} `.includes(` ${ScripDescription} `);
+
 /** Not every message names the scrip, or words the condition as the log does: "LTP >= 100". */
 function aboutOf(text: string, alerts: Iterable<fn_AlertModel>): fn_AlertModel | undefined {
   const alike = [...alerts].filter(({ Condition }) => limitOf(text) === limitOf(Condition));
-  const isNamed = ({ ScripDescription }: fn_AlertModel) => ` ${text} `.includes(` ${ScripDescription} `);
   // what stands before the condition is the name of another scrip
   const isOpen = ({ Condition }: fn_AlertModel) => text === Condition || !text.endsWith(` ${Condition}`);
-  return alike.find(isNamed) ?? alike.find(isOpen);
+  return alike.find((alert) => isNamed(text, alert)) ?? alike.find(isOpen);
 }
 
 /** ">= 100" of "LTP >= 100.00"; another figure may have a short name in messages alone: ">= " of "High >= LTP". */

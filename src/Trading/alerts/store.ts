@@ -1,5 +1,6 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { ofClient } from '../../Common/clientFields';
+import { dayInWords, inIndia, readMoment } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
@@ -14,6 +15,8 @@ import { GetAlertParamString, GetOperatorString } from './parameters';
 import { REACHED, ReachedAlerts } from './reached';
 
 const SOURCE = 'tr_Alert';
+/** Only the log names what was reached, and the client waits for that. */
+const SOON_MS = 1000;
 
 /** Whoever shows the alerts hears here that they are others now. */
 const CHANGED = 'ALERTRES';
@@ -40,16 +43,17 @@ class AlertStore {
   logState: Loaded = 'loading';
 
   private isLogKnown = false;
+  /** By the broker's clock: the first answer had no rows, and what was reached before it is no news. */
+  private emptyAt: Date | undefined;
   /** As by a broker who offers no alerts: he says so each time. */
   private isLogRefused = false;
   private conditions: Promise<readonly ConditionRow[]> | undefined;
   private questions = { list: 0, log: 0 };
+  private answered = { list: 0, log: 0 };
   private token: string | undefined;
-  private again: ReturnType<typeof setTimeout> | undefined;
+  private again: ReturnType<typeof setTimeout>[] = [];
   private endGaps: (() => void) | undefined;
-  private readonly reached = new ReachedAlerts(() =>
-    this.ScripAlertList.flatMap(({ AlertDataList }) => AlertDataList),
-  );
+  private readonly reached = new ReachedAlerts();
 
   /** After each login. Each alert that is reached changes both lists. */
   InitializeAlertData(): void {
@@ -59,8 +63,8 @@ class AlertStore {
         if (SubMsgCategory !== REACHED || isBooked) return;
         void this.load();
         // the log may lag behind
-        clearTimeout(this.again);
-        this.again = setTimeout(() => void this.load(), LAG_MS);
+        this.again.forEach(clearTimeout);
+        this.again = [SOON_MS, LAG_MS].map((ms) => setTimeout(() => void this.load(), ms));
       },
     );
     this.endGaps ??= afterGap(() => this.askLog());
@@ -96,6 +100,7 @@ class AlertStore {
    */
   async FetchAlertLogs(): Promise<boolean | undefined> {
     const askedAt = performance.now();
+    const askedOn = inIndia();
     const request = tagValues(ofClient('userId', 'userCode', 'template'));
     const rows = await this.ask('log', 'GetAlertsLogForApps', request, 'AlertsLog');
     if (rows === 'late') return undefined;
@@ -103,17 +108,18 @@ class AlertStore {
     const known = new Set(this.ScripAlertLogList.flatMap(reachedIn));
     const isFirst = !this.isLogKnown;
     const alerts = rows?.map(readTriggered);
-    if (alerts) {
-      this.ScripAlertLogList = byScrip(alerts, this.ScripAlertLogList);
-      this.isLogKnown = true;
-    }
+    if (alerts?.length) this.ScripAlertLogList = byScrip(alerts, this.ScripAlertLogList);
+    else if (alerts && isFirst) this.emptyAt = askedOn;
+    this.isLogKnown ||= alerts !== undefined;
     Global.pubsub.publish(CHANGED);
     // what was reached before this login is no news; a renewed session knows those of before
-    const news = isFirst ? [] : alerts?.filter((alert) => !known.has(reachedAt(alert)));
+    const news = isFirst
+      ? []
+      : alerts?.filter((alert) => !known.has(reachedAt(alert)) && !isOld(alert, this.emptyAt));
     return alerts && this.reached.tell(news ?? [], askedAt);
   }
 
-  /** The rows of the newest answer; nothing when there is none. */
+  /** Answers count in the order of their questions. Their rows; nothing when there is none. */
   private async ask(
     what: 'list' | 'log',
     method: string,
@@ -122,7 +128,9 @@ class AlertStore {
   ): Promise<Row[] | 'late' | undefined> {
     const question = ++this.questions[what];
     const reply = await askAlerts(method, request);
-    if (question !== this.questions[what]) return 'late';
+    const isOvertaken = question < this.answered[what];
+    if (isOvertaken || (!reply?.ResponseStatus && question < this.questions[what])) return 'late';
+    this.answered[what] = question;
     if (what === 'log') this.isLogRefused = reply?.ResponseStatus === false;
     if (!reply?.ResponseStatus) return undefined;
     return guarded(method, SOURCE, undefined, () => {
@@ -173,7 +181,7 @@ class AlertStore {
   DestroyAlertData(): void {
     Global.pubsub.unsubscribe(this.token);
     this.token = undefined;
-    clearTimeout(this.again);
+    this.again.forEach(clearTimeout);
     this.endGaps?.();
     this.endGaps = undefined;
     this.reached.forget();
@@ -181,6 +189,7 @@ class AlertStore {
     this.ScripAlertLogList = [];
     this.listState = this.logState = 'loading';
     this.isLogKnown = false;
+    this.emptyAt = undefined;
     this.conditions = undefined;
   }
 }
@@ -193,6 +202,10 @@ export async function askAlerts(method: string, request: string): Promise<Servic
 
 const reachedAt = (alert: fn_AlertModel) =>
   [alert.ScripDescription, alert.Condition, alert.SetTime, alert.TriggeredTime].join();
+const isOld = ({ TriggeredTime }: fn_AlertModel, moment: Date | undefined) => {
+  const at = readMoment(dayInWords(TriggeredTime));
+  return at !== undefined && moment !== undefined && at <= moment;
+};
 const reachedIn = ({ AlertDataList }: ScripAlert) => AlertDataList.map(reachedAt);
 
 const keyOf = (segment: unknown, token: unknown) => scripKey(GetMarketSegmentID(whole(segment)), text(token));
