@@ -41,7 +41,7 @@ const days = (rows: readonly Investment[]) => html`${unit}
     <tbody>
       ${rows.map(
         ({ day, lines: [[, ...values] = ['']] }) => html`<tr>
-          <th scope="row">${day}</th>
+          <th scope="row" class="day">${day}</th>
           ${values.map((value, place) => cell(value, place === 2))}
         </tr>`,
       )}

@@ -15,9 +15,11 @@ export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
   <ion-content>
     <form class="page sign-in" @submit=${submitted(() => void model.ValidateOTP())}>
       <label class="named">
-        <span role="status" class=${model.isCodeWrong ? 'wrong' : ''}>${model.lblOTPMessage}</span>
+        <span>Code from your message</span>
         <input
           class="input"
+          aria-invalid=${model.isCodeWrong}
+          aria-describedby="code-news"
           inputmode="numeric"
           autocomplete="one-time-code"
           maxlength="6"
@@ -25,6 +27,7 @@ export const OTPAuthentication = ({ GuestObj: model }: GuestScope) => html`
           ${field(model, 'OTPToken')}
         />
       </label>
+      <p id="code-news" role="status" class=${model.isCodeWrong ? 'wrong' : ''}>${model.lblOTPMessage}</p>
       <button class="main" ?disabled=${model.isSending}>Submit</button>
       <button
         type="button"
