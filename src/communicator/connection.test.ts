@@ -615,3 +615,20 @@ test('A market that opens while its state is asked for is open', async () => {
   await pause(150);
   expect(channel.on('MKTSTATUSRES')).toEqual([expect.objectContaining({ ResponseFlag: 2 })]);
 });
+
+test('A late answer about the markets does not take the place of a newer one', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await until(() => expect(channel.on('MKTSTATUSRES')).toHaveLength(2));
+  channel.forget();
+  for (const [state, delay] of [
+    ['AMO', 100],
+    ['Open', 0],
+  ] as const) {
+    broker.behave('ProcessCommRequest', { delay, answer: reply(`64=110|1=${state}`), times: 1 });
+    Global.pubsub.publish('MKTSTATUSREQ');
+    await pause(20);
+  }
+  await pause(150);
+  expect(channel.on('MKTSTATUSRES')).toEqual([expect.objectContaining({ ResponseString: '64=110|1=Open' })]);
+});

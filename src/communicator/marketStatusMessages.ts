@@ -1,17 +1,20 @@
 import { fn_MarketStatusResponse } from './records';
 import { WorkerHelper } from './workerHelper';
 
-let streamedAt = 0;
+/** What is known was so at least then. */
+let knownAt = 0;
 
 /** From a socket: orders of the next moment leave by it. */
 export function publishMarketStatus(text: string): void {
-  streamedAt = performance.now();
+  knownAt = performance.now();
   publish(text, 2);
 }
 
-/** Over HTTP. On its way an answer can be overtaken by what has changed since; that holds. */
+/** Over HTTP. On its way an answer can be overtaken by what has changed since, or by a later one; that holds. */
 export function answerMarketStatus(text: string, askedAt: number): void {
-  if (askedAt > streamedAt) publish(text, 1);
+  if (askedAt <= knownAt) return;
+  knownAt = askedAt;
+  publish(text, 1);
 }
 
 function publish(text: string, source: 1 | 2): void {
