@@ -123,6 +123,7 @@ export class fn_Communicator {
     if (!User.StreamingAllowed) {
       ResponseStore.SendOnlineResponse(notice(noticeText('TSVK97')));
       toast('TSVK97');
+      this.tellMissing({ prices: noticeText('TSVK97') });
       User.LoginMode = REFRESH_MODE;
       tellOfOrders('Disconnected');
       return;

@@ -2,16 +2,20 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { methods } from '../../practice/services/login';
 import { type Kind, subscriptions } from '../../practice/subscriptions';
-import type { Call, Reply } from '../../practice/types';
+import type { Call } from '../../practice/types';
+import { groupDigits } from '../../src/Trading/scrips/prices';
 import { openRoad } from '../harness';
+import { findScrip, orderText } from '../orders';
 
 const road = openRoad();
 
 /** The same login at a broker whose interactive server brings the prices, too. */
-async function withOneServer(call: Call): Promise<Reply> {
+/** The usual login, but for one field. */
+const loginWith = (usual: string, given: string) => async (call: Call) => {
   const reply = await methods['TessvalJSONWCF.svc/Login']!(call);
-  return { ...reply, ResponseString: reply.ResponseString.replace('|5046=ON|', '|5046=OFF|') };
-}
+  return { ...reply, ResponseString: reply.ResponseString.replace(`|${usual}|`, `|${given}|`) };
+};
+const withOneServer = loginWith('5046=ON', '5046=OFF');
 
 /** What the first screen shows of this client. */
 const FIRST_SCREEN = [
@@ -213,4 +217,34 @@ test('Any other browser without it streams through the broker’s page, and poll
   broadcast.cut();
   await broker.receives('ProcessCommRequest');
   await showsTrade(1235);
+});
+
+test('Whose plan has no live prices reads so for as long as he looks, and confirms what his order costs now', async () => {
+  const { broker } = road;
+  const { world } = broker;
+  broker.behave('Login', { answer: loginWith('5023=True', '5023=False') });
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const scrip = findScrip(world, { segment: 1, symbol: 'ABCIND' });
+  const order = orderText(world, scrip, { Qty: '10' });
+  await page.evaluate((text) => window.openScreen('Main.OrderEntry', text), order);
+  const notice = page.locator('.live-notice');
+  await expect.poll(() => notice.textContent()).toBe(world.texts['TSVK97']);
+  await button(page, 'Market').tap();
+  await page.locator('.order-submit .main').tap();
+  await button(page, 'Confirm buy').waitFor();
+  for (const rise of [1.02, 1.04]) {
+    const { last } = world.quote(scrip);
+    const price = Math.round((last * rise) / scrip.tick) * scrip.tick;
+    world.trade(scrip, price, 1);
+    await page
+      .locator('#confirmed-order')
+      .getByText(`₹${groupDigits((price / 10).toFixed(2))}`)
+      .waitFor();
+  }
+  await road.picture(page, 'no-live-prices');
+  await button(page, 'Close').tap();
+  await road.picture(page, 'no-live-prices-form');
+  const asked = broker.received('ProcessCommRequest').length;
+  await page.waitForTimeout(3000);
+  expect(broker.received('ProcessCommRequest')).toHaveLength(asked);
 });

@@ -8,6 +8,7 @@ import {
   type LeftEntry,
   leaveEntry,
   renewLot,
+  renewQuote,
   resumeEntry,
 } from '../../Trading/order';
 import { CONFIRMED, OrderConfirmation } from '../../templates/order/OrderConfirmation';
@@ -30,12 +31,13 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
   const back = () => ScenaGlobal.scenaHistory.back() || void ScenaGlobal.State.go('Main.MarketMain');
   showsSummary(scope);
 
-  // the market can open or close while the client reads; where no connection tells that, it is asked for
+  // the market can move, open or close while the client reads; where no connection tells that, it is asked for
   let asking: Timer | undefined;
   const followMarket = () => {
     asking?.cancel();
     if (!scope.modal.isShown) return;
     Global.MarketStatus?.RequestStatus();
+    void renewQuote(scope.OrderModel);
     asking = scope.after(ASKED_EVERY_MS, followMarket);
   };
 

@@ -3,6 +3,7 @@ export { NOT_ALLOWED } from '../rules/refusals';
 export { contractOf } from './contract';
 export type { NoteOf } from './fieldNotes';
 export type { PriceField } from './formEvents';
+export { renewQuote } from './marketPrice';
 export { fn_OrderEntryViewModel } from './model';
 export { leaveSent, openResult, RESULT } from './openResult';
 export { type LeftEntry, leaveEntry, renewLot, resumeEntry } from './renewal';

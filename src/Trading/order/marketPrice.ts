@@ -78,6 +78,16 @@ async function takeNewQuote(order: Order, limitMs: number, isSent = false): Prom
   return true;
 }
 
+const underWay = new WeakSet<Order>();
+
+/** For who reads what he is about to confirm: where nothing streams, its price is as old as the form. */
+export async function renewQuote(order: Order): Promise<void> {
+  if (isStreamed() || underWay.has(order)) return;
+  underWay.add(order);
+  await takeNewQuote(order, LONGEST_WAIT_MS);
+  underWay.delete(order);
+}
+
 /** A stream that has said nothing for so long may have died. */
 const QUIET_MS = 5000;
 /** The client has confirmed: he waits no longer for a better price. */
