@@ -1,6 +1,6 @@
 import { clients } from '../clients';
 import { marketState, onMarketState } from '../services/market';
-import type { Account, Fields, Message, Quote, Scrip, World } from '../types';
+import type { Account, Fields, Message, Quote, Scrip, Session, World } from '../types';
 import { Books } from './books';
 import { contractProblem, orderProblem } from './checks';
 import { changedCover, Leg, legOf, openLegs, openQuantity, priceLegs, readCover, trail } from './covers';
@@ -45,6 +45,8 @@ export class OrderDesk {
   private readonly usedNumbers = new Set<string>();
   /** On a slow day positions know of each trade, and are converted, so much later. */
   lagMs = 0;
+  /** The gateway looks at the client's own number for orders only. */
+  convertsCopies = false;
   private treatments: Treatment[] = [];
   private lastNumber = 0;
   private lastLongTermId = 0;
@@ -82,6 +84,7 @@ export class OrderDesk {
     this.clients.clear();
     this.treatments = [];
     this.lagMs = 0;
+    this.convertsCopies = false;
   }
 
   /** What was for the day trades no more, also when the segment opens again. */
@@ -208,11 +211,14 @@ export class OrderDesk {
     if (treatment.refusedBy === 'gateway') return treatment.refuse;
     if (fields['59'] !== account.userId) return `The order names the client ${fields['59']}`;
     if (fields['22'] !== Request.new) return contractProblem(fields, scrip);
-    const number = `${sessionToken} ${fields['10']}`;
-    if (!fields['10'] || this.usedNumbers.has(number))
-      return `Client order number ${fields['10']} was used before`;
+    return this.numberProblem(fields, sessionToken) ?? contractProblem(fields, scrip);
+  }
+
+  private numberProblem({ 10: given }: Fields, sessionToken: string): string | undefined {
+    const number = `${sessionToken} ${given}`;
+    if (!given || this.usedNumbers.has(number)) return `Client order number ${given} was used before`;
     this.usedNumbers.add(number);
-    return contractProblem(fields, scrip);
+    return undefined;
   }
 
   private cover(order: Order, fields: Fields): void {
@@ -393,11 +399,12 @@ export class OrderDesk {
     if (treatment.refusedBy === 'answer') return `64=250|5022=${treatment.refuse}`;
     const scrip = this.world.scrip(fields['1'], fields['7']);
     if (session && scrip)
-      this.later(treatment, () => this.convertPosition(session.account, scrip, fields, treatment));
+      this.later(treatment, () => this.convertPosition(session, scrip, fields, treatment));
     return treatment.says ? `64=250|5022=${treatment.says}` : '64=250';
   }
 
-  private convertPosition(account: Account, scrip: Scrip, fields: Fields, treatment: Treatment): void {
+  private convertPosition(session: Session, scrip: Scrip, fields: Fields, treatment: Treatment): void {
+    const { account } = session;
     const product = fields['368'] ?? '';
     const quantity = Number(fields['12']);
     const side = fields['11'] === '2' ? 'S' : 'B';
@@ -407,9 +414,14 @@ export class OrderDesk {
     const answer = (code: 251 | 252, status: ConversionStatus, reason?: string) =>
       this.tell(account, treatment, conversionAnswer(code, scrip, quantity, product, status, reason));
 
-    const isTaken = treatment.refusedBy !== 'gateway';
-    answer(251, isTaken ? 'OMS XMITTED' : 'OMS REJECT', isTaken ? undefined : treatment.refuse);
-    if (!isTaken) return;
+    const problem =
+      treatment.refusedBy === 'gateway'
+        ? treatment.refuse
+        : this.convertsCopies
+          ? undefined
+          : this.numberProblem(fields, session.token);
+    answer(251, problem ? 'OMS REJECT' : 'OMS XMITTED', problem);
+    if (problem) return;
     const convert = (): string | undefined => {
       if (!(quantity > 0) || source.product === product || !['M', 'D', 'PT'].includes(product))
         return 'This conversion is not possible';

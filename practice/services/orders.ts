@@ -22,6 +22,7 @@ import { type Call, type Messages, type Reply, refusal, type ServiceMethod, worl
  *     desk.treat({ lateMs: 1500 });      // nothing becomes of it for so long: orders, changes, conversions
  *     desk.treat({ bookedLateMs: 500 }); // the positions know of its trades so much later
  *     desk.lagMs = 2000;                 // of all trades, and positions are converted so much later; until reset()
+ *     desk.convertsCopies = true;        // the gateway knows copies of orders by their number, and none of conversions
  *     desk.treat({ isFrozen: true });    // waits as FROZEN until desk.thaw(order)
  *     broker.world.trade(scrip, price, 25); // otherwise orders trade when the price reaches them, here 25
  *     setMarketState(broker.world, 1, '2'); // closes a segment: after-market orders only (services/market)

@@ -44,7 +44,7 @@ const TIME_OUT_MS = 45_000;
  */
 type Owner = 'session' | 'client' | 'leaver' | 'device';
 
-interface CallTerms {
+export interface CallTerms {
   owner?: Owner;
   limitMs?: number;
   /** It must arrive once. */

@@ -1,12 +1,12 @@
 import { type Ending, endingOf } from '../Common/attempt';
 import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
-import { callService, type ServiceOutcome } from '../Common/service';
+import { type CallTerms, callService, type ServiceOutcome } from '../Common/service';
 import { eachAnswer, FindValue } from './fields';
 import { ProcessIndexInfoResponse } from './indices';
 import { answerMarketStatus } from './marketStatusMessages';
 import { ProcessMASResponse, ProcessTGLResponse, type ScripTexts } from './movers';
-import { conversionAnswer, HandleOrderResponse, lastLoginNotice } from './notifications';
+import { HandleOrderResponse, lastLoginNotice } from './notifications';
 import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';
 import { awaitNumber } from './orderNumbers';
 import type { fn_OrderEntryRequest } from './orderRequest';
@@ -16,14 +16,7 @@ import {
   ProcessMultiTouchLineResponse,
 } from './quotes';
 import type { Results } from './records';
-import {
-  conversionWords,
-  deliver,
-  doubted,
-  orderWords,
-  type RequestWords,
-  unusualWords,
-} from './requestEndings';
+import { conversionWords, deliver, doubted, orderWords, type RequestWords } from './requestEndings';
 import { fn_Comm, isPolled } from './requestHandlers';
 import type { fn_MostActiveRequest, fn_PosConvRequest, fn_TopGainerRequest, MoversRequest } from './requests';
 import { fn_WCFParser } from './requestTexts';
@@ -103,18 +96,14 @@ export class fn_WCFComm extends fn_Comm {
 
   /** The result comes on the interactive socket. */
   HandlePositionConversionRequest(request: fn_PosConvRequest): Promise<Ending | undefined> {
-    const endings = conversionWords(request);
-    return deliver(request, endings, async () => {
-      const ending = await this.sendOnce(CreatePositionConvRequest(request), endings);
-      const words = ending.end === 'done' && unusualWords(ending.text);
-      if (words) WorkerHelper.SendMessageToUI('OLRES', conversionAnswer(words, request));
-      return ending;
-    });
+    const words = conversionWords(request);
+    return deliver(request, words, () => this.sendOnce(CreatePositionConvRequest(request), words));
   }
 
   /**
    * Never repeated here. Browsers do repeat a request when a connection that was used before breaks without an
-   * answer, and cannot be told not to: the copy carries the same client order number.
+   * answer, and cannot be told not to: the copy carries the same client order number. Of conversions not every gateway
+   * looks at it.
    */
   private async sendOnce(
     text: string | undefined,
@@ -122,22 +111,24 @@ export class fn_WCFComm extends fn_Comm {
     order?: fn_OrderEntryRequest,
   ): Promise<Ending> {
     if (text === undefined) return { end: 'refused' };
-    return endingOf(await this.call(text, order, 'client'), ({ ResponseStatus, ResponseString: answer }) => {
-      const isTaken = order ? FindValue(answer, 64) === ORDER_ANSWERED : ResponseStatus;
-      if (isTaken) return { end: 'done', text: FindValue(answer, 5022) };
-      // fields are no words for a client
-      return answer && !answer.includes('=') ? doubted(answer, words) : undefined;
-    });
+    return endingOf(
+      await this.call(text, order, { owner: 'client', isApart: !order }),
+      ({ ResponseStatus, ResponseString: answer }) => {
+        const isTaken = order ? FindValue(answer, 64) === ORDER_ANSWERED : ResponseStatus;
+        if (isTaken) return { end: 'done', text: FindValue(answer, 5022) };
+        // fields are no words for a client
+        return answer && !answer.includes('=') ? doubted(answer, words) : undefined;
+      },
+    );
   }
 
-  protected async call(
-    text: string,
-    request?: object,
-    owner: 'session' | 'client' = 'session',
-  ): Promise<ServiceOutcome> {
+  protected async call(text: string, request?: object, terms: CallTerms = {}): Promise<ServiceOutcome> {
     const { limitMs } = this;
     const wasPolled = isPolled();
-    const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text, { owner, limitMs });
+    const result = await callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', text, {
+      limitMs,
+      ...terms,
+    });
     if (result.outcome === 'reply')
       guarded('ProcessPacketString', 'WCFCom', undefined, () =>
         this.ProcessPacketString(result.reply.ResponseString ?? '', request, wasPolled && !isPolled()),

@@ -11,8 +11,6 @@ import { changedPosition, nameOrder } from './orderNotification';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import { scaledText } from './prices';
 import { fn_NewsResponse, fn_OnlineResponse } from './records';
-import { conversionInShort } from './requestEndings';
-import type { fn_PosConvRequest } from './requests';
 import { GetExchangeName } from './segments';
 import { messageTime } from './times';
 
@@ -47,16 +45,6 @@ export function HandleOrderResponse(text: string, order?: fn_OrderEntryRequest):
   record.MsgData = FindValue(text, 5022);
   record.MsgCategory = 'ACK';
   record.Request = order;
-  return record;
-}
-
-/** What the trading service says to a conversion, where that is more than that it has it. */
-export function conversionAnswer(words: string, request: fn_PosConvRequest): fn_OnlineResponse {
-  const record = new fn_OnlineResponse();
-  record.MsgCode = '250';
-  record.MsgData = `${conversionInShort(request)}: ${words}`;
-  record.MsgCategory = 'ACK';
-  record.isUnexpected = true;
   return record;
 }
 

@@ -77,14 +77,6 @@ export function orderInShort({
   return inWords(OrderSide === 'SELL' ? 'Sell' : 'Buy', Qty, MarketSegID, ScripName || symbol);
 }
 
-/** "Convert 10 ABCIND" */
-export const conversionInShort = ({
-  Quantity,
-  MktSegID,
-  ScripName,
-  Symbol: symbol,
-}: Readonly<fn_PosConvRequest>): string => inWords('Convert', Quantity, MktSegID, ScripName || symbol);
-
 /** Who refuses in words may have taken the request all the same. */
 export const doubted = (reason: string, { about }: RequestWords): Ending => ({
   end: 'unknown',

@@ -25,7 +25,7 @@ refuseEach(road, {
     'in a gap': [/^2 orders rejected$/],
   },
   'a converted position': {
-    'in the answer': [/^Convert 75 NIFTY 31 DEC'26: Margin is short$/],
+    'in the answer': [/^Position not converted: NIFTY is still 150 .* The answer .*: Margin is short$/],
     'by the gateway': [/Rejected.* Margin is short$/],
     'late and twice': [/Margin is short/],
     'only in the book': [/^Position not converted: NIFTY is still/],

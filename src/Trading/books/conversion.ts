@@ -5,7 +5,7 @@ import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { conversionWords, unusualWords } from '../../communicator/requestEndings';
+import { conversionWords } from '../../communicator/requestEndings';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
@@ -65,7 +65,7 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
     const ending = await holdWhileConverting(order, asked, () =>
       sendConversion(asked, (text) => attempt.tellLate(text)),
     );
-    if (ending.end !== 'done' || unusualWords(ending.text)) told.close();
+    if (ending.end !== 'done') told.close();
     return ending;
   };
   await deliverConversion(attempt, delivery, scope, send, whyNot);

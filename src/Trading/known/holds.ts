@@ -138,8 +138,9 @@ class ConversionHold extends Hold {
     this.keep(LONGEST_WAIT_MS);
   }
 
-  hear({ MsgCode, Token, isRefusal }: fn_OnlineResponse): void {
-    if (MsgCode !== CONVERTED && !(MsgCode === ACKNOWLEDGED && isRefusal)) return;
+  hear({ MsgCode, Token, isRefusal, isShown }: fn_OnlineResponse): void {
+    // that of a copy frees nothing, and he doesn't read it
+    if (MsgCode !== CONVERTED && !(MsgCode === ACKNOWLEDGED && isRefusal && !isShown)) return;
     // some refusals name no scrip
     if (Token === '' ? !this.isOnly : !sameId(Token, this.request.Token)) return;
     if (isRefusal) this.refused();

@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
-import { type Awaited, unusualWords } from '../../communicator/requestEndings';
+import type { Awaited } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
@@ -15,6 +15,8 @@ const ACKNOWLEDGED = '251';
 const ENDED = '252';
 /** So long after the positions its own message may still come. */
 const LATE_MS = 60_000;
+/** Until its answer has come. */
+const SOON_MS = 500;
 
 const today = () => inIndia().toDateString();
 
@@ -24,18 +26,22 @@ interface Conversion {
   request: fn_PosConvRequest & Awaited;
   /** What he has read of it in the positions, and when. */
   told?: { isRefusal: boolean; at: number };
+  /** Its own message has come. */
+  heardAt?: number;
 }
 
 /** The oldest first. */
 let conversions: Conversion[] = [];
 
 /**
- * What becomes of a conversion is told once, and no book lists it. After a gap the positions say it: where shares are
- * still what they were, the client must not believe that they stay overnight.
+ * What becomes of a conversion is told once, and no book lists it. Where it is not told the positions say it: where
+ * shares are still what they were, the client must not believe that they stay overnight.
  */
 export function followConversions(): void {
-  const sent = whileUnanswered(() => awaited().length > 0, askPositions);
+  const sent = whileUnanswered(() => awaited().length > 0, askPositions, LAG_MS + SOON_MS);
   Global.pubsub.subscribe('POSCONVREQ', (_topic, request: fn_PosConvRequest) => {
+    const isRecent = (at = performance.now()) => performance.now() - at < LATE_MS;
+    conversions = conversions.filter(({ told, heardAt }) => isRecent(heardAt ?? told?.at));
     conversions.push({ client: clientId(), day: today(), request });
     sent();
   });
@@ -44,24 +50,30 @@ export function followConversions(): void {
 }
 
 const ofClient = () => conversions.filter(({ client }) => client === clientId());
-const awaited = () => ofClient().filter(({ told }) => !told);
+const awaited = () => ofClient().filter(({ told, heardAt }) => !told && !heardAt);
 
 function hear(record: fn_OnlineResponse): void {
   const { MsgCode, isRefusal, Token, isBooked } = record;
   if (isBooked || ![ACKNOWLEDGED, ENDED].includes(MsgCode)) return;
+  const his = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
   if (MsgCode === ACKNOWLEDGED && !isRefusal) {
-    for (const one of ofClient()) if (sameId(one.request.Token, Token)) one.request.isPassedOn = true;
+    for (const { request } of his) request.isPassedOn = true;
     return;
   }
-  conversions = conversions.filter(({ told }) => !told || performance.now() - told.at < LATE_MS);
-  const mine = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
+  // a browser repeats what broke, and the gateway refuses the copy
+  if (MsgCode === ACKNOWLEDGED && his.length > 0 && his.every(({ request }) => request.isPassedOn)) {
+    record.isShown = true;
+    return;
+  }
+  const mine = his.filter(({ heardAt }) => !heardAt);
   // one that still waits for its message gets it: of an earlier one it comes hardly ever
   const ended =
     mine.find(({ told }) => !told) ?? mine.find(({ told }) => told?.isRefusal === isRefusal) ?? mine[0];
-  conversions = conversions.filter((one) => one !== ended);
-  if (ended && !ended.told) tellLate(ended, record);
-  if (!ended?.told) return;
-  if (ended.told.isRefusal === isRefusal) record.isShown = true;
+  if (!ended) return;
+  ended.heardAt = performance.now();
+  if (!isRefusal) setTimeout(lookForCopy, LAG_MS, ended);
+  if (!ended.told) tellLate(ended, record);
+  else if (ended.told.isRefusal === isRefusal) record.isShown = true;
   else record.isUnexpected = true;
 }
 
@@ -73,6 +85,10 @@ function tellLate({ request }: Conversion, record: fn_OnlineResponse): void {
   record.isShown = true;
 }
 
+/** What the gateway has passed on may take its time. */
+const isDue = ({ endedAt, isPassedOn }: Awaited): boolean =>
+  endedAt !== undefined && performance.now() - endedAt >= (isPassedOn ? 2 * LAG_MS : LAG_MS);
+
 /** False while nobody can say yet what becomes of one. */
 async function askPositions(): Promise<boolean | undefined> {
   // he has read that it never left, or the positions are those of another day
@@ -80,8 +96,7 @@ async function askPositions(): Promise<boolean | undefined> {
     ({ request, day }) => request.ending?.end !== 'refused' && day === today(),
   );
   if (awaited().length === 0) return undefined;
-  const isSettled = ({ endedAt }: Awaited) => endedAt !== undefined && performance.now() - endedAt >= LAG_MS;
-  const mine = awaited().filter(({ request }) => isSettled(request));
+  const mine = awaited().filter(({ request }) => isDue(request));
   const types = new Set(mine.map(({ request }) => typeOf(request)));
   const held = new Map<number, readonly fn_NetPosition[]>();
   for (const type of types) {
@@ -90,9 +105,16 @@ async function askPositions(): Promise<boolean | undefined> {
     held.set(type, positions);
   }
   // a message may have been quicker
-  const left = mine.filter((one) => conversions.includes(one));
+  const left = mine.filter((one) => awaited().includes(one));
   for (const conversion of left) tell(conversion, held.get(typeOf(conversion.request))!);
   return awaited().length > 0 ? false : left.length > 0 || undefined;
+}
+
+/** Not every gateway knows a copy of a conversion, and each is told as what was asked for. */
+async function lookForCopy(conversion: Conversion): Promise<void> {
+  const isHere = () => conversion.client === clientId();
+  const positions = isHere() && (await positionsOf(typeOf(conversion.request)));
+  if (positions && isHere() && isMore(conversion, positions)) tell(conversion, positions);
 }
 
 const typeOf = ({ before }: Readonly<fn_PosConvRequest>) => before.type;
@@ -118,13 +140,14 @@ export function heldBy(
 }
 
 function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
-  const { Token, MktSegID, Symbol: symbol } = conversion.request;
+  const { request } = conversion;
+  const { Token, MktSegID, Symbol: symbol, Quantity, ending, isPassedOn } = request;
   const held = positions.filter(
     (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
   );
-  const isRefusal = !hasMoved(conversion.request, positions);
+  const isRefusal = !hasMoved(request, positions);
   const parts = held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`).join(', ');
-  conversion.told = { isRefusal, at: performance.now() };
+  const answer = ending?.end === 'done' && !isPassedOn && ending.text?.trim();
   const record = new fn_OnlineResponse();
   record.MsgCode = ENDED;
   record.MsgTime = brokersTime();
@@ -132,13 +155,16 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
   record.Token = String(Token);
   record.isRefusal = isRefusal;
   record.isBooked = true;
-  record.MsgData = isRefusal
-    ? `Position not converted: ${symbol}${parts && ` is still ${parts}`}`
-    : `Position Conversion: ${symbol} is now ${parts || 'closed'}`;
+  if (isRefusal) {
+    record.MsgData = `Position not converted: ${symbol}${parts && ` is still ${parts}`}`;
+    if (answer) record.MsgData += `. The answer to your request was: ${answer}`;
+  } else if (isMore(conversion, positions)) {
+    const [moved] = movedIn(request, positions);
+    record.MsgData = `${moved} ${symbol} were converted, not ${Quantity}: it is now ${parts}`;
+    record.isUnexpected = true;
+  } else record.MsgData = `Position Conversion: ${symbol} is now ${parts || 'closed'}`;
+  conversion.told = { isRefusal, at: performance.now() };
   tellLate(conversion, record);
-  // he has read why
-  if (isRefusal && !conversion.request.isPassedOn && unusualWords(conversion.request.ending?.text))
-    record.isShown = true;
   ResponseStore.SendOnlineResponse(record);
 }
 
@@ -148,11 +174,32 @@ export async function isConverted(request: Readonly<fn_PosConvRequest>): Promise
   return positions && hasMoved(request, positions);
 }
 
-/** Orders may have traded meanwhile in one of the two products: what has left one has come to the other. */
-function hasMoved(request: Readonly<fn_PosConvRequest>, positions: readonly fn_NetPosition[]): boolean {
-  const { before, BuySell, Quantity } = request;
+/** What has left one product and come to the other, the smaller first: orders may have traded in one of them. */
+function movedIn(
+  request: Readonly<fn_PosConvRequest>,
+  positions: readonly fn_NetPosition[],
+): [least: number, most: number] {
+  const { before, BuySell } = request;
   const now = heldBy(request, positions, before.type);
   const side = BuySell === '2' ? -1 : 1;
   const [left, come] = [(before.source - now.source) * side, (now.target - before.target) * side];
-  return Math.min(left, come) > 0 && Math.max(left, come) >= Number(Quantity);
+  return [Math.min(left, come), Math.max(left, come)];
+}
+
+function hasMoved(request: Readonly<fn_PosConvRequest>, positions: readonly fn_NetPosition[]): boolean {
+  const [least, most] = movedIn(request, positions);
+  return least > 0 && most >= Number(request.Quantity);
+}
+
+/** Than he has asked for, also since then. */
+function isMore(conversion: Conversion, positions: readonly fn_NetPosition[]): boolean {
+  const { request } = conversion;
+  const later = ofClient().slice(ofClient().indexOf(conversion));
+  const asked = later
+    .filter(
+      ({ request: { Token, MktSegID } }) =>
+        sameId(Token, request.Token) && sameId(MktSegID, request.MktSegID),
+    )
+    .reduce((sum, { request: { Quantity } }) => sum + Number(Quantity), 0);
+  return movedIn(request, positions)[0] >= asked + Number(request.Quantity);
 }

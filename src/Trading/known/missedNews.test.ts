@@ -4,7 +4,7 @@ import type { Order, Treatment } from '../../../practice/orders/order';
 import { methods as alertServices } from '../../../practice/services/alerts';
 import { methods as orderBook } from '../../../practice/services/orderBook';
 import { orders } from '../../../practice/services/orders';
-import type { Call, ServiceMethod } from '../../../practice/types';
+import type { Call, Message, ServiceMethod } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -607,6 +607,54 @@ test.each([
     expect(heard).toEqual([expect.stringMatching(/Rejected .*No margin yet/)]);
   },
 );
+
+test.each([
+  ['takes a yes in other words for one', { says: 'Order placed' }, [/4 converted to {2}DELIVERY/]],
+  [
+    'reads the answer beside what the positions say',
+    { refuse: 'Margin is short', refusedBy: 'answer' },
+    [/^Position not converted: ABCIND is still 10 MARGIN\. The answer .*: Margin is short$/],
+  ],
+] as const)('Who converts a position %s', async (_, treatment, reads) => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000);
+  await convert(4, treatment);
+  await pause(10_000);
+  expect(heard).toEqual(reads.map((text) => expect.stringMatching(text)));
+});
+
+test('A refusal in a gap is told, whatever the service has answered', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000);
+  await afterGap(() => convert(4, { says: 'Order placed', refuse: 'Margin is short' }));
+  await until(() =>
+    expect(heard).toEqual([expect.stringMatching('^Position not converted: ABCIND is still')]),
+  );
+});
+
+test.each([
+  ['knows the copy', false, []],
+  ['converts it, too', true, ['20 ABCIND were converted, not 10: it is now 80 MARGIN, 20 DELIVERY']],
+])('A browser sends a conversion twice, and the gateway %s', async (_, convertsCopies, more) => {
+  const { broker, session } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  desk().convertsCopies = convertsCopies;
+  desk().books(session.account).positions.of(scrip(), 'M').book('B', 100, 240_000);
+  await convert(10, {});
+  const { fields } = broker.received('ProcessCommRequest').at(-1)!;
+  desk().convert({ fields, session } as Message);
+  await pause(5000);
+  expect(heard).toEqual([expect.stringContaining('10 converted to  DELIVERY'), ...more]);
+  // what he asks for himself is no copy
+  await convert(10, {});
+  await pause(1000);
+  await convert(10, {});
+  await pause(5000);
+  expect(heard.slice(1 + more.length)).toEqual([1, 2].map(() => expect.stringContaining('10 converted')));
+});
 
 interface Happening {
   begin(): unknown;

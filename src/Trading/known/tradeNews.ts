@@ -89,7 +89,7 @@ export function afterGap(ask: Ask): () => void {
  * For whoever has sent something: where nothing is told of it though the connection stands, he asks ever more seldom,
  * and not for ever. Of what was refused on the spot, no book says a word.
  */
-export function whileUnanswered(isWaiting: () => boolean, ask: Ask): () => void {
+export function whileUnanswered(isWaiting: () => boolean, ask: Ask, firstMs = 2 * LAG_MS): () => void {
   let timer: Timer | undefined;
   const plan = (ms: number) => {
     clearTimeout(timer);
@@ -101,7 +101,7 @@ export function whileUnanswered(isWaiting: () => boolean, ask: Ask): () => void 
     }, ms);
   };
   atSessionEnd((isRenewed) => isRenewed || clearTimeout(timer));
-  return () => plan(2 * LAG_MS);
+  return () => plan(firstMs);
 }
 
 /** Trades and conversions. */
