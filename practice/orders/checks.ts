@@ -1,3 +1,4 @@
+import { lastCloseOf } from '../hours';
 import { rupees } from '../records';
 import { marketState } from '../services/market';
 import { endOfContract } from '../time';
@@ -52,9 +53,11 @@ function productsOf({ segment }: Scrip): string[] {
 function segmentProblem(world: World, order: Order): string | undefined {
   const { scrip, product } = order;
   if (SPOT.includes(scrip.segment) || scrip.instrument === 'INDEX') return 'This instrument takes no orders';
-  if (endOfContract(scrip.expiry) <= world.now()) return 'This contract has expired';
-  if (!productsOf(scrip).includes(product)) return `No product "${product}" on this segment`;
   const state = marketState(world, scrip.segment);
+  // an exchange may stay open longer
+  const end = state === '1' ? endOfContract(scrip.expiry) : lastCloseOf(scrip);
+  if (end <= world.now()) return 'This contract has expired';
+  if (!productsOf(scrip).includes(product)) return `No product "${product}" on this segment`;
   if (state === '5' || (state === '2' && !isAfterMarket(order))) return 'The market is closed';
   if (state !== '2' && order.status !== 'AMO SUBMITTED' && isAfterMarket(order)) return 'The market is open';
   return undefined;

@@ -1,6 +1,6 @@
 import { groupOf } from '../content/prices';
+import { timings } from '../hours';
 import { scripRecord } from '../records';
-import { segmentList } from '../scrips';
 import { type Call, type Index, refusal, reply, type Scrip, type ServiceMethods, type World } from '../types';
 import { alertCounts } from './alerts';
 
@@ -68,25 +68,13 @@ function movements(call: Call) {
 const allIndices = ({ world }: Call) =>
   reply(world.indices.map((index) => indexRecord(world, index)).join('|'));
 
-const HOURS: Record<string, string> = {
-  MCX: '09:00|23:30|08:45|23:45',
-  NCDEX: '10:00|17:00|09:45|23:45',
-  NSECDS: '09:00|17:00|17:30|08:45',
-  BSECDS: '09:00|17:00|17:30|08:45',
-};
-const SHARES = '09:15|15:30|15:45|08:59';
-
-const timings = [...new Set(segmentList.map(({ exchange }) => exchange))]
-  .map((exchange) => `${exchange}|${HOURS[exchange] ?? SHARES}`)
-  .join('$');
-
 const NEWS = 'Trading in the new <b>Nifty Bank</b> weekly contracts starts on Monday.|1|New contracts^';
 
 export const methods: ServiceMethods = {
   [`${TESSVAL}/LoadBlockIndices`]: strip,
   [`${TESSVAL}/LoadAllIndices`]: allIndices,
   [`${TESSVAL}/ZorvaLoadAllIndices`]: allIndices,
-  [`${TESSVAL}/GetMarketTimingsDetailsApps`]: () => reply(timings),
+  [`${TESSVAL}/GetMarketTimingsDetailsApps`]: () => reply(timings()),
   [`${TRADING}/GetIndicesAdvDecline`]: movements,
   [`${TRADING}/GetDashbordCard`]: ({ world }) => reply(`${NEWS}${world.now()}`),
   [`${TRADING}/GetUserAlertSummary`]: ({ session, world }) =>

@@ -4,8 +4,16 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, leadingInteger } from '../../Common/numbers';
 import { isSendable, messageText, tagValues } from '../../Common/text';
 import { holdsDeliveries } from '../../DPGateway/autoHold';
+import { isOver } from '../exchange/lastDay';
 import { sessionOf } from '../exchange/marketSession';
-import { NO_PRICE, NOT_ALLOWED, NOT_CHECKED, NOT_SENDABLE, ORDER_ERROR } from '../rules/refusals';
+import {
+  CONTRACT_OVER,
+  NO_PRICE,
+  NOT_ALLOWED,
+  NOT_CHECKED,
+  NOT_SENDABLE,
+  ORDER_ERROR,
+} from '../rules/refusals';
 import { detailsOf } from './detailsOfForm';
 import { readFaults } from './faults';
 import { daysUntil } from './gtdDates';
@@ -69,6 +77,7 @@ function findRefusal(order: Order, exchange: string, squareOffAll: boolean): Ref
     return shown('Validity', 'Market orders not allowed for Validity GTD');
   if (order.isManual && !order.SelToken) return refusal('Symbol', 'Choose a contract first.');
   if (!isSendable(tagValues([['symbol', order.SelSymbol]]))) return refusal('Symbol', NOT_SENDABLE);
+  if (!order.ModifyFlag && isOver(order)) return refusal('Symbol', CONTRACT_OVER);
   if (exchanges().ValidateOrder(exchange, order.dcOrderDetails))
     return { text: Validations.GetErrorMessage() };
   if (!squareOffAll && lacksPrice(order)) return refusal('Price', NO_PRICE);

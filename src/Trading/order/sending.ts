@@ -7,6 +7,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { mayRead } from '../../Common/service';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { orderWords } from '../../communicator/requestEndings';
+import { learnHours, needsHours } from '../exchange/lastDay';
 import { sessionOf } from '../exchange/marketSession';
 import { OrderNews } from '../known/orderNews';
 import type { OrderRow } from '../known/orderRecord';
@@ -59,6 +60,7 @@ export function PlaceOrder(this: Order, squareOffAll = false): Passed {
   };
   const questions: ((order: Order) => Promise<boolean>)[] = [];
   if (isBeforeOpening(this)) questions.push(askPreOpenTypes);
+  if (needsHours(this)) questions.push(askHours);
   if (needsQuote(this, squareOffAll)) questions.push((order) => askForQuote(order, squareOffAll));
   if (this.closes && !squareOffAll) questions.push(findStops);
   return questions.length === 0 ? check() : askFirst(this, questions).then((isWanted) => isWanted && check());
@@ -72,13 +74,17 @@ async function askFirst(
   return true;
 }
 
-/** A stop loss that stays is named before the client confirms. */
-async function findStops(order: Order): Promise<boolean> {
+async function whileAsked(order: Order, answer: Promise<void> | undefined): Promise<boolean> {
   order.isUnderWay = true;
-  await order.closes?.look(enteredNumber(order.SelQty));
+  await answer;
   order.isUnderWay = false;
   return !order.isGone;
 }
+
+/** A stop loss that stays is named before the client confirms. */
+const findStops = (order: Order) => whileAsked(order, order.closes?.look(enteredNumber(order.SelQty)));
+
+const askHours = (order: Order) => whileAsked(order, learnHours());
 
 function isBeforeOpening(order: Order): boolean {
   if (!order.isOn(Constants.C_V_MSX_CASH)) return false;

@@ -72,7 +72,7 @@ test('What has been closed is held until the positions show it', async () => {
   hold(true);
   desk.hearNews();
   beside.single = scrips()[0]!;
-  beside.meanwhile = () => desk.books.treat({ fill: 'all', bookedLateMs: 700 });
+  beside.meanwhile = () => desk.books.treat({ fill: 'all', bookedLateMs: 2000 });
   const { positions } = (await Held.now(DAILY))!;
   const { Whole } = positions.find(({ ScripDetail }) => ScripDetail.Symbol === 'NIFTY')!;
   await ROADS['form']!();
@@ -379,7 +379,7 @@ test('A conversion that finds no quiet moment while its position trades is given
   const model = await openModel();
   const position = model.NpsList.find(({ ScripDetail }) => ScripDetail.Symbol === 'NIFTY')!;
   const form = (await model.Convert(position))!;
-  desk.books.treat({ fill: 'all', bookedLateMs: 700 }, 1000);
+  desk.books.treat({ fill: 'all', bookedLateMs: 3000 }, 1000);
   let looks = 0;
   const clock = performance.now.bind(performance);
   vi.spyOn(performance, 'now').mockImplementation(() => clock() + (looks > 1 ? 10_000 : 0));

@@ -6,6 +6,7 @@ import { mayRead } from '../../Common/service';
 import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/requestEndings';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { learnHours, needsHours } from '../exchange/lastDay';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { type Session, sessionOf } from '../exchange/marketSession';
 import type { fn_OrderEntryViewModel } from '../order';
@@ -35,6 +36,7 @@ export async function refusalOf(
 ): Promise<string | undefined> {
   order.isBOE = true;
   return guardedAsync('refusalOf', SOURCE, NOT_CHECKED, async () => {
+    if (needsHours(order)) await learnHours();
     if (needsQuote(order, isAtMarket)) await askForQuote(order, isAtMarket);
     const text = order.ValidateOrder(order.SelExchange, isAtMarket);
     return order.isChecked ? undefined : (text ?? '').replace(/(<br>\s*)+$/, '').replaceAll('<br>', ' ');
