@@ -209,6 +209,10 @@ export class Navigation implements StateService {
     });
   }
 
+  get isCovered(): boolean {
+    return this.settings.ground.inert;
+  }
+
   /** An element that a template gave a handle: in the current screen first, then in the frame around it. */
   find(handle: string): HTMLElement | null {
     const selector = `[data-handle="${CSS.escape(handle)}"]`;

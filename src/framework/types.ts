@@ -97,6 +97,8 @@ export interface ScreenState {
 /** `ScenaGlobal.State` */
 export interface StateService {
   readonly current: { readonly name: string; readonly params: StateParams };
+  /** A question or a dialog stands over the screen. */
+  readonly isCovered: boolean;
   /** Going to the current state builds and enters nothing, unless `reload` is set. */
   go(name: string, params?: StateParams, options?: GoOptions): Promise<boolean>;
   /**

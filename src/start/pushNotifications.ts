@@ -47,7 +47,7 @@ atSessionEnd(() => {
   }
   // a login
   if (!tapped?.client) return;
-  if (isHere(tapped.client)) void openOrder({ ...tapped.order });
+  if (isHere(tapped.client)) void openOrder({ ...tapped.order }, true);
   else tapped = undefined;
 });
 
@@ -203,12 +203,31 @@ function readRecommendation(callbackData: unknown): Recommendation {
   });
 }
 
+/** What he has begun stays: the order of a message that comes late never takes its place under his finger. */
+const HIS_OWN = ['Main.OrderEntry', 'Main.BulkOrderEntry', 'Main.OrderResult'];
+
+/** What a login asks and opens is none of it. */
+function hasBegunMore(since: { readonly name: string }): boolean {
+  const { State } = ScenaGlobal;
+  if (since.name === '' || since.name === LOGIN) return false;
+  return State.isCovered || (State.current !== since && HIS_OWN.includes(State.current.name));
+}
+
+function offerOrder(order: string): void {
+  const open = () => void ScenaGlobal.State.openWith('Main.OrderEntry', order, { reload: true });
+  Global.Popup.showAlert(Global.AppMsgBoxTitle, 'The order of your message is ready', undefined, false, {
+    text: 'Open it',
+    action: open,
+  });
+}
+
 /** Fetches the scrip and opens order entry for it; a guest logs in first. */
-async function openOrder(recommendation: Recommendation): Promise<void> {
+async function openOrder(recommendation: Recommendation, followsLogin = false): Promise<void> {
   tapped = { order: recommendation, client: Global.IsGuestUser ? undefined : Global.User };
   const { Progress, State } = ScenaGlobal;
   // a login has a loader of its own, which is not ours to hide
   const isLoggingIn = State.current.name === LOGIN;
+  const tappedOn = State.current;
   if (!isLoggingIn) Progress.showLoader();
   // The message may have woken the application after days.
   const session = Global.User.QCToken === '' ? undefined : askForSession();
@@ -224,6 +243,7 @@ async function openOrder(recommendation: Recommendation): Promise<void> {
   if (tapped.client && Global.User.QCToken === '') return;
   tapped = undefined;
   if (!order) return;
+  if (!followsLogin && hasBegunMore(tappedOn)) return offerOrder(order);
 
   const isGuest = Global.User.QCToken === '';
   if (isGuest) ScenaGlobal.RedirectState = '';

@@ -139,6 +139,25 @@ test('The last tapped message is the order that a client sees', async () => {
   await showsOrder(page, first.symbol, 'Buy', '2301.50');
 });
 
+test('The order of a message that comes late waits while the client confirms his own', async () => {
+  const page = await road.logIn({ phone: { platform: 'ios' } });
+  await shown(page, 'MarketMain');
+  const [first, second] = [share('ABCIND'), share('DELTACO')];
+  await tap(page, { action: 'SELL', scrip: `1$${first.token}`, recoId: '7', price: '2301.5' });
+  await showsOrder(page, first.symbol, 'Sell', '2301.50');
+  road.broker.behave('LoadScripDetailsForApp', { delay: 1500, times: 1 });
+  await tap(page, { action: 'BUY', scrip: `1$${second.token}`, recoId: '9', price: '500' });
+  await page.locator('.order-submit .main').last().tap();
+  await page.getByRole('button', { name: 'Confirm sell' }).waitFor();
+  await page.getByText('The order of your message is ready').waitFor();
+  await road.picture(page, 'push-ready');
+  await page.getByRole('button', { name: 'OK', exact: true }).tap();
+  await page.getByRole('button', { name: 'Confirm sell' }).tap();
+  await shown(page, 'OrderResult');
+  const sent = road.broker.received('ProcessCommRequest').map(({ fields }) => fields);
+  expect(sent.find((fields) => fields['64'] === '121')).toMatchObject({ 31: first.symbol });
+});
+
 /** The session has its token then, and is none yet. */
 function slowLogin(): void {
   road.broker.behave('GetDynamicDateTime', { delay: 600 });

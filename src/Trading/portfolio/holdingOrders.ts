@@ -51,7 +51,7 @@ export class HoldingOrders {
     if (!holding.isListed) return alert(NO_DETAILS);
     const question = ++this.asked;
     const scrip = await whileBusy(GetScripDetails(holding));
-    if (question !== this.asked) return;
+    if (question !== this.asked || ScenaGlobal.State.isCovered) return;
     if (!scrip) return alert(NO_DETAILS);
     const isSale = side === 'SELL';
     const order = scripOrderText(scrip, {

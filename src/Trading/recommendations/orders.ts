@@ -13,7 +13,8 @@ export class RecommendedOrders {
     const order = await whileBusy(
       guardedAsync('PopulateOEFromB5', 'fn_Notification', undefined, () => recommendedOrder(advice)),
     );
-    if (order && question === this.asked) await ScenaGlobal.State.openWith('Main.OrderEntry', order);
+    const { State } = ScenaGlobal;
+    if (order && question === this.asked && !State.isCovered) await State.openWith('Main.OrderEntry', order);
   }
 
   drop(): void {
