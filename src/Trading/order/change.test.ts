@@ -2,8 +2,9 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { Order, Terms, Treatment } from '../../../practice/orders/order';
 import { toTick } from '../../../practice/prices';
 import { setMarketState } from '../../../practice/services/market';
+import { methods as orderBook } from '../../../practice/services/orderBook';
 import { stopLosses } from '../../../practice/services/orderEntry';
-import type { Fields, Scrip } from '../../../practice/types';
+import type { Fields, Scrip, ServiceMethod } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
@@ -588,6 +589,59 @@ describe('What a dealer has changed meanwhile', () => {
     if (told) await expect.poll(() => form.leftNote, { interval: 5 }).toContain(told);
     await new Promise((passed) => setTimeout(passed, 50));
     if (!told) expect(form.leftNote).toBe('');
+  });
+});
+
+describe('Who changes an order again before the book shows his first change', () => {
+  const placeShare = () => place(orders.scrip(SHARE), { price: 0.97, fields: { 13: '0' } });
+  const quantityTo = async (order: Order, quantity: string, treatment: Treatment = {}) => {
+    const { form } = await openFromBook(order, AT_ONCE);
+    form.SelQty = quantity;
+    await form.SubmitOrder();
+    orders.books.treat({ isInstant: true, ...treatment });
+    form.ConfirmOrder();
+    await expect.poll(() => form.isUnderWay, { interval: 1 }).toBe(false);
+  };
+  /** As it is at its next answer, until that ends. */
+  const keepBook = () => {
+    let kept: ReturnType<ServiceMethod> | undefined;
+    const answer: ServiceMethod = (call) => {
+      kept ??= orderBook['TradingJSONWCF.svc/GetOrderBookCalyrApp']!(call);
+      return kept;
+    };
+    return orders.broker.behave('GetOrderBookCalyrApp', { answer });
+  };
+
+  test.each([
+    ['still lags when he confirms', false],
+    ['knows it by then', true],
+  ])('undoes nothing, and reads nothing of it; the book %s', async (_case, knows) => {
+    orders.hearNews();
+    const order = await placeShare();
+    const catchUp = keepBook();
+    await quantityTo(order, '50');
+    const { form } = await openFromBook(order, AT_ONCE);
+    if (knows) catchUp();
+    expect(form.SelQty).toBe('50');
+    form.AddSubPrice('SelPrice', -1);
+    const { price } = order;
+    expect([await confirm(form), form.marketTurn, order.quantity]).toEqual(['', '', 50]);
+    expect(order.price).toBeLessThan(price);
+    catchUp();
+  });
+
+  test('finds it as it was where that was refused, and reads what a dealer has done since', async () => {
+    orders.hearNews();
+    const order = await placeShare();
+    await quantityTo(order, '50', { refuse: 'Not now' });
+    const refused = await openFromBook(order, AT_ONCE);
+    expect(refused.form.SelQty).toBe('100');
+    await quantityTo(order, '60');
+    const { form } = await openFromBook(order, AT_ONCE);
+    Object.assign(order, { quantity: 70 });
+    form.AddSubPrice('SelPrice', -1);
+    await confirm(form);
+    expect([form.marketTurn, order.quantity]).toEqual([expect.stringContaining('quantity 70, was 60'), 70]);
   });
 });
 

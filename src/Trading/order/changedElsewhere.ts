@@ -1,10 +1,10 @@
 import { formatDate } from '../../Common/dates';
-import { readNumber } from '../../Common/numbers';
 import { openingText } from '../books/modification';
 import { withLegs } from '../known/orderRecord';
 import { ordersNow } from '../known/ordersNow';
 import type { ChangeableTerms } from './contractTerms';
 import { fn_OrderEntryViewModel as Order } from './model';
+import { changedTerms, isSame } from './ownChanges';
 
 /**
  * A dealer, or the client on another device, can change an order while its form is open. A change names all terms of
@@ -128,16 +128,8 @@ function isNoChange(order: Order, term: Term): boolean {
   return STOP_LOSS.includes(term) && order.SelTrailingSL && isLeft;
 }
 
-function isSame(a: unknown, b: unknown): boolean {
-  const [one, other] = [a, b].map((value) => (value instanceof Date ? value.getTime() : (value ?? '')));
-  return one === other || readNumber(String(one)) === (readNumber(String(other)) ?? Number.NaN);
-}
-
 function takeOver(order: Order, before: ChangeableTerms, text: string): void {
-  const terms = Object.keys(before) as Term[];
-  const entered = terms
-    .filter((term) => !isSame(order[term], before[term]))
-    .map((term) => [term, order[term]]);
+  const entered = changedTerms(order, before).map((term) => [term, order[term]]);
   const { OrdEntDetailsVisible } = order;
   order.PopulateOE(text);
   Object.assign(order, Object.fromEntries(entered), { OrdEntDetailsVisible });

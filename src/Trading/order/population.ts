@@ -10,6 +10,7 @@ import type { Entered } from './orderDetails';
 import { AWAITED } from './orderEntryText';
 import { isInstitution } from './orderForm';
 import { atMarket, GetOrderTypeModified, isAtMarket } from './orderTypes';
+import { takeOwnChanges } from './ownChanges';
 import { awaitPaid } from './paid';
 import { type OrderText, readOrderText } from './readOrderText';
 import { exchanges } from './session';
@@ -35,6 +36,7 @@ export function PopulateOE(this: Order, text?: unknown, bSendTLReq?: boolean): v
       takeTerms(this, order);
       if (this.changesOrder) {
         takePendingOrder(this, order);
+        takeOwnChanges(this);
         this.asItStood = termsOf(this);
       }
       if (this.closesPosition) takePosition(this, order);

@@ -19,6 +19,7 @@ import { askForQuote, atPricesOfNow, needsQuote } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { asOpened } from './opened';
 import { leaveSent, openResult } from './openResult';
+import { noteChange } from './ownChanges';
 import { attemptOrder, type OrderAttempt, sendOrder } from './sendOrder';
 import { exchanges } from './session';
 
@@ -159,7 +160,7 @@ export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
 async function sendChange(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
   const row = await rowOfNow(order, (late) => void tellLasting(late));
   const change = takeChanges(order, row);
-  if (!change) return send(order, attempt, row);
+  if (!change) return noteChange(order, attempt.terms, send(order, attempt, row));
   Object.assign(order, { isOrderSend: false, isUnderWay: false, sent: { end: 'refused' } });
   if (order.isGone) {
     alert(`${change} Your change was not sent.`);
