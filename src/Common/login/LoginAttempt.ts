@@ -35,6 +35,8 @@ export type Ending =
   | { end: 'unanswered' }
   /** The server said yes, but not to this application. */
   | { end: 'notAdmitted' }
+  /** He has logged out, here or in another window, before he was logged in by himself. */
+  | { end: 'loggedOut' }
   | { end: 'left' };
 
 /**
@@ -114,7 +116,10 @@ export class LoginAttempt {
       () => this.serverTime ?? this.askServerTime(),
       (answer) => this.beginTrading(answer),
     ),
-    trading: stage(loadSessionParts, () => this.fn_LoadCommunicator()),
+    trading: stage(
+      () => this.prepareTrading(),
+      (isWanted) => (isWanted ? this.fn_LoadCommunicator() : { end: 'loggedOut' }),
+    ),
   };
 
   constructor(
@@ -296,11 +301,18 @@ export class LoginAttempt {
     return { end: 'taken', text: TAKEN };
   }
 
+  /** His other windows go by the record: it is written before anything can end this session. */
+  private async prepareTrading(): Promise<boolean> {
+    await loadSessionParts();
+    const { automatic } = this.typed;
+    const isWanted = this.isLeft || rememberForAutomaticLogin(this.user, automatic);
+    // who has typed his password does not wait for the disk
+    return !automatic || isWanted;
+  }
+
   /** From here on the client is logged in. */
   private fn_LoadCommunicator(): Ending {
     this.isOver = true;
-    // before anything can end this session: his other windows go by the record
-    void rememberForAutomaticLogin(this.user);
     const { RootScope, LocalStorage } = ScenaGlobal;
     const { UserId } = Global.User;
     Object.assign(RootScope, { IsLoggedIn: true, IsGuestLoggedIn: false, isMenuVisible: true, UserId });

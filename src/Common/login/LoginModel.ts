@@ -88,7 +88,7 @@ export class fn_LoginModel {
     const ending = await this.tryLogin(false);
     // What the client sees stays until the first screen takes its place.
     if (ending.end === 'loggedIn') await ending.firstScreen;
-    else if (ending.end !== 'left') {
+    else if (ending.end !== 'left' && ending.end !== 'loggedOut') {
       ScenaGlobal.Progress.hideLoader();
       if (this.attempt?.hasNewPassword) this.keepNewPassword();
       if (ending.end === 'passwordExpired') this.ChangePwdFieldsforAutoLogin();
@@ -193,7 +193,7 @@ export class fn_LoginModel {
 const LOGIN_ERROR = 'Login Error!';
 const NOT_LOGGED_IN = 'You could not be logged in.';
 
-export function tellEnding(ending: Exclude<LoginEnding, { end: 'loggedIn' | 'left' }>): void {
+export function tellEnding(ending: Exclude<LoginEnding, { end: 'loggedIn' | 'left' | 'loggedOut' }>): void {
   switch (ending.end) {
     case 'unanswered':
       tellNoAnswer();

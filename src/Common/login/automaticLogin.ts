@@ -218,6 +218,9 @@ async function land(ending: Exclude<AutomaticEnding, { end: 'unanswered' }>): Pr
     case 'refused':
       await open('Main.MarketMain');
       break;
+    case 'loggedOut':
+      await open('Main.Login', { hasExpired: true });
+      return;
     case 'notOfToday':
       await openGuestStart();
       return;

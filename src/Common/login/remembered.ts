@@ -35,15 +35,21 @@ let isForeign = false;
 
 const newNumber = () => `${Date.now()}-${Math.random()}`;
 
-export async function rememberForAutomaticLogin(user: fn_User): Promise<void> {
+/** False when he has logged out meanwhile, in whichever window: only his password takes that back. */
+export async function rememberForAutomaticLogin(user: fn_User, isAutomatic = false): Promise<boolean> {
   ownLogin = newNumber();
   loggedInAt = Date.now();
   if (!isTimeKnown()) void timeTold.then(correctDay);
   const details = detailsOf(user, false, ownLogin);
   ScenaGlobal.WindowStorage.setObject(KEY, { userId: user.UserId, groupId: user.GroupId });
-  isForeign = !(await change(() => details));
+  let hasLoggedOut = false;
+  isForeign = !(await change((before) => {
+    hasLoggedOut = isAutomatic && before?.isLoggedOff === true && isHis(before, user);
+    return hasLoggedOut ? before : details;
+  }));
   ScenaGlobal.LocalStorage.remove(KEY);
   if (isForeign && Global.AutoLoginFlag) tellLasting(NOT_KEPT);
+  return !hasLoggedOut;
 }
 
 const detailsOf = (user: fn_User, isLoggedOff: boolean, login: string): AutoLoginDetails => ({

@@ -320,17 +320,27 @@ test('A broker that ends each new session gets five more logins, with pauses bet
   ]);
 });
 
-test('Who logs out while a new login takes the place of an expired session stays logged out', async () => {
-  desk.broker.behave('Login', { delay: 300 });
-  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
-  await desk.broker.receives('Login');
-  Logout();
-  await until('Main.Login');
-  await desk.broker.receives('LogOff', ({ fields }) => fields['4'] !== '');
-  ended.shift();
-  isGuest();
-  expect([desk.screen, [...desk.broker.world.sessions]]).toEqual(['Main.Login', []]);
-});
+const logsOutElsewhere = () => change({ login: 'other', isLoggedOff: true });
+
+test.each<{ where: string; logOut: () => void; delay: number }>([
+  { where: 'here', logOut: Logout, delay: 0 },
+  { where: 'here, and is answered later than that one,', logOut: Logout, delay: 600 },
+  { where: 'in another window', logOut: logsOutElsewhere, delay: 0 },
+])(
+  'Who logs out $where while a new login takes the place of an expired session stays logged out',
+  async ({ logOut, delay }) => {
+    desk.broker.behave('Login', { delay: 300 });
+    desk.broker.behave('LogOff', { delay, times: 1 });
+    expires();
+    await desk.broker.receives('Login');
+    logOut();
+    await until('Main.Login');
+    await desk.broker.receives('LogOff', ({ fields }) => fields['4'] !== '');
+    await new Promise((passed) => setTimeout(passed, delay + 300));
+    expect([...desk.broker.world.sessions]).toEqual([]);
+    expect([Global.User.QCToken, Global.IsGuestUser, isLoggedOff()]).toEqual(['', true, true]);
+  },
+);
 
 test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] }>([
   {
