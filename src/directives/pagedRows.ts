@@ -28,7 +28,12 @@ export function pagedRows<Row, Page extends ListPage>(
       ${
         list.isAged
           ? listAged(() => void more(), refusal || undefined)
-          : endlessList(scope, { more: () => list.hasMore, next: more, lost: () => list.state === 'failed' })
+          : endlessList(scope, {
+              more: () => list.hasMore,
+              next: more,
+              shown: () => list.rows.length,
+              lost: () => list.state === 'failed',
+            })
       }`;
   if (list.state === 'empty') return html`<div class="card">${placeholder('empty', empty)}</div>`;
   if (list.state === 'failed')

@@ -11,7 +11,8 @@
  *         ${pullToRefresh(scope, scope.reload)}
  *         ${scope.orders.length ? scope.orders.map(row) : placeholder('empty', 'No orders today')}
  *         ${endlessList(scope, {
- *           more: () => !scope.model.noMoreItemsAvailable, next: () => scope.model.LoadMore() })}
+ *           more: () => !scope.model.noMoreItemsAvailable, next: () => scope.model.LoadMore(),
+ *           shown: () => scope.model.ItemsToDisplay.length })}
  *       </ion-content>
  *       <ion-footer>...</ion-footer>`;
  *
@@ -39,9 +40,9 @@
  *                  last in the template; the shell's own, with the handle 'menu', is what the menu button opens
  * pullToRefresh  pullToRefresh(scope, scope.doRefresh, 'trades')   first in what scrolls; ends when the promise
  *                  that it returns settles, or with `scope.endRefresh('trades')`
- * endlessList    endlessList(scope, { more: () => !model.noMoreItemsAvailable, next: () => model.LoadMore() })
+ * endlessList    endlessList(scope, { more: () => !model.noMoreItemsAvailable, next: () => model.LoadMore(),
+ *                  shown: () => model.ItemsToDisplay.length })
  *                  last in what scrolls; each step ends like pullToRefresh or with `scope.endLoadMore()`;
- *                  add `shown: () => model.ItemsToDisplay.length` where each step shows one more row from memory;
  *                  what a service lists stands on `PagedList` and is drawn by `pagedRows` (src/directives)
  * longList       <ul>${longList(scope.rows, 65, (row) => html`<li>...</li>`)}</ul>   for hundreds of rows of which
  *                  only those near the screen are drawn

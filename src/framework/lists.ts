@@ -143,8 +143,8 @@ export interface EndlessOptions {
   next: () => unknown;
   /** A step was lost: it is taken again when the client says so. */
   lost?: () => boolean;
-  /** How many rows are shown: where rows come from memory, one frame then takes several steps. */
-  shown?: () => number;
+  /** How many rows are shown: a step that brings none is not repeated where it was taken. */
+  shown: () => number;
   list?: string;
   /** Asks only after the client has scrolled to the end, never to fill the screen. */
   onScroll?: boolean;
@@ -154,8 +154,9 @@ const STEPS_A_FRAME = 8;
 
 class EndlessElement extends ListElement<ListOptions & EndlessOptions> {
   private observer?: IntersectionObserver;
-  /** Where the end of the list stood when the last step was asked for. */
+  /** Where the end of the list stood when the last step was asked for, unless that has brought rows. */
   private askedAt: number | undefined;
+  private shownBefore = 0;
   private asking = false;
   private scrolled = false;
 
@@ -163,6 +164,11 @@ class EndlessElement extends ListElement<ListOptions & EndlessOptions> {
     // A step that was served later may have brought nothing to show: then the next one is due all the same.
     if (!this.asking) this.askedAt = undefined;
     this.end();
+  }
+
+  protected override end(): void {
+    if (this.options.shown() > this.shownBefore) this.askedAt = undefined;
+    super.end();
   }
 
   override draw(): void {
@@ -180,7 +186,7 @@ class EndlessElement extends ListElement<ListOptions & EndlessOptions> {
   protected placed(scroller: HTMLElement): void {
     // Rows come one at a time: ask early enough that a quick scroll does not run into the end.
     const ahead = this.options.onScroll ? '5%' : '150%';
-    this.observer = new IntersectionObserver(([entry]) => this.seen(entry!), {
+    this.observer = new IntersectionObserver((entries) => this.seen(entries.at(-1)!), {
       root: scroller,
       rootMargin: `0px 0px ${ahead} 0px`,
     });
@@ -221,10 +227,9 @@ class EndlessElement extends ListElement<ListOptions & EndlessOptions> {
     this.askedAt = at;
     this.asking = true;
     for (let step = 0; step < STEPS_A_FRAME; step++) {
-      const before = this.options.shown?.();
+      this.shownBefore = this.options.shown();
       this.begin(this.options.next);
-      const grew = before !== undefined && this.options.shown!() > before;
-      if (this.busy || !grew || !this.options.more()) break;
+      if (this.busy || this.options.shown() === this.shownBefore || !this.options.more()) break;
     }
     this.asking = false;
     this.draw();

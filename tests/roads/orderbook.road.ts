@@ -415,3 +415,27 @@ test.each([
     expect(road.takeErrors().filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
   },
 );
+
+test.each([150, 40, 10])(
+  'With a wheel, the first of %i orders is reached at the end of the book, also after a filter',
+  async (count) => {
+    const page = await road.logIn({ path: '/tests/pages/screens.html', slowdown: 4 });
+    const { world } = road.broker;
+    await placeOrder(world, share('OMEGABNK'), { 14: below(share('OMEGABNK')) });
+    for (let order = 1; order < count; order++) await placeOrder(world, share(), { 14: below(share()) });
+    await page.evaluate(() => window.openScreen('Main.MOrderBook'));
+    const scrollToEnd = async () => {
+      await row(page, 'ABCIND').first().hover();
+      const first = row(page, 'OMEGABNK');
+      for (let turn = 0; turn < 300 && !(await first.isVisible()); turn++) await page.mouse.wheel(0, 2000);
+      await first.waitFor({ timeout: 5000 });
+    };
+    await scrollToEnd();
+    await button(page, 'Filter').tap();
+    await page.getByRole('textbox', { name: 'Symbol' }).fill('OMEGA');
+    await button(page, `Show 1 of ${count}`).tap();
+    await row(page, 'ABCIND').first().waitFor({ state: 'detached' });
+    await page.locator('.filtered').getByRole('button', { name: 'Show all' }).tap();
+    await scrollToEnd();
+  },
+);
