@@ -45,8 +45,10 @@ export interface Listing {
   price: number;
 }
 
-/** Symbol, name, price in rupees, lot of its derivatives (0: it has none). */
-const COMPANIES: [symbol: string, name: string, price: number, lot: number][] = [
+type Company = [symbol: string, name: string, price: number, lot: number];
+
+/** Lot 0: it has no derivatives. */
+const COMPANIES: [Company, ...Company[]] = [
   ['ABCIND', 'Abc Industries Ltd', 2450.5, 250],
   ['OMEGABNK', 'Omega Bank Ltd', 1584.2, 550],
   ['XYZPOWER', 'Xyz Power Corporation Ltd', 342.75, 1500],
@@ -299,6 +301,22 @@ export function makeListings(now: number): Listing[] {
       const derivative = { symbol, company: symbol, lot, assetToken: indexTokenOf(symbol) };
       addOptions(name, 'OPTIDX', price, step, 100, derivative, weeks, NEAR_STRIKES);
     }
+
+  const [[symbol, company, price, lot]] = COMPANIES;
+  const onBse = {
+    symbol,
+    company,
+    lot,
+    assetToken: listings.find(({ scrip }) => scrip.segment === 3)!.scrip.token,
+  };
+  addFutures('bseDerivatives', 'FUTSTK', price * 1.0004, onBse);
+  for (const [name, instrument] of [
+    ['nseCurrency', 'FUTIRC'],
+    ['mseCurrency', 'FUTIRF'],
+  ] as const) {
+    const tick = SEGMENTS[name][3] / 400;
+    addFutures(name, instrument, 99.42, { symbol: '679GS2034', company: '6.79% GS 2034', lot: 2000, tick });
+  }
 
   const bond = { symbol: 'LOTUSPHRM', company: 'Lotus Pharma Ltd 9.1% 2031', series: BOND };
   add('nseCash', 1012.4, { ...bond, isin: 'INE706P07011' });

@@ -44,10 +44,12 @@ export class DerivativesPicker {
     const { MktSegId } = scrip.ScripDet;
     const isOnStocks = SHARES.has(MktSegId) || ON_STOCKS.has(MktSegId);
     this.segment = SHARES.has(MktSegId) ? C_V_NSE_DERIVATIVES : Number(MktSegId);
-    if (isOnStocks) this.instruments = { futures: 'FUTSTK', options: 'OPTSTK' };
-    else if (MCX.has(MktSegId)) this.instruments = { futures: 'FUTCOM', options: 'OPTFUT' };
-    else if (CURRENCIES.has(MktSegId)) this.instruments = { futures: 'FUTCUR', options: 'OPTCUR' };
-    else this.instruments = { futures: scrip.InstrumentName, options: 'OPTCUR' };
+    const usual = isOnStocks
+      ? { futures: 'FUTSTK', options: 'OPTSTK' }
+      : MCX.has(MktSegId)
+        ? { futures: 'FUTCOM', options: 'OPTFUT' }
+        : { futures: CURRENCIES.has(MktSegId) ? 'FUTCUR' : scrip.InstrumentName, options: 'OPTCUR' };
+    this.instruments = { ...usual, futures: futuresBeside(scrip.InstrumentName) ?? usual.futures };
     this.LoadExpiryAndStrikePrice();
   }
 
@@ -179,6 +181,12 @@ export class DerivativesPicker {
     this.request++;
     this.begin('futures');
   }
+}
+
+/** A contract leads to the futures of its own kind: one on an index to others on it. */
+function futuresBeside(instrument: string): string | undefined {
+  if (instrument === 'OPTFUT') return 'FUTCOM';
+  return /^(FUT|OPT)/.test(instrument) ? `FUT${instrument.slice(3)}` : undefined;
 }
 
 /** Groups joined by "#", each a name and its values. */

@@ -9,7 +9,7 @@ import { DerivativesPicker } from './contractPicker';
 import { Counterparts } from './counterparts';
 import { ScripInformation } from './information';
 import { fn_BestFiveModel } from './model';
-import { readQuotedScrip } from './scripRecord';
+import { type QuotedScrip, readQuotedScrip } from './scripRecord';
 import { sectionsOf } from './sections';
 
 const desk = openOrderDesk();
@@ -68,6 +68,26 @@ test('An option near the price is proposed, also when that comes later, and not 
   picker.SelStkPrice = picker.ArrStrikePrice[4]!;
   picker.takePrice(price);
   expect(chosen()).toBe(4);
+});
+
+test.each([
+  ['OPTFUT', 'NCDEX', 'FUTCOM', 7],
+  ['FUTIDX', 'MCX', 'FUTIDX', 5],
+  ['FUTIRC', 'NSE', 'FUTIRC', 13],
+  ['FUTIRF', 'MSE', 'FUTIRF', 11],
+  ['OPTCUR', 'BSE', 'FUTCUR', 38],
+])('From %s on %s the chosen month leads to %s', async (instrument, _, month, segment) => {
+  const { token, symbol, expiry, strike, optionType } = desk.scrip({ segment, instrument });
+  const record = [token, symbol, optionType, strike, expiry, '', instrument, '', 1, 5, 100].join('|');
+  const picker = new DerivativesPicker(readQuotedScrip(record, segment)!, () => {});
+  await expect.poll(() => picker.isExpiryLoaded).toBe(true);
+  picker.choose('futures', '');
+  let found: QuotedScrip | undefined;
+  picker.GetScripInfo((contract) => {
+    found = contract;
+  });
+  const wanted = { Symbol: symbol, InstrumentName: month, ExpiryDate: picker.SelExpireDate.toUpperCase() };
+  await expect.poll(() => found).toMatchObject(wanted);
 });
 
 test('From the share of a third exchange the way back bears its name', () => {
