@@ -12,7 +12,7 @@ const FUTURE = { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' };
 export const button = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: true }).and(place.locator(':enabled'));
 export const shown = (page: Page) => page.locator('.screen:not([inert])');
-const strip = (page: Page, name: string) =>
+export const strip = (page: Page, name: string) =>
   page.getByRole('navigation', { name: 'Main screens' }).getByText(name).tap();
 
 export async function openRow(page: Page, screen: string, text: string, tap: string) {

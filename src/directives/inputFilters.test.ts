@@ -50,6 +50,15 @@ test.each([
   expect(counts!(filter!(text, ''))).toBe(says);
 });
 
+test.each([
+  ['86,385', '86.385'],
+  ['1,5', '1.5'],
+  ['1,00,000', undefined],
+])('"%s" rupees for a currency are %s', (text, says) => {
+  const { filter, counts } = validNumber(4, false, false);
+  expect(counts!(filter!(text, ''))).toBe(says);
+});
+
 test('Digits alone', () => {
   expect(noSpecialChar('+91 98-00', '')).toBe('919800');
 });

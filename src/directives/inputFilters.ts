@@ -22,8 +22,13 @@ const MINUS = /^[^\d.,]*[-−–](?=[\d.,]|$)/;
 /**
  * A number, with a minus only where it `isSigned`. Phones have a point, a comma, or both: whichever the client types
  * stays while he is in the field. What it says is decided for the whole text: 2440,50 is 2440.50, and 1,00,000 is 100000.
+ * Where nothing is counted in thousands, 86,385 is 86.385.
  */
-export const validNumber = (decimals = 2, isSigned = false): Pick<FieldOptions, 'filter' | 'counts'> => ({
+export const validNumber = (
+  decimals = 2,
+  isSigned = false,
+  hasThousands = true,
+): Pick<FieldOptions, 'filter' | 'counts'> => ({
   filter(text) {
     const number = text.replace(WORD, '');
     const sign = isSigned && MINUS.test(number) ? '-' : '';
@@ -36,7 +41,7 @@ export const validNumber = (decimals = 2, isSigned = false): Pick<FieldOptions, 
   counts(typed) {
     const text = decimals === 0 ? typed.replace(/\.0*$/, '') : typed;
     if (!text.includes(',')) return text;
-    if (GROUPED.test(text)) return text.replaceAll(',', '');
+    if (hasThousands && GROUPED.test(text)) return text.replaceAll(',', '');
     const [, whole, rest = ''] = COMMA_FOR_POINT.exec(text) ?? [];
     return rest !== '' && rest.length <= decimals ? `${whole}.${rest}` : undefined;
   },

@@ -4,7 +4,7 @@ import { rupees } from '../../practice/records';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
 import { findScrip } from '../orders';
-import { button, openRow, shown } from '../ways';
+import { button, openRow, shown, strip } from '../ways';
 
 const road = openRoad();
 
@@ -79,4 +79,18 @@ test('A position is closed where it was bought, though prices are finer where it
   await page.getByText('Sell 40 at 23.45').last().waitFor();
   await button(page, 'Yes').tap();
   await expect.poll(() => orders(world).orders.at(-1)).toMatchObject({ scrip: onBse, price: 2345 });
+});
+
+test('On a phone whose keys have a comma, a currency is bought at the price that was typed', async () => {
+  const { world } = road.broker;
+  const page = await road.logIn();
+  await strip(page, 'Watch lists');
+  await button(page, 'FNO').tap();
+  await shown(page).locator('.scrip').filter({ hasText: 'USDINR' }).locator('.scrip-line').tap();
+  await button(page, 'Buy').tap();
+  const price = page.getByLabel('Price', { exact: true });
+  await expect.poll(() => price.inputValue()).toMatch(/^\d\d\.\d+/);
+  await price.fill('86,385');
+  await buy(page);
+  expect(orders(world).orders.at(-1)).toMatchObject({ price: 863_850_000 });
 });

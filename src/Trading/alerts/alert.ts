@@ -1,9 +1,11 @@
 import { sameId } from '../../Common/numbers';
+import { reachesThousands } from '../scrips/prices';
 import type { fn_Scrip, fn_ScripKey } from '../scrips/scrip';
 import {
   GetAlertParamValue,
   GetOperatorValue,
   GetSelectedMsgMode,
+  isPrice,
   mayBeNegative,
   SetAlertString,
   USE_VALUE,
@@ -97,6 +99,11 @@ export class fn_AlertModel {
   /** A fall is watched as one. */
   get takesSign(): boolean {
     return mayBeNegative(this.SelParam1);
+  }
+
+  /** A volume is counted in thousands whatever is traded. */
+  get takesThousands(): boolean {
+    return !isPrice(this.SelParam1) || reachesThousands(Number(this.ScripData?.MktSegId), this.InstName);
   }
 
   isOn({ MktSegId, Token }: fn_ScripKey): boolean {

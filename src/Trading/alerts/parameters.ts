@@ -99,6 +99,8 @@ function wholeNumber(id: Id): number {
 export const mayBeNegative = (name: string): boolean =>
   PARAMETERS.some((each) => each.name === name && each.isSigned);
 
+export const isPrice = (name: string): boolean => kindOf(GetAlertParamValue(name)) === 'price';
+
 const kindOf = (parameter: Id): ParameterKind => parameterOf(parameter)?.kind ?? 'other';
 
 function isMseEquityDerivatives(segmentId: SegmentId | MappedSegmentId): boolean {

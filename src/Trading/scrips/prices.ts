@@ -1,6 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { numberOr, type Paise, type Rupees } from '../../Common/numbers';
-import { pricesOn } from '../../Common/segmentTerms';
+import { isCurrency, pricesOn } from '../../Common/segmentTerms';
 import type { fn_Scrip, Id } from './scrip';
 import { GetMktSegmentsHavingLots, type MappedSegmentId, type SegmentId } from './segments';
 
@@ -74,6 +74,10 @@ export function groupDigits(price: string): string {
   for (; end - first > 2; end -= 2) grouped = `${price.slice(end - 2, end)},${grouped}`;
   return `${price.slice(0, end)},${grouped}`;
 }
+
+/** A currency costs less, also where an exchange lists it beside commodities. */
+export const reachesThousands = (segmentId: SegmentId, instrument: string): boolean =>
+  !isCurrency(segmentId) && !instrument.endsWith('CUR');
 
 /** Accountants' form of a loss: (1234.50). Everything else comes back as it was. */
 export function FormatNegativeValues<T extends Id>(value: T): T | string {

@@ -54,7 +54,7 @@ export const AlertUI = ({ AlertModel: model, quoted, save, closeModal }: AlertSc
         placeholder="0"
         maxlength="13"
         ?disabled=${!alert.comparesWithValue}
-        ${field(alert, 'UseValue', validNumber(4, alert.takesSign))}
+        ${field(alert, 'UseValue', validNumber(4, alert.takesSign, alert.takesThousands))}
       />`,
       { wrong: faults.UseValue },
     )}

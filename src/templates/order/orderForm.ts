@@ -6,6 +6,7 @@ import { inWords, shownPrice, sideWord } from '../../directives/orderLabels';
 import { replaced } from '../../directives/replaced';
 import { addIcons, choice, dropdown, entry, field, onOff, stepper } from '../../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../../Trading/order';
+import { reachesThousands } from '../../Trading/scrips/prices';
 import './orderForm.css';
 
 addIcons({ informationCircleOutline });
@@ -62,8 +63,9 @@ interface PriceOptions {
   left: () => void;
 }
 
-const price = (order: Order, label: string, member: PriceField, { note, changed, left }: PriceOptions) =>
-  entry(
+const price = (order: Order, label: string, member: PriceField, { note, changed, left }: PriceOptions) => {
+  const hasThousands = reachesThousands(Number(order.MarketSegmentId), order.SelInstrument);
+  return entry(
     label,
     stepper(
       { label: label.toLowerCase(), step: (direction) => order.AddSubPrice(member, direction) },
@@ -74,11 +76,12 @@ const price = (order: Order, label: string, member: PriceField, { note, changed,
         autocomplete="off"
         aria-label=${label}
         @focus=${replaced}
-        ${field(order, member, { ...validNumber(order.Precision), changed, left })}
+        ${field(order, member, { ...validNumber(order.Precision, false, hasThousands), changed, left })}
       />`,
     ),
     { note, wrong: order.faultOf(member) },
   );
+};
 
 function mainPrice(order: Order): unknown {
   if (!order.hasPrice) return nothing;
