@@ -65,18 +65,24 @@ test('An order is found in the book, changed, seen to trade in part, and its res
   await row(page, 'ABCIND').getByText('Cancelled').waitFor();
 });
 
-test('An order at market that has traded tells what was paid', async () => {
+test.each([
+  ['at market', { 72: '2', 14: '0' }],
+  ['with a limit that was not reached', {}],
+])('An order that has traded tells what was paid: %s', async (kind, terms) => {
   const { world } = road.broker;
+  const limit = Math.floor((world.quote(share()).close * 1.03) / share().tick) * share().tick;
   const page = await logIn();
-  const order = await placeOrder(world, share(), { 72: '2', 14: '0' });
+  const order = await placeOrder(world, share(), { 14: String(limit), ...terms });
   await expect.poll(() => order.status).toBe('EXECUTED');
   await openBook(page);
   const trades = desk().trades.filter((trade) => trade.order === order);
   const value = trades.reduce((sum, { quantity, price }) => sum + quantity * price, 0);
+  expect(value).toBeLessThan(10 * limit);
   await row(page, 'ABCIND')
     .getByText(`10 at ${groupDigits((value / 1000).toFixed(2))}`, { exact: true })
     .waitFor();
-  await road.picture(page, 'order-book-paid');
+  if (kind !== 'at market') await page.getByText(`Limit${groupDigits((limit / 100).toFixed(2))}`).waitFor();
+  await road.picture(page, kind === 'at market' ? 'order-book-paid' : 'order-book-limit');
 });
 
 test('An order that trades while it is being changed is told as bought, not as refused', async () => {

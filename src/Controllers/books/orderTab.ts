@@ -10,7 +10,7 @@ import { PopulateOEFromOB } from '../../Trading/books/modification';
 import { fn_OrderBookViewModel } from '../../Trading/books/orderBook';
 import { OrderChoices } from '../../Trading/books/orderFilter';
 import type { OrderRow } from '../../Trading/known/orderRecord';
-import { hasTradedAtMarket } from '../../Trading/known/orderWords';
+import { tradedQuantity } from '../../Trading/known/orderWords';
 import { BracketOrderDetails } from '../../templates/books/BracketOrderDetails';
 import { OrderActivity } from '../../templates/books/OrderActivity';
 import type { BookTab } from './ctrl_OrderBook';
@@ -55,7 +55,8 @@ export function orderTab(scope: ScreenScope & OrderTabScope & TradeTabScope): Bo
   scope.ShowBODetails = (row) => showOver(scope, 'Bracket order', BracketOrderDetails, { row });
 
   void model.GetOrderBook().then(() => {
-    if (!scope.ended && model.OrdList.some(hasTradedAtMarket)) void scope.TradeBook.List.more();
+    if (!scope.ended && model.OrdList.some((row) => tradedQuantity(row) > 0))
+      void scope.TradeBook.List.more();
   });
   return {
     filterDrawer: ORDER_FILTER,
@@ -70,7 +71,7 @@ export function orderTab(scope: ScreenScope & OrderTabScope & TradeTabScope): Bo
   };
 }
 
-export interface RowScope extends ScreenScope {
+export interface RowScope extends ScreenScope, Partial<Pick<TradeTabScope, 'TradeBook'>> {
   row: OrderRow;
   Activity: readonly OrderStep[];
 }

@@ -31,8 +31,17 @@ export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
 
   /** The price of an order at market is known by its trades alone. */
   paidFor(row: OrderRow): string | undefined {
-    if (!hasTradedAtMarket(row)) return undefined;
-    return this.FrontData.find(({ Exc_Ord_No }) => Exc_Ord_No === row.Exc_Ord_No)?.Price;
+    return hasTradedAtMarket(row) ? this.tradesOf(row)?.Price : undefined;
+  }
+
+  /** One with a limit may have got a better price: it is told once all of the order has traded. */
+  tradedAt = (row: OrderRow): string | undefined => {
+    const trades = this.tradesOf(row);
+    return trades?.PercOfTrade === 100 ? trades.Price : this.paidFor(row);
+  };
+
+  private tradesOf(row: OrderRow): TradeGroup | undefined {
+    return this.FrontData.find(({ Exc_Ord_No }) => Exc_Ord_No === row.Exc_Ord_No);
   }
 
   private take(): void {

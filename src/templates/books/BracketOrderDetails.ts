@@ -11,15 +11,15 @@ import { groupDigits } from '../../Trading/scrips/prices';
 import { known } from './orderRows';
 
 /** The legs of a bracket order, with all that the book knows of each. */
-export const BracketOrderDetails = ({ row }: RowScope): TemplateResult => html`
+export const BracketOrderDetails = ({ row, TradeBook }: RowScope): TemplateResult => html`
   <div class="plain">${scripDetail(row.ScriptName)}</div>
-  ${row.BracketOrderData.map(leg)}
+  ${row.BracketOrderData.map((each) => leg(each, TradeBook?.tradedAt(each)))}
 `;
 
-const leg = (row: OrderRow) => html`
+const leg = (row: OrderRow, paid?: string) => html`
   <div class="plain">
     <strong>${row.LegIndicatorText}</strong>${bookedState(row)}
-    <span>${sideWord(row.Buy_Sell)} ${quantityAndPrice(row)}</span>
+    <span>${sideWord(row.Buy_Sell)} ${quantityAndPrice(row, paid)}</span>
   </div>
   ${facts(
     [sentenceCase('Pending Qty'), groupDigits(row.Pending_Qty)],

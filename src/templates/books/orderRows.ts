@@ -11,7 +11,7 @@ import { endlessList, facts, placeholder, pullToRefresh } from '../../framework'
 import { isUnderWay } from '../../Trading/books/cancellation';
 import { canCancel, canConvert, canExit, canModify, type OrderRow } from '../../Trading/known/orderRecord';
 import { countsAsPending } from '../../Trading/known/orderStatus';
-import { quantityAndPrice } from '../../Trading/known/orderWords';
+import { isAtMarket, quantityAndPrice } from '../../Trading/known/orderWords';
 import { groupDigits } from '../../Trading/scrips/prices';
 import { hidingFilter } from './OrderFilter';
 import './orderRows.css';
@@ -29,8 +29,8 @@ export function orders(scope: OrderBookScope): TemplateResult {
                 orderRecord(
                   row,
                   model,
-                  () => html`${details(row)} ${offered(row, scope)}`,
-                  scope.TradeBook.paidFor(row),
+                  () => html`${details(row, scope.TradeBook.tradedAt(row))} ${offered(row, scope)}`,
+                  scope.TradeBook.tradedAt,
                 ),
               )
             : html`<div class="card">${placeholder('empty', 'No such orders today')}</div>`,
@@ -60,23 +60,25 @@ export function newOrders({ OrderBookData: { newOrders: count, showNew } }: Orde
   }</span>`;
 }
 
+type PriceOf = (row: OrderRow) => string | undefined;
+
 /**
- * An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. `paid` is the price
- * of an order at market that has traded.
+ * An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. `paidFor` gives
+ * the price at which one has traded.
  */
 export const orderRecord = (
   row: OrderRow,
   holder: { openOrder: string | undefined },
   opened: () => unknown,
-  paid?: string,
+  paidFor?: PriceOf,
 ): TemplateResult =>
   record({
     key: row.orderGatewayID,
     side: sideWord(row.Buy_Sell),
     name: scripDetail(row.ScriptName, { note: noteOf(row) }),
     figure: bookedState(row),
-    note: quantityAndPrice(row, paid),
-    below: html`${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing} ${row.BracketOrderData.map(shortLeg)}`,
+    note: quantityAndPrice(row, paidFor?.(row)),
+    below: html`${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing} ${row.BracketOrderData.map((each) => shortLeg(each, paidFor))}`,
     ...oneOpen(holder, 'openOrder', row.orderGatewayID),
     opened,
   });
@@ -90,8 +92,12 @@ function noteOf(row: OrderRow): string | undefined {
   return [productNote(row), waits && 'Stop loss'].filter(Boolean).join(' · ') || undefined;
 }
 
-const shortLeg = (row: OrderRow) =>
-  leg(row.LegIndicatorText, `${sideWord(row.Buy_Sell)} ${quantityAndPrice(row)}`, bookedState(row));
+const shortLeg = (row: OrderRow, paidFor?: PriceOf) =>
+  leg(
+    row.LegIndicatorText,
+    `${sideWord(row.Buy_Sell)} ${quantityAndPrice(row, paidFor?.(row))}`,
+    bookedState(row),
+  );
 
 /** Books write "--" for what they do not know. */
 export const known = (text: string): string => (text === '--' ? '–' : text);
@@ -105,8 +111,9 @@ function timeOf({ Time, Order_Date }: OrderRow): string {
   return !day || day === formatDate(inIndia(), 'dd mmm') ? known(Time) : `${day}, ${known(Time)}`;
 }
 
-function details(row: OrderRow): TemplateResult {
+function details(row: OrderRow, paid?: string): TemplateResult {
   return facts(
+    ...(paid && !isAtMarket(row) ? ([['Limit', orNone(row.Price)]] as const) : []),
     ['Order type', inWords(row.Order_Type)],
     ['Validity', inWords(row.Validity)],
     ['Pending', isPending(row) ? orNone(row.Pending_Qty) : '–'],
