@@ -117,7 +117,10 @@ test('The quote changes to the other exchange and to an option, which is bought;
   expect(price).toBeLessThan(last);
   expect(price).toBeGreaterThan(last - 25);
   await road.picture(page, 'quote-contracts');
+  road.broker.behave('LoadScripDetailsForFuturesForApp', { delay: 800, times: 1 });
+  road.broker.behave('LoadScripDetailsForOptionsForApp', { delay: 800, times: 1 });
   await button(picker, 'Show quote').tap();
+  await page.getByRole('img', { name: 'Loading' }).waitFor();
   await quote(page)
     .locator('ion-title', { hasText: `${price} PE` })
     .waitFor();

@@ -1,4 +1,5 @@
 import { alert, tellNoAnswer } from '../../Common/alerts';
+import { hideBusy, whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
@@ -34,6 +35,7 @@ export class DerivativesPicker {
   /** The strike that was proposed without a price. */
   private unpriced = '';
   private isLoading = false;
+  private isAsking = false;
   /** The latest choice counts. */
   private request = 0;
 
@@ -160,25 +162,33 @@ export class DerivativesPicker {
         : []),
     ];
     const method = isOption ? 'LoadScripDetailsForOptionsForApp' : 'LoadScripDetailsForFuturesForApp';
-    void ask(
-      Global.URL_TRADINGWCF,
-      method,
-      tagValues(fields),
-      ({ ResponseStatus, ResponseString }) => {
-        if (request !== this.request) return;
-        const contract = ResponseStatus ? readQuotedScrip(ResponseString, this.segment) : undefined;
-        if (contract) found(contract);
-        else alert('Scrip not available.');
-      },
-      () => {
-        if (request === this.request) tellNoAnswer();
-      },
+    this.isAsking = true;
+    void whileBusy(
+      ask(
+        Global.URL_TRADINGWCF,
+        method,
+        tagValues(fields),
+        ({ ResponseStatus, ResponseString }) => {
+          if (request !== this.request) return;
+          this.isAsking = false;
+          const contract = ResponseStatus ? readQuotedScrip(ResponseString, this.segment) : undefined;
+          if (contract) found(contract);
+          else alert('Scrip not available.');
+        },
+        () => {
+          if (request !== this.request) return;
+          this.isAsking = false;
+          tellNoAnswer();
+        },
+      ),
     );
   }
 
   /** The client has gone on to something else: no contract takes its place. */
   forget(): void {
     this.request++;
+    if (this.isAsking) hideBusy();
+    this.isAsking = false;
     this.begin('futures');
   }
 }
