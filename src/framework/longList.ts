@@ -19,6 +19,8 @@ interface Stretch {
   draw: () => unknown;
   /** Of the first screen, which needs no observer. */
   isFirst: boolean;
+  /** Of a row that has to be there now, however far from the screen. */
+  isNeeded: boolean;
 }
 
 type Mark = 'isReady' | 'isLive';
@@ -57,7 +59,7 @@ class StretchElement extends DrawnElement<Stretch> {
   override set view(options: Stretch) {
     this.isReady ??= options.isFirst;
     this.isLive ??= options.isFirst;
-    const isAway = !this.isLive && options.rows === this.options?.rows;
+    const isAway = !this.isLive && !options.isNeeded && options.rows === this.options?.rows;
     if (isAway) this.options = options;
     else super.view = options;
   }
@@ -87,8 +89,9 @@ class StretchElement extends DrawnElement<Stretch> {
   }
 
   protected template(): unknown {
-    const { rows, rowHeight, draw } = this.options;
-    const { style, isReady } = this;
+    const { rows, rowHeight, draw, isNeeded } = this.options;
+    const { style } = this;
+    const isReady = this.isReady || isNeeded;
     style.height = isReady ? '' : `${rows * (this.rowHeight || rowHeight)}px`;
     // what was drawn once is there again at once
     style.contentVisibility = isReady ? '' : 'hidden';
@@ -103,39 +106,42 @@ define('list-block', BlockElement);
 
 /**
  * Rows of which there may be hundreds: only those near the screen are drawn. `rowHeight` is what a row takes
- * before it has been drawn, in px.
+ * before it has been drawn, in px. `needed` is one to which the client is led from afar.
  */
 export function longList<Row>(
   rows: readonly Row[],
   rowHeight: number,
   draw: (row: Row) => unknown,
+  needed?: Row,
 ): TemplateResult[] {
-  const parts = stretches(rows.slice(0, BLOCK), rowHeight, draw, true);
-  for (let start = BLOCK; start < rows.length; start += BLOCK) {
-    const part = rows.slice(start, start + BLOCK);
+  const isNeeded = (part: readonly Row[]) => needed !== undefined && part.includes(needed);
+  const stretches = (block: readonly Row[], areFirst = false) =>
+    split(block, STRETCH).map((part, place) => {
+      const isFirst = areFirst && place < 2;
+      const view = {
+        rows: part.length,
+        rowHeight,
+        draw: () => part.map(draw),
+        isFirst,
+        isNeeded: isNeeded(part),
+      };
+      return html`<list-stretch .view=${view}></list-stretch>`;
+    });
+  const blocks = split(rows.slice(BLOCK), BLOCK).map((part) => {
     const view = {
       rows: part.length,
       rowHeight,
-      draw: () => stretches(part, rowHeight, draw),
+      draw: () => stretches(part),
       isFirst: false,
+      isNeeded: isNeeded(part),
     };
-    parts.push(html`<list-block .view=${view}></list-block>`);
-  }
-  return parts;
+    return html`<list-block .view=${view}></list-block>`;
+  });
+  return [...stretches(rows.slice(0, BLOCK), true), ...blocks];
 }
 
-function stretches<Row>(
-  rows: readonly Row[],
-  rowHeight: number,
-  draw: (row: Row) => unknown,
-  areFirst = false,
-): TemplateResult[] {
-  const parts: TemplateResult[] = [];
-  for (let start = 0; start < rows.length; start += STRETCH) {
-    const part = rows.slice(start, start + STRETCH);
-    const isFirst = areFirst && start < 2 * STRETCH;
-    const view = { rows: part.length, rowHeight, draw: () => part.map(draw), isFirst };
-    parts.push(html`<list-stretch .view=${view}></list-stretch>`);
-  }
+function split<Row>(rows: readonly Row[], size: number): Row[][] {
+  const parts: Row[][] = [];
+  for (let start = 0; start < rows.length; start += size) parts.push(rows.slice(start, start + size));
   return parts;
 }

@@ -1,6 +1,7 @@
 import type { FrameLocator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
+import { methods as depositoryMethods } from '../../practice/services/depository';
 import { orders } from '../../practice/services/orders';
 import { openRoad, type View } from '../harness';
 import { findScrip, orderText } from '../orders';
@@ -465,6 +466,34 @@ test('A summary that is lost can be asked for again, and a sale without its answ
   await submit(page);
   await page.getByText(`No answer about your depository account. ${NOT_SENT}`).waitFor();
   expect(desk().orders).toEqual([]);
+});
+
+test('Whoever holds 500 shares is led to the one that he cannot authorise', async () => {
+  road.broker.behave('FetchEDISRequestSummary', {
+    answer: async (call) => {
+      const { ResponseString, ...whole } = await depositoryMethods[`${call.service}/${call.method}`]!(call);
+      const { DPQtyTable, EDISCDSLValidation, ...more } = JSON.parse(ResponseString);
+      const shares = Array.from({ length: 500 }, (_, place) => ({
+        ...DPQtyTable[0],
+        ...{ sISINCode: `INE${place}`, sSecurityDesc: `Share ${place}`, ClosePrice: 1 },
+        ApprovedQuantity: place === 400 ? 40 : 0,
+      }));
+      const limits = [{ ...EDISCDSLValidation[0], DPCheck: 0 }];
+      const answer = { ...more, DPQtyTable: shares, EDISCDSLValidation: limits };
+      return { ...whole, ResponseString: JSON.stringify(answer) };
+    },
+  });
+  const page = await logIn();
+  await page.evaluate(() => window.openScreen('Main.eDISAuthentication'));
+  await button(page, 'All').tap();
+  await page.getByLabel('Select all').tap();
+  expect(await page.getByLabel(/^Quantity of/).count()).toBeLessThan(50);
+  await button(page, 'Authenticate 500').tap();
+  const field = page.getByLabel('Quantity of Share 400');
+  await expect.poll(() => field.evaluate((input) => input === document.activeElement)).toBe(true);
+  const { y } = (await field.boundingBox())!;
+  expect(y > 56 && y < 700).toBe(true);
+  await road.picture(page, 'depository-many');
 });
 
 /** Bought days ago, it lies at the depository. */

@@ -5,9 +5,20 @@ import { ALL, type EDISSummaryRow, type fn_EDISRequestSummaryViewModel, OPEN } f
 import { shownPrice } from '../../directives/orderLabels';
 import { titled } from '../../directives/record';
 import { tickAll, ticked } from '../../directives/ticked';
-import { barButton, checked, choice, field, placeholder, pullToRefresh, titleBar } from '../../framework';
+import {
+  barButton,
+  checked,
+  choice,
+  field,
+  longList,
+  placeholder,
+  pullToRefresh,
+  titleBar,
+} from '../../framework';
 
 type Summary = fn_EDISRequestSummaryViewModel;
+
+const ROW_HEIGHT = 65;
 
 const TITLE = 'eDIS Authentication';
 
@@ -53,7 +64,14 @@ function content(summary: Summary, reload?: () => unknown): unknown {
               summary.free.length,
               (all) => summary.SelectAllRecords(all),
             )}
-            <div role="list">${rows.map((row) => share(summary, row))}</div>
+            <div role="list">
+              ${longList(
+                rows,
+                ROW_HEIGHT,
+                (row) => share(summary, row),
+                rows.find(({ wrong }) => wrong),
+              )}
+            </div>
           </div>`
     }`;
 }
