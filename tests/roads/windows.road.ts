@@ -1,13 +1,12 @@
-import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import { clients } from '../../practice/clients';
-import { findChromium } from '../../tools/chromium.mjs';
 import { hasWebKit } from '../../tools/webkit.mjs';
 import { openRoad } from '../harness';
+import { startBrowser } from '../ownBrowser';
 import { WebKit } from '../webkit';
 
 const road = openRoad();
@@ -198,6 +197,39 @@ test.each(CASES)(NAME, async (given) => {
   await play(pages.map(tabOfChromium), given);
 });
 
+test.each([
+  { what: 'has not arrived', answer: 'error', streams: true },
+  { what: 'has not arrived', answer: 'error', streams: false },
+  { what: 'has lost its answer', answer: 'lost', streams: true },
+  { what: 'has lost its answer', answer: 'lost', streams: false },
+] as const)(
+  'Who logs out again where his log-out $what is logged in by no start; streaming: $streams',
+  async ({ answer, streams }) => {
+    const { broker } = road;
+    broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
+    broker.interactive.refusing = broker.broadcast.refusing = !streams;
+    onTestFinished(() => {
+      broker.interactive.refusing = broker.broadcast.refusing = false;
+    });
+    const page = await road.open({ path: APPLICATION, stored: { GuestRegister: '1', Walkthrough: '1' } });
+    const tab = tabOfChromium(page);
+    await logIn(tab, OWN);
+    broker.behave('LogOff', { answer, times: 1 });
+    await logOut(tab);
+    // what the page asks for beside it may tell that his session has ended
+    const told = await page.getByText(/^(No answer from|You have successfully)/).innerText();
+    if (told.startsWith('No')) await logOut(tab);
+    await shows(tab, '');
+    // until the first one would have been taken back
+    await pause(4000);
+    broker.forget();
+    await tab.open(APPLICATION);
+    await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+    expect([await clientIn(tab), broker.received('Login')]).toEqual(['', []]);
+    expect(road.takeErrors().filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
+  },
+);
+
 describe.skipIf(!hasWebKit())('WebKit', () => {
   let webkit: WebKit;
   beforeAll(async () => {
@@ -226,42 +258,6 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     );
   });
 });
-
-/** A browser with a disk of its own, which can be killed. */
-async function startBrowser(folder: string): Promise<{ page: Page; kill: () => Promise<void> }> {
-  const program = spawn(
-    findChromium()!,
-    [
-      '--headless=new',
-      '--no-sandbox',
-      '--remote-debugging-port=0',
-      `--user-data-dir=${folder}`,
-      'about:blank',
-    ],
-    { stdio: ['ignore', 'ignore', 'pipe'], detached: true },
-  );
-  const address = await new Promise<string>((found) => {
-    let told = '';
-    program.stderr.on('data', (text) => {
-      told += text;
-      const [, socket] = /listening on (ws:\S+)/.exec(told) ?? [];
-      if (socket) found(socket);
-    });
-  });
-  const [context] = (await chromium.connectOverCDP(address)).contexts();
-  await context!.addInitScript(() => {
-    localStorage.setItem('GuestRegister', '1');
-    localStorage.setItem('Walkthrough', '1');
-  });
-  const kill = async () => {
-    const gone = new Promise((ended) => program.once('exit', ended));
-    // with those that still hold its disk
-    process.kill(-program.pid!, 'SIGKILL');
-    await gone;
-    await pause(300);
-  };
-  return { page: context!.pages()[0]!, kill };
-}
 
 /** It is there a moment after the login. */
 const isKept = (page: Page) =>

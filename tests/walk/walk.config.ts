@@ -60,7 +60,7 @@ export default defineConfig({
       test: {
         name: `walker ${at + 1}`,
         root,
-        include: ['tests/walk/*.walk.ts'],
+        include: [`tests/walk/${process.env['WALK'] ?? 'random'}.walk.ts`],
         testTimeout: 24 * 60 * 60 * 1000,
         hookTimeout: 240_000,
         provide: { firstSeed: firstSeed + at, walkers },

@@ -122,11 +122,11 @@ function logIn(details: Partial<AutoLoginDetails>, client: fn_User) {
 /** Asks the client whether he still waits. The server's answer takes the place of his own. */
 function goesOn(attempt: Promise<AutomaticEnding> = Promise.resolve(UNANSWERED)): Promise<boolean> {
   return new Promise((settle) => {
-    const question = confirm(
-      NO_ANSWER,
-      () => settle(true),
-      () => settle(false),
-    );
+    const wait = () => {
+      showConnecting();
+      settle(true);
+    };
+    const question = confirm(NO_ANSWER, wait, () => settle(false));
     void attempt.then(({ end }) => {
       if (end === 'unanswered') return;
       question.close();
