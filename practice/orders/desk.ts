@@ -339,7 +339,8 @@ export class OrderDesk {
     const pending = order.quantity - order.traded;
     const trade = { order, number: this.nextNumber(), quantity, price, pending, at: this.world.now() };
     this.trades.push(trade);
-    const book = () => this.books(account).positions.of(scrip, product).book(side, quantity, price);
+    const { positions } = this.books(account);
+    const book = () => positions.of(scrip, product).book(side, quantity, price);
     const { bookedLateMs = this.lagMs } = order.treatment;
     if (bookedLateMs) this.world.after(bookedLateMs, book);
     else book();

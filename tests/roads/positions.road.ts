@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
@@ -71,7 +71,7 @@ const sent = () =>
     .filter((call) => call.fields['64'] === '121' && call.fields['22']);
 
 /** Opens the row of a position and what closes it. */
-async function squareOff(page: Page, row: string) {
+async function squareOff(page: Page, row: string | RegExp) {
   const positions = await openPositions(page);
   await positions.locator('.scrip').filter({ hasText: row }).locator('.scrip-line').tap();
   await button(positions, 'Square off').tap();
@@ -102,6 +102,35 @@ test('Half of a position is closed, then the rest, and never more than is left',
   await page.getByText('This position is closed already. The order was not sent.').waitFor();
   expect(sent()).toHaveLength(before);
 });
+
+test.each([
+  ['by itself', { width: 320, height: 568, dark: true }],
+  ['with all others', {}],
+])(
+  'Who closes a position %s while another order of his sells it bit by bit reads that more may be open',
+  async (way, view) => {
+    const { world } = road.broker;
+    books().positions.all.length = 0;
+    const future = hold(FUTURE, 3000);
+    desk().lagMs = 1000;
+    const page = await road.logIn({ path: SCREENS, ...view });
+    const price = world.quote(future).last + 20 * future.tick;
+    await placeOrder(world, future, { 11: '2', 12: '1500', 14: String(price), 368: 'M' });
+    const before = sent().length;
+    const trades = setInterval(() => {
+      if (sent().length === before) world.trade(future, price, 75);
+    }, 400);
+    onTestFinished(() => clearInterval(trades));
+    if (way === 'by itself') {
+      await squareOff(page, /[\d,]+ · now/);
+      await confirmClosing(page);
+    } else await button(closeAll(page), 'YES').tap();
+    await page
+      .getByText(/This order closes [\d,]+ of [\d,]+\. More may be open: see your positions\./)
+      .waitFor();
+    await road.picture(page, `positions-while-trading-${way.replaceAll(' ', '-')}`);
+  },
+);
 
 test('A position on two exchanges is closed on both, at an own price on one of them', async () => {
   hold(SHARE, 60);

@@ -7,7 +7,15 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { meaningOf } from './meaning';
 import { LAG_MS } from './tradeNews';
-import { expectChange, followShown, forgetChange, isExpected, isUnshown, lineOf } from './unshown';
+import {
+  expectBooked,
+  expectChange,
+  followShown,
+  forgetChange,
+  isExpected,
+  isUnshown,
+  lineOf,
+} from './unshown';
 
 /** Who wants to get out has to hear in time that he must find another way. */
 export const LONGEST_WAIT_MS = 10_000;
@@ -94,9 +102,9 @@ class ClosingHold extends Hold {
     if (is === 'traded') {
       this.open -= quantity;
       // what a gap has hidden may be told without its scrip
-      if (!record.Position) expectChange(this.line, this.order.Symbol, Number.NaN);
-      // whether the positions show it, only their next answer tells
-      this.keep(LAG_MS);
+      if (!record.Position) expectBooked();
+      // whether the positions show it, only their next answer tells; what still trades keeps nobody from closing the rest
+      if (this.open <= 0) this.keep(LAG_MS);
       return;
     }
     if (isOver) this.open = 0;

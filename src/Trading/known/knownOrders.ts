@@ -122,6 +122,7 @@ export function forgetAnswered(): void {
   for (const book of books.values()) {
     for (const [numbers, { isAnswered, lostAt }] of book.orders)
       if (isAnswered && lostAt === undefined) book.orders.delete(numbers);
+    book.booked.length = 0;
     book.isRead = false;
   }
 }

@@ -1,17 +1,22 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { beside, books, desk, heldOf, pause, ROADS, trade } from './fixture';
+import { beside, books, desk, heldOf, pause, ROADS, squareOff, trade } from './fixture';
 
-/** The last look before a closing takes seconds while his orders trade: here the clocks run so much faster. */
-const SPEED = 8;
-const [clock, wait, repeat] = [performance.now.bind(performance), setTimeout, setInterval];
-type Task = (...values: unknown[]) => void;
-vi.stubGlobal('setTimeout', (run: Task, ms = 0, ...rest: unknown[]) => wait(run, ms / SPEED, ...rest));
-vi.stubGlobal('setInterval', (run: Task, ms = 0, ...rest: unknown[]) => repeat(run, ms / SPEED, ...rest));
-performance.now = () => clock() * SPEED;
+/**
+ * The last look before a closing takes seconds while his orders trade. Here a millisecond is a turn of the event loop: soon
+ * over, and as long on a busy machine.
+ */
+vi.useFakeTimers({
+  toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance'],
+});
+let turns = setImmediate(function turn() {
+  vi.advanceTimersByTime(1);
+  turns = setImmediate(turn);
+});
+afterAll(() => clearImmediate(turns));
 
 const NSE = { segment: 1, symbol: 'ABCIND' };
 const BSE = { segment: 3, symbol: 'ABCIND' };
@@ -101,5 +106,35 @@ test.each(cases)(
     if (isApart) expect(open).toBe(0);
     if (open > 0) expect(read).toMatch(/More may be open|Your own order is selling/);
     expect(read).not.toMatch(/were left to close/);
+  },
+);
+
+test.each(
+  ['form', 'bulk', 'all'].flatMap((road) => ['told', 'not told'].map((news) => [road, news] as const)),
+)(
+  'Who closes by "%s" gets out though an earlier order that closes the same still trades: %s',
+  async (road, news) => {
+    const { world } = desk.broker;
+    const scrip = desk.scrip(NSE);
+    const { positions } = books();
+    positions.all.length = 0;
+    positions.of(scrip, 'M').book('B', 900, world.quote(scrip).last);
+    if (news === 'told') desk.hearNews();
+    desk.books.lagMs = 1000;
+    beside.single = scrip;
+    beside.meanwhile = () => {};
+    const form = desk.blank();
+    form.PopulateOE(await squareOff(scrip));
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    const price = world.quote(scrip).last + 20 * scrip.tick;
+    Object.assign(form, { SelPrice: String(price / scrip.locator), SelQty: '400' });
+    await form.SubmitOrder();
+    form.ConfirmOrder();
+    await form.ending;
+    const trades = setInterval(() => desk.sent.length > 1 || world.trade(scrip, price, 10), 400);
+    onTestFinished(() => clearInterval(trades));
+    await pause(5000);
+    await ROADS[road]!();
+    expect([desk.sent.length, desk.desk.alerts.join()]).toEqual([2, expect.not.stringContaining('already')]);
   },
 );

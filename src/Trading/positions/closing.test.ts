@@ -345,6 +345,7 @@ test('Who has left the form sells at the price of the moment in which it is know
   const bid = String(world.quote(future!).bids[0]!.price);
   await form.ending;
   expect(desk.sent.at(-1)).toMatchObject({ 11: '2', 72: '2', 14: bid });
+  await trade();
 });
 
 test('Without an answer nobody reads that his position can be neither closed nor converted', async () => {
@@ -370,6 +371,7 @@ test('A contract does not wait for the trades of others on its underlying', asyn
   beside.meanwhile = () => {};
   await ROADS['form']!();
   expect([desk.sent.length, position.netQuantity]).toEqual([1, 150]);
+  await trade();
 });
 
 test('A conversion that finds no quiet moment while its position trades is given up, and keeps nobody from getting out', async () => {
