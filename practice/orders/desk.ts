@@ -48,6 +48,7 @@ export class OrderDesk {
   /** The gateway looks at the client's own number for orders only. */
   convertsCopies = false;
   private treatments: Treatment[] = [];
+  private resets = 0;
   private lastNumber = 0;
   private lastLongTermId = 0;
 
@@ -79,6 +80,7 @@ export class OrderDesk {
 
   /** No orders, clients as they were at the start, and nothing wanted of requests to come. */
   reset(): void {
+    this.resets++;
     for (const order of this.orders) if (isOpen(order)) order.status = 'CANCELLED';
     for (const list of [this.orders, this.trades, this.covers]) list.length = 0;
     this.clients.clear();
@@ -100,8 +102,17 @@ export class OrderDesk {
   }
 
   private later(treatment: Treatment, task: () => void): void {
-    if (treatment.lateMs) this.world.after(treatment.lateMs, task);
-    else nextStep(this.world, treatment, task);
+    const step = this.untilReset(task);
+    if (treatment.lateMs) this.world.after(treatment.lateMs, step);
+    else nextStep(this.world, treatment, step);
+  }
+
+  /** What was on its way before is nobody's any more. */
+  private untilReset(task: () => void): () => void {
+    const { resets } = this;
+    return () => {
+      if (resets === this.resets) task();
+    };
   }
 
   /** Trades become shares and money. Orders end with their day; those for more days go on with what is left. */
@@ -147,8 +158,10 @@ export class OrderDesk {
     const treatment = this.treatments.shift() ?? {};
     if (treatment.refusedBy === 'answer') return `64=121|5022=${treatment.refuse}`;
     const asked = { fields, account: session.account, sessionToken: session.token, treatment };
-    nextStep(this.world, treatment, () =>
-      fields['22'] === Request.new ? this.place(asked) : this.change(asked),
+    nextStep(
+      this.world,
+      treatment,
+      this.untilReset(() => (fields['22'] === Request.new ? this.place(asked) : this.change(asked))),
     );
     return treatment.isSilent ? undefined : `64=121|5022=${treatment.says ?? 'Order request sent'}`;
   }
