@@ -8,7 +8,7 @@ import { Confirmations } from './confirmed';
 import { Evening, setMarkets } from './evening';
 import { MOODS } from './moods';
 import { findStillPrices, followedScrips } from './prices';
-import { SlowDay } from './slowDay';
+import { OTHERS, SlowDay } from './slowDay';
 import type { Walked } from './walk.config';
 
 /**
@@ -529,8 +529,9 @@ class Client {
     if (!account || account.userId !== this.confirmations.client) return;
     const clients = world.accounts.filter(({ userId }) => CLIENTS.includes(userId));
     const lagMs = Math.round(random() * 3500);
-    const day = await SlowDay.begin(world, clients, this.confirmations, lagMs);
-    this.note(`closes on a slow day, ${lagMs} ms behind`);
+    const other = pick([undefined, ...OTHERS]);
+    const day = await SlowDay.begin(world, clients, this.confirmations, lagMs, other);
+    this.note(`closes on a slow day, ${lagMs} ms behind, beside ${JSON.stringify(other) ?? 'nothing'}`);
     this.isHasty = true;
     for (let steps = 0; steps < 40; steps++) {
       walked.steps++;

@@ -1,6 +1,6 @@
-import { OrderType } from '../../practice/orders/order';
+import { type Order, OrderType } from '../../practice/orders/order';
 import { orders } from '../../practice/services/orders';
-import type { Account, World } from '../../practice/types';
+import type { Account, Scrip, World } from '../../practice/types';
 import { findScrip, placeOrder } from '../orders';
 import type { Confirmations } from './confirmed';
 import { contractOf, giveAll, tradeAll } from './evening';
@@ -13,6 +13,16 @@ interface Contract {
 }
 
 const sum = ({ held }: Contract): number => [...held.values()].reduce((all, quantity) => all + quantity, 0);
+
+/** What another order of his sells meanwhile, bit by bit: of what he closes, on another exchange, in another product. */
+export const OTHERS: readonly (readonly [Partial<Scrip>, product: string, bit: number])[] = [
+  [{ segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' }, 'M', 75],
+  [{ segment: 1, symbol: 'ABCIND' }, 'M', 10],
+  [{ segment: 3, symbol: 'ABCIND' }, 'M', 10],
+  [{ segment: 1, symbol: 'ABCIND' }, 'D', 10],
+];
+
+const BIT_MS = 400;
 
 /** The positions lag behind the trades: what clients close and convert meanwhile may happen only once. */
 export class SlowDay {
@@ -27,12 +37,16 @@ export class SlowDay {
     this.before = this.held();
   }
 
+  private other: Order | undefined;
+  private trades: NodeJS.Timeout | undefined;
+
   /** There is a bracket order, too, whose position can be converted. */
   static async begin(
     world: World,
     accounts: readonly Account[],
     confirmations: Confirmations,
     lagMs: number,
+    other?: (typeof OTHERS)[number],
   ): Promise<SlowDay> {
     await giveAll(world, accounts);
     const desk = orders(world);
@@ -45,11 +59,22 @@ export class SlowDay {
     await new Promise((done) => setTimeout(done, 100));
     const day = new SlowDay(world, accounts, confirmations);
     desk.lagMs = lagMs;
+    if (other) await day.sellBitByBit(...other);
     return day;
+  }
+
+  private async sellBitByBit(wanted: Partial<Scrip>, product: string, bit: number): Promise<void> {
+    const { world } = this;
+    const scrip = findScrip(world, wanted);
+    const price = world.quote(scrip).last + 20 * scrip.tick;
+    const terms = { 11: '2', 12: String((wanted.segment === 2 ? 1 : 4) * bit), 14: String(price) };
+    this.other = await placeOrder(world, scrip, { ...terms, 368: product });
+    this.trades = setInterval(() => world.trade(scrip, price, bit), BIT_MS);
   }
 
   /** All that waits trades. Gives the positions that were turned round, or have grown, without a word. */
   async end(): Promise<string[]> {
+    clearInterval(this.trades);
     const desk = orders(this.world);
     const pause = () => new Promise((done) => setTimeout(done, desk.lagMs + 500));
     await pause();
@@ -104,6 +129,10 @@ export class SlowDay {
         contract.held.set(product, (contract.held.get(product) ?? 0) + netQuantity);
         all.set(name, contract);
       }
+    // what he has sold in another product closes nothing
+    const { other } = this;
+    const held = other?.product === 'D' ? all.get(contractOf(other))?.held : undefined;
+    held?.set('D', (held.get('D') ?? 0) + other!.traded);
     return all;
   }
 }
