@@ -6,6 +6,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { AddHTTPHeader, FrameReader, messagesOf } from './frames';
 import { HEARTBEAT_MS, heartbeatMs, type SocketChannelId, startHeartbeat } from './heartbeat';
 import { lossText, notice } from './notices';
+import { PriceWatch } from './priceWatch';
 import { fn_Comm, isPolled } from './requestHandlers';
 import { RequestStore } from './requestStore';
 import { UNSUBSCRIBE } from './requests';
@@ -19,8 +20,6 @@ const LONGEST_PAUSE_MS = 60_000;
 const ANSWER_MS = 10_000;
 /** For what is told of an order that has just left. */
 const NEWS_MS = 15_000;
-/** Prices that have come all along and do not for so long may have been cut off. */
-const QUIET_MS = 4000;
 /** For a word of a connection that has brought prices. */
 const WORD_MS = 6000;
 /** So long a client goes without what the connection brings before he hears of it, and gets it another way. */
@@ -91,25 +90,27 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private isAsked = false;
   private stood: (() => void) | undefined;
   private answersHeartbeats = false;
-  /** A new connection brings no price either where the server has none of what is followed. */
-  private hasNoPrices = false;
-  /** Since it opened. */
-  private hasPrices = false;
-  /** It stands, and the prices come another way. */
-  private isEmpty = false;
+  /** Nothing where it brings none. */
+  private readonly prices: PriceWatch | undefined;
   /** Ends what it was asked for: it does not hear what the client leaves while prices come another way. */
   private withdraw: (() => void) | undefined;
-  /** The next quotes are an answer, with none to follow while the market is closed. */
-  private hasAsked = false;
   /** Whatever the server sent, counted. */
   heard = 0;
-  private quotes = 0;
-  /** What the screens have asked for, counted. */
-  private requests = 0;
 
   constructor(private readonly options: SocketOptions) {
     super();
     this.QCParser = this.isInteractive ? new fn_QCSocketParser() : new fn_WFHParser();
+    if (options.bringsPrices)
+      this.prices = new PriceWatch({
+        isAsleep: options.isAsleep,
+        beat: () => this.beat(),
+        renew: () => this.SubscribeRequests(),
+        expectWord: (orElse) =>
+          this.expectWord(WORD_MS, () => {
+            orElse();
+            this.fellSilent();
+          }),
+      });
   }
 
   get SocketChannelId(): SocketChannelId {
@@ -127,12 +128,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   /** What took its place gives way only to a server that speaks. */
   private get owesAnswer(): boolean {
     if (this.isAnswered) return false;
-    return this.isMissed || (this.options.bringsPrices ? RequestStore.isUsed : this.hasSpoken);
-  }
-
-  private get lacksPrices(): boolean {
-    const { bringsPrices, isAsleep } = this.options;
-    return bringsPrices && !this.hasPrices && RequestStore.isUsed && !isAsleep();
+    return this.isMissed || (this.prices ? RequestStore.isUsed : this.hasSpoken);
   }
 
   SocketConnect(): void {
@@ -158,7 +154,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
 
   /** While the socket is not open the text is dropped: subscriptions are sent again when it opens. */
   SendMessage(text: string): void {
-    this.requests++;
+    this.prices?.noteRequest();
     this.write(text);
   }
 
@@ -186,10 +182,9 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     if (!this.isOpen) return;
     // what was owed before may have come, and waits to be read
     if (afterSleep) this.stopSilence();
-    const { bringsPrices } = this.options;
-    if (bringsPrices) this.HandleAppResumeRequest();
+    if (this.prices) this.HandleAppResumeRequest();
     if (this.answersHeartbeats) this.write(this.QCParser.CreateAppHeartBeatRequest());
-    if (this.answersHeartbeats || (bringsPrices && RequestStore.isUsed)) {
+    if (this.answersHeartbeats || (this.prices && RequestStore.isUsed)) {
       this.expectAnswer(WORD_MS);
     } else if (this.isInteractive) this.closed();
   }
@@ -219,7 +214,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private fellSilent(): void {
     this.fallSilent();
     // of one that has brought nothing all along, it says nothing of any other
-    if (!this.isEmpty) this.options.wasSilent();
+    if (!this.prices?.areMissed) this.options.wasSilent();
   }
 
   private endSilence(): void {
@@ -263,17 +258,11 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   }
 
   answersFollower(): void {
-    this.quotes++;
-    if (!this.hasPrices) this.pricesCame();
-  }
-
-  private pricesCame(): void {
-    this.hasPrices = true;
-    this.hasNoPrices = false;
+    if (!this.prices?.hear()) return;
     this.stopPatience();
     this.endSilence();
-    if (!this.isEmpty || this.isMissed) return;
-    this.isEmpty = false;
+    if (!this.prices.areMissed || this.isMissed) return;
+    this.prices.areMissed = false;
     this.options.pricesReturned();
   }
 
@@ -292,7 +281,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.frames.clear();
     this.showConnected(true);
     this.write(this.QCParser.CreateLoginRequest());
-    if (this.options.bringsPrices) {
+    if (this.prices) {
       if (this.options.isAsleep()) this.HandleAppSuspendRequest();
       else this.SubscribeRequests();
     }
@@ -305,56 +294,24 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
   private startPulses(): void {
     if (this.isInteractive)
       this.pulses.push(startHeartbeat('Interactive', this.QCParser, (text) => this.write(text)));
-    if (!this.options.bringsPrices) return;
+    if (!this.prices) return;
     const ms = heartbeatMs();
-    const longestMs = ms > 0 ? ms : HEARTBEAT_MS;
-    const tasks: [() => void, number][] = [[this.onQuiet(longestMs / QUIET_MS), QUIET_MS]];
-    if (this.beats) {
-      // its answer tells whether the server has any
-      this.write(this.QCParser.CreateAppHeartBeatRequest());
-      tasks.push([() => this.beat(), ms]);
-    }
-    for (const [task, pause] of tasks)
-      this.pulses.push(setInterval(() => guarded('beat', 'SocketCom', undefined, task), pause));
-  }
-
-  /** Until the next heartbeat old prices would pass for live ones. The longer none have come, the seldomer it asks. */
-  private onQuiet(longestPause: number): () => void {
-    let { quotes, requests } = this;
-    let [pause, turns] = [1, 0];
-    return () => {
-      const isQuiet = this.quotes === quotes || this.hasAsked;
-      this.hasAsked = false;
-      if (!isQuiet || this.requests !== requests) [pause, turns] = [1, 0];
-      if (isQuiet && !this.options.isAsleep() && ++turns >= pause) {
-        pause = this.lacksPrices ? 2 : Math.min(2 * pause, longestPause);
-        turns = 0;
-        this.ask();
-      }
-      ({ quotes, requests } = this);
-    };
+    this.pulses.push(this.prices.begin(ms > 0 ? ms : HEARTBEAT_MS));
+    if (!this.beats) return;
+    // its answer tells whether the server has any
+    this.write(this.QCParser.CreateAppHeartBeatRequest());
+    this.pulses.push(setInterval(() => guarded('beat', 'SocketCom', undefined, () => this.beat()), ms));
   }
 
   private get beats(): boolean {
     return !this.isInteractive && heartbeatMs() > 0;
   }
 
-  private beat(): void {
-    this.write(this.QCParser.CreateAppHeartBeatRequest());
-    if (this.answersHeartbeats) this.expectWord(WORD_MS);
-  }
-
-  /** Who answers no heartbeat, such as a server that also takes orders, answers what is followed. */
-  private ask(): void {
-    if (this.beats) this.beat();
-    const hasToAnswer = !this.answersHeartbeats && !this.hasNoPrices && RequestStore.isUsed;
-    if (hasToAnswer || this.isEmpty) this.SubscribeRequests();
-    if (!hasToAnswer) return;
-    this.hasAsked = true;
-    this.expectWord(WORD_MS, () => {
-      this.hasNoPrices = true;
-      this.fellSilent();
-    });
+  /** True where the server answers it. */
+  private beat(): boolean {
+    if (this.beats) this.write(this.QCParser.CreateAppHeartBeatRequest());
+    if (this.beats && this.answersHeartbeats) this.expectWord(WORD_MS);
+    return this.answersHeartbeats;
   }
 
   private received(data: unknown): void {
@@ -373,7 +330,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.isAnswered = true;
     this.hasSpoken = true;
     this.proveItself();
-    if (!this.isEmpty) this.endSilence();
+    if (!this.prices?.areMissed) this.endSilence();
   }
 
   private closed(): void {
@@ -415,7 +372,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
    * attempt: one that breaks off each time is made anew ever more seldom.
    */
   private proveItself(): void {
-    if (!this.lacksPrices) this.stopPatience();
+    if (!this.prices?.areLacking) this.stopPatience();
     const { firstPauseMs, pauseMs } = this;
     this.after(firstPauseMs, () => {
       this.after(pauseMs - firstPauseMs, () => {
@@ -424,8 +381,9 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
       if (!this.isMissed) return;
       this.isMissed = false;
       this.options.returned();
-      this.isEmpty = this.lacksPrices;
-      if (this.options.bringsPrices && !this.isEmpty) this.options.pricesReturned();
+      if (!this.prices) return;
+      this.prices.areMissed = this.prices.areLacking;
+      if (!this.prices.areMissed) this.options.pricesReturned();
     });
   }
 
@@ -442,8 +400,8 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.patience ??= setTimeout(() => {
       this.patience = undefined;
       if (!this.isOpen || this.owesAnswer) this.miss();
-      else if (this.lacksPrices && !this.isMissed && !this.isEmpty) {
-        this.isEmpty = true;
+      else if (this.prices?.areLacking && !this.isMissed && !this.prices.areMissed) {
+        this.prices.areMissed = true;
         this.withdraw = this.renewal(UNSUBSCRIBE);
         this.options.pricesMissed();
       }
@@ -491,8 +449,7 @@ export class fn_SocketCom extends fn_Comm implements MessageSource {
     this.stopSilence();
     this.showConnected(false);
     this.isAnswered = false;
-    this.hasPrices = false;
-    this.hasAsked = false;
+    this.prices?.forget();
     this.withdraw = undefined;
     if (!this.client) return;
     this.client.onopen = null;
