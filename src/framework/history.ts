@@ -6,6 +6,8 @@ export interface Visit {
   readonly params: StateParams;
   readonly key: string;
   hidesBack: boolean;
+  /** The screen before it is done with. */
+  isEnd: boolean;
 }
 
 export interface NextOptions {
@@ -15,7 +17,7 @@ export interface NextOptions {
 }
 
 export function visit(name: string, params: StateParams = {}): Visit {
-  return { name, params, key: `${name} ${JSON.stringify(params)}`, hidesBack: false };
+  return { name, params, key: `${name} ${JSON.stringify(params)}`, hidesBack: false, isEnd: false };
 }
 
 /** The way back: every visited screen up to the current one. */
@@ -66,12 +68,14 @@ export class History implements HistoryService {
   }
 
   /** The path after a move to `to`, which keeps the bar of what it comes back to or takes the place of. */
-  with(to: Visit, options: GoOptions & NextOptions): readonly Visit[] {
+  with(to: Visit, options: GoOptions & NextOptions & { isAnother?: boolean }): readonly Visit[] {
     if (options.historyRoot) return [to];
     const replaced = options.replace || this.current?.key === to.key ? this.current : undefined;
     const rest = replaced ? this.path.slice(0, -1) : this.path;
     // Opening the screen just behind is a way back, or the path would grow with every to and fro.
-    const behind = [rest.length - 1, rest.length - 2].find((position) => rest[position]?.key === to.key);
+    const isWayBack = !options.isAnother || this.current?.isEnd;
+    const places = isWayBack ? [rest.length - 1, rest.length - 2] : [];
+    const behind = places.find((position) => rest[position]?.key === to.key);
     const before = behind === undefined ? replaced : rest[behind];
     to.hidesBack ||= before?.hidesBack ?? false;
     return [...rest.slice(0, behind), to];

@@ -148,6 +148,21 @@ test('The way back', async () => {
   expect(path()).toEqual(['Entry']);
 });
 
+test('What is opened for another scrip is no way back, but over the end of the one before it takes its place', async () => {
+  for (const name of ['List', 'Quote', 'Entry', 'Result']) register(name);
+  await go('List');
+  await navigation.openWith('Quote', 'ABCIND', still);
+  await navigation.openWith('Entry', 'ABCIND', still);
+  await go('List');
+  await navigation.openWith('Entry', 'GOLD', still);
+  expect(path()).toEqual(['List', 'Quote', 'Entry', 'List', 'Entry']);
+  await navigation.go('Result', {}, { ...still, isEnd: true });
+  await navigation.openWith('Entry', 'OMEGABNK', still);
+  expect(path()).toEqual(['List', 'Quote', 'Entry', 'List', 'Entry']);
+  await navigation.openWith('List', null, still);
+  expect(path()).toEqual(['List', 'Quote', 'Entry', 'List']);
+});
+
 test('A screen that sends the client on while it is entered is left in good order', async () => {
   register('Gate');
   register('Inside');

@@ -196,12 +196,15 @@ export class Navigation implements StateService {
   openWith(name: string, parameter: unknown, options?: GoOptions): Promise<boolean> {
     this.settings.handOver(name, parameter, options);
     const to = visit(name);
-    return this.open(to, { reload: to.key === this.shown?.key, ...options });
+    const isAnother = parameter !== null && parameter !== undefined;
+    return this.open(to, { reload: to.key === this.shown?.key, ...options }, isAnother);
   }
 
-  private open(to: Visit, options: GoOptions): Promise<boolean> {
-    const all = { ...options, ...this.history.takeNext() };
+  /** `isAnother`: of a scrip, an order, a list of its own. */
+  private open(to: Visit, options: GoOptions, isAnother = false): Promise<boolean> {
+    const all = { ...options, ...this.history.takeNext(), isAnother };
     if (all.disableBack) to.hidesBack = true;
+    if (all.isEnd) to.isEnd = true;
     return this.move(to, () => this.history.with(to, all), {
       animate: options.animate !== false && !all.disableAnimate,
       reload: options.reload,

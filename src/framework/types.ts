@@ -128,6 +128,8 @@ export interface GoOptions {
   /** Take the place of the current entry in the history. */
   replace?: boolean;
   animate?: boolean;
+  /** It tells how the screen before it has ended: the next of that kind takes the place of both. */
+  isEnd?: boolean;
   /** In place of the message that the screen could not be loaded. */
   lost?: () => void;
 }

@@ -87,6 +87,24 @@ test('A buy from the watch list', async () => {
   expect(sent()).toHaveLength(1);
 });
 
+test('On a tablet "Back" leads from a second order to the list where it was begun', async () => {
+  const page = await road.logIn({ width: 1024, height: 768 });
+  const screen = (name: string) => page.locator(`[data-screen="Main.${name}"] .screen:not([inert])`);
+  const buyFromList = async (symbol: string, way: 'Quote' | 'Buy') => {
+    await page.getByRole('navigation').getByRole('button', { name: 'Watch lists' }).tap();
+    await screen('WatchList').getByRole('button', { name: symbol }).first().tap();
+    await button(page, way).tap();
+    if (way === 'Quote') await screen('QuoteDetails').getByRole('button', { name: 'Buy', exact: true }).tap();
+    await page.locator('.order-submit .main').waitFor();
+    await atRest(page);
+  };
+  await buyFromList('ABCIND', 'Quote');
+  await buyFromList('OMEGABNK', 'Buy');
+  await place(page);
+  await screen('OrderResult').getByText('Back', { exact: true }).tap();
+  await screen('WatchList').getByRole('button', { name: 'OMEGABNK' }).first().waitFor();
+});
+
 test('The result of an order tells its trade, and no notice covers it', async () => {
   const page = await road.logIn({ path: SCREENS });
   // a slow screen may come after the trade and its notice; here it stands before

@@ -24,7 +24,7 @@ export async function openResult(
     tellLasting(text, { text: 'Order book', action: () => void State.go('Main.MOrderBook') });
   };
   scenaHistory.nextViewOptions({ disableBack: true });
-  const isShown = await State.go(RESULT, { answer, news, note, later }, { lost });
+  const isShown = await State.go(RESULT, { answer, news, note, later }, { isEnd: true, lost });
   return isShown ? 'shown' : isLost ? 'lost' : undefined;
 }
 
