@@ -85,6 +85,7 @@ beforeEach(() => {
     UserId: 'ASHA01',
     QCToken: 'T1',
     NSEEQParticipantID: '',
+    NSXParticipantID: 'FII7',
     BSEPartType: 'CLI',
   });
   manager = new fn_ExchManager();
@@ -171,6 +172,11 @@ describe('the order request', () => {
       'a modification keeps its numbers',
       [BOOK_ROW, { ModifyFlag: true, CancelFlag: undefined, SelPrice: '102' }],
       { ModifyFlag: true, GatewayOrderNo: '900012', ClientOrderNumber: '17', Price: '102' },
+    ],
+    [
+      "an institution's change on currencies, whose participant no book tells",
+      [BOOK_ROW, { ModifyFlag: true, CancelFlag: undefined, MarketSegmentId: 13, ParticipantID: '' }],
+      { ParticipantIDTag: 60, ParticipantID: 'FII7' },
     ],
     [
       'the cancellation of a market order, which knows no quotes',

@@ -158,7 +158,8 @@ export function FillParticipantId(
     case 4:
       return [BSE_PARTICIPANT_TAG, User.BSEPartType];
     case 13:
-      return [PARTICIPANT_TAG, isModification ? ofOrder : User.NSXParticipantID];
+      // books may tell none
+      return [PARTICIPANT_TAG, (isModification && ofOrder.trim()) || User.NSXParticipantID];
     default:
       return [PARTICIPANT_TAG, ofOrder];
   }
