@@ -44,7 +44,7 @@ export function nameOrder(record: fn_OnlineResponse, message: TagTable): void {
   record.ExchangeOrderNo = message.keptValue(18);
   record.RequestType = message.keptValue(22) || message.keptValue(23);
   record.Token = message.keptValue(7).trim();
-  completeNumbers(record);
+  completeNumbers(record, message.value(368));
 }
 
 /** Nothing where the message names none. */

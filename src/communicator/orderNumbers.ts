@@ -1,216 +1,340 @@
 import type { Ending } from '../Common/attempt';
+import { inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { numberOr, sameId } from '../Common/numbers';
 import type { fn_OrderEntryRequest } from './orderRequest';
-import type { fn_OnlineResponse } from './records';
+import { fn_OnlineResponse } from './records';
+import { ResponseStore } from './responseStore';
 
 /**
- * An order has a number of the client's own, one of the gateway and one of the exchange. Hardly a message names all
- * three: what it leaves out is known from those before it.
+ * Which order a message, a request or a row of the book is about: one object stands for each, and whoever wants to
+ * know compares that. An order has a number of the client's own, one of the gateway and one of the exchange, and hardly
+ * a message names all three. What leaves side by side overtakes each other, and other devices of the client send, too.
  */
-interface Numbers {
+
+/** As far as it was told. */
+interface Said {
   own: string;
   gateway: string;
   exchange: string;
-  /** Not every server repeats the client's own number: then the gateway takes orders as they were sent. */
-  isExpected: boolean;
-  /** As far as they are known: a number that begins anew names another order. */
   token: string;
   side: string;
-  /** As it has left: without a number of its own an order is known by its terms alone. */
-  sent?: { side: string; quantity: number };
-  /** From before the last login, and no book has named it since. */
+  /** In the codes of messages. */
+  product: string;
+  quantity: number;
+}
+
+interface Order extends Said {
+  /** The exchange or the book has named its gateway number: an acknowledgement tells too little to be sure. */
+  isNamed: boolean;
+  /** 1: it may never have arrived, or what was told of it came in a gap. 2: the book does not know it. */
+  doubt: 0 | 1 | 2;
+  /** From before the last login, or the last night, and no book has named it since. */
   isOld: boolean;
 }
 
-export type OrderNumbers = Readonly<Numbers>;
-
-const NONE_KNOWN: OrderNumbers = {
-  own: '',
-  gateway: '',
-  exchange: '',
-  isExpected: false,
-  token: '',
-  side: '',
-  isOld: false,
-};
+export type OrderNumbers = Readonly<Said>;
 
 /** Who logs in again is the same client. */
 export const clientId = (): string => `${Global.User.GroupId} ${Global.User.UserId}`;
 
+/** What was taken for an order's own by an acknowledgement alone. */
+const guesses = new WeakMap<Order, fn_OnlineResponse[]>();
+const guessedOf = (order: Order): readonly fn_OnlineResponse[] => guesses.get(order) ?? [];
+
 /** Every client has numbers of his own. */
 class Orders {
-  /** New orders that the gateway has not named yet, the oldest first. */
-  readonly unnamed = new Set<Numbers>();
-  readonly byGateway = new Map<string, Numbers>();
-  readonly byExchange = new Map<string, Numbers>();
+  readonly byRequest = new Map<number, Order>();
+  /** New orders of this device, the oldest first. */
+  readonly sent = new Set<Order>();
+  readonly byGateway = new Map<string, Order>();
+  readonly byExchange = new Map<string, Order>();
+  /** Numbers of new orders that the gateway has taken or refused while several could be meant. */
+  readonly unclaimed = new Set<string>();
+  /** Of those the refusals, with the orders that could be meant. */
+  readonly refusals = new Set<{ record: fn_OnlineResponse; among: readonly Order[] }>();
+  day = '';
 }
 
 const clients = new Map<string, Orders>();
 
 function ofClient(): Orders {
   const id = clientId();
-  const known = clients.get(id);
-  if (known) return known;
-  const orders = new Orders();
+  const orders = clients.get(id) ?? new Orders();
   clients.set(id, orders);
+  const today = inIndia().toDateString();
+  if (orders.day !== today) {
+    doubtAll(orders);
+    for (const order of orders.sent) order.doubt ||= 1;
+  }
+  orders.day = today;
   return orders;
 }
 
 const ACKNOWLEDGED = '123';
 const TRADED = '124';
 const NEW = '1';
-/** An order that no exchange has taken yet. */
-const NONE = '0';
 
-/** A new order is known by its own number until the gateway names it. */
-export async function awaitNumber(
-  order: Readonly<fn_OrderEntryRequest>,
-  send: () => Promise<Ending>,
-): Promise<Ending> {
-  if (order.GatewayOrderNo !== '') return send();
-  const { unnamed, byGateway } = ofClient();
-  const numbers: Numbers = {
-    ...NONE_KNOWN,
-    own: String(order.ClientOrderNumber),
-    isExpected: true,
-    token: String(order.TokenNo),
-    sent: { side: order.OrderSide, quantity: numberOr(order.Qty, 0) },
-  };
-  // a server may count anew
-  for (const other of unnamed) if (other.own === numbers.own) unnamed.delete(other);
-  for (const other of byGateway.values()) if (other.own === numbers.own) other.own = '';
-  unnamed.add(numbers);
-  const ending = await send();
-  if (ending.end === 'refused') unnamed.delete(numbers);
-  // it may never have arrived: what the gateway takes without a number is a later order
-  if (ending.end === 'unknown') numbers.isExpected = false;
-  return ending;
-}
+const NOTHING: Said = { own: '', gateway: '', exchange: '', token: '', side: '', product: '', quantity: 0 };
 
-/** What the gateway has named in a gap is told to nobody. */
-export function expectNoNumbers(): void {
-  for (const numbers of ofClient().unnamed) numbers.isExpected = false;
-}
+const orderFrom = (said: Partial<Said>): Order => ({
+  ...NOTHING,
+  ...said,
+  ...{ isNamed: false, doubt: 0, isOld: false },
+});
 
-/** From a row of the book; `own` is the number of an order that this client has sent in this session. */
-export function learnNumbers(
-  gateway: string,
-  exchange: string,
-  own = '',
-  { token, side }: Pick<OrderNumbers, 'token' | 'side'> = NONE_KNOWN,
+/** An exchange that has none yet writes 0, and so does a book that keeps none of the client's own. */
+const numberIn = (text: unknown): string => (sameId(text, 0) ? '' : String(text).trim());
+
+/** Until the market opens a product has another code. */
+const productIn = (code: string): string => code.trim().replace(/^A(?=[MD]$)/, '');
+
+const agree = (one: string, other: string): boolean => one === '' || other === '' || sameId(one, other);
+
+/** The order that a request enters, changes or cancels, for whatever copy of it has left. */
+export function orderOf(
+  request: Readonly<
+    Pick<fn_OrderEntryRequest, 'GatewayOrderNo' | 'ExchangeOrderNo' | 'TokenNo' | 'OrderSide'>
+  > &
+    Readonly<Partial<fn_OrderEntryRequest>>,
 ): OrderNumbers {
+  const { Key = 0, GatewayOrderNo, ExchangeOrderNo, TokenNo, OrderSide: side } = request;
+  const token = String(TokenNo);
+  if (GatewayOrderNo !== '')
+    return orderInBook({ gateway: String(GatewayOrderNo), exchange: String(ExchangeOrderNo), token, side });
+  const { byRequest } = ofClient();
+  const known = byRequest.get(Key);
+  if (known) return known;
+  const order = orderFrom({ token, side, own: numberIn(request.ClientOrderNumber) });
+  byRequest.set(Key, order);
+  return order;
+}
+
+/** `isNew`: no book had it when the last order left, so it may be that one. */
+export function orderInBook(row: Partial<Said>, isNew = false): OrderNumbers {
   const orders = ofClient();
-  const known = orders.byGateway.get(gateway);
-  const isSame = known && names(known, token) && (!side || !known.side || known.side === side);
-  const sent = own === '' ? undefined : [...orders.unnamed].find((numbers) => numbers.own === own);
-  const numbers = sent ?? (isSame ? known : { ...NONE_KNOWN, own });
-  Object.assign(numbers, { gateway, exchange: exchange || numbers.exchange, isOld: false });
-  if (token) Object.assign(numbers, { token, side });
-  keep(orders, numbers);
-  return numbers;
-}
-
-/** The same object for as long as the number names the same order. */
-export const numbersOf = (gateway: string): OrderNumbers | undefined => ofClient().byGateway.get(gateway);
-
-/** A night may lie before a login, and after it numbers begin anew. */
-export function doubtNumbers(): void {
-  for (const numbers of ofClient().byGateway.values()) numbers.isOld = true;
-}
-
-/** Once the book has named those that still count. */
-export function forgetOldNumbers(isWanted: (numbers: OrderNumbers) => boolean): void {
-  const { byGateway, byExchange } = ofClient();
-  for (const [gateway, numbers] of byGateway) {
-    if (!numbers.isOld || isWanted(numbers)) continue;
-    byGateway.delete(gateway);
-    if (byExchange.get(numbers.exchange) === numbers) byExchange.delete(numbers.exchange);
-  }
+  const said: Said = { ...NOTHING, ...row, product: productIn(row.product ?? '') };
+  for (const name of ['own', 'gateway', 'exchange'] as const) said[name] = numberIn(said[name]);
+  const { gateway } = said;
+  const mayBeSent =
+    isNew || orders.unclaimed.has(gateway) || orders.byGateway.get(gateway)?.isNamed === false;
+  const order = find(orders, said, mayBeSent) ?? orderFrom(said);
+  name(orders, order, said);
+  return order;
 }
 
 /** An order as a book lists it. */
 export interface BookedOrderRow {
   readonly Buy_Sell: string;
   readonly ScriptData: Readonly<
-    Record<'clientNumber' | 'gatewayNumber' | 'exchangeNumber' | 'token' | 'product' | 'quantity', string>
+    Record<'clientNumber' | 'gatewayNumber' | 'exchangeNumber' | 'token', string>
   >;
 }
 
 /** Whether a message, or a row of the book, tells of the order that a request enters, changes or cancels. */
-export function isAbout(
+export const isAbout = (
   what: fn_OnlineResponse | BookedOrderRow,
   request: Readonly<fn_OrderEntryRequest>,
-): boolean {
-  const { own, gateway, token, side } = namedBy(what);
-  if (request.GatewayOrderNo !== '') return sameId(gateway, request.GatewayOrderNo);
-  const isItsScrip = token === '' || (sameId(token, request.TokenNo) && side === request.OrderSide);
-  return isItsScrip && sameId(own, request.ClientOrderNumber);
-}
+): boolean => ('ScriptData' in what ? orderInBook(saidBy(what)) : what.order) === orderOf(request);
 
-function namedBy(what: fn_OnlineResponse | BookedOrderRow): Omit<OrderNumbers, 'isExpected' | 'isOld'> {
-  if (!('ScriptData' in what)) {
-    const { ClientOrderNumber: own, GatewayOrderNo: gateway, ExchangeOrderNo: exchange } = what;
-    return { own, gateway, exchange, token: what.Token, side: what.OrderSide };
-  }
-  const { clientNumber: own, gatewayNumber: gateway, exchangeNumber: exchange, token } = what.ScriptData;
-  return { own, gateway, exchange, token, side: what.Buy_Sell };
-}
+export const saidBy = ({ Buy_Sell: side, ScriptData }: BookedOrderRow): Partial<Said> => {
+  const { clientNumber: own, gatewayNumber: gateway, exchangeNumber: exchange, token } = ScriptData;
+  return { own, gateway, exchange, token, side };
+};
 
-/** What names no scrip may be any order's. */
-const names = (numbers: OrderNumbers, token: string): boolean =>
-  token === '' || numbers.token === '' || sameId(numbers.token, token);
-
-function keep({ unnamed, byGateway, byExchange }: Orders, numbers: Numbers): void {
-  if (numbers.gateway === '') return;
-  unnamed.delete(numbers);
-  byGateway.set(numbers.gateway, numbers);
-  if (numbers.exchange !== '' && numbers.exchange !== NONE) byExchange.set(numbers.exchange, numbers);
-}
-
-/** Fills in what a message leaves out. */
-export function completeNumbers(record: fn_OnlineResponse): void {
+/** Until the gateway names a new order, it is one of those on their way. */
+export async function awaitNumber(
+  request: Readonly<fn_OrderEntryRequest>,
+  send: () => Promise<Ending>,
+): Promise<Ending> {
+  if (request.GatewayOrderNo !== '') return send();
   const orders = ofClient();
-  const { unnamed, byGateway } = orders;
-  const older = byGateway.get(record.GatewayOrderNo);
-  // of an earlier session, whose numbers began at 1, too
-  if (older && names(older, record.Token) && hasOwn(unnamed, record.ClientOrderNumber))
-    record.ClientOrderNumber = '';
-  const numbers = find(orders, record) ?? { ...NONE_KNOWN };
-  record.order = numbers;
-  numbers.token ||= record.Token;
-  numbers.own = record.ClientOrderNumber ||= numbers.own;
-  numbers.gateway = record.GatewayOrderNo ||= numbers.gateway;
-  numbers.exchange = record.ExchangeOrderNo ||= numbers.exchange;
-  keep(orders, numbers);
+  const { sent } = orders;
+  const order = orderOf(request) as Order;
+  const { own } = order;
+  Object.assign(order, { quantity: numberOr(request.Qty, 0), product: productIn(request.ProductType) });
+  // a server may count anew
+  for (const other of sent) if (own !== '' && other.own === own) sent.delete(other);
+  sent.add(order);
+  const ending = await send();
+  if (ending.end === 'refused') sent.delete(order);
+  if (ending.end === 'unknown') order.doubt ||= 1;
+  settle(orders);
+  return ending;
 }
 
-function hasOwn(unnamed: ReadonlySet<Numbers>, own: string): boolean {
-  for (const numbers of unnamed) if (own !== '' && numbers.own === own) return true;
-  return false;
+/** What the gateway has named in a gap is told to nobody. */
+export function expectNoNumbers(): void {
+  for (const order of ofClient().sent) if (order.gateway === '') order.doubt ||= 1;
 }
 
-function find({ unnamed, byGateway, byExchange }: Orders, record: fn_OnlineResponse): Numbers | undefined {
-  const { MsgCode, RequestType, ClientOrderNumber: own, GatewayOrderNo, ExchangeOrderNo } = record;
-  const isEntry = MsgCode === ACKNOWLEDGED && RequestType === NEW;
-  const known = [byGateway.get(GatewayOrderNo), byExchange.get(ExchangeOrderNo)].find(
-    (numbers) => numbers && names(numbers, record.Token),
+/** What the gateway names from now on is another one. */
+export function giveUp(order: OrderNumbers): void {
+  (order as Order).doubt = 2;
+  settle(ofClient());
+}
+
+/** A night may lie before a login, and after it numbers begin anew. */
+export const doubtNumbers = (): void => doubtAll(ofClient());
+
+function doubtAll({ byGateway, unclaimed }: Orders): void {
+  for (const order of byGateway.values()) order.isOld = true;
+  unclaimed.clear();
+}
+
+/** Once the book has named those that still count. */
+export function forgetOldNumbers(isWanted: (order: OrderNumbers) => boolean): void {
+  const { byGateway, byExchange } = ofClient();
+  for (const [gateway, order] of byGateway) {
+    if (!order.isOld || isWanted(order)) continue;
+    byGateway.delete(gateway);
+    if (byExchange.get(order.exchange) === order) byExchange.delete(order.exchange);
+  }
+}
+
+/** Says which order a message is about, as far as that can be said, and fills in the numbers that it leaves out. */
+export function completeNumbers(record: fn_OnlineResponse, product = ''): void {
+  const orders = ofClient();
+  const { MsgCode, Token: token, OrderSide: side, Quantity, OrderQuantity } = record;
+  const said: Said = {
+    own: numberIn(record.ClientOrderNumber),
+    gateway: numberIn(record.GatewayOrderNo),
+    exchange: numberIn(record.ExchangeOrderNo),
+    token,
+    side,
+    product: productIn(product),
+    quantity: MsgCode === TRADED ? Quantity : OrderQuantity,
+  };
+  if (MsgCode === ACKNOWLEDGED) acknowledge(orders, record, said);
+  else {
+    const order = find(orders, said, true, MsgCode === TRADED) ?? orderFrom(said);
+    name(orders, order, said);
+    record.order = order;
+  }
+  const { order } = record;
+  if (!order) return;
+  record.ClientOrderNumber ||= order.own;
+  record.GatewayOrderNo ||= order.gateway;
+  record.ExchangeOrderNo ||= order.exchange;
+}
+
+/** A number that is tied to an order of today counts alone; without one an order is known by its terms. */
+function find(orders: Orders, said: Said, mayBeSent: boolean, isTrade = false): Order | undefined {
+  const ofGateway = orders.byGateway.get(said.gateway);
+  const ofExchange = orders.byExchange.get(said.exchange);
+  const named = [ofGateway?.isNamed ? ofGateway : undefined, ofExchange].find(
+    (order) => order && isOfScrip(order, said) && (!order.isOld || agree(order.own, said.own)),
   );
-  const isRepeated = own === '' && known?.own && !known.isOld;
-  if (known && (!isEntry || isRepeated)) return known;
-  for (const numbers of unnamed)
-    if (own === '' ? isEntry && numbers.isExpected : numbers.own === own) return numbers;
-  // told once more
-  if (known) return known.isOld ? undefined : known;
-  return own === '' ? onlyOne(unnamed, record) : undefined;
+  if (named && !named.isOld && (named.own !== '' || said.own === '')) return named;
+  const open = [...orders.sent].filter((order) => mayHaveNumbers(order, said) && isOfScrip(order, said));
+  const alike = open.filter((order) => hasTerms(order, said, isTrade));
+  if (said.own !== '') return (mayBeSent ? open : alike).find(({ own }) => own === said.own) ?? named;
+  if (!mayBeSent) return named;
+  if (ofGateway && alike.includes(ofGateway)) return ofGateway;
+  const unsure = ({ doubt, gateway }: Order) => 2 * doubt + Number(gateway !== '');
+  return alike.sort((one, other) => unsure(one) - unsure(other))[0] ?? named;
 }
 
-/** The one that a message without its number can mean. */
-function onlyOne(unnamed: ReadonlySet<Numbers>, record: fn_OnlineResponse): Numbers | undefined {
-  const { MsgCode, Token, OrderSide, Quantity, OrderQuantity } = record;
-  const alike = [...unnamed].filter(({ token, sent }) => {
-    if (!sent || !Token || !sameId(token, Token) || sent.side !== OrderSide) return false;
-    return MsgCode === TRADED ? Quantity <= sent.quantity : OrderQuantity === sent.quantity;
-  });
-  return alike.length === 1 ? alike[0] : undefined;
+const isOfScrip = (order: Said, { token, side }: Said): boolean =>
+  agree(order.token, token) && agree(order.side, side);
+
+/** A number that an order has already is not to be another one. */
+const mayHaveNumbers = (order: Order, { gateway, exchange }: Said): boolean =>
+  (!order.isNamed || agree(order.gateway, gateway)) && agree(order.exchange, exchange);
+
+/** A trade tells its own quantity: it rules out smaller orders only. */
+const hasTerms = (order: Order, { product, quantity }: Said, isTrade: boolean): boolean =>
+  agree(order.product, product) &&
+  (isTrade ? quantity <= order.quantity : quantity === 0 || quantity === order.quantity);
+
+/** From the exchange or the book: whatever was taken for this order before, by less, was another one. */
+function name(orders: Orders, order: Order, said: Said): void {
+  const { gateway, exchange } = said;
+  if (gateway !== '') {
+    const other = orders.byGateway.get(gateway);
+    if (other && other !== order && !other.isNamed) letGo(orders, other);
+    if (!order.isNamed && order.gateway !== gateway) letGo(orders, order);
+    guesses.delete(order);
+    orders.unclaimed.delete(gateway);
+    orders.byGateway.set(gateway, order);
+    Object.assign(order, { gateway, isNamed: true, isOld: false });
+  }
+  if (exchange !== '') {
+    if (guessedOf(order).some(({ isRefusal }) => isRefusal)) letGo(orders, order);
+    orders.byExchange.set(exchange, order);
+    order.exchange = exchange;
+  }
+  order.own ||= said.own;
+  order.token ||= said.token;
+  order.side ||= said.side;
+  settle(orders);
+}
+
+function letGo({ byGateway }: Orders, order: Order): void {
+  if (byGateway.get(order.gateway) === order) byGateway.delete(order.gateway);
+  order.gateway = '';
+  for (const record of guessedOf(order)) {
+    delete record.order;
+    record.isShown = true;
+  }
+  guesses.delete(order);
+}
+
+/** It names no scrip, and not every server repeats the client's own number. */
+function acknowledge(orders: Orders, record: fn_OnlineResponse, said: Said): void {
+  const isEntry = record.RequestType === NEW;
+  const order = isEntry ? entered(orders, record, said) : orders.byGateway.get(said.gateway);
+  if (order) take(orders, record, order);
+}
+
+function entered(orders: Orders, record: fn_OnlineResponse, { own, gateway }: Said): Order | undefined {
+  const { byGateway, sent, unclaimed, refusals } = orders;
+  const tied = byGateway.get(gateway);
+  const ours = own === '' ? undefined : [...sent].find((order) => order.own === own);
+  // overnight numbers begin anew
+  if (tied && !tied.isOld && (!ours || tied === ours || !tied.isNamed)) return tied;
+  // a browser repeats what broke, and the gateway refuses the copy: that is no news of any order
+  if (ours?.gateway) record.isShown = true;
+  if (own !== '') return ours?.gateway ? undefined : ours;
+  const open = [...sent].filter((order) => order.gateway === '' && order.doubt < 2);
+  const expected = open.filter(({ doubt }) => doubt === 0);
+  const among = expected.length > 0 ? expected : open;
+  if (among.length < 2) return among[0];
+  if (unclaimed.has(gateway)) return undefined;
+  unclaimed.add(gateway);
+  if (!record.isRefusal) return undefined;
+  record.Notice = `One of your orders was refused. ${record.Reason}`;
+  refusals.add({ record, among });
+  return undefined;
+}
+
+function take({ byGateway }: Orders, record: fn_OnlineResponse, order: Order): void {
+  record.order = order;
+  if (order.isNamed) return;
+  order.gateway = numberIn(record.GatewayOrderNo);
+  guesses.set(order, [...guessedOf(order), record]);
+  if (order.gateway !== '') byGateway.set(order.gateway, order);
+}
+
+/** Which order was refused is known once all others are. */
+function settle(orders: Orders): void {
+  const { refusals, sent } = orders;
+  const left = (among: readonly Order[]) =>
+    among.filter((order) => order.gateway === '' && order.doubt < 2 && sent.has(order));
+  for (const each of [...refusals]) {
+    if (!refusals.has(each)) continue;
+    const open = left(each.among);
+    const alike = [...refusals].filter((other) => left(other.among).every((order) => open.includes(order)));
+    if (open.length > alike.length) continue;
+    const Reason = [...new Set(alike.map(({ record }) => record.Reason))].join(' / ');
+    for (const [at, refusal] of alike.entries()) {
+      refusals.delete(refusal);
+      if (!open[at]) continue;
+      const { Notice: _, ...record } = refusal.record;
+      refusal.record.isShown = true;
+      const named = Object.assign(new fn_OnlineResponse(), record, { Reason });
+      take(orders, named, open[at]);
+      ResponseStore.pass(named);
+    }
+  }
 }

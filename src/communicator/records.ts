@@ -219,7 +219,7 @@ export class fn_OnlineResponse {
   AlertSubject = '';
   AlertTriggerCondition = '';
   OrderType = 0;
-  /** The order that it tells of: the same object in every message, request and row of a book that is about it. */
+  /** The order that it tells of, where that can be said: one object stands for it, see `orderNumbers.ts`. */
   order?: OrderNumbers;
   /** Its numbers, as far as the message names them. */
   ClientOrderNumber = '';
@@ -251,6 +251,8 @@ export class fn_OnlineResponse {
   isShown?: true;
   /** Read in a book, because its message may never come. */
   isBooked?: true;
+  /** No book that was read has the order. */
+  isAbsent?: true;
   /** Nobody has asked for it, or he has read otherwise: he is told of it on every screen. */
   isUnexpected?: true;
 }

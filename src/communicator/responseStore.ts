@@ -90,6 +90,10 @@ class ResponseRecords {
     const identity = `${record.MsgData}\n${record.MsgTime}\n${record.GatewayOrderNo}`.replaceAll(' ', '');
     if (this.notifications.has(identity)) return;
     this.notifications.add(identity);
+    this.pass(record);
+  }
+
+  pass(record: fn_OnlineResponse): void {
     for (const read of this.readers) guarded('readFirst', 'ResponseStore', undefined, () => read(record));
     WorkerHelper.SendMessageToUI('OLRES', record);
   }

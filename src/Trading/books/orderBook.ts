@@ -1,9 +1,11 @@
 import { Global } from '../../Common/Global';
-import { sameId } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
+import { orderInBook, saidBy } from '../../communicator/orderNumbers';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { loadOrders } from '../known/bookRequest';
+import { meaningOf } from '../known/meaning';
+import { noteTrades } from '../known/missedNews';
 import { type OrderRow, readOrderRow, withLegs } from '../known/orderRecord';
 import { afterNews } from '../known/tradeNews';
 import { OrderChoices } from './orderFilter';
@@ -53,9 +55,10 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   }
 
   /** A notice would cover the rows that he sees. Why a change or a cancellation was refused stands in none. */
-  private isToldByRow({ isRefusal, RequestType, GatewayOrderNo }: fn_OnlineResponse): boolean {
-    if (isRefusal && RequestType !== '1') return false;
-    const isIt = ({ orderGatewayID }: OrderRow) => sameId(orderGatewayID, GatewayOrderNo);
+  private isToldByRow(record: fn_OnlineResponse): boolean {
+    const { is, about } = meaningOf(record);
+    if (!record.order || (is === 'refused' && about !== 'order')) return false;
+    const isIt = (each: OrderRow) => orderInBook(saidBy(each)) === record.order;
     const row = this.ItemsToDisplay.find((each) => isIt(each) || each.BracketOrderData.some(isIt));
     return row !== undefined && this.isInSight(row);
   }
@@ -69,6 +72,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   private take(): void {
     if (this.List.rows !== this.records) {
       this.records = this.List.rows;
+      noteTrades(this.records);
       this.OrdList = withLegs(this.records);
       this.Filter.offer(this.OrdList);
       this.keepInPlace();

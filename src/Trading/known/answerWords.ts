@@ -8,7 +8,6 @@ import { WorkerHelper } from '../../communicator/workerHelper';
 import { bookOfClient, type KnownOrder } from './knownOrders';
 import { isConverted } from './missedConversion';
 import { answerOf } from './missedNews';
-import { isSameRequest } from './orderNews';
 import { isOnItsWay } from './orderStatus';
 import { LAG_MS } from './tradeNews';
 
@@ -44,9 +43,8 @@ const ofConversion = (request: Readonly<fn_PosConvRequest & Awaited>): Signs => 
 });
 
 function ofOrder(request: Readonly<fn_OrderEntryRequest>): Signs {
-  const { orders, unnamed } = bookOfClient();
-  const known = (): KnownOrder | undefined =>
-    [...orders.values(), ...unnamed].find(({ sent }) => isSameRequest(sent, request));
+  const book = bookOfClient();
+  const known = (): KnownOrder | undefined => book.orders.find(({ sent }) => sent?.Key === request.Key);
   return {
     isTold() {
       const sent = known()?.sent;

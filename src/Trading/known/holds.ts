@@ -2,6 +2,7 @@ import { atSessionEnd } from '../../Common/atSessionEnd';
 import { type Ending, holdBack } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
+import { isAbout } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { fn_PosConvRequest } from '../../communicator/requests';
@@ -97,8 +98,8 @@ class ClosingHold extends Hold {
   }
 
   hear(record: fn_OnlineResponse): void {
-    if (!sameId(record.ClientOrderNumber, this.order.ClientOrderNumber)) return;
-    const { is, quantity, isOver } = meaningOf(record);
+    if (!isAbout(record, this.order)) return;
+    const { is, quantity, isOver, isSure } = meaningOf(record);
     if (is === 'traded') {
       this.open -= quantity;
       // what a gap has hidden may be told without its scrip
@@ -107,7 +108,7 @@ class ClosingHold extends Hold {
       if (this.open <= 0) this.keep(LAG_MS);
       return;
     }
-    if (isOver) this.open = 0;
+    if (isOver && isSure) this.open = 0;
     this.look();
   }
 

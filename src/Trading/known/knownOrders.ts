@@ -1,13 +1,16 @@
+import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
-import { numberOr, sameId } from '../../Common/numbers';
-import { clientId, learnNumbers, numbersOf, type OrderNumbers } from '../../communicator/orderNumbers';
+import { numberOr } from '../../Common/numbers';
+import { clientId, type OrderNumbers, orderInBook, orderOf, saidBy } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { type Awaited, orderInShort } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
+import { meaningOf } from './meaning';
+import { GetProductTypeValue } from './orderCodes';
 import type { OrderRow } from './orderRecord';
-import { isByBroker, statusName, wordOfCode } from './orderStatus';
+import { isByBroker, statusName } from './orderStatus';
 import { orderInWords } from './orderWords';
 
 export type SentOrder = Readonly<fn_OrderEntryRequest & Awaited>;
@@ -16,8 +19,11 @@ export const [NEW, CHANGE, CANCELLATION] = ['1', '2', '3'] as const;
 
 /** What a client has read of an order of today. */
 export interface KnownOrder {
-  /** By this application. */
+  /** By this application, and on which day. */
   sent?: SentOrder;
+  sentOn?: string;
+  /** Since when it is known here. */
+  since: number;
   /** What has no answer yet, or else the order itself. */
   asked: typeof NEW | typeof CHANGE | typeof CANCELLATION;
   isAnswered: boolean;
@@ -27,6 +33,11 @@ export interface KnownOrder {
   heard: Set<string>;
   /** When a message has told a trade of it: the book may lag behind that. */
   heardAt?: number;
+  /** The gateway has refused it, or one of another device: the book has the last word. */
+  isDenied?: boolean;
+  /** Since when no book that was read has it, and that he knows. */
+  absentSince?: number;
+  isAbsent?: boolean;
   /** From its first trade on: else the book says first what was before. */
   isCounted: boolean;
   isOver: boolean;
@@ -53,39 +64,62 @@ export interface BookedTrade {
 }
 
 export class KnownBook {
-  readonly orders = new Map<OrderNumbers, KnownOrder>();
+  private readonly all = new Map<OrderNumbers, KnownOrder>();
   readonly booked: BookedTrade[] = [];
-  /** What the gateway has not named yet. */
-  readonly unnamed = new Set<KnownOrder>();
   /** An order that is not known by then is new. */
   isRead = false;
 
+  get orders(): readonly KnownOrder[] {
+    return [...this.all.values()];
+  }
+
   /** For what has left the device. */
   get isWaiting(): boolean {
-    return [...this.orders.values(), ...this.unnamed].some(
-      ({ isAnswered, sent }) => !isAnswered && sent?.ending?.end !== 'refused',
+    return this.orders.some(
+      ({ isAnswered, isAbsent, sent }) => !isAnswered && !isAbsent && sent?.ending?.end !== 'refused',
     );
   }
 
   get hasLost(): boolean {
-    return [...this.orders.values()].some(({ lostAt }) => lostAt !== undefined);
+    return this.orders.some(({ lostAt }) => lostAt !== undefined);
   }
 
-  /** The first unnamed one that `isIt` has these numbers from now on. */
-  find(numbers: OrderNumbers, isIt: (sent: SentOrder) => boolean): KnownOrder {
-    let order = this.orders.get(numbers);
-    if (order) return order;
-    for (const one of this.unnamed) if (!order && isIt(one.sent!)) order = one;
-    order ??= newOrder(this.isRead);
-    this.unnamed.delete(order);
-    this.orders.set(numbers, order);
+  of(numbers: OrderNumbers): KnownOrder {
+    const order = this.all.get(numbers) ?? newOrder(this.isRead);
+    this.all.set(numbers, order);
     return order;
+  }
+
+  /** Of those alike, the first was sent first. */
+  meet(rows: readonly OrderRow[]): [OrderRow, KnownOrder][] {
+    const numberOf = ({ orderGatewayID }: OrderRow) => numberOr(orderGatewayID, 0);
+    return [...rows]
+      .sort((one, other) => numberOf(one) - numberOf(other))
+      .map((row) => [row, Object.assign(this.ofRow(row), { row })]);
+  }
+
+  private ofRow(row: OrderRow): KnownOrder {
+    const product = GetProductTypeValue(row.ScriptData.product);
+    const terms = { ...saidBy(row), product, quantity: numberOr(row.Qty, 0) };
+    return this.of(orderInBook(terms, this.isRead));
+  }
+
+  /** What had no answer may not have reached the book yet. */
+  isAwaited = (numbers: OrderNumbers): boolean => this.all.get(numbers)?.isAnswered === false;
+
+  /** Who logs in again still hears of an order that had no answer, and of a stop loss that is gone. */
+  forgetAnswered(): void {
+    for (const [numbers, { isAnswered, lostAt }] of this.all)
+      if (isAnswered && lostAt === undefined) this.all.delete(numbers);
+    this.booked.length = 0;
+    this.isRead = false;
   }
 }
 
 const newOrder = (isCounted: boolean): KnownOrder => ({
   asked: NEW,
   isAnswered: true,
+  since: performance.now(),
   traded: 0,
   heard: new Set(),
   isCounted,
@@ -117,32 +151,25 @@ export function listen(sent: () => void, lookAgain: () => void): void {
   ResponseStore.readFirst((record) => hear(record, lookAgain));
 }
 
-/** Who logs in again still hears of an order that had no answer, and of a stop loss that is gone. */
 export function forgetAnswered(): void {
-  for (const book of books.values()) {
-    for (const [numbers, { isAnswered, lostAt }] of book.orders)
-      if (isAnswered && lostAt === undefined) book.orders.delete(numbers);
-    book.booked.length = 0;
-    book.isRead = false;
-  }
+  for (const book of books.values()) book.forgetAnswered();
 }
 
 function note(request: SentOrder): void {
-  const book = bookOfClient();
-  const { GatewayOrderNo, ExchangeOrderNo, TokenNo, ModifyFlag, CancelFlag } = request;
+  const { GatewayOrderNo, ModifyFlag, CancelFlag } = request;
   const asked = ModifyFlag ? CHANGE : CancelFlag ? CANCELLATION : NEW;
-  if (GatewayOrderNo !== '') {
-    const gateway = String(GatewayOrderNo);
-    const what = { token: String(TokenNo), side: '' };
-    const numbers = numbersOf(gateway) ?? learnNumbers(gateway, String(ExchangeOrderNo), '', what);
-    const order = book.find(numbers, () => false);
-    // a later change begins from another row
-    Object.assign(order, { sent: request, asked, isAnswered: false, before: order.row, row: undefined });
-    return;
-  }
-  for (const other of book.unnamed)
-    if (other.sent?.ClientOrderNumber === request.ClientOrderNumber) book.unnamed.delete(other);
-  book.unnamed.add({ ...newOrder(true), sent: request, isAnswered: false });
+  const order = bookOfClient().of(orderOf(request));
+  // a later change begins from another row
+  const sentOn = inIndia().toDateString();
+  Object.assign(order, {
+    sent: request,
+    sentOn,
+    asked,
+    isAnswered: false,
+    before: order.row,
+    row: undefined,
+  });
+  order.isCounted ||= GatewayOrderNo === '';
 }
 
 const TOLD = ['122', '422', '124', '150'];
@@ -154,13 +181,10 @@ const NOT_DONE: Readonly<Record<string, string | undefined>> = { 2: 'Not changed
 
 /** Marks what he has read before, and what he does not expect. */
 function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
-  const { MsgCode, GatewayOrderNo, isRefusal, isBooked } = record;
+  const { MsgCode, isRefusal, isBooked } = record;
   const isAcknowledged = MsgCode === ACKNOWLEDGED;
-  const numbers = numbersOf(GatewayOrderNo);
-  if (isBooked || !numbers || !(isAcknowledged || TOLD.includes(MsgCode))) return;
-  const order = bookOfClient().find(numbers, (sent) =>
-    sameId(sent.ClientOrderNumber, record.ClientOrderNumber),
-  );
+  if (isBooked || !record.order || !(isAcknowledged || TOLD.includes(MsgCode))) return;
+  const order = bookOfClient().of(record.order);
   if (order.sent && [NEW, record.RequestType].includes(order.asked))
     Object.assign(order.sent, { isPassedOn: true });
   // the gateway names no order that a client would know
@@ -172,13 +196,16 @@ function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
 }
 
 function hearAnswer(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {
-  const { MsgCode, isRefusal, RequestType, SubMsgCategory } = record;
-  const isCancelled = !isRefusal && wordOfCode(SubMsgCategory) === 'Cancelled';
-  // a change or a cancellation that is refused leaves the order as it is
-  const isOver = isRefusal ? RequestType === NEW : isCancelled;
+  const { MsgCode, RequestType, SubMsgCategory } = record;
+  const { is, isOver, isSure } = meaningOf(record);
+  if (!isSure) {
+    order.isDenied = true;
+    return;
+  }
+  const isCancelled = is === 'cancelled';
   const isDoubted = order.doubted !== undefined && order.doubted === RequestType;
   const isUnasked = isCancelled && order.asked !== CANCELLATION;
-  if (isOver ? order.isOver : isDoubted && isRefusal) record.isShown = true;
+  if (isOver ? order.isOver : isDoubted && is === 'refused') record.isShown = true;
   else if (isDoubted || (isUnasked && isNews(MsgCode, SubMsgCategory))) {
     record.isUnexpected = true;
     // in the exchange's own words this comes last

@@ -13,6 +13,8 @@ export interface Meaning {
   quantity: number;
   /** Nothing more can come of the order: a refused change or cancellation leaves it as it is. */
   isOver: boolean;
+  /** A refusal that names no scrip may be that of another device: the book has the last word. */
+  isSure: boolean;
 }
 
 const TRADED = '124';
@@ -29,7 +31,8 @@ export function meaningOf(record: fn_OnlineResponse): Meaning {
   const about = ABOUT[record.RequestType] ?? 'order';
   const is = stateOf(record, about);
   const isOver = is === 'cancelled' || (is === 'refused' && about === 'order');
-  return { about, is, quantity: is === 'traded' ? record.Quantity : 0, isOver };
+  const isSure = is !== 'refused' || about !== 'order' || record.Token !== '';
+  return { about, is, quantity: is === 'traded' ? record.Quantity : 0, isOver, isSure };
 }
 
 function stateOf({ MsgCode, SubMsgCategory, isRefusal }: fn_OnlineResponse, about: string): Meaning['is'] {

@@ -529,9 +529,10 @@ test('Where numbers begin again, the order of today is none of yesterday', async
   const other = broker.world.scrips.find(({ symbol }) => symbol === 'OMEGABNK')!;
   channel.logIn(true);
   await broker.receivesMessage('255');
-  const known = new OrderNews(request({ ClientOrderNumber: Global.User.ClientOrderNumber + 1 }));
+  const first = request({ ClientOrderNumber: Global.User.ClientOrderNumber + 1 });
+  const known = new OrderNews(first);
   known.follow();
-  const before = await send({ refuse: 'No' }, 'OMS REJECT');
+  const before = await send({ refuse: 'No' }, 'OMS REJECT', first);
   await until(() => expect(known.records).toHaveLength(1));
   await afterGap(() => {});
   await broker.receives('GetOrderBookCalyrApp');

@@ -1,21 +1,16 @@
-import { guarded } from '../../Common/failures';
+import { guarded, readEach } from '../../Common/failures';
 import { Global } from '../../Common/Global';
-import { numberOr, sameId } from '../../Common/numbers';
-import {
-  completeNumbers,
-  doubtNumbers,
-  forgetOldNumbers,
-  learnNumbers,
-} from '../../communicator/orderNumbers';
+import { numberOr } from '../../Common/numbers';
+import { completeNumbers, doubtNumbers, forgetOldNumbers } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
+import { tellAbsent } from './absentOrders';
 import {
   bookOfClient,
   CANCELLATION,
   CHANGE,
   forgetAnswered,
-  type KnownBook,
   type KnownOrder,
   listen,
   NEW,
@@ -77,14 +72,10 @@ async function askBook(): Promise<boolean | undefined> {
   const askedAt = performance.now();
   const book = await loadOrders();
   if (!book) return false;
-  const orders = book.records.flatMap((record) =>
-    guarded<[OrderRow, KnownOrder][]>('readOrderRow', 'missedNews', [], () => {
-      const row = readOrderRow(record);
-      return [[row, meet(row, known)]];
-    }),
-  );
-  // what had no answer may not have reached the book yet
-  forgetOldNumbers((numbers) => known.orders.get(numbers)?.isAnswered === false);
+  const rows = readEach('readOrderRow', 'missedNews', book.records, readOrderRow);
+  if (!rows) return false;
+  const orders = known.meet(rows);
+  forgetOldNumbers(known.isAwaited);
   const { hasLost } = known;
   const trades = orders.some(([row, { isClosed }]) => (hasLost || !isClosed) && hidesTrades(row))
     ? await tradedByOrder()
@@ -95,13 +86,13 @@ async function askBook(): Promise<boolean | undefined> {
       tellMissed(row, order, tradedOf(row, trades), askedAt),
     ),
   );
-  const lost = [...known.orders.values()].filter(({ lostAt }) => isSettled(lostAt));
+  told.push(tellAbsent(known, orders, askedAt));
+  const lost = known.orders.filter(({ lostAt }) => isSettled(lostAt));
   const isLost = ([, order]: (typeof orders)[number]) => lost.includes(order);
   const held = lost.length > 0 ? await heldWithout(orders.filter(isLost).map(([row]) => row)) : [];
   if (held) {
     for (const [row] of orders.filter(isLost))
       guarded('tellLost', 'missedNews', undefined, () => {
-        const rows = orders.map(([each]) => each);
         const MsgData = lossOf(row, rows, (each) => tradedOf(each, trades), held);
         if (MsgData) send(row, { ...newsOf(row, NEW, 0, 0), MsgData, isUnexpected: true });
       });
@@ -113,39 +104,13 @@ async function askBook(): Promise<boolean | undefined> {
   return !held || told.includes('later') ? false : told.includes('told') || undefined;
 }
 
-/** The order that this client knows under the numbers of a row. */
-function meet(row: OrderRow, book: KnownBook): KnownOrder {
-  const { gatewayNumber, exchangeNumber, token } = row.ScriptData;
-  const learn = (own = '') => learnNumbers(gatewayNumber, exchangeNumber, own, { token, side: row.Buy_Sell });
-  const order = book.find(learn(), (sent) => isSame(sent, row, book));
-  order.row = row;
-  const { GatewayOrderNo, ClientOrderNumber } = order.sent ?? {};
-  if (GatewayOrderNo === '') book.orders.set(learn(String(ClientOrderNumber)), order);
-  return order;
-}
-
 /** Whoever reads the book for another reason tells nothing, but knows what may have traded a moment ago. */
 export function noteTrades(rows: readonly OrderRow[]): void {
-  const known = bookOfClient();
-  for (const row of rows) {
-    const order = meet(row, known);
+  for (const [row, order] of bookOfClient().meet(rows)) {
     const isRefused = isEnded(row) && row.ScriptData.exchangeNumber === '';
     if (!order.isOver && !isRefused) noteBooked(order, row, tradedQuantity(row));
   }
 }
-
-/** Numbers of the client's own begin anew with a session, and a server may keep none. */
-function isSame(sent: SentOrder, row: OrderRow, { unnamed, isRead }: KnownBook): boolean {
-  const { clientNumber } = row.ScriptData;
-  if (!hasTerms(sent, row)) return false;
-  if (numberOr(clientNumber, 0) !== 0) return sameId(sent.ClientOrderNumber, clientNumber);
-  return isRead && [...unnamed].filter((other) => hasTerms(other.sent!, row)).length === 1;
-}
-
-const hasTerms = (sent: SentOrder, { ScriptData, Buy_Sell, Qty }: OrderRow): boolean =>
-  sameId(sent.TokenNo, ScriptData.token) &&
-  sent.OrderSide === Buy_Sell &&
-  numberOr(sent.Qty, 0) === numberOr(Qty, 0);
 
 type Trades = ReadonlyMap<string, number>;
 const NONE: Trades = new Map();
@@ -194,6 +159,10 @@ function tellMissed(
   noteBooked(order, row, traded);
   if (isBehind(row, order, traded, askedAt)) return 'later';
   const hasEnded = isEnded(row);
+  // he has read why
+  if (order.isDenied && wordOfStatus(row.Status) === 'Rejected')
+    Object.assign(order, { isOver: true, isAnswered: true });
+  delete order.isDenied;
   const endsNow = hasEnded && !order.isOver;
   order.isClosed = hasEnded;
   if (!order.isCounted) {

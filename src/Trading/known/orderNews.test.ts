@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
-import { awaitNumber, completeNumbers, learnNumbers } from '../../communicator/orderNumbers';
+import { awaitNumber, completeNumbers, orderInBook } from '../../communicator/orderNumbers';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { OrderNews } from './orderNews';
@@ -31,13 +31,13 @@ test.each([
   ['in the order of their sending', {}, {}],
 ])(
   'Two orders under way are told apart %s, then by the number of the gateway or the exchange',
-  (name, first, second) => {
+  async (name, first, second) => {
     // each case has numbers of its own at the gateway
     const number = (id: string) => `${name.length}${id}`;
-    const orders = [send(5), send(6)];
     // of an earlier session, whose numbers began at 1, too
     const older = { ClientOrderNumber: '5', GatewayOrderNo: number('12') };
-    learnNumbers(number('12'), '');
+    orderInBook({ own: '5', gateway: number('12') });
+    const orders = [send(5), send(6)];
     tell('124', 'Older', { ...older });
     // some servers say everything twice
     for (let times = 0; times < 2; times++)
@@ -51,7 +51,8 @@ test.each([
     tell('122', 'Pending', { GatewayOrderNo: number('70'), ExchangeOrderNo: number('901') });
     tell('124', 'Traded', { ExchangeOrderNo: number('901') });
     tell('124', 'Older', { ...older });
-    expect(texts(orders)).toEqual([['Traded', 'Pending'], ['No margin']]);
+    // which order was refused may be known only now
+    await expect.poll(() => texts(orders)).toEqual([['Traded', 'Pending'], ['No margin']]);
     for (const order of orders) order.end();
   },
 );
@@ -60,7 +61,7 @@ test('The next client hears nothing of an order that had no answer, and all of h
   Global.User.UserId = 'ASHA01';
   const lost = send(5, 'unknown');
   const heard: string[] = [];
-  lost.hearLate((text) => heard.push(text));
+  lost.hearLate(({ MsgData }) => heard.push(MsgData));
   Global.User.UserId = 'VIKRAM02';
   const next = send(5);
   tell('122', 'Traded', { ClientOrderNumber: '5', GatewayOrderNo: '80' });
@@ -90,14 +91,14 @@ test('A trade says nothing of a cancellation that is under way', async () => {
 test('An order without an answer is heard of once, and takes no answer of a later one', async () => {
   const lost = send(5, 'unknown');
   const heard: string[] = [];
-  lost.hearLate((text) => heard.push(text));
+  lost.hearLate(({ MsgData }) => heard.push(MsgData));
   await Promise.resolve();
   const next = send(6);
   tell('123', '', { GatewayOrderNo: '91', RequestType: '1' });
   tell('122', 'Next', { GatewayOrderNo: '91', RequestType: '1' });
   expect([heard, ...texts([next])]).toEqual([[], ['Next']]);
   // the book knows it first
-  learnNumbers('90', '', '5');
+  orderInBook({ own: '5', gateway: '90' });
   for (const text of ['Pending', 'Changed'])
     tell('122', text, { ClientOrderNumber: '5', GatewayOrderNo: '90' });
   expect(heard).toEqual(['Pending']);
@@ -130,7 +131,7 @@ test.each([true, false])(
 
 test.each([
   ['the only one of its terms', [10], ['Refused']],
-  ['one of two alike', [10, 10], []],
+  ['the first of two alike', [10, 10], ['Refused']],
   ['of another quantity', [20], []],
 ])('An order that a server tells without its number, and nothing before it: %s', (name, sent, heard) => {
   const orders = sent.map((Qty, at) => {
@@ -146,10 +147,7 @@ test.each([
   expect(orders[0]!.records.map(({ MsgData }) => MsgData)).toEqual(heard);
   for (const order of orders) {
     order.end();
-    learnNumbers(
-      `${GatewayOrderNo}${order.order!.ClientOrderNumber}`,
-      '',
-      String(order.order!.ClientOrderNumber),
-    );
+    const own = String(order.order!.ClientOrderNumber);
+    orderInBook({ own, gateway: `${GatewayOrderNo}${own}` });
   }
 });

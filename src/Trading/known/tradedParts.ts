@@ -1,4 +1,3 @@
-import { numbersOf } from '../../communicator/orderNumbers';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { inWords } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
@@ -12,10 +11,9 @@ const quantities = new WeakMap<KnownOrder, number>();
 /** Who has read of the first part of an order reads with the next ones how much has traded by now. */
 export function countParts(): void {
   ResponseStore.readFirst((record) => {
-    const { GatewayOrderNo, OrderQuantity, RequestType, isRefusal, MsgCode, Quantity, isBooked } = record;
-    const numbers = numbersOf(GatewayOrderNo);
-    const order = numbers && bookOfClient().orders.get(numbers);
-    if (!order) return;
+    const { order: numbers, OrderQuantity, RequestType, isRefusal, MsgCode, Quantity, isBooked } = record;
+    if (!numbers) return;
+    const order = bookOfClient().of(numbers);
     const isKnown = order.isCounted || RequestType === NEW;
     if (OrderQuantity > 0 && !isRefusal && isKnown) quantities.set(order, OrderQuantity);
     if (MsgCode === TRADED && !isBooked && order.traded > Quantity) record.Notice = inParts(order, record);

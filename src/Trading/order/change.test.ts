@@ -9,6 +9,7 @@ import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { completeNumbers } from '../../communicator/orderNumbers';
 import { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { CancelOrders } from '../books/cancellation';
 import { PopulateOEFromOB } from '../books/modification';
@@ -584,7 +585,9 @@ describe('What a dealer has changed meanwhile', () => {
     Object.assign(order, dealt);
     const { gatewayNumber: GatewayOrderNo } = order;
     jumpClock();
-    Global.pubsub.publish('OLRES', { ...new fn_OnlineResponse(), MsgCode: '122', GatewayOrderNo, ...news });
+    const record = Object.assign(new fn_OnlineResponse(), { MsgCode: '122', GatewayOrderNo, ...news });
+    completeNumbers(record);
+    Global.pubsub.publish('OLRES', record);
     await vi.advanceTimersByTimeAsync(600);
     if (told) await expect.poll(() => form.leftNote, { interval: 5 }).toContain(told);
     await new Promise((passed) => setTimeout(passed, 50));

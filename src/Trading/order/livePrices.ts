@@ -1,8 +1,9 @@
 import { Global } from '../../Common/Global';
 import { fixed, numberOr, sameId } from '../../Common/numbers';
+import { orderOf } from '../../communicator/orderNumbers';
 import type { fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_MultiTouchLineRequest, SUBSCRIBE, UNSUBSCRIBE } from '../../communicator/requests';
-import { wordOfCode } from '../known/orderStatus';
+import { meaningOf } from '../known/meaning';
 import { GetChangeInRs } from '../scrips/priceChanges';
 import { type ScripId, sameScrip, scripKey } from '../scrips/scrip';
 import { showChanges } from './changedElsewhere';
@@ -71,32 +72,20 @@ export function HandleMultiTouchResp(this: Order, quote: fn_MultiTouchLineRespon
   this.ContextCtrl?.refresh();
 }
 
-const TRADED = '124';
-const ANSWERED = ['122', '422'];
-const [NEW, CHANGE] = ['1', '2'];
-const CHANGED_BY_DEALER = '16';
-
 /** An order can trade, be changed or be cancelled while the client changes it: he must not take it for what it was. */
 export function HearNews(this: Order, record: fn_OnlineResponse): void {
   if (!this.ModifyFlag || this.isOrderSend) return;
-  const { MsgCode, RequestType, SubMsgCategory, isRefusal } = record;
-  const isAnswer = ANSWERED.includes(MsgCode);
-  // a refused change leaves the order as it is
-  const isOver = isAnswer && (isRefusal ? RequestType === NEW : wordOfCode(SubMsgCategory) === 'Cancelled');
-  const isChange =
-    isAnswer && !isRefusal && !isOver && (RequestType === CHANGE || SubMsgCategory === CHANGED_BY_DEALER);
-  if (MsgCode !== TRADED && !isChange && !isOver) return;
-  const { GatewayOrderNo, ExchangeOrderNo } = this;
-  const isOurs = record.GatewayOrderNo
-    ? sameId(record.GatewayOrderNo, GatewayOrderNo)
-    : sameId(record.ExchangeOrderNo, ExchangeOrderNo);
+  const { GatewayOrderNo = '', ExchangeOrderNo = '', SelToken: TokenNo = '', SelOperation: OrderSide } = this;
+  const its = { GatewayOrderNo, ExchangeOrderNo, TokenNo, OrderSide };
+  if (record.order !== orderOf(its)) return;
+  const { is, quantity, isOver } = meaningOf(record);
+  if (is === 'changed') return void showChanges(this);
   // of a trade that is told once more nothing is left
-  if (!isOurs || (MsgCode === TRADED && record.Quantity === 0)) return;
-  if (isChange) return void showChanges(this);
-  this.tradedSince += record.Quantity;
+  if (!isOver && quantity === 0) return;
+  this.tradedSince += quantity;
   const traded = `${this.tradedSince} of this order ${this.tradedSince === 1 ? 'has' : 'have'} traded`;
   if (isOver)
-    this.renewalNote = `This order was ${isRefusal ? 'rejected' : 'cancelled'} since you opened it.`;
+    this.renewalNote = `This order was ${is === 'refused' ? 'rejected' : 'cancelled'} since you opened it.`;
   else this.renewalNote = `${traded} since you opened it. The order book shows what is left.`;
   this.ContextCtrl?.refresh();
 }

@@ -2,6 +2,8 @@ import { describe, expect, test, vi } from 'vitest';
 import { toTick } from '../../../practice/prices';
 import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
+import { completeNumbers } from '../../communicator/orderNumbers';
+import { fn_OnlineResponse } from '../../communicator/records';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 
@@ -520,7 +522,9 @@ describe('One tap, one order', () => {
       form.SubmitOrder();
       form.ConfirmOrder();
       await expect.poll(() => orders.sent.length).toBe(1);
-      const pending = { MsgCode: '122', ClientOrderNumber: orders.sent[0]!['10'], GatewayOrderNo: '7' };
+      const numbers = { ClientOrderNumber: orders.sent[0]!['10']!, GatewayOrderNo: '7' };
+      const pending = Object.assign(new fn_OnlineResponse(), { MsgCode: '122', ...numbers });
+      completeNumbers(pending);
       Global.pubsub.publish('OLRES', pending);
       await expect.poll(() => orders.desk.screen).toBe('Main.OrderResult');
       expect([orders.desk.alerts, orders.desk.isLoading]).toEqual([[], false]);

@@ -203,9 +203,10 @@ async function send(order: Order, attempt: OrderAttempt, row?: OrderRow): Promis
   const isUnknown = ending?.end === 'unknown' && !order.squareOffAll;
   const note = closes ? closes.notes : '';
   if (isUnknown)
-    news.hearLate((text) => {
-      const isRefused = news.records[0]?.isRefusal;
-      attempt.tellLate(`There is an answer now. ${isRefused ? text : withNote(text, note)}`);
+    news.hearLate(({ MsgData, isRefusal, isAbsent }) => {
+      const text = MsgData.trim();
+      if (isAbsent) attempt.tellLate(text);
+      else attempt.tellLate(`There is an answer now. ${isRefusal ? text : withNote(text, note)}`);
     });
   // who has left the form may be sending another order: neither his screen nor his loader is ours
   if (order.squareOffAll) order.DestroyView();
@@ -241,11 +242,15 @@ function noted(ending: Ending, request: Readonly<fn_OrderEntryRequest>, note?: s
 
 /** So long the answer of the trading service and the word of the gateway may come apart. */
 const APART_MS = 2000;
+const DONE: Ending = { end: 'done' };
 const pause = () => new Promise((resolve) => setTimeout(resolve, APART_MS));
 
 /** On a bad network the gateway tells of an order whose answer is late or lost: it must not be sent again. */
-async function deliver(request: Readonly<fn_OrderEntryRequest>, { arrival }: OrderNews): Promise<Ending> {
-  const arrived = arrival.then((): Ending => ({ end: 'done' }));
-  const ending = await Promise.race([sendOrder(request), arrived.then(pause).then(() => arrived)]);
-  return ending.end === 'unknown' ? Promise.race([arrived, pause().then(() => ending)]) : ending;
+async function deliver(request: Readonly<fn_OrderEntryRequest>, news: OrderNews): Promise<Ending> {
+  const answer = sendOrder(request);
+  const told = news.arrival.then(pause).then(() => (news.hasArrived ? DONE : answer));
+  const ending = await Promise.race([answer, told]);
+  if (ending.end !== 'unknown') return ending;
+  await Promise.race([news.arrival, pause()]);
+  return news.hasArrived ? DONE : ending;
 }

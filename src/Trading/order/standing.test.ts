@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
-import { OrderNews } from '../known/orderNews';
 import type { OrderRow } from '../known/orderRecord';
 import { standingOf, standingOfAll, wordOfNews } from './standing';
 
@@ -86,8 +85,10 @@ test.each<[string, fn_OnlineResponse, string | undefined]>([
 ])('At the message that %s has its word', (_case, record, word) => expect(wordOfNews(record)).toBe(word));
 
 test('Of orders that have left together the heading counts, and each has its line', () => {
-  const on = (Exchange: string, ...records: fn_OnlineResponse[]) =>
-    Object.assign(new OrderNews(order({ Exchange, OrderSide: 'SELL' })), { records });
+  const on = (Exchange: string, ...records: fn_OnlineResponse[]) => ({
+    order: order({ Exchange, OrderSide: 'SELL' }),
+    records,
+  });
   expect(standingOfAll([on('NSE', trade(10)), on('BSE', refused('1'))])).toEqual({
     title: '2 orders: 1 executed, 1 rejected',
     lines: ['NSE: Executed. 10 ABCIND sold.', 'BSE: Rejected. Outside the band'],

@@ -3,6 +3,7 @@ import { numberOr, sameId } from '../../Common/numbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
+import { type Meaning, meaningOf } from '../known/meaning';
 import { isAsAsked } from '../known/missedNews';
 import type { OrderNews } from '../known/orderNews';
 import type { OrderRow } from '../known/orderRecord';
@@ -15,7 +16,7 @@ import { CalculateDiscQty } from './requestCodes';
 /** How an order stands that was just sent, in the words of the order book. */
 export interface Standing {
   /** None while nothing is known of it. */
-  title: OrderWord | 'The change was refused' | undefined;
+  title: OrderWord | 'The change was refused' | 'Not in the order book' | undefined;
   text: string;
   /** How the order stands whose change was refused. */
   now?: string;
@@ -23,8 +24,6 @@ export interface Standing {
 
 export type SentRequest = Readonly<fn_OrderEntryRequest>;
 
-const TRADED = '124';
-const [CHANGE, CANCELLATION] = ['2', '3'] as const;
 const [PENDING, AFTER_MARKET] = ['5', '18'];
 const TILL_DATE: readonly number[] = [Constants.C_V_ORDER_GTD, Constants.C_V_ORDER_EQUITY_GTD];
 const LOOK_UP = 'See the order book for how it stands.';
@@ -40,7 +39,10 @@ export function standingOf(
 }
 
 /** Orders that have left together: the heading counts them, and each has its line. */
-export function standingOfAll(orders: readonly OrderNews[]): { title: string; lines: string[] } {
+export function standingOfAll(orders: readonly Pick<OrderNews, 'order' | 'records'>[]): {
+  title: string;
+  lines: string[];
+} {
   const all = orders.map(({ order, records }) => ({ on: order!.Exchange, ...standingOf(order, records) }));
   const counts = new Map<string, number>();
   for (const { title = 'Sent' } of all) counts.set(title, (counts.get(title) ?? 0) + 1);
@@ -53,28 +55,30 @@ export function standingOfAll(orders: readonly OrderNews[]): { title: string; li
 }
 
 /** They leave the order as it is. */
-const REFUSALS: Readonly<Record<string, string | undefined>> = {
-  [CHANGE]: 'Change refused',
-  [CANCELLATION]: 'Cancellation refused',
+const REFUSALS: Readonly<Record<Meaning['about'], string | undefined>> = {
+  order: undefined,
+  change: 'Change refused',
+  cancellation: 'Cancellation refused',
 };
 
 /** What one message says; nothing while the order is on its way. */
 export function wordOfNews(record: fn_OnlineResponse): string | undefined {
-  const { MsgCode, SubMsgCategory, isRefusal, RequestType } = record;
-  if (isRefusal) return REFUSALS[RequestType] ?? 'Rejected';
-  return MsgCode === TRADED ? 'Traded' : wordOfCode(SubMsgCategory);
+  const { is, about } = meaningOf(record);
+  if (is === 'refused') return REFUSALS[about] ?? 'Rejected';
+  return is === 'traded' ? 'Traded' : wordOfCode(record.SubMsgCategory);
 }
 
 const wordOfTrade = (side: string): string => (side === 'SELL' ? 'sold' : 'bought');
 
 function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Standing {
   const { Qty, Symbol: symbol, OrderSide, MarketSegID } = request;
+  const news = all.map((record) => ({ ...record, ...meaningOf(record) }));
   // a refused change or cancellation, also from elsewhere, leaves the order as it is
-  const records = all.filter(({ isRefusal, RequestType }) => !isRefusal || !REFUSALS[RequestType]);
-  const refusal = records.find(({ isRefusal }) => isRefusal);
-  const known = records.find(({ isRefusal, OrderQuantity }) => !isRefusal && OrderQuantity > 0);
+  const records = news.filter(({ is, about }) => is !== 'refused' || about === 'order');
+  const refusal = records.find(({ is }) => is === 'refused');
+  const known = records.find(({ is, OrderQuantity }) => is !== 'refused' && OrderQuantity > 0);
   const whole = known?.OrderQuantity ?? numberOr(Qty, 0);
-  const traded = records.reduce((sum, { MsgCode, Quantity }) => sum + (MsgCode === TRADED ? Quantity : 0), 0);
+  const traded = records.reduce((sum, { quantity }) => sum + quantity, 0);
   const shown = shownQuantity(whole, countsLots(MarketSegID));
   const done = `${traded} of ${shown} ${symbol} ${wordOfTrade(OrderSide)}.`;
   const status = records.find(({ SubMsgCategory }) => SubMsgCategory !== '')?.SubMsgCategory ?? '';
@@ -89,7 +93,10 @@ function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Stand
   if (status === AFTER_MARKET)
     return { title: 'Pending', text: 'The after-market order waits for the next session.' };
   if (status === PENDING) return { title: 'Pending', text: 'It waits at the exchange.' };
-  return word === 'Pending' ? { title: 'Pending', text: LOOK_UP } : { title: undefined, text: '' };
+  if (word === 'Pending') return { title: 'Pending', text: LOOK_UP };
+  return records.some(({ isAbsent }) => isAbsent)
+    ? { title: 'Not in the order book', text: 'Look there again before you send another.' }
+    : { title: undefined, text: '' };
 }
 
 function changed(
@@ -116,7 +123,7 @@ function refusalOfChange(
   records: readonly fn_OnlineResponse[],
   row: OrderRow | undefined,
 ): fn_OnlineResponse | undefined {
-  const answers = records.filter(({ RequestType }) => RequestType === CHANGE);
+  const answers = records.filter((record) => meaningOf(record).about === 'change');
   const refusal = answers.find(({ isRefusal }) => isRefusal);
   if (!refusal || answers.every(({ isRefusal }) => isRefusal)) return refusal;
   const isRefused = row ? !isChanged(request, row) : answers.at(-1)!.isRefusal;

@@ -346,6 +346,8 @@ test('Who has left the form sells at the price of the moment in which it is know
   await form.ending;
   expect(desk.sent.at(-1)).toMatchObject({ 11: '2', 72: '2', 14: bid });
   await trade();
+  // nobody has told what became of it: the next client closes the same position
+  await expect.poll(() => Attempt.isUnderWay(form.closes!.key), { timeout: 5000 }).toBe(false);
 });
 
 test('Without an answer nobody reads that his position can be neither closed nor converted', async () => {
