@@ -8,7 +8,7 @@ import type { fn_PosConvRequest } from './requests';
 export interface Awaited {
   /** Whoever waits for the ending tells the client of it. "Done" means that the trading service has the request. */
   ended?: (ending: Ending) => void;
-  /** With what its contract has: "NIFTY 31 DEC'26". */
+  /** With what its contract has: "NIFTY 31 DEC'26 on NSE". */
   ScripName?: string;
   /** Once its own answer has come, or the time for it is over. */
   ending?: Ending;
@@ -27,7 +27,7 @@ const LOOK_UP =
 
 const IN_LOTS = new Set(lotSegments('orders'));
 
-/** "buy 2 lots of GOLD 05 FEB'27" */
+/** "buy 2 lots of GOLD 05 FEB'27 on MCX" */
 export function inWords(side: string, quantity: unknown, segment: unknown, scrip: string): string {
   const lots = IN_LOTS.has(Number(segment)) ? ` ${Number(quantity) === 1 ? 'lot' : 'lots'} of` : '';
   return `${side} ${quantity}${lots} ${scrip}`;

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { chosen, placeholder } from '../framework';
 import type { fn_BasicChartModel } from '../Trading/charts/basicChart';
 import { HISTORIC, INTRADAY } from '../Trading/charts/chartData';
+import { contractOnExchange } from '../Trading/scrips/contractNames';
 import { areaChart } from './areaChart';
 
 /** What is asked for: the kind of bars, and how many days. */
@@ -57,6 +58,8 @@ function plot(model: fn_BasicChartModel, { isFilled = true, draw }: BasicChartOp
         run: () => model.UserChartClick(chartdatatype, HistoricDataCount),
       });
     default:
-      return draw?.(model) ?? areaChart({ bars, decimals, isFilled, name: m_ScripObject.DisplaySymbol });
+      return (
+        draw?.(model) ?? areaChart({ bars, decimals, isFilled, name: contractOnExchange(m_ScripObject) })
+      );
   }
 }

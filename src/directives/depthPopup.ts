@@ -5,6 +5,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { fn_BestFiveResponse } from '../communicator/records';
 import { fn_BestFiveRequest, SUBSCRIBE, UNSUBSCRIBE } from '../communicator/requests';
 import type { ScreenScope } from '../framework/types';
+import { contractOnExchange } from '../Trading/scrips/contractNames';
 import { type fn_Scrip, sameScrip } from '../Trading/scrips/scrip';
 import { depthTable } from './marketDepth';
 
@@ -56,7 +57,7 @@ function SendBest5Request(scrip: fn_Scrip, operation: number): void {
 
 const MarketDepth = (scope: DepthScope): TemplateResult => html`<div class="market-depth">
   <div class="head">
-    <h2>${scope.ScripObj.DisplaySymbol}</h2>
+    <h2>${contractOnExchange(scope.ScripObj)}</h2>
     <button id="btnCloseDepth" class="close" aria-label="Close" @click=${scope.closeModal}>
       <ion-icon name="close"></ion-icon>
     </button>

@@ -4,7 +4,7 @@ import { withSign } from '../Trading/scrips/amounts';
 import { groupDigits } from '../Trading/scrips/prices';
 import type { fn_Scrip } from '../Trading/scrips/scrip';
 import type { fn_MWData } from '../Trading/watchlist/priceRows';
-import { contractLine, scripDetail } from './scripDetail';
+import { contractLine, exchangeTag, scripDetail } from './scripDetail';
 import { scripLine } from './scripLine';
 import { sparkline } from './sparkline';
 import './indexRows.css';
@@ -27,8 +27,8 @@ export const indexRow = (
   )}
 </div>`;
 
-const indexName = ({ Symbol: name, ExchangeName }: fn_Scrip) =>
-  html`<span class="scrip-name"><strong>${name}</strong><small><span class="tag">${ExchangeName}</span></small></span>`;
+const indexName = (scrip: fn_Scrip) =>
+  html`<span class="scrip-name"><strong>${scrip.Symbol}</strong><small>${exchangeTag(scrip)}</small></span>`;
 
 /** A large index with its time, and how many of its members rose, stayed and fell; of a scrip, which one it is. */
 export const indexCard = (row: fn_IndexDetails): TemplateResult => html`<div class="card index-card">

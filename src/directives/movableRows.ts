@@ -4,6 +4,7 @@ import { reorderThreeOutline, trashOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { addIcons } from '../framework';
+import { contractOnExchange } from '../Trading/scrips/contractNames';
 import type { fn_Scrip } from '../Trading/scrips/scrip';
 import { scripDetail } from './scripDetail';
 import './movableRows.css';
@@ -40,7 +41,7 @@ export function movableRows<Row extends { ScripDetail: fn_Scrip }>(
       (row, index) => html`<div class="movable">
         ${
           remove
-            ? html`<button class="icon" aria-label="Delete ${row.ScripDetail.DisplaySymbol}" @click=${() => remove(row)}>
+            ? html`<button class="icon" aria-label="Delete ${contractOnExchange(row.ScripDetail)}" @click=${() => remove(row)}>
                 <ion-icon name="trash-outline"></ion-icon>
               </button>`
             : nothing
@@ -49,7 +50,7 @@ export function movableRows<Row extends { ScripDetail: fn_Scrip }>(
         <ion-reorder>
           <button
             class="icon"
-            aria-label="Move ${row.ScripDetail.DisplaySymbol}"
+            aria-label="Move ${contractOnExchange(row.ScripDetail)}"
             @keydown=${(event: KeyboardEvent) => pressed(event, index)}
           >
             <ion-icon name="reorder-three-outline"></ion-icon>

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { SHARE_SEGMENTS } from '../Common/segments';
 import type { fn_Scrip } from '../communicator/scrip';
+import { exchangeMark, termsOf } from '../Trading/scrips/contractNames';
 import './scripDetail.css';
 
 /**
@@ -19,17 +20,18 @@ export const scripDetail = (
 
 /** Where a scrip trades, and as what: "MCX 26 MAR'26 FUT". */
 export const contractLine = (scrip: fn_Scrip, note?: string): TemplateResult =>
-  html`<small><span class="tag">${scrip.DisplayExchange}</span> ${contract(scrip, note)}</small>`;
+  html`<small>${exchangeTag(scrip)} ${contract(scrip, note)}</small>`;
+
+/** The mark of the exchange, which has a look of its own besides. */
+export const exchangeTag = (scrip: fn_Scrip): TemplateResult =>
+  html`<span class="tag ${scrip.ExchangeColorCss}">${exchangeMark(scrip)}</span>`;
 
 const series = ({ Series }: fn_Scrip) =>
   Series && Series !== 'NA' && Series !== 'XX' ? html`<sup> ${Series}</sup>` : nothing;
 
-function contract(scrip: fn_Scrip, note?: string): string {
+/** On a narrow phone no day is torn from its month, and no "CE" from its strike. */
+function contract(scrip: fn_Scrip, note?: string): unknown {
   if (SHARE_SEGMENTS.has(Number(scrip.ScripDet?.MktSegId))) return note ?? 'Equity';
-  const { DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType, DisplayInstrument } = scrip;
-  const strike = DisplayStrikePrice.replace(WHOLE, '');
-  return [DisplayExpiryDate, strike, DisplayOptionType, DisplayInstrument, note].filter(Boolean).join(' ');
+  const terms = termsOf(scrip).map((part) => html`<span class="whole">${part}</span> `);
+  return [terms, [scrip.DisplayInstrument, note].filter(Boolean).join(' ')];
 }
-
-/** "24400.00" is read as 24400, and leaves a phone's row the place for "CE". */
-const WHOLE = /\.0+$/;

@@ -182,7 +182,7 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   const full = screen(page, 'TVChartView');
   const candles = full.locator('candle-chart');
   const shown = async () => (await candles.getAttribute('aria-label')) ?? '';
-  await expect.poll(shown).toMatch(/^ABCIND NSE, 10 Mar 2026 \d\d:\d\d to 10 Mar 2026 12:59$/);
+  await expect.poll(shown).toMatch(/^ABCIND on NSE, 10 Mar 2026 \d\d:\d\d to 10 Mar 2026 12:59$/);
   await expect(page.getByRole('navigation', { name: 'Main screens' }).count()).resolves.toBe(0);
 
   await button(full, '1W').tap();

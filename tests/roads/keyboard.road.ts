@@ -147,7 +147,7 @@ test('An alert is set, a watch list and a report are changed, and what opens giv
   await press(page, 'Back');
   await at(page, 'WatchList');
   await press(page, 'Edit');
-  await press(page, 'Move XYZPOWER', 'ArrowUp');
+  await press(page, 'Move XYZPOWER on NSE', 'ArrowUp');
   await press(page, 'Done');
   await press(page, 'Yes');
   await expect

@@ -64,7 +64,7 @@ test.each(['a renewed session', 'a new login'])(
     ]);
     broker.setTime('2026-03-10T09:20:00+05:30');
     // true also where the order book has none of yesterday's orders
-    await page.getByText(/order of 10 Mar 2026: buy 75 NIFTY 26 MAR'26.*the till-date book/).waitFor();
+    await page.getByText(/order of 10 Mar 2026: buy 75 NIFTY 26 MAR'26 on NSE.*the till-date book/).waitFor();
     await road.picture(page, `night-unanswered-${how.replace(/ /g, '-')}`);
     await page.getByRole('button', { name: 'OK', exact: true }).tap();
     if (how === 'a new login') {

@@ -281,7 +281,7 @@ test('Closing all repeats no pending order, and he reads which were refused and 
   const target = String(world.quote(shares[0]!).last + 100 * shares[0]!.tick);
   await placeOrder(world, shares[0]!, { 11: '2', 12: '20', 14: target, 368: 'M' });
   const dialog = closeAll(page);
-  await dialog.getByText('20 of ABCIND NSE: an order that closes it is pending').waitFor();
+  await dialog.getByText('20 of ABCIND on NSE: an order that closes it is pending').waitFor();
 
   setMarketState(world, 5, '2');
   await expect.poll(() => page.evaluate(() => window.marketStatus(5))).toMatch(/clos|amo/i);
@@ -305,7 +305,7 @@ test('Closing all buys no shares back that were sold from the holdings', async (
   const [future, sold] = [hold(FUTURE, 150), hold(SHARE, -20, 'D')];
   const page = await road.logIn({ path: SCREENS });
   const dialog = closeAll(page);
-  await dialog.getByText('Sold from your holdings, and not bought back: ABCIND NSE').waitFor();
+  await dialog.getByText('Sold from your holdings, and not bought back: ABCIND on NSE').waitFor();
   desk().treat({ fill: 'all' }, 2);
   await button(dialog, 'YES').tap();
   await expect.poll(() => books().positions.of(future, 'M').netQuantity).toBe(0);

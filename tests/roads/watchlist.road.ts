@@ -118,16 +118,16 @@ test('Deleting, sorting and moving scrips keeps what another device has added me
   await button(page, 'Edit').click();
   await page.getByRole('heading').or(page.locator('ion-title:visible')).getByText('Edit ENERGY').waitFor();
   serverList('ENERGY').scrips.push(scrip('NOVASOFT'));
-  await button(page, 'Move ABCIND').hover();
-  const handle = await button(page, 'Move ABCIND').boundingBox();
-  const top = await button(page, 'Move YAMUNAGAS').boundingBox();
+  await button(page, 'Move ABCIND on NSE').hover();
+  const handle = await button(page, 'Move ABCIND on NSE').boundingBox();
+  const top = await button(page, 'Move YAMUNAGAS on NSE').boundingBox();
   await page.mouse.down();
   await page.mouse.move(handle!.x + 20, handle!.y - 60, { steps: 4 });
   await page.mouse.move(top!.x + 20, top!.y + 5, { steps: 8 });
   await page.mouse.up();
   await shows(page, ['ABCIND', 'YAMUNAGAS', 'XYZPOWER', 'PRITHVIMN', 'PAVANWIND']);
-  await button(page, 'Move YAMUNAGAS').press('ArrowDown');
-  await button(page, 'Delete PRITHVIMN').click();
+  await button(page, 'Move YAMUNAGAS on NSE').press('ArrowDown');
+  await button(page, 'Delete PRITHVIMN on NSE').click();
   await answer(page, 'Are you Sure to delete scrip?', 'Yes');
   await button(page, 'Done').click();
   await answer(page, 'Some changes are made in scrip order.', 'Yes');
@@ -151,7 +151,7 @@ test('A scrip that is dragged to the edge of the screen goes on beyond it', asyn
     await button(lists(page), 'FULL').click();
     await button(page, 'Edit').click();
     const [first] = onServer('FULL');
-    await button(page, `Move ${first}`).hover();
+    await button(page, `Move ${first} on NSE`).hover();
     await page.mouse.down();
     const scroller = page.locator('.slide:not([inert]):visible');
     let step = 0;
@@ -190,7 +190,7 @@ test('The dashboard opens the holdings among the lists, and the way back leads t
   const before = ['ABCIND', 'OMEGABNK', 'LOTUSPHRM', 'LOTUSPHRM', 'KAVERISTL', 'DELTACO'];
   await shows(page, before);
   await button(page, 'Edit').click();
-  await button(page, 'Move OMEGABNK').press('ArrowUp');
+  await button(page, 'Move OMEGABNK on NSE').press('ArrowUp');
   await button(page, 'Done').click();
   await shows(page, ['OMEGABNK', 'ABCIND', ...before.slice(2)]);
 

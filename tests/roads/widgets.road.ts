@@ -10,7 +10,7 @@ test.each([false, true])('Shared widgets, dark %s', async (dark) => {
     .toEqual([
       'ABCIND EQ\nNSE Equity',
       'PRISMGLAS\nBSE Equity',
-      "NIFTY\nFO 26 MAR'26 24800 CE",
+      "NIFTY\nNSE FO 26 MAR'26 24800 CE",
       "GOLD\nMCX 26 MAR'26 FUT\nGold 1 kg",
     ]);
   const typed = async (label: string, text: string) => {

@@ -5,6 +5,7 @@ import type { fn_AlertModel, ScripAlert } from '../../Trading/alerts/alert';
 import { RemoveAlerts } from '../../Trading/alerts/changes';
 import { nameContracts } from '../../Trading/alerts/contracts';
 import { Alerts } from '../../Trading/alerts/store';
+import { contractInWords } from '../../Trading/scrips/contractNames';
 import { modifyAlert } from './alertDialog';
 
 export interface AlertLogScope extends ScreenScope {
@@ -15,7 +16,7 @@ export interface AlertLogScope extends ScreenScope {
   isBusy: boolean;
   chooseSeveral(): void;
   removeChosen(): void;
-  remove(alert: fn_AlertModel): void;
+  remove(alert: AlertOfScrip): void;
   modify(alert: fn_AlertModel): void;
 }
 
@@ -35,7 +36,8 @@ export function AlertLogCtrl(scope: AlertLogScope): void {
     confirm(question, () => void run(alerts));
 
   scope.modify = modifyAlert;
-  scope.remove = (alert) => ask(`Remove the alert on ${alert.Symbol}: ${alert.Condition}?`, [alert]);
+  scope.remove = (each) =>
+    ask(`Remove the alert on ${watched(each)}: ${each.alert.Condition}?`, [each.alert]);
   scope.chooseSeveral = () => {
     scope.chosen = scope.chosen ? undefined : new Set();
   };
@@ -64,6 +66,10 @@ export interface AlertOfScrip {
   alert: fn_AlertModel;
   of: ScripAlert;
 }
+
+/** Its contract, as soon as that is known: one symbol has many. */
+export const watched = ({ alert, of }: AlertOfScrip): string =>
+  of.ScripObj ? contractInWords(of.ScripObj) : alert.Symbol || alert.ScripDescription;
 
 const alertsOf = (list: readonly ScripAlert[]): AlertOfScrip[] =>
   list.flatMap((of) => of.AlertDataList.map((alert) => ({ alert, of })));

@@ -11,6 +11,7 @@ import { type Closed, type Closing, NOTHING_TO_CLOSE, SquareOffAll } from '../..
 import { soon } from '../../Trading/positions/held';
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import { told } from '../../Trading/positions/severalOrders';
+import { contractInWords } from '../../Trading/scrips/contractNames';
 import { SquareOffAll as SquareOffAllDialog, StopsStay } from '../../templates/positions/SquareOffAll';
 import { showsSummary } from '../order/deliverySummary';
 
@@ -111,7 +112,7 @@ async function prepare(model: fn_NetPosModel, which: Closed): Promise<SquareOffA
 
 /** "All losing" says nothing of those that have no price. */
 export function notJudged({ unjudged }: SquareOffAll): string {
-  const names = unjudged.map(({ ScripDetail }) => ScripDetail.DisplaySymbol).join(', ');
+  const names = unjudged.map(({ ScripDetail }) => contractInWords(ScripDetail)).join(', ');
   return names && `Without a price, and not judged: ${names}`;
 }
 

@@ -15,7 +15,7 @@ import { Alerts, askAlerts } from './store';
 export class fn_AlertUIModel {
   readonly AlertViewModel = new fn_AlertModel();
   /** The whole contract: one symbol has many. */
-  scripName = '';
+  scrip: fn_Scrip | undefined;
   isNewAlert = true;
   /** From the tap until the server's answer. */
   isBusy = false;
@@ -31,7 +31,7 @@ export class fn_AlertUIModel {
     alert.ScripData = scripKey(Number(MktSegId), Token);
     alert.Decimals = scrip.DecimalLocator === '0' || !scrip.DecimalLocator ? '100' : scrip.DecimalLocator;
     alert.Symbol = scrip.Symbol;
-    this.scripName = scrip.MWSecurityDesc || scrip.Symbol;
+    this.scrip = scrip;
     alert.InstName = scrip.InstrumentName;
     // an exact price is seldom met
     alert.SelSign = '>';
@@ -42,7 +42,7 @@ export class fn_AlertUIModel {
     this.isNewAlert = false;
     Object.assign(this.AlertViewModel, alert);
     const known = Alerts.ScripAlertList.find(({ AlertDataList }) => AlertDataList.includes(alert));
-    this.scripName = known?.ScripObj?.MWSecurityDesc || alert.Symbol;
+    this.scrip = known?.ScripObj;
   }
 
   readonly OnSelAlertChange = (): void => {

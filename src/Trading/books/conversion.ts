@@ -14,13 +14,13 @@ import { heldBy } from '../known/missedConversion';
 import { canConvert, type OrderRow, withLegs } from '../known/orderRecord';
 import { wordOfStatus } from '../known/orderStatus';
 import { ordersNow } from '../known/ordersNow';
-import { contractInWords } from '../known/orderWords';
 import { type fn_NetPosition, positionKey } from '../known/position';
 import { DAILY } from '../known/readPositions';
 import { tradesNow } from '../known/tradesNow';
 import { placedOrder, sendConversion } from '../order/sendOrder';
 import { deliverConversion } from '../positions/depositorySteps';
 import { Held } from '../positions/held';
+import { contractInWords } from '../scrips/contractNames';
 
 const TITLE = 'Position Conversion';
 const CONVERTED = '252';

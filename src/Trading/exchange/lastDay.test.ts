@@ -46,7 +46,7 @@ test.each([
     const closing = await askToClose('ALL');
     const stays = whatStays(closing).join();
     closing.drop();
-    expect(stays).toBe(isOver ? `${OVER}: NIFTY FO` : '');
+    expect(stays).toMatch(isOver ? new RegExp(`^${OVER}: NIFTY \\d\\d .* on NSE$`) : /^$/);
     expect(closing.sendable.map(({ name }) => name)).toHaveLength(isOver ? 2 : 3);
 
     const order = await placeOrder(broker.world, future!, { 12: '75', 368: state === '2' ? 'AM' : 'M' });

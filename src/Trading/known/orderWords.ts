@@ -1,7 +1,7 @@
 import { enteredNumber, numberOr } from '../../Common/numbers';
 import { escapeMarkup } from '../../Common/text';
-import type { fn_Scrip } from '../../communicator/scrip';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
+import { contractInWords } from '../scrips/contractNames';
 import { groupDigits } from '../scrips/prices';
 import type { OrderRow } from './orderRecord';
 import { type StatusWord, statusName, wordOfStatus } from './orderStatus';
@@ -45,12 +45,6 @@ export function quantityAndPrice(row: OrderRow, paid?: string): string {
   const isPart = traded > 0 && traded < enteredNumber(row.Qty);
   return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${shownQuantity(row.Qty, isInLots(row))} ${paid ? `at ${groupDigits(paid)}` : atPrice(row)}`;
 }
-
-/** "NIFTY 31 DEC'26 26000 CE" */
-export const contractInWords = (scrip: fn_Scrip): string =>
-  [scrip.DisplaySymbol, scrip.DisplayExpiryDate, scrip.DisplayStrikePrice, scrip.DisplayOptionType]
-    .filter(Boolean)
-    .join(' ');
 
 /** "Buy 100 ABCIND at 2,950.00" */
 export function orderInWords(row: OrderRow): string {

@@ -1,9 +1,9 @@
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { inWords } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
+import { contractInWords } from '../scrips/contractNames';
 import { groupDigits } from '../scrips/prices';
 import { bookOfClient, type KnownOrder, NEW, TRADED } from './knownOrders';
-import { contractInWords } from './orderWords';
 
 /** As the exchange has taken them, of orders whose trades are all known. */
 const quantities = new WeakMap<KnownOrder, number>();
@@ -20,7 +20,7 @@ export function countParts(): void {
   });
 }
 
-/** "Bought 16 of 24 lots of GOLD 05 FEB'27" */
+/** "Bought 16 of 24 lots of GOLD 05 FEB'27 on MCX" */
 function inParts(order: KnownOrder, { OrderSide, Position }: fn_OnlineResponse): string {
   const { sent, row, traded, isCounted } = order;
   const all = quantities.get(order) ?? (isCounted && row?.Qty);

@@ -3,7 +3,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, numberOr, readNumber, sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
-import { contractInWords } from '../known/orderWords';
+import { contractInWords } from '../scrips/contractNames';
 import { contractOf } from './contract';
 import {
   type DayRange,

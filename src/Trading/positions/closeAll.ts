@@ -9,6 +9,7 @@ import type { OrderRow } from '../known/orderRecord';
 import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { fn_OrderEntryViewModel } from '../order';
+import { contractOnExchange } from '../scrips/contractNames';
 import { ClosedPosition, closable, leftOf, NOT_SENT, UNDER_WAY, whileClosing } from './closing';
 import { Held } from './held';
 import { type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
@@ -128,7 +129,7 @@ const isSoldHolding = (position: fn_NetPosition, held: Held): boolean =>
 async function closing(position: fn_NetPosition, held: Held, quantity: number): Promise<Closing> {
   const order = new fn_OrderEntryViewModel();
   const { ScripDetail, ExchangeAllowed, LTP, Whole } = position;
-  const name = `${ScripDetail.DisplaySymbol} ${ScripDetail.DisplayExchange}`;
+  const name = contractOnExchange(ScripDetail);
   const pending = Math.abs(held.closable(position)) - Math.abs(quantity);
   let refusal = ExchangeAllowed ? closingRefusal(position) : 'Square off not allowed';
   if (isSoldHolding(position, held)) refusal ??= 'Sold from your holdings, and not bought back';

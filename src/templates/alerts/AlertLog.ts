@@ -6,6 +6,7 @@ import {
   type AlertOfScrip,
   pendingAlerts,
   triggeredAlerts,
+  watched,
 } from '../../Controllers/alerts/ctrl_AlertLog';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
@@ -66,7 +67,7 @@ function none(state: Loaded, empty: string): TemplateResult {
 }
 
 const nameOf = ({ alert, of }: AlertOfScrip) =>
-  of.ScripObj ? scripDetail(of.ScripObj) : titled(alert.Symbol || alert.ScripDescription);
+  of.ScripObj ? scripDetail(of.ScripObj) : titled(watched({ alert, of }));
 
 const pending = (scope: AlertLogScope) => {
   const alerts = pendingAlerts();
@@ -110,7 +111,7 @@ const choosing = (chosen: Set<number>, alerts: readonly AlertOfScrip[]) => {
     <div role="list">
       ${alerts.map((each) =>
         ticked({
-          label: `${each.alert.Symbol}, ${reached(each)}`,
+          label: `${watched(each)}, ${reached(each)}`,
           name: nameOf(each),
           isTicked: chosen.has(each.alert.QueryStampId),
           tick: (isTicked) => mark(each, isTicked),
@@ -138,7 +139,7 @@ const pendingRecord = (each: AlertOfScrip, scope: AlertLogScope) => {
         alert.CanPerformAction
           ? html`<div class="actions">
               <button type="button" ?disabled=${scope.isBusy} @click=${() => scope.modify(alert)}>${sentenceCase('Modify Alert')}</button>
-              <button type="button" ?disabled=${scope.isBusy} @click=${() => scope.remove(alert)}>Remove</button>
+              <button type="button" ?disabled=${scope.isBusy} @click=${() => scope.remove(each)}>Remove</button>
             </div>`
           : nothing
       }

@@ -1,6 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AlertScope } from '../../Controllers/alerts/alertDialog';
 import { uppercased, validNumber } from '../../directives/inputFilters';
+import { titled } from '../../directives/record';
+import { scripDetail } from '../../directives/scripDetail';
 import { checked, choice, chosenIn, dropdown, field, named, onOff } from '../../framework';
 import { WATCHED } from '../../Trading/alerts/alert';
 import { groupDigits } from '../../Trading/scrips/prices';
@@ -18,8 +20,8 @@ export const AlertUI = ({ AlertModel: model, quoted, save, closeModal }: AlertSc
   const { AlertViewModel: alert, faults } = model;
   return html`<div class="fields">
     <div class="entry">
-      <span>${model.scripName}</span>
-      <strong>${Number(quoted.LTP) === 0 ? '–' : groupDigits(String(quoted.LTP))}</strong>
+      ${model.scrip ? scripDetail(model.scrip) : titled(alert.Symbol)}
+      <strong class="whole">${Number(quoted.LTP) === 0 ? '–' : groupDigits(String(quoted.LTP))}</strong>
     </div>
     ${named(
       'Tell me when',

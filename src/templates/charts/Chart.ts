@@ -9,6 +9,7 @@ import type { fn_BasicChartModel } from '../../Trading/charts/basicChart';
 import { INTRADAY } from '../../Trading/charts/chartData';
 import { feedBars } from '../../Trading/charts/datafeed';
 import { candlesOf } from '../../Trading/charts/resolutions';
+import { contractOnExchange } from '../../Trading/scrips/contractNames';
 import { candleChart } from './candleChart';
 import './Chart.css';
 
@@ -25,7 +26,7 @@ function candles(model: fn_BasicChartModel): TemplateResult {
   const { chartdatatype: kind, decimals, HistoricDataCount, m_ScripObject, OHLC_Data: bars } = model;
   const isDay = kind === INTRADAY;
   return candleChart({
-    name: m_ScripObject.DisplaySymbol,
+    name: contractOnExchange(m_ScripObject),
     decimals,
     bars,
     candles: () => candlesOf(isDay ? '1' : 'D', feedBars(bars.toReversed(), kind)),

@@ -1,6 +1,7 @@
 import { analyticsOutline, brushOutline, phoneLandscapeOutline, phonePortraitOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { DRAWINGS, STUDIES, STUDIES_DRAWER, type TVChartScope } from '../../Controllers/charts/ctrl_TVChart';
+import { contractOnExchange } from '../../Trading/scrips/contractNames';
 import '../../directives/areaChart.css';
 import { scripDetail } from '../../directives/scripDetail';
 import { addIcons, barButton, chosen, drawer, onOff, placeholder, titleBar } from '../../framework';
@@ -71,7 +72,7 @@ const NARROWEST = 4;
 function candles(scope: TVChartScope, scrip: fn_Scrip, { candles: bars, resolution }: FeedChart) {
   const isDay = isMinutes(resolution);
   return candleChart({
-    name: `${scrip.DisplaySymbol} ${scrip.DisplayExchange}`,
+    name: contractOnExchange(scrip),
     decimals: GetPriceFormatterWithDLAndMksSegID(scrip.DecimalLocator, Number(scrip.ScripDet.MktSegId)),
     bars,
     candles: () => bars,

@@ -4,7 +4,7 @@ import { type LookUpScope, PICKER, RESULTS } from '../../Controllers/lookup/ctrl
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import { change, value } from '../../directives/indexRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
-import { scripDetail } from '../../directives/scripDetail';
+import { exchangeTag, scripDetail } from '../../directives/scripDetail';
 import { takesFocus } from '../../directives/takesFocus';
 import { addIcons, drawer, field, pills, placeholder, titleBar } from '../../framework';
 import { SEGMENTS, type SegmentChoice } from '../../Trading/lookup/model';
@@ -71,8 +71,8 @@ function results(scope: LookUpScope): unknown {
 }
 
 const groupRow = (scope: LookUpScope, group: ContractGroup) => {
-  const { DisplaySymbol, DisplayExchange, SecurityDesc } = group.scripObj;
-  const about = html`<span class="tag">${DisplayExchange}</span> ${SecurityDesc}`;
+  const { DisplaySymbol, SecurityDesc } = group.scripObj;
+  const about = html`${exchangeTag(group.scripObj)} ${SecurityDesc}`;
   return record({ name: titled(DisplaySymbol, about), tap: () => scope.openGroup(group) });
 };
 

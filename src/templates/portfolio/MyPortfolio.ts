@@ -5,9 +5,9 @@ import type { MyPortfolioScope } from '../../Controllers/portfolio/ctrl_MyPortfo
 import { gain } from '../../directives/gain';
 import { onward, record, titled } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pair, pullToRefresh, summary, titleBar } from '../../framework';
-import { contractInWords } from '../../Trading/known/orderWords';
 import type { fn_NetPosition } from '../../Trading/known/position';
 import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
+import { contractInWords } from '../../Trading/scrips/contractNames';
 import { amount, holdings } from './holdings';
 import './MyPortfolio.css';
 

@@ -4,11 +4,11 @@ import { gain } from '../../directives/gain';
 import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
-import { contractInWords } from '../../Trading/known/orderWords';
 import type { Closing } from '../../Trading/positions/closeAll';
 import { ORDERS_UNKNOWN, stopsStay } from '../../Trading/positions/closing';
 import { marketNotes } from '../../Trading/positions/severalOrders';
 import { signedRupees } from '../../Trading/scrips/amounts';
+import { contractInWords } from '../../Trading/scrips/contractNames';
 
 /** What is closed, in one sum or one by one, and what is not. */
 export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
