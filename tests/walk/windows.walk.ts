@@ -213,6 +213,7 @@ class Desk {
       for (let tries = 0; tries < 20 && !(await this.answer(page, 'Yes')).includes('logout?'); tries++)
         await pause(50);
       await pause(this.pick([50, 700, 1500, 4000]));
+      await this.answer(page, 'OK');
       if ((await this.clientIn(page)) !== client) return;
     }
   }
