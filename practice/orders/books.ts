@@ -119,7 +119,9 @@ export class Books {
 
   /** What the depository lets go of that: as many as are authorised today, and what never lay there. */
   deliverable(scrip: Scrip, except?: Order): number {
-    const authorised = this.authorised.get(scrip.isin) ?? 0;
+    const authorised = this.releasesToday(scrip)
+      .filter(({ isUnheard }) => !isUnheard)
+      .reduce((sum, { quantity }) => sum + quantity, 0);
     return authorised + this.freeIn(scrip, ['POOL', 'SAR']) + this.movedToday(scrip, except);
   }
 
@@ -141,8 +143,12 @@ export class Books {
     return this.stock.filter(({ scrip }) => scrip.isin === isin);
   }
 
-  authorise(isin: string, quantity: number): void {
-    this.releases.push({ at: this.world.now(), isin, quantity });
+  authorise(isin: string, quantity: number, more: Partial<Release> = {}): void {
+    this.releases.push({ at: this.world.now(), isin, quantity, ...more });
+  }
+
+  releasesToday({ isin }: Pick<Scrip, 'isin'>): Release[] {
+    return this.releases.filter((each) => each.isin === isin && nextMidnight(each.at) > this.world.now());
   }
 
   /** Today's, by ISIN. */
@@ -348,6 +354,12 @@ export interface Release {
   at: number;
   isin: string;
   quantity: number;
+  /** Of a depository that blocks shares, and tells it to the client. */
+  reference?: string;
+  /** The broker hears of it with the first order that names it. */
+  isUnheard?: boolean;
+  /** So many of them have left with conversions. */
+  converted?: number;
 }
 
 export interface Withdrawal {

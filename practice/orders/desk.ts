@@ -1,6 +1,7 @@
 import { clients } from '../clients';
 import { marketState, onMarketState } from '../services/market';
 import type { Account, Fields, Message, Quote, Scrip, Session, World } from '../types';
+import { blockedFor, hear, numberProblem } from './blocked';
 import { Books } from './books';
 import { contractProblem, orderProblem } from './checks';
 import { changedCover, Leg, legOf, openLegs, openQuantity, priceLegs, readCover, trail } from './covers';
@@ -156,6 +157,7 @@ export class OrderDesk {
   take({ fields, session }: Message): string | undefined {
     if (!session) return '64=121|5022=Log in to place orders';
     const treatment = this.treatments.shift() ?? {};
+    if (fields['9014']) hear(this.books(session.account), fields['9014']);
     if (treatment.refusedBy === 'answer') return `64=121|5022=${treatment.refuse}`;
     const asked = { fields, account: session.account, sessionToken: session.token, treatment };
     nextStep(
@@ -184,7 +186,7 @@ export class OrderDesk {
       const reason = treatment.refuse ?? this.orderProblem(order);
       const refuse = () =>
         this.end(order, treatment.refusedBy === 'exchange' ? 'ORDER ERROR' : 'OMS REJECT', reason);
-      if (reason && treatment.fill) {
+      if (treatment.refuse && treatment.fill) {
         this.open(order);
         nextStep(this.world, treatment, refuse);
       } else if (reason) refuse();
@@ -209,12 +211,13 @@ export class OrderDesk {
     const books = this.books(account);
     const saleable = books.saleable(scrip, except);
     if (quantity > saleable) return `You hold ${saleable} ${scrip.symbol}`;
-    const deliverable = clients(this.world).get(account.userId)?.hasAttorney
-      ? saleable
-      : books.deliverable(scrip, except);
-    return quantity > deliverable
-      ? `Your depository has authorised ${Math.max(0, deliverable)} ${scrip.symbol}`
-      : undefined;
+    const client = clients(this.world).get(account.userId);
+    if (client?.hasAttorney) return undefined;
+    if (!except) hear(books);
+    const deliverable = books.deliverable(scrip, except);
+    if (quantity > deliverable)
+      return `Your depository has authorised ${Math.max(0, deliverable)} ${scrip.symbol}`;
+    return except && client?.depository === 'NSDL' ? numberProblem(except, books) : undefined;
   }
 
   private gatewayProblem(
@@ -442,7 +445,10 @@ export class OrderDesk {
       const isSale = side === 'S' && delivers({ scrip, product }) && !delivers(source);
       const problem = isSale && this.deliveryProblem(account, scrip, quantity);
       if (problem) return problem;
-      return books.positions.convert(source, product, side, quantity) ? undefined : 'The position is smaller';
+      const release = isSale ? blockedFor(books, scrip, quantity) : undefined;
+      if (!books.positions.convert(source, product, side, quantity)) return 'The position is smaller';
+      if (release) release.converted = (release.converted ?? 0) + quantity;
+      return undefined;
     };
     const reason = treatment.refuse ?? convert();
     if (!reason && cover) {

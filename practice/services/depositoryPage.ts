@@ -1,4 +1,4 @@
-import { html, type PageRequest, type Pages, type Texts } from '../types';
+import { html, type PageRequest, type Pages, type Texts, worldPart } from '../types';
 import { sharesAt } from './depository';
 import { orders } from './orders';
 
@@ -26,8 +26,15 @@ function deliveriesIn(text: string): Delivery[] {
 
 const escaped = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 
-function answer(status: string, depository: string, deliveries: readonly Delivery[]): string {
-  const reference = `REF${deliveries.length}${deliveries[0]?.ISIN ?? ''}`;
+/** Each yes has a number of its own. */
+const visits = worldPart(() => ({ count: 0 }));
+
+function answer(
+  status: string,
+  depository: string,
+  deliveries: readonly Delivery[],
+  reference: string,
+): string {
   return JSON.stringify({
     Status: status,
     Depository: depository,
@@ -61,9 +68,10 @@ function depositoryPage({ query, world }: PageRequest) {
   const rows = deliveries.map(
     ({ ISINName, ISIN, Quantity }) => `<li>${escaped(ISINName)} (${escaped(ISIN)}): ${Quantity}</li>`,
   );
+  const reference = `REF${++visits(world).count}`;
   const half = deliveries.map((each) => ({ ...each, Quantity: Math.floor(each.Quantity / 2) }));
-  const all = answer('Success', depository, deliveries);
-  const none = answer('Failure', depository, deliveries);
+  const all = answer('Success', depository, deliveries, reference);
+  const none = answer('Failure', depository, deliveries, reference);
   const button = (label: string, first: string, later = '') =>
     `<button data-first="${escaped(first)}" data-later="${escaped(later)}" onclick="finish(dataset)">${label}</button>`;
   return html(`<!doctype html><meta name="viewport" content="width=device-width">
@@ -83,7 +91,7 @@ function depositoryPage({ query, world }: PageRequest) {
     window.opener?.postMessage({ messageCode: 'EDISResp', respdata }, '*');
   }
 </script>
-${button('Authorise', all)} ${button('Authorise half', answer('Success', depository, half))}
+${button('Authorise', all)} ${button('Authorise half', answer('Success', depository, half, reference))}
 ${button('Refuse', none)} ${button('Authorise, then refuse', all, none)}`);
 }
 
@@ -96,7 +104,7 @@ function block({ query, world, body }: PageRequest) {
   const [{ ISIN, Qty }] = JSON.parse(result.ScripDetails);
   const { free, approved } = sharesAt(books, ISIN);
   if (Qty > free - approved) return html(JSON.stringify({ ...result, Status: 'Failure' }));
-  books.authorise(ISIN, Qty);
+  books.authorise(ISIN, Qty, { reference: result.RefNum, isUnheard: world.isSparing });
   return html(body);
 }
 

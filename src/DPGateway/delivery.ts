@@ -132,7 +132,7 @@ export class DeliveryAttempt {
     const account = accounts.find(isUsable);
     if (!account) return FREE;
     const asked = await this.askBroker(account);
-    if (!asked || this.isOver) return this.underNumber(this.numberOfFree());
+    if (!asked || this.isOver) return this.underNumber(await this.numberOfFree());
     if ('refusal' in asked) return stopped(asked.refusal);
     const { summary, ...shares } = asked;
     return account.Depository === Constants.C_S_EDIS_ODRREQ_DEPOSITORY_CDSL
@@ -158,13 +158,14 @@ export class DeliveryAttempt {
     if (given && given.Quantity >= QuantityToHold) return this.underNumber(word);
     // he may have closed the page after its yes, which the broker has heard
     if (!this.isOver && answer.said !== 'unopened' && !(await this.askBroker(account)))
-      return this.underNumber(this.numberOfFree());
+      return this.underNumber(await this.numberOfFree());
     const last = answer.said === 'no' && this.released.lastNumberFor(ISIN, QuantityToHold, known);
     return last ? this.underNumber(last) : stopped(ANSWERS[answer.said === 'yes' ? 'no' : answer.said]);
   }
 
-  private numberOfFree(): EDISReqRes | undefined {
+  private async numberOfFree(): Promise<EDISReqRes | undefined> {
     const { orderSegment: MktSegId, token: Token, quantity } = this.delivery;
+    await this.released.meet({ MktSegId, Token });
     return this.released.numberFor({ MktSegId, Token }, quantity);
   }
 

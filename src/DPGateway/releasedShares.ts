@@ -2,9 +2,10 @@ import { atSessionEnd } from '../Common/atSessionEnd';
 import { inIndia } from '../Common/dates';
 import { numberOr, sameId } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { soon } from '../Common/soon';
 import { clientId } from '../communicator/orderNumbers';
 import { fn_Scrip, type ScripId, scripKey } from '../Trading/scrips/scrip';
-import { listingOf } from '../Trading/scrips/security';
+import { learnListings, listingOf } from '../Trading/scrips/security';
 import type { EDISReqRes } from './delivery';
 import { sameShare } from './shares';
 
@@ -24,9 +25,18 @@ export interface Leave {
   word?: EDISReqRes | undefined;
 }
 
-/** What has left under a number. Refused and cancelled sales take less than they asked for. */
-export interface Taken {
+/** What a sale takes from under its number: of one that was refused or cancelled, what it has sold. */
+export interface Outcome {
   quantity: number;
+  /** Others may have sold what is left there. */
+  isDoubtful?: boolean;
+}
+
+interface Taken extends Pick<Outcome, 'quantity'> {
+  /** Nobody has told yet whether it has come. */
+  isOpen: boolean;
+  /** What a refusal makes of the number: one that was doubtful before is not tried a third time. */
+  next: Blocked['trust'];
 }
 
 /** Shares that a depository has blocked under a number of its own: under no other one can they be sold today. */
@@ -40,18 +50,21 @@ interface Blocked {
   trust: 'sure' | 'doubtful' | 'last';
 }
 
-const leftOf = ({ word, taken }: Blocked): number =>
+const leftOf = ({ word, taken }: Pick<Blocked, 'word' | 'taken'>): number =>
   taken.reduce((left, { quantity }) => left - quantity, numberOr(word.nTotalAvailableQty, 0));
+
+const mostLeftOf = ({ word, taken }: Blocked): number =>
+  leftOf({ word, taken: taken.filter(({ isOpen }) => !isOpen) });
 
 /** A number belongs to the security, on whichever exchange it is sold. */
 const isOf = ({ word }: Blocked, place: ScripId): boolean =>
   (sameId(word.sMktsegId, place.MktSegId) && sameId(word.sToken, place.Token)) ||
   sameShare(word.sISINCode, isinOf(place));
 
-function isinOf({ MktSegId, Token }: ScripId): string {
-  const scrip = Object.assign(new fn_Scrip(), { ScripDet: scripKey(MktSegId, Token) });
-  return listingOf(scrip)?.ISIN || 'unknown';
-}
+const scripAt = ({ MktSegId, Token }: ScripId): fn_Scrip =>
+  Object.assign(new fn_Scrip(), { ScripDet: scripKey(MktSegId, Token) });
+
+const isinOf = (place: ScripId): string => listingOf(scripAt(place))?.ISIN || 'unknown';
 
 const isSame = (one: Sale, other: Sale): boolean =>
   sameId(one.MktSegId, other.MktSegId) &&
@@ -93,14 +106,15 @@ export class ReleasedShares {
   /** On the device, too: nobody else knows the numbers. */
   private keep(): void {
     if (this.day !== today()) return;
-    const blocked = this.blocked.filter((each) => leftOf(each) > 0);
+    const blocked = this.blocked.filter((each) => mostLeftOf(each) > 0);
     const key = deviceKeyOf(this.client);
     if (blocked.length > 0) ScenaGlobal.SafeStorage.setObject(key, { day: this.day, blocked } satisfies Kept);
     else ScenaGlobal.SafeStorage.remove(key);
   }
 
-  get hasNumbers(): boolean {
-    return this.blocked.length > 0;
+  /** Whether a number is for this security, the broker may have to say. */
+  async meet(place: ScripId): Promise<void> {
+    if (this.blocked.length > 0) await soon(learnListings([scripAt(place)]));
   }
 
   /** Nothing where the broker has to be asked first. Of what is blocked, the least that is enough. */
@@ -129,12 +143,13 @@ export class ReleasedShares {
     this.keep();
   }
 
-  /** The number for a sale that the broker has called free. */
+  /** The number for a sale that the broker has called free: enough of it is blocked there, or the most. */
   numberFor(place: ScripId, quantity: number): EDISReqRes | undefined {
-    const rank = (each: Blocked) => (each.trust === 'sure' ? 0 : 2) + (leftOf(each) >= quantity ? 0 : 1);
+    const coveredBy = (each: Blocked) => Math.min(quantity, mostLeftOf(each));
+    const isLess = ({ trust }: Blocked) => Number(trust !== 'sure');
     const [best] = this.blocked
-      .filter((each) => each.trust !== 'last' && leftOf(each) > 0 && isOf(each, place))
-      .sort((one, other) => rank(one) - rank(other));
+      .filter((each) => each.trust !== 'last' && mostLeftOf(each) > 0 && isOf(each, place))
+      .sort((one, other) => isLess(one) - isLess(other) || coveredBy(other) - coveredBy(one));
     return best?.word;
   }
 
@@ -153,38 +168,40 @@ export class ReleasedShares {
     )?.word;
   }
 
-  /** It leaves. What its number has not enough of, comes from others. */
+  /** It leaves. */
   take({ sale, word }: Leave): Taken {
     const others = this.leaves.filter((each) => each.sale !== sale);
     // the others were counted without it
     this.leaves = others.length < this.leaves.length ? others : [];
-    const taken: Taken = { quantity: sale.more };
+    return this.sell(word, sale.more);
+  }
+
+  /** What the number has not enough of, comes from others. */
+  sell(word: EDISReqRes | undefined, quantity: number): Taken {
     const from = this.under(word);
+    const taken: Taken = { quantity, isOpen: true, next: from?.trust === 'sure' ? 'doubtful' : 'last' };
     if (!from) return taken;
-    if (leftOf(from) < sale.more)
+    if (leftOf(from) < quantity)
       for (const other of this.blocked)
-        if (other !== from && sameShare(other.word.sISINCode, from.word.sISINCode)) doubt(other);
+        if (other !== from && other.trust === 'sure' && sameShare(other.word.sISINCode, from.word.sISINCode))
+          other.trust = 'doubtful';
     from.taken.push(taken);
     this.keep();
     return taken;
   }
 
-  /** What has become of it by now. */
-  settle({ word }: Leave, taken: Taken, quantity: number, isDoubtful: boolean): void {
+  /** As far as it is known by now. */
+  settle(word: EDISReqRes | undefined, taken: Taken, { quantity, isDoubtful }: Outcome): void {
     const from = this.under(word);
     if (!from) return;
-    taken.quantity = quantity;
-    if (isDoubtful) doubt(from);
+    Object.assign(taken, { quantity, isOpen: false });
+    if (isDoubtful) from.trust = taken.next;
     this.keep();
   }
 
   private under(word: EDISReqRes | undefined): Blocked | undefined {
     return this.blocked.find((each) => sameId(each.word.eDISReqId, word?.eDISReqId));
   }
-}
-
-function doubt(blocked: Blocked): void {
-  if (blocked.trust === 'sure') blocked.trust = 'doubtful';
 }
 
 interface Kept {
@@ -203,7 +220,8 @@ function readKept(client: string): Blocked[] {
   return kept.flatMap(([text, { EDISReqRes: word, left, isDoubtful }]) => {
     if (!word || !text.startsWith(today())) return [];
     const total = numberOr(word.nTotalAvailableQty, 0);
-    const taken = [{ quantity: Math.max(0, total - (left ?? total)) }];
-    return [{ word, taken, trust: isDoubtful ? 'doubtful' : 'sure' } satisfies Blocked];
+    const quantity = Math.max(0, total - (left ?? total));
+    const trust = isDoubtful ? 'doubtful' : 'sure';
+    return [{ word, taken: [{ quantity, isOpen: false, next: 'last' }], trust }];
   });
 }

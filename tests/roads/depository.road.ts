@@ -12,6 +12,8 @@ const road = openRoad();
 const desk = () => orders(road.broker.world);
 const accountOf = (userId: string) => clients(road.broker.world).get(userId)!.account;
 const books = (userId = 'CDSL08') => desk().books(accountOf(userId));
+/** What the other depository has given the client with its last yes. */
+const referenceGiven = () => books('NSDL09').releases.at(-1)?.reference;
 const share = (symbol = 'ABCIND') => findScrip(road.broker.world, { segment: 1, symbol });
 const button = (page: Page | FrameLocator, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true });
@@ -254,7 +256,7 @@ test('The other depository is asked for each order, and its reference travels wi
   await submit(page);
   await confirm(page);
   const sent = await road.broker.receives('ProcessCommRequest', (call) => call.fields['22'] === '1');
-  expect(sent.fields).toMatchObject({ 12: '10', 9014: `REF1${share().isin}` });
+  expect(sent.fields).toMatchObject({ 12: '10', 9014: referenceGiven() });
   await openSale(page, '5');
   await depository(page, () => submit(page));
   expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
@@ -275,16 +277,15 @@ test('Who closes the application before he confirms sells under the reference th
     await submit(next);
     await confirm(next);
   }
-  const deliveryReference = `REF1${share().isin}`;
+  const deliveryReference = referenceGiven();
   expect(desk().orders).toMatchObject([
     { quantity: 7, deliveryReference },
     { quantity: 3, deliveryReference },
   ]);
   expect(road.broker.received(VISIT)).toHaveLength(1);
   // they have left
-  expect(await next.evaluate(() => Object.keys(localStorage).filter((key) => /Blocked/.test(key)))).toEqual(
-    [],
-  );
+  const kept = () => next.evaluate(() => Object.keys(localStorage).filter((key) => /Blocked/.test(key)));
+  await expect.poll(kept).toEqual([]);
 });
 
 test('What a refused sale has not sold is sold under the same reference, also in parts', async () => {
@@ -304,7 +305,7 @@ test('What a refused sale has not sold is sold under the same reference, also in
   }
   await expect
     .poll(() => desk().orders.map((order) => [order.quantity, order.deliveryReference]))
-    .toEqual([10, left - 3, 3].map((quantity) => [quantity, `REF1${share().isin}`]));
+    .toEqual([10, left - 3, 3].map((quantity) => [quantity, referenceGiven()]));
 });
 
 test('Also a sale that was refused in the answer itself leaves the next one its reference', async () => {
@@ -318,7 +319,7 @@ test('Also a sale that was refused in the answer itself leaves the next one its 
   await openSale(page, '10');
   await submit(page);
   await confirm(page);
-  await expect.poll(() => desk().orders).toMatchObject([{ deliveryReference: `REF1${share().isin}` }]);
+  await expect.poll(() => desk().orders).toMatchObject([{ deliveryReference: referenceGiven() }]);
 });
 
 test('Who has to log in again before he confirms keeps the word of his depository', async () => {
@@ -335,7 +336,7 @@ test('Who has to log in again before he confirms keeps the word of his depositor
   await submit(page);
   await confirm(page);
   const sent = await road.broker.receives('ProcessCommRequest', (call) => call.fields['22'] === '1');
-  expect(sent.fields).toMatchObject({ 12: '10', 9014: `REF1${share().isin}` });
+  expect(sent.fields).toMatchObject({ 12: '10', 9014: referenceGiven() });
 });
 
 test('The broker reserves the shares himself where he may', async () => {

@@ -4,7 +4,8 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { leadingInteger } from '../../Common/numbers';
 import { isOfShares } from '../../Common/segments';
-import { orderWords, unusualWords } from '../../communicator/requestEndings';
+import { soon } from '../../Common/soon';
+import { orderWords } from '../../communicator/requestEndings';
 import { holdShares, holdsDeliveries } from '../../DPGateway/autoHold';
 import { preferredCash } from '../../DPGateway/cashSegment';
 import {
@@ -16,14 +17,15 @@ import {
   sharesToAuthorise,
   UNKNOWN_ACCOUNT,
 } from '../../DPGateway/delivery';
-import { type Leave, ReleasedShares, type Sale } from '../../DPGateway/releasedShares';
+import { type Leave, type Outcome, ReleasedShares, type Sale } from '../../DPGateway/releasedShares';
+import { wordsUnlessTaken } from '../known/answerWords';
 import { meaningOf } from '../known/meaning';
 import { OrderNews } from '../known/orderNews';
-import { soon } from '../positions/held';
 import type { fn_Scrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
 import { contractOf } from './contract';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import type { OrderAttempt } from './sendOrder';
 
 /** What a delivery sell needs of the client's depository before it can be confirmed. */
 
@@ -145,7 +147,7 @@ async function askForShares(orders: readonly Order[], scope: DeliveryScope): Pro
   const [order, sale] = [orders[0]!, sales[0]!];
   const sum = (amount: 'quantity' | 'more') => sales.reduce((all, each) => all + each[amount], 0);
   const [quantity, more] = [sum('quantity'), sum('more')];
-  if (released.hasNumbers) await soon(learnIsins([scripOf(order)]));
+  await released.meet(sale);
   const known = released.leaveFor({ ...sale, quantity, more });
   if (known) return { end: 'free', EDISReqRes: known.word };
 
@@ -190,36 +192,44 @@ export async function recordAuthorisation(order: Order, sent: Promise<Ending | u
   const { sale, word } = leave;
   const { ModifyFlag, SelQty } = dcOrderDetails.items;
   const taken = released.take(leave);
-  const news = new OrderNews(attempt.terms);
-  let isTaken = true;
-  const count = () => {
-    const told = news.records.map(meaningOf);
-    const traded = told.reduce((sum, { quantity }) => sum + quantity, 0);
-    const isNotChanged = told.some(({ is, about }) => is === 'refused' && about === 'change');
-    const end = isNotChanged || told.some(({ isOver }) => isOver);
-    const quantity = isNotChanged || !isTaken ? 0 : end ? Math.min(traded, sale.more) : sale.more;
-    released.settle(leave, taken, quantity, !isTaken || told.some(({ is }) => is === 'refused'));
-    if (end || traded >= sale.quantity) news.end();
-  };
-  if (word) news.follow(count);
+  const news = word && followSale(attempt.terms, sale, (outcome) => released.settle(word, taken, outcome));
   const ending = await duringSession(sent);
   if (ending?.end === 'refused') {
-    news.end();
-    released.settle(leave, taken, 0, false);
+    news?.end();
+    released.settle(word, taken, { quantity: 0 });
     released.restore(leave);
     return;
   }
-  isTaken = ending?.end === 'done' && !unusualWords(ending.text);
-  if (!isTaken) {
-    void news.arrival.then(() => {
-      isTaken = true;
-      count();
-    });
-    count();
+  if (word && ending) {
+    // the space before it is the broker's
+    const kind = ModifyFlag ? 'Order Modify' : ' Order Entry';
+    const own = { ...word, sMktsegId: sale.MktSegId, sToken: sale.Token };
+    keepWord(own, kind, SelQty, attempt.terms.ClientOrderNumber);
   }
-  if (!word || !ending) return;
-  // the space before it is the broker's
-  const kind = ModifyFlag ? 'Order Modify' : ' Order Entry';
-  const own = { ...word, sMktsegId: sale.MktSegId, sToken: sale.Token };
-  keepWord(own, kind, SelQty, attempt.terms.ClientOrderNumber);
+  const isTaken = ending?.end === 'done' && !(await wordsUnlessTaken(attempt.terms, ending.text));
+  if (isTaken) released.settle(word, taken, { quantity: taken.quantity });
+  else if (news && !news.hasArrived) released.settle(word, taken, { quantity: 0, isDoubtful: true });
+}
+
+/** What is refused or cancelled of it is still blocked under the number that it had. */
+function followSale(
+  terms: OrderAttempt['terms'],
+  { quantity, more }: Sale,
+  settle: (outcome: Outcome) => void,
+): { hasArrived: boolean; end(): void } {
+  const news = new OrderNews(terms);
+  const sale = { hasArrived: false, end: () => news.end() };
+  const hear = () => {
+    sale.hasArrived = true;
+    const told = news.records.map(meaningOf);
+    const traded = told.reduce((sum, { quantity }) => sum + quantity, 0);
+    const isNotChanged = told.some(({ is, about }) => is === 'refused' && about === 'change');
+    const isOver = told.some(({ isOver }) => isOver);
+    const left = isNotChanged ? 0 : isOver ? Math.min(traded, more) : more;
+    settle({ quantity: left, isDoubtful: told.some(({ is }) => is === 'refused') });
+    if (isOver || isNotChanged || traded >= quantity) news.end();
+  };
+  news.follow(hear);
+  void news.arrival.then(hear);
+  return sale;
 }

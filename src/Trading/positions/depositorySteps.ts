@@ -10,6 +10,7 @@ import {
   sharesToAuthorise,
   UNKNOWN_ACCOUNT,
 } from '../../DPGateway/delivery';
+import { ReleasedShares } from '../../DPGateway/releasedShares';
 import type { fn_Scrip } from '../scrips/scrip';
 import { GetExchangeName } from '../scrips/segments';
 
@@ -75,9 +76,16 @@ export function deliverConversion<Terms extends object>(
     return undefined;
   };
   return attempt.send(async (terms) => {
+    const released = ReleasedShares.ofClient();
+    // what was free before may leave with it
+    released.allow([]);
     const ending = await send(terms);
-    if (ending.end !== 'refused')
-      for (const { word, quantity } of words) keepWord(word, 'Pos.Conversion', quantity);
+    if (ending.end === 'refused') return ending;
+    for (const { word, quantity } of words) {
+      const isDoubtful = ending.end !== 'done';
+      released.settle(word, released.sell(word, quantity), { quantity, isDoubtful });
+      keepWord(word, 'Pos.Conversion', quantity);
+    }
     return ending;
   }, stopped);
 }
