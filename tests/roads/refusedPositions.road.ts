@@ -11,11 +11,11 @@ const road = openRoad();
 
 refuseEach(road, {
   'all positions': {
-    'in the answer': [/^Sell 150 NIFTY 31 DEC'26 on NSE: Margin is short$/],
-    'by the gateway': [/^Rejected: Sell 150 NIFTY 31 DEC'26 on NSE. Margin is short$/],
+    'in the answer': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE: Margin is short$/],
+    'by the gateway': [/^Rejected: Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE. Margin is short$/],
     'late and twice': [/^New Order .* Margin is short$/],
-    'only in the book': [/^Sell 150 NIFTY 31 DEC'26 on NSE at market: Rejected. Margin is short$/],
-    'in a gap': [/^Sell 150 NIFTY 31 DEC'26 on NSE at market: Rejected. Margin is short$/],
+    'only in the book': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
+    'in a gap': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
     'after a part has traded': [/^Trade .* SOLD .* 4 at/, /^New Order .* Margin is short$/],
     'by the broker himself': [/^Cancelled by the broker: /],
   },

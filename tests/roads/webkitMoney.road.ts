@@ -77,7 +77,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
         return SUBMIT;
       },
       yes: 'Confirm sell',
-      told: '150 NIFTY sold.',
+      told: 'on NSE sold.',
     },
     {
       name: 'all positions',

@@ -216,7 +216,8 @@ async function send(order: Order, attempt: OrderAttempt, row?: OrderRow): Promis
   order.isOrderSend = false;
   if (!result && isDone && closes && !order.squareOffAll)
     void closes.later.then((now) => {
-      if (now && mayRead(order.client)) tellLasting(`Your order for ${request.Symbol} was sent. ${now}`);
+      if (now && mayRead(order.client))
+        tellLasting(`Your order for ${request.ScripName || request.Symbol} was sent. ${now}`);
     });
   if (newsOfAll) {
     if (ending?.end !== 'done' && ending?.end !== 'unknown') newsOfAll.drop(news);

@@ -71,7 +71,7 @@ export function wordOfNews(record: fn_OnlineResponse): string | undefined {
 const wordOfTrade = (side: string): string => (side === 'SELL' ? 'sold' : 'bought');
 
 function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Standing {
-  const { Qty, Symbol: symbol, OrderSide, MarketSegID } = request;
+  const { Qty, Symbol: symbol, ScripName: scrip = symbol, OrderSide, MarketSegID } = request;
   const news = all.map((record) => ({ ...record, ...meaningOf(record) }));
   // a refused change or cancellation, also from elsewhere, leaves the order as it is
   const records = news.filter(({ is, about }) => is !== 'refused' || about === 'order');
@@ -80,11 +80,11 @@ function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Stand
   const whole = known?.OrderQuantity ?? numberOr(Qty, 0);
   const traded = records.reduce((sum, { quantity }) => sum + quantity, 0);
   const shown = shownQuantity(whole, countsLots(MarketSegID));
-  const done = `${traded} of ${shown} ${symbol} ${wordOfTrade(OrderSide)}.`;
+  const done = `${traded} of ${shown} ${scrip} ${wordOfTrade(OrderSide)}.`;
   const status = records.find(({ SubMsgCategory }) => SubMsgCategory !== '')?.SubMsgCategory ?? '';
   const word = wordOfCode(status);
   if (word === 'Executed' || (whole > 0 && traded >= whole))
-    return { title: 'Executed', text: `${shown} ${symbol} ${wordOfTrade(OrderSide)}.` };
+    return { title: 'Executed', text: `${shown} ${scrip} ${wordOfTrade(OrderSide)}.` };
   if (refusal && traded > 0)
     return { title: 'Part executed', text: `${done} The rest was rejected. ${refusal.Reason}`.trim() };
   if (refusal) return { title: 'Rejected', text: refusal.Reason || LOOK_UP };
