@@ -100,8 +100,9 @@ export function orderOf(
 ): OrderNumbers {
   const { Key = 0, GatewayOrderNo, ExchangeOrderNo, TokenNo, OrderSide: side } = request;
   const token = String(TokenNo);
+  // who changes the stop loss of a margin-plus order names the side of its first leg
   if (GatewayOrderNo !== '')
-    return orderInBook({ gateway: String(GatewayOrderNo), exchange: String(ExchangeOrderNo), token, side });
+    return orderInBook({ gateway: String(GatewayOrderNo), exchange: String(ExchangeOrderNo), token });
   const { byRequest } = ofClient();
   const known = byRequest.get(Key);
   if (known) return known;

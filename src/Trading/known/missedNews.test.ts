@@ -325,6 +325,21 @@ test.each(BY_BROKER)('In a gap the broker cancels %s', async (_case, termsAt, ca
   expect(channel.toasts).toEqual(told.map((text) => expect.stringMatching(text)));
 });
 
+test('Who moves the stop loss of a margin-plus order hears of it, though he names the side of its first leg', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const terms = marginPlusAt(priceNow());
+  const order = await send({ fill: 'all' }, 'EXECUTED', terms);
+  await until(() => expect(heard).toHaveLength(3));
+  const stop = order.cover!.stopLoss!;
+  const change = { ...terms, TriggerPrice: terms.TriggerPrice + 10, ModifyFlag: true };
+  const news = new OrderNews(request({ ...change, GatewayOrderNo: stop.gatewayNumber }));
+  news.follow();
+  await ask(stop, change, {});
+  await until(() => expect(news.records).toHaveLength(1));
+  news.end();
+});
+
 test('Whose session ends when his stop loss is cancelled reads so in the next one', async () => {
   channel.logIn(true);
   await channel.broker.receivesMessage('255');
