@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { refusedClaim } from './claims';
 import { control } from './control';
+import { Copies } from './copies';
 import { readFields } from './fields';
 import {
   allowOrigins,
@@ -69,6 +70,7 @@ export class PracticeBroker implements Broker {
   readonly world: PracticeWorld;
   readonly unanswered: string[] = [];
   readonly failures: string[] = [];
+  readonly copies = new Copies();
   interactive!: PracticeSocket;
   broadcast!: PracticeSocket;
   private readonly calls = new Inbox<ReceivedCall>();
@@ -127,6 +129,7 @@ export class PracticeBroker implements Broker {
 
   behaveWell(): void {
     this.rules = [];
+    this.copies.treat('refused');
     const sound = {
       ...{
         silent: false,
@@ -262,12 +265,14 @@ export class PracticeBroker implements Broker {
     };
     const refused = refusedClaim(call);
     if (refused) return sendJson(response, refused);
-    const isLost = answer === 'lost';
+    const isLost = answer === 'lost' || answer === 'repeated';
     const other = isLost ? undefined : (answer as ServiceMethod | undefined);
     const known = other ?? methods[`${service}/${method}`];
     if (known || method === 'ProcessCommRequest') {
-      const reply = known ? await known(call) : this.answerOverHttp(call);
+      const reply = await this.copies.once(call, () => (known ? known(call) : this.answerOverHttp(call)));
+      if (answer === 'repeated') return void response.destroy();
       if (isLost) return breakOff(response);
+      if (!reply) return sendJson(response, refusal('This request has come twice.'), 409);
       return sendJson(response, this.world.isSparing ? sparingReply(call, reply) : reply);
     }
     this.unanswered.push(`${service}/${method}`);

@@ -16,6 +16,7 @@ const SOCKET_SETTINGS = [
  *     POST /practice/time     {"now": "2026-03-10T10:00:00+05:30"}
  *     POST /practice/night    {"changes": [{"segment": 1, "token": 1001, "symbol": "ABCNEW"}]}: the books of the next day
  *     POST /practice/market   {"state": "2", "segment": 1}: 2 after-market orders only, 1 open; no segment, all
+ *     POST /practice/copies   {"are": "answered"}: what a browser sends again; or "refused", or "taken" as another request
  *     POST /practice/reset    takes every behaviour back
  *     GET  /practice/received?method=Login
  */
@@ -53,6 +54,9 @@ export function control(broker: PracticeBroker, verb: string, url: URL, body: st
     case 'POST market':
       for (const segment of given.segment ? [Number(given.segment)] : segmentIds)
         setMarketState(broker.world, segment, given.state);
+      break;
+    case 'POST copies':
+      broker.copies.treat(given.are);
       break;
     case 'POST reset':
       broker.behaveWell();

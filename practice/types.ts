@@ -32,6 +32,7 @@
  *     broker.behave('GET /pages/bank', { answer: html('<h1>Closed</h1>') });
  *     broker.received('GetProfileList');             // each with exact body, text, fields
  *     await broker.receives('ProcessCommRequest', (call) => call.fields['64'] === '121');
+ *     broker.copies.treat('answered');               // what a browser sends again; 'refused' where nobody says
  *     broker.push('64=124|...');                     // to every logged-in client, or to one user
  *     broker.interactive.cut();                      // also silent, refusing, stalling, framing, compressed
  *     await broker.stop();
@@ -291,7 +292,7 @@ export interface World {
 }
 
 /** How a method is to behave from now on. */
-export interface Behaviour<Other = 'expired' | 'lost' | Reply | ServiceMethod> {
+export interface Behaviour<Other = 'expired' | 'lost' | 'repeated' | Reply | ServiceMethod> {
   /** Milliseconds before the answer. */
   delay?: number;
   /**
@@ -300,7 +301,8 @@ export interface Behaviour<Other = 'expired' | 'lost' | Reply | ServiceMethod> {
    * - 'error': HTTP status 500
    * - 'malformed': a text that is no JSON
    * - 'expired': the session has ended
-   * - 'lost': it is carried out as usual, and the connection breaks before its answer
+   * - 'lost': it is carried out as usual, and the connection breaks in the middle of its answer
+   * - 'repeated': the same before its answer: on a connection that was used before a browser sends it again
    * - a reply, or a method, in the place of the usual one
    */
   answer?: 'none' | 'cut' | 'error' | 'malformed' | Other;

@@ -24,6 +24,7 @@ const LONGEST = [
   'depository',
   'refusedPositions',
   'windows',
+  'copies',
   'order',
   'funds',
   'login',

@@ -177,6 +177,17 @@ export function waysOf(road: Road) {
         await enterAmount(page);
       },
     },
+    'money for another periodicity': {
+      yes: 'Move money',
+      go: async (page: Page) => {
+        await openFunds(page);
+        await page.getByRole('tab', { name: 'Fund withdrawal' }).tap();
+        await button(page, 'Periodicities').tap();
+        await pick(page, 'Move from', 'Daily');
+        await pick(page, 'Move to', 'Monthly');
+        await enterAmount(page);
+      },
+    },
     'a payment': {
       yes: 'Add money',
       go: async (page: Page, says = 'Pay') => {

@@ -8,6 +8,8 @@ declare global {
   interface Window {
     /** As a screen offers it that shows no positions of its own. */
     closeAll(which: Closed): Promise<void>;
+    /** No screen holds or releases shares at a bank yet. */
+    atBank(change: 'hold' | 'release', quantity: string): Promise<void>;
     openScreen(name: string, parameter?: unknown): Promise<boolean>;
     marketStatus(segment: number): string | undefined;
     /** Nothing for a guest. */
@@ -33,4 +35,12 @@ window.closeAll = async (which) => {
   while (model.NpsList.some(({ MTM }) => MTM === undefined))
     await new Promise((next) => setTimeout(next, 20));
   await squareOffAll(scope, model, which);
+};
+
+window.atBank = async (change, quantity) => {
+  const { DepositoryBanks } = await import('../../src/DPGateway/bankShares');
+  const banks = new DepositoryBanks(() => {});
+  await banks.HoldingViewList.more();
+  banks.HoldingViewList.rows[0]!.Quantity = quantity;
+  await (change === 'hold' ? banks.SubmitHoldRequest() : banks.SubmitReleaseRequest());
 };

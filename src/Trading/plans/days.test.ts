@@ -19,6 +19,8 @@ const scope = { refresh() {}, after() {} } as unknown as ScreenScope;
 
 beforeAll(async () => {
   broker = await startBroker();
+  // no client saves as quickly as these tests
+  broker.copies.treat('taken');
   settings.rsaPublicKey = broker.publicKey;
   Global.URL_EQSIPWCF = `${broker.address}/EQSIPJSONWCF.svc/`;
   Global.URL_TRADINGWCF = `${broker.address}/TradingJSONWCF.svc/`;
