@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { type Behaviour, refusal, reply } from '../../../practice/types';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { methods } from '../../../practice/services/login';
+import { type Behaviour, refusal, reply, type ServiceMethod } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
 import { useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
@@ -41,6 +42,7 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
+  vi.useRealTimers();
   await new Promise((resolve) => setTimeout(resolve, 5));
   stopWatching();
   Global.pubsub.unsubscribe(token);
@@ -292,16 +294,21 @@ test('An idle session goes on as a new one, also when the second socket tells of
   expect(desk.broker.received('Login')).toHaveLength(1);
 });
 
-test('A broker that ends each new session gets five more logins, with pauses between them, and the client reads why it ends', async () => {
+/** Gives what lets so many seconds pass, in which services answer as usual. */
+function controlTime(): (seconds: number) => Promise<void> {
   const { setTimeout: wait } = globalThis;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
-  const logins = () => desk.broker.received('Login').length;
-  const passes = async (seconds: number) => {
+  return async (seconds) => {
     for (let step = 0; step < seconds * 10; step++) {
       await vi.advanceTimersByTimeAsync(100);
       await new Promise((done) => wait(done, 2));
     }
   };
+}
+
+test('A broker that ends each new session gets five more logins, with pauses between them, and the client reads why it ends', async () => {
+  const passes = controlTime();
+  const logins = () => desk.broker.received('Login').length;
   const endSession = () => Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
   for (const [before, pause] of [0, 4, 8, 8, 8].entries()) {
     endSession();
@@ -313,11 +320,27 @@ test('A broker that ends each new session gets five more logins, with pauses bet
   endSession();
   await until('Main.Login');
   await passes(1);
-  vi.useRealTimers();
   expect([logins(), desk.alerts]).toEqual([
     5,
     [expect.stringContaining('ended your session again and again')],
   ]);
+});
+
+test('The answer to a renewal that comes after the next one has let the client in changes nothing', async () => {
+  const passes = controlTime();
+  const answer: ServiceMethod = async (call) => {
+    const reply = await methods['TessvalJSONWCF.svc/Login']!(call);
+    await new Promise((late) => setTimeout(late, 22_000));
+    return reply;
+  };
+  desk.broker.behave('Login', { answer, times: 1 });
+  expires();
+  await passes(20);
+  const { QCToken } = Global.User;
+  expect([desk.broker.received('Login').length, desk.screen]).toEqual([2, 'Main.MarketMain again']);
+  await passes(5);
+  expect([Global.User.QCToken, desk.broker.received('LogOff')]).toEqual([QCToken, []]);
+  expect(desk.broker.world.session(QCToken)).toBeDefined();
 });
 
 const logsOutElsewhere = () => change({ login: 'other', isLoggedOff: true });
@@ -418,7 +441,6 @@ test('The start logs in the client of the same day only, and nobody who logged o
 });
 
 test('A session that ends on a later day is not renewed without the password', async () => {
-  onTestFinished(() => void vi.useRealTimers());
   vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
   Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '2' });
   await until('Main.QuickTour');
@@ -427,7 +449,6 @@ test('A session that ends on a later day is not renewed without the password', a
 });
 
 test('A server that could tell its date only days after the start is taken at its word', async () => {
-  onTestFinished(() => void vi.useRealTimers());
   vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60 * 1000);
   Global.IBTServerTime = undefined;
   const today = formatDate(inIndia(new Date(desk.broker.world.now())), 'dd-mm-yyyy');
