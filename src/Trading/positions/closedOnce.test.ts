@@ -42,15 +42,15 @@ const SITUATIONS: Record<string, Situation> = {
   async 'a stop loss that waits'(road, isAll) {
     await sell({ 72: '4', 14: '0', 15: '100' });
     const read = await road();
-    expect(read).toMatch(/A stop loss for \d+ of [A-Z]+ stays: cancel it when this order has traded\./);
-    if (isAll) expect(read).toMatch(/NIFTY stays.*ABCIND stays/);
+    expect(read).toMatch(/A stop loss for \d+ of [A-Z]+.* stays: cancel it when this order has traded\./);
+    if (isAll) expect(read).toMatch(/NIFTY .* on NSE stays.*ABCIND stays/);
   },
   async 'an order that will trade by itself'(road, isAll) {
     const waiting = await sell();
     const read = await road();
     if (isAll) return;
     // nothing keeps him from closing a single position: he reads what he has to cancel
-    expect(read).toMatch(/An order for \d+ of [A-Z]+ may trade beside this one: cancel it/);
+    expect(read).toMatch(/An order for \d+ of [A-Z]+.* may trade beside this one: cancel it/);
     for (const order of waiting) order.status = 'CANCELLED';
   },
   async 'shares sold on one exchange and bought back on another'(road) {

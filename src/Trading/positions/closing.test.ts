@@ -41,7 +41,7 @@ test('A stop loss that somebody has placed while "Close all" asked is named when
   await sell({ 72: '4', 14: '0', 15: '100' });
   await closing.send(scope());
   closing.drop();
-  expect(closing.stops.map(stopsStay).join()).toMatch(/NIFTY stays.*ABCIND stays/);
+  expect(closing.stops.map(stopsStay).join()).toMatch(/NIFTY .* on NSE stays.*ABCIND stays/);
 });
 
 test.each(['told', 'untold'])(
@@ -148,7 +148,9 @@ test('Who converts a position is asked about the orders that would open it anew'
     return undefined as never;
   };
   await form.OnSubmit(scope());
-  expect(desk.desk.alerts[0]).toMatch(/^An order for 75 of NIFTY stays: cancel it, or a new position opens/);
+  expect(desk.desk.alerts[0]).toMatch(
+    /^An order for 75 of NIFTY .* on NSE stays: cancel it, or a new position opens/,
+  );
   desk.broker.behave('GetOrderBookCalyrApp', { answer: 'error' });
   await (await model.Convert(position!))!.OnSubmit(scope());
   expect(desk.desk.alerts.join()).toMatch(/Your pending orders could not be read; what they were to close/);
@@ -317,7 +319,7 @@ test.each(['leaves the form', 'has no answer', 'stays'])(
     await pause(10);
     const { note, news } = opened[0] ?? {};
     expect([...desk.desk.alerts, note].join()).toMatch(
-      /Only 75 of 150 were left to close\. A stop loss for 75 of NIFTY stays/,
+      /Only 75 of 150 were left to close\. A stop loss for 75 of NIFTY .* on NSE stays/,
     );
     if (way === 'stays')
       expect(standingOf(news!.order, [{ MsgCode: '124', Quantity: 75 } as fn_OnlineResponse])).toMatchObject({

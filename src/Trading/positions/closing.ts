@@ -10,6 +10,7 @@ import type { OrderRow } from '../known/orderRecord';
 import { ordersNow } from '../known/ordersNow';
 import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
+import { contractInWords } from '../scrips/contractNames';
 import { Held, soon, sumOf } from './held';
 
 /** What an order may still close, or why it closes nothing; nothing at all when nobody can say. */
@@ -183,8 +184,8 @@ export function staysBehind(held: Held, position: Pick<fn_NetPosition, 'Whole'>,
   return `${name} for ${inAll(waiting)} ${stay}: cancel ${them}, or a new position opens when ${trade}.`;
 }
 
-/** "3 lots of GOLD" */
+/** "3 lots of GOLD 05 FEB'27 on MCX" */
 function inAll(orders: readonly OrderRow[]): string {
-  const { ScripDet, DisplaySymbol } = orders[0]!.ScriptName;
-  return `${shownQuantity(sumOf(orders), countsLots(ScripDet.MktSegId))} of ${DisplaySymbol}`;
+  const scrip = orders[0]!.ScriptName;
+  return `${shownQuantity(sumOf(orders), countsLots(scrip.ScripDet.MktSegId))} of ${contractInWords(scrip)}`;
 }

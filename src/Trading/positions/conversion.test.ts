@@ -111,9 +111,9 @@ test.each<QuantityKind>(['Net Quantity', 'Buy Quantity'])(
     await sell(NIFTY, 150);
     answer = () => false;
     await convertAll(kind);
-    expect(asked).toEqual([
-      'An order for 150 of NIFTY stays: cancel it, or a new position opens when it trades. Convert all the same?',
-    ]);
+    expect(asked.join()).toMatch(
+      /^An order for 150 of NIFTY .* on NSE stays: cancel it, or a new position opens when it trades\. Convert all the same\?$/,
+    );
     expect(heldIn('M')).toBe(150);
   },
 );
@@ -124,7 +124,9 @@ test('Who converts what he has sold into a product in which he has bought reads 
   await sell(NIFTY, 75, 'D');
   answer = () => false;
   await convertAll('Net Quantity');
-  expect(asked.join()).toMatch(/^An order for 75 of NIFTY stays: cancel it, or a new position opens/);
+  expect(asked.join()).toMatch(
+    /^An order for 75 of NIFTY .* on NSE stays: cancel it, or a new position opens/,
+  );
 });
 
 test('An order that closes what stays on the other exchange opens nothing', async () => {

@@ -21,6 +21,7 @@ import {
   scripOf,
   unshownMs,
 } from '../known/unshown';
+import { contractInWords } from '../scrips/contractNames';
 import { type fn_Scrip, type fn_ScripKey, sameScrip } from '../scrips/scrip';
 import { learnIsins, sameSecurity } from '../scrips/security';
 import { isOfShares } from '../scrips/segments';
@@ -184,7 +185,7 @@ export class Held {
     const [part] = this.partsOf(Whole);
     const shown = this.shown(Whole);
     if (!part || !this.sure.has(Whole) || (isLong ? shown <= 0 : shown >= 0)) return undefined;
-    return `Your own order is ${isLong ? 'selling' : 'buying'} ${part.ScripDetail.DisplaySymbol} now. Cancel it to close the rest`;
+    return `Your own order is ${isLong ? 'selling' : 'buying'} ${contractInWords(part.ScripDetail)} now. Cancel it to close the rest`;
   }
 
   /** The same as its records count it, which may be in units where orders count lots. */
