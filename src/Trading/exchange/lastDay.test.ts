@@ -8,8 +8,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { whatStays } from '../../Controllers/positions/squareOffAll';
 import { marketData } from '../../Services/marketData';
 import { askToClose, books, desk, hold, scrips, setMarkets } from '../positions/fixture';
-
-const OVER = 'The last day of this contract is over';
+import { CONTRACT_OVER } from '../rules/refusals';
 
 test.each([
   ['after the close', 'refused', 16, '2', undefined],
@@ -41,12 +40,12 @@ test.each([
     const form = await desk.open(future!, { Qty: '75' });
     form.SelQty = '75';
     await form.SubmitOrder();
-    expect([form.isChecked, desk.desk.alerts.join().includes(OVER)]).toEqual([!isOver, isOver]);
+    expect([form.isChecked, desk.desk.alerts.join().includes(CONTRACT_OVER)]).toEqual([!isOver, isOver]);
 
     const closing = await askToClose('ALL');
     const stays = whatStays(closing).join();
     closing.drop();
-    expect(stays).toMatch(isOver ? new RegExp(`^${OVER}: NIFTY \\d\\d .* on NSE$`) : /^$/);
+    expect(stays).toMatch(isOver ? new RegExp(`^${CONTRACT_OVER}: NIFTY \\d\\d .* on NSE$`) : /^$/);
     expect(closing.sendable.map(({ name }) => name)).toHaveLength(isOver ? 2 : 3);
 
     const order = await placeOrder(broker.world, future!, { 12: '75', 368: state === '2' ? 'AM' : 'M' });

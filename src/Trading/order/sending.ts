@@ -79,6 +79,7 @@ async function whileAsked(order: Order, answer: Promise<void> | undefined): Prom
   order.isUnderWay = true;
   await answer;
   order.isUnderWay = false;
+  order.ContextCtrl?.refresh();
   return !order.isGone;
 }
 

@@ -5,4 +5,4 @@ export const NOT_CHECKED = 'This order could not be checked and was not sent.';
 export const NOT_SENDABLE =
   'A symbol with “/” cannot be ordered here. Ask your broker to place this order for you.';
 export const NO_PRICE = 'Please enter Limit Price.';
-export const CONTRACT_OVER = 'The last day of this contract is over';
+export const CONTRACT_OVER = 'The last day of this contract is over, and it trades no more';
