@@ -130,12 +130,11 @@ test.each([
     );
     for (const share of shares) books.hold(share, HELD, { place: client.depository });
     const asked: string[] = [];
-    /** Why each conversion was refused; empty where it was done. */
+    /** Why each conversion or change was refused; empty where it was done. */
     const reasons: string[] = [];
     const { push } = broker.world;
     broker.world.push = (text, ...more) => {
-      const [, reason] = /^64=252\|.*?\|19=([^|]*)/.exec(text) ?? [];
-      if (reason !== undefined) reasons.push(reason);
+      if (/^64=252\||^64=122\|.*\|23=2(\||$)/.test(text)) reasons.push(/\|19=([^|]*)/.exec(text)?.[1] ?? '');
       push(text, ...more);
     };
     let soldElsewhere = 0;
@@ -220,7 +219,7 @@ test.each([
         scope,
         (request) => sendConversion(request, () => {}),
       );
-      if (ending?.end === 'done') await expect.poll(() => reasons.length).toBe(before + 1);
+      if (ending?.end === 'done') await expect.poll(() => reasons.length).toBeGreaterThan(before);
     };
 
     for (let step = 0; step < STEPS; step++) {
@@ -243,7 +242,11 @@ test.each([
         await expect.poll(() => form.MPLTP > 0 && form.canBeSubmitted, { interval: 1 }).toBe(true);
         const [quantity, more] = [order.quantity, Math.min(upTo(25), books.saleable(order.scrip))];
         form.SelQty = String(quantity + more);
-        if (await submit(form, more)) await expect.poll(() => order.quantity).toBe(quantity + more);
+        const before = reasons.length;
+        if (await submit(form, more)) {
+          await expect.poll(() => reasons.length).toBeGreaterThan(before);
+          expect(order.quantity).toBe(quantity + (reasons.at(-1) === '' ? more : 0));
+        }
         form.DestroyView();
       } else if (act === 'buy' || (act === 'sell' && saleable > 0)) {
         const quantity = act === 'buy' ? upTo(15) : upTo(Math.min(saleable, 25));
