@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { placeOrder } from '../../tests/orders';
 import { takeFailures } from '../../tests/setup';
 import { Global } from '../Common/Global';
@@ -8,7 +8,9 @@ import { useDevice } from '../device';
 import { FakeDevice } from '../device/fake';
 import { nodeOf } from '../framework/scope';
 import type { Move } from '../framework/types';
+import { CancelOrders } from '../Trading/books/cancellation';
 import { convertPosition } from '../Trading/books/conversion';
+import { fn_OrderBookViewModel } from '../Trading/books/orderBook';
 import { withLegs } from '../Trading/known/orderRecord';
 import { ordersNow } from '../Trading/known/ordersNow';
 import type { fn_OrderEntryViewModel } from '../Trading/order';
@@ -304,6 +306,33 @@ test('A change that never left keeps the number of the shares that were blocked 
   expect([orders.confirmations, phone.windows.length]).toEqual([2, 1]);
   form.ConfirmOrder();
   await expect.poll(() => orders.sent).toMatchObject([{ 12: '14', 9014: 'N1' }]);
+});
+
+test('Who cancels a sale after a gap in the connection sells its shares under the number that they have', async () => {
+  atOtherDepository();
+  orders.hearNews();
+  // he repeats no number of the client's own
+  orders.broker.world.isSparing = true;
+  onTestFinished(() => {
+    orders.broker.world.isSparing = false;
+  });
+  orders.books.treat({ fill: 0, told: 'never' });
+  const form = await sell();
+  await expect.poll(() => phone.windows.length).toBe(1);
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 10 });
+  await expect.poll(() => orders.confirmations).toBe(1);
+  form.ConfirmOrder();
+  expect(await form.ending).toMatchObject({ end: 'done' });
+  const status = () => orders.books.orders.map((order) => order.status);
+  await expect.poll(status).toEqual(['PENDING']);
+  const book = new fn_OrderBookViewModel(ScenaGlobal.RootScope.child());
+  onTestFinished(() => book.DestroyView());
+  await book.GetOrderBook();
+  await new Promise<unknown>((sent) => CancelOrders(book.OrdList[0]!, sent));
+  await expect.poll(status).toEqual(['CANCELLED']);
+  (await sell()).ConfirmOrder();
+  await expect.poll(() => orders.sent.at(-1)).toMatchObject({ 22: '1', 12: '10', 9014: 'N1' });
+  expect([orders.sent.length, phone.windows.length]).toEqual([3, 1]);
 });
 
 test('Of blocked shares that a changed order may have taken, the broker is asked before they are sold', async () => {
