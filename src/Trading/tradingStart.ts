@@ -5,7 +5,6 @@ import { fn_MarketStatusModel } from './exchange/marketStatus';
 import { tellAnswers } from './known/answerWords';
 import { followConversions } from './known/missedConversion';
 import { followOrders, lookAtBook } from './known/missedNews';
-import { countParts } from './known/tradedParts';
 import { TradingGlobal } from './tradingMethods';
 
 let communicator: fn_Communicator | undefined;
@@ -21,7 +20,6 @@ export function fn_InitializeTrading(): void {
 
 function startChannel(): fn_Communicator {
   followOrders();
-  countParts();
   followConversions();
   tellAnswers();
   return new fn_Communicator(TradingGlobal.TradingMethods);

@@ -35,6 +35,9 @@ const IN_LOTS: ReadonlySet<number> = new Set(lotSegments('notices'));
 
 const REFUSED: ReadonlySet<string> = new Set(['9', '10', '11', '15']);
 
+/** Segment, token, symbol, series, expiry, strike price, option type, instrument and locator. */
+const CONTRACT = [1, 7, 31, 32, 33, 34, 35, 43, 399];
+
 const fields = new TagTable();
 
 /** Several orders may be under way: each message belongs to one. */
@@ -79,6 +82,7 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
       record.OrderQuantity = fields.whole(12) || 0;
       record.isStopLoss = order.isStopLoss;
     }
+    record.Terms = order.terms;
     record.isRefusal = REFUSED.has(record.SubMsgCategory);
     record.Reason = GetErrorMessage(fields.wholeField(19)).trim();
     nameOrder(record, fields);
@@ -132,6 +136,11 @@ class Order {
       this.smartOrder(),
       ` Trade No ${fields.value(25)}`,
     ].join('');
+  }
+
+  get terms(): NonNullable<fn_OnlineResponse['Terms']> {
+    const contract = CONTRACT.map((tag) => `${tag}=${fields.value(tag)}`).join('$');
+    return { contract, price: this.price, trigger: this.rupees(15), type: this.type };
   }
 
   private inShares(): string {

@@ -237,6 +237,8 @@ export class fn_OnlineResponse {
   Position?: { MktSegId: SegmentId; Token: string; Symbol: string; Product: string } | undefined;
   /** What was asked: "1" a new order, "2" a change, "3" a cancellation. */
   RequestType = '';
+  /** Of an order, or of its trade: in rupees, with the fields that name its contract. */
+  Terms?: { contract: string; price: string; trigger: string; type: string };
   /** A position may stand unprotected without it. */
   isStopLoss?: boolean;
   /** The request was refused. */

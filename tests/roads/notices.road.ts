@@ -27,7 +27,9 @@ test('Who buys in many parts reads how much of it he has, and at once that anoth
   desk().treat({ refuse: 'Margin is short' });
   await placeOrder(world, share('OMEGABNK'));
   for (let lot = 0; lot < 8; lot++) world.trade(gold, order.price, 1);
-  await page.locator('.toast', { hasText: 'Margin is short' }).waitFor({ timeout: 2000 });
+  await page
+    .locator('.toast', { hasText: /^Rejected: Buy 10 OMEGABNK at [\d.,]+. Margin is short$/ })
+    .waitFor({ timeout: 2000 });
   await road.picture(page, 'notices-parts');
 });
 
@@ -41,7 +43,7 @@ test('When the day ends, his open orders are told in three lines, and a lost sto
   const stop = await placeOrder(world, share('OMEGABNK'), { 11: '2', 72: '3', 14: trigger, 15: trigger });
   await page.waitForTimeout(500);
   for (const order of [...open, stop]) desk().end(order, 'CANCELLED');
-  await page.locator('.toast', { hasText: /OMEGABNK.*CANCELLED/ }).waitFor({ timeout: 2000 });
+  await page.locator('.toast', { hasText: 'Cancelled: Sell 10 OMEGABNK at' }).waitFor({ timeout: 2000 });
   await road.picture(page, 'notices-close');
   await page.locator('.toast', { hasText: /^7\d more orders were cancelled$/ }).waitFor();
   await road.picture(page, 'notices-close-sum');

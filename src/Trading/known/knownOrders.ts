@@ -5,13 +5,12 @@ import { clientId, type OrderNumbers, orderInBook, orderOf, saidBy } from '../..
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { type Awaited, orderInShort } from '../../communicator/requestEndings';
+import type { Awaited } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import { meaningOf } from './meaning';
 import { GetProductTypeValue } from './orderCodes';
 import type { OrderRow } from './orderRecord';
-import { isByBroker, statusName } from './orderStatus';
-import { orderInWords } from './orderWords';
+import { isByBroker } from './orderStatus';
 
 export type SentOrder = Readonly<fn_OrderEntryRequest & Awaited>;
 
@@ -177,8 +176,6 @@ const ACKNOWLEDGED = '123';
 export const TRADED = '124';
 const OF_BRACKET = '422';
 
-const NOT_DONE: Readonly<Record<string, string | undefined>> = { 2: 'Not changed', 3: 'Not cancelled' };
-
 /** Marks what he has read before, and what he does not expect. */
 function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   const { MsgCode, isRefusal, isBooked } = record;
@@ -187,10 +184,6 @@ function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   const order = bookOfClient().of(record.order);
   if (order.sent && [NEW, record.RequestType].includes(order.asked))
     Object.assign(order.sent, { isPassedOn: true });
-  // the gateway names no order that a client would know
-  const name = order.sent ? orderInShort(order.sent) : order.row && orderInWords(order.row);
-  if (isAcknowledged && isRefusal && name)
-    record.Notice = `${NOT_DONE[record.RequestType] ?? 'Rejected'}: ${name}. ${record.Reason}`;
   if (MsgCode === TRADED) hearTrade(order, record, lookAgain);
   else if (!isAcknowledged || isRefusal) hearAnswer(order, record, lookAgain);
 }
@@ -206,12 +199,7 @@ function hearAnswer(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () 
   const isDoubted = order.doubted !== undefined && order.doubted === RequestType;
   const isUnasked = isCancelled && order.asked !== CANCELLATION;
   if (isOver ? order.isOver : isDoubted && is === 'refused') record.isShown = true;
-  else if (isDoubted || (isUnasked && isNews(MsgCode, SubMsgCategory))) {
-    record.isUnexpected = true;
-    // in the exchange's own words this comes last
-    const outcome = isCancelled ? statusName(ORDER_STATUSES[SubMsgCategory] ?? '') : 'Changed';
-    record.Notice = `${outcome}: ${record.MsgData.trim()}`;
-  }
+  else if (isDoubted || (isUnasked && isNews(MsgCode, SubMsgCategory))) record.isUnexpected = true;
   // what it has protected may stand without it
   if (isUnasked && !order.isOver) {
     order.lostAt = performance.now();

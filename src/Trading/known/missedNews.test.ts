@@ -446,9 +446,7 @@ test('A trade that the book has told is not told again by its message, and the n
   trade(1);
   await until(() => expect(channel.toasts).toHaveLength(3));
   await pause(4000);
-  expect(channel.toasts.slice(1)).toEqual(
-    [3, 1].map((quantity) => expect.stringContaining(`, ${quantity} at Rs.`)),
-  );
+  expect(channel.toasts.slice(1)).toEqual([7, 8].map((traded) => `Bought ${traded} of 10 ABCIND`));
 });
 
 test('A trade whose message comes again is read once, and hides none that he misses later', async () => {

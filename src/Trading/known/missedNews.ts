@@ -18,6 +18,7 @@ import {
   type SentOrder,
   TRADED,
 } from './knownOrders';
+import { wordNotices } from './noticeWords';
 import { GetOrderStatusValue } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import { isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
@@ -47,6 +48,7 @@ export function followOrders(): void {
     whileUnanswered(() => bookOfClient().isWaiting, askBook),
     () => lookIn(LAG_MS),
   );
+  wordNotices();
   Global.pubsub.subscribe('StopAutoRefresh', () => {
     clearTimeout(look);
     forgetAnswered();

@@ -7,11 +7,11 @@ import type { OrderRow } from './orderRecord';
 import { type StatusWord, statusName, wordOfStatus } from './orderStatus';
 
 /** Books give a price also to an order at market: the one at which it left, not the client's and not that of a trade. */
-export const isAtMarket = ({ ScriptData }: Pick<OrderRow, 'ScriptData'>): boolean =>
+export const isAtMarket = ({ ScriptData }: Pick<Terms, 'ScriptData'>): boolean =>
   ScriptData.orderType.trim().endsWith(' MKT');
 
 /** "at 2,950.00"; a stop loss at market waits until the price falls below its trigger, or rises above it. */
-export function atPrice(row: OrderRow): string {
+export function atPrice(row: Terms): string {
   const { Price, Trigger_Price, Buy_Sell } = row;
   if (enteredNumber(Price) > 0 && !isAtMarket(row)) return `at ${groupDigits(Price)}`;
   if (!(enteredNumber(Trigger_Price) > 0)) return 'at market';
@@ -26,7 +26,13 @@ export const tradedQuantity = ({
 }: OrderRow & { QtyCancelled?: string }): number =>
   enteredNumber(Qty) - enteredNumber(Pending_Qty) - numberOr(QtyCancelled, 0);
 
-const isInLots = ({ ScriptName }: OrderRow): boolean => countsLots(ScriptName.ScripDet.MktSegId);
+/** As a row of the book has them, or a message. */
+type Terms = Pick<OrderRow, 'Buy_Sell' | 'Qty' | 'Price' | 'Trigger_Price' | 'ScriptName'> & {
+  ScriptData: Pick<OrderRow['ScriptData'], 'orderType'>;
+};
+
+const isInLots = ({ ScriptName }: Pick<OrderRow, 'ScriptName'>): boolean =>
+  countsLots(ScriptName.ScripDet.MktSegId);
 
 export type OrderWord = StatusWord | 'Part executed';
 
@@ -47,7 +53,7 @@ export function quantityAndPrice(row: OrderRow, paid?: string): string {
 }
 
 /** "Buy 100 ABCIND at 2,950.00" */
-export function orderInWords(row: OrderRow): string {
+export function orderInWords(row: Terms): string {
   const side = row.Buy_Sell === 'BUY' ? 'Buy' : 'Sell';
   return `${side} ${shownQuantity(row.Qty, isInLots(row))} ${contractInWords(row.ScriptName)} ${atPrice(row)}`;
 }
