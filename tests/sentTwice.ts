@@ -19,7 +19,7 @@ const KINDS = {
   'he has it, and answers the copy like the first': { answer: 'repeated', copies: 'answered' },
   'he says no': { answer: refusal('Not today') },
 } satisfies Record<string, Behaviour & { copies?: CopyTreatment }>;
-export type Kind = keyof typeof KINDS;
+type Kind = keyof typeof KINDS;
 
 /** What he reads from the question on, and can tap then. */
 type End = [reads: (string | RegExp)[], next?: string];
@@ -38,8 +38,11 @@ interface Way {
   /** Right after the unclear one. */
   again?: End;
   refused?: End;
+  /** What he has refused once is told once more. */
+  isToldAgain?: true;
 }
 
+const HELD = ['ABCIND', 'OMEGABNK', 'KAVERISTL', 'DELTACO'];
 /** Leads to another story. */
 const SELL = 'Confirm sell';
 const ASKED = /^Pay ₹400.00 from Bank of Baroda •••• 2345\?$/;
@@ -189,6 +192,29 @@ function waysTo(road: Road): Record<string, Way> {
       unclear: [[], SELL],
       done: [[], SELL],
     },
+    "The yes of a client's depository": {
+      client: 'CDSL08',
+      method: 'UpdateEDISDPHolding',
+      // what he has let go needs no other yes
+      async come(page) {
+        const books = booksOf('CDSL08');
+        const symbol = HELD[books.holdings.length]!;
+        books.hold(findScrip(road.broker.world, { segment: 1, symbol }), 40, { place: 'CDSL' });
+        await openRow(page, 'Watch lists', symbol, 'Sell');
+        await shown(page).getByLabel('Quantity', { exact: true }).fill('10');
+        await button(shown(page).locator('.order-submit'), /^Sell/).tap();
+        const opened = page.context().waitForEvent('page');
+        await button(page, 'Authenticate 1').tap();
+        const yes = button(await opened, 'Authorise');
+        return () => yes.click();
+      },
+      booked: ({ authorised }) => [...authorised.values()].reduce((sum, quantity) => sum + quantity, 0),
+      each: 40,
+      unclear: [[], SELL],
+      done: [[], SELL],
+      refused: [[], SELL],
+      isToldAgain: true,
+    },
     'A hold at a bank': {
       ...atBank('hold'),
       method: 'ProcessDPHoldRequest',
@@ -221,46 +247,66 @@ const openConnection = (page: Page, address: string) =>
   }, address);
 
 /** Nothing moves twice, and the client reads what has moved. In a file with a broker of its own. */
-export function sendTwice(road: Road, view: View, only: { ways?: string[]; kinds?: Kind[] } = {}): void {
-  const kinds = only.kinds ?? (Object.keys(KINDS) as Kind[]);
-  const ways = Object.entries(waysTo(road)).filter(([name]) => only.ways?.includes(name) ?? true);
+export function sendTwice(road: Road): void {
+  const kinds = Object.keys(KINDS) as Kind[];
   afterEach(() => orders(road.broker.world).reset());
+  test.each(Object.entries(waysTo(road)))('%s reaches the broker once', (_, way) =>
+    send(road, way, kinds, { path: '/tests/pages/screens.html' }),
+  );
+}
 
-  test.each(ways)('%s reaches the broker once', async (_, way) => {
-    const { world } = road.broker;
-    const { account } = clients(world).get(way.client ?? 'ASHA01')!;
-    const books = orders(world).books(account);
-    books.clear();
-    books.post('Payment from HDFC Bank', 10_000_00);
-    const page = await road.logIn(view, account);
-    const read = await follow(page);
-    for (const kind of kinds) {
-      const [reads, next] = endOf(way, kind);
-      const { answer, copies = 'refused' }: Behaviour & { copies?: CopyTreatment } = KINDS[kind];
-      const isRefused = typeof answer === 'object';
-      if (kind !== kinds[0]) await page.evaluate(() => window.openScreen('Main.MarketMain'));
-      const known = (await read()).length;
-      const send = await way.come(page);
-      if (typeof send !== 'function') await send.waitFor();
-      const before = way.booked(books);
-      road.broker.copies.treat(copies);
-      await openConnection(page, `${road.broker.address}/TessvalJSONWCF.svc/GetAppsMenu`);
-      road.broker.forget();
-      const takesBack = road.broker.behave(way.method, { answer, times: 1 });
-      await (typeof send === 'function' ? send() : send.tap());
+/** The same where the services stand on another host. */
+export function sendTwiceFromAfar(road: Road, view: () => View): void {
+  const ways = waysTo(road);
+  const names = [
+    'A direct debit',
+    'A withdrawal',
+    'Money for another product',
+    'A plan',
+    'The hold of a sale',
+  ];
+  const kinds: Kind[] = ['he has it, and refuses the copy', 'he has it, and answers the copy like the first'];
+  afterEach(() => orders(road.broker.world).reset());
+  test.each(names.flatMap((name) => kinds.map((kind) => [name, kind] as const)))(
+    '%s reaches the broker once: %s',
+    (name, kind) => send(road, ways[name]!, [kind], view()),
+  );
+}
 
-      await expect
-        .poll(() => [kind, road.broker.received(way.method).length])
-        .toEqual([kind, isRefused ? 1 : 2]);
-      takesBack();
-      const all = reads.map((text) => (typeof text === 'string' ? text : expect.stringMatching(text)));
-      const now = async () => [kind, ...(await read()).slice(known)];
-      await expect.poll(now).toEqual([kind, ...all]);
-      const onward = next && button(page, next).and(page.locator(':not([inert] *)')).last();
-      if (onward) await (next === SELL ? onward.waitFor() : onward.tap());
-      expect([kind, way.booked(books) - before]).toEqual([kind, isRefused ? 0 : way.each]);
-      expect(await now()).toEqual([kind, ...all]);
-    }
-    road.takeErrors();
-  });
+async function send(road: Road, way: Way, kinds: readonly Kind[], view: View): Promise<void> {
+  const { world } = road.broker;
+  const { account } = clients(world).get(way.client ?? 'ASHA01')!;
+  const books = orders(world).books(account);
+  books.clear();
+  books.post('Payment from HDFC Bank', 10_000_00);
+  const page = await road.logIn(view, account);
+  const read = await follow(page);
+  for (const kind of kinds) {
+    const [reads, next] = endOf(way, kind);
+    const { answer, copies = 'refused' }: Behaviour & { copies?: CopyTreatment } = KINDS[kind];
+    const isRefused = typeof answer === 'object';
+    if (kind !== kinds[0]) await page.evaluate(() => window.openScreen('Main.MarketMain'));
+    const known = (await read()).length;
+    const sends = await way.come(page);
+    if (typeof sends !== 'function') await sends.waitFor();
+    const before = way.booked(books);
+    road.broker.copies.treat(copies);
+    await openConnection(page, `${road.broker.address}/TessvalJSONWCF.svc/GetAppsMenu`);
+    road.broker.forget();
+    const takesBack = road.broker.behave(way.method, { answer, times: 1 });
+    await (typeof sends === 'function' ? sends() : sends.tap());
+
+    await expect
+      .poll(() => [kind, road.broker.received(way.method).length])
+      .toEqual([kind, isRefused ? 1 : 2]);
+    takesBack();
+    const all = reads.map((text) => (typeof text === 'string' ? text : expect.stringMatching(text)));
+    const now = async () => [kind, ...(await read()).slice(known)];
+    await expect.poll(now).toEqual([kind, ...all]);
+    const onward = next && button(page, next).and(page.locator(':not([inert] *)')).last();
+    if (onward) await (next === SELL ? onward.waitFor() : onward.tap());
+    expect([kind, way.booked(books) - before]).toEqual([kind, isRefused && !way.isToldAgain ? 0 : way.each]);
+    expect(await now()).toEqual([kind, ...all]);
+  }
+  road.takeErrors();
 }

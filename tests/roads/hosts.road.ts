@@ -13,6 +13,7 @@ import { orders } from '../../practice/services/orders';
 import { root } from '../../tools/install.mjs';
 import { openRoad } from '../harness';
 import { findScrip } from '../orders';
+import { sendTwiceFromAfar } from '../sentTwice';
 
 /** As a brokerage has it: a web server with the headers of the README, and the services on another host. */
 
@@ -96,6 +97,8 @@ test('A client pays on the page of his bank and sells with the yes of his deposi
   // the broker's log follows what goes to a depository
   expect(road.takeErrors()).toEqual([expect.stringContaining('EDIS Req')]);
 });
+
+sendTwiceFromAfar(road, () => ({ path: address }));
 
 test('The next start is one of the new version', async () => {
   const program = (page: Page) => page.locator('script[type="module"]').getAttribute('src');
