@@ -249,6 +249,8 @@ export interface World {
   readonly menu: MenuEntry[];
   /** Writes no more than a server must: `practice/sparing.ts`. */
   isSparing: boolean;
+  /** Neither do his books know an order by its client's own number. */
+  hidesOwnNumbers: boolean;
   productNames: string;
   /** A scrip or an index. Ids may be numbers or texts; the segment is the market segment id. */
   scrip(segment: number | string | undefined, token: number | string | undefined): Scrip | undefined;

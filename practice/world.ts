@@ -50,6 +50,7 @@ export class PracticeWorld implements World {
   readonly random: () => number;
   readonly seed: number;
   isSparing: boolean;
+  hidesOwnNumbers = false;
   productNames: string;
   interactivePort = 0;
   broadcastPort = 0;

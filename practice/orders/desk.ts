@@ -33,6 +33,7 @@ import { delivers } from './settlement';
 
 const SHARES = [1, 3];
 const LONG_TERM = 11;
+const ACKNOWLEDGED = /^64=[14]23\|/;
 const CLOSED = ['2', '5'];
 
 /** The books of one broker, and what happens to the requests that change them. */
@@ -77,6 +78,11 @@ export class OrderDesk {
   /** For the next request, or the next few: new orders, changes and cancellations alike. */
   treat(treatment: Treatment, times = 1): void {
     for (let n = 0; n < times; n++) this.treatments.push({ ...treatment });
+  }
+
+  private treatmentOf({ 10: number }: Fields): Treatment {
+    const place = this.treatments.findIndex(({ of = number }) => of === number);
+    return this.treatments.splice(place, place < 0 ? 0 : 1)[0] ?? {};
   }
 
   /** No orders, clients as they were at the start, and nothing wanted of requests to come. */
@@ -156,15 +162,15 @@ export class OrderDesk {
   /** Messages 121, 421 and 521. The answer says that the request has come; what becomes of it follows. */
   take({ fields, session }: Message): string | undefined {
     if (!session) return '64=121|5022=Log in to place orders';
-    const treatment = this.treatments.shift() ?? {};
+    const treatment = this.treatmentOf(fields);
     if (fields['9014']) hear(this.books(session.account), fields['9014']);
     if (treatment.refusedBy === 'answer') return `64=121|5022=${treatment.refuse}`;
     const asked = { fields, account: session.account, sessionToken: session.token, treatment };
-    nextStep(
-      this.world,
-      treatment,
-      this.untilReset(() => (fields['22'] === Request.new ? this.place(asked) : this.change(asked))),
+    const arrive = this.untilReset(() =>
+      fields['22'] === Request.new ? this.place(asked) : this.change(asked),
     );
+    if (treatment.arrivesLateMs) this.world.after(treatment.arrivesLateMs, arrive);
+    else nextStep(this.world, treatment, arrive);
     return treatment.isSilent ? undefined : `64=121|5022=${treatment.says ?? 'Order request sent'}`;
   }
 
@@ -255,7 +261,7 @@ export class OrderDesk {
         each.gatewayNumber === fields['28'] &&
         each.exchangeNumber === fields['18'] &&
         (marketState(this.world, each.scrip.segment) !== '1' || each.product === fields['368']) &&
-        each.clientNumber === fields['10'] &&
+        (each.clientNumber === fields['10'] || this.world.hidesOwnNumbers) &&
         each.orderTime === fields['254'],
     );
     const error = this.gatewayProblem(asked, scrip) ?? (order ? undefined : 'Order not found');
@@ -463,7 +469,7 @@ export class OrderDesk {
   }
 
   private tell({ userId }: Account, { isSilent, told }: Treatment, text: string): void {
-    if (isSilent || told === 'never') return;
+    if (isSilent || told === 'never' || (told === 'later' && ACKNOWLEDGED.test(text))) return;
     for (let times = told === 'twice' ? 2 : 1; times > 0; times--)
       this.world.push(text, 'interactive', userId);
   }

@@ -76,6 +76,8 @@ export interface Order extends Terms {
 
 /** What a test wants of one order, in the place of the usual. */
 export interface Treatment {
+  /** The client's own number of the order that is meant, where several are on their way. */
+  of?: string;
   /**
    * The text with which it is refused: by the order management, already in the answer to the request, by the gateway,
    * by the exchange, or only its exit leg. What `fill` names of a new order trades before.
@@ -86,8 +88,10 @@ export interface Treatment {
   says?: string;
   /** It arrives and is carried out, but no word of it comes back: not over HTTP and not on the socket. */
   isSilent?: boolean;
-  /** What becomes of it stands in the books alone, or comes twice on the socket. */
-  told?: 'never' | 'twice';
+  /** What becomes of it stands in the books alone, comes twice on the socket, or without the word of the gateway. */
+  told?: 'never' | 'twice' | 'later';
+  /** So long it is on its way to the gateway: what has left after it comes before it. */
+  arrivesLateMs?: number;
   /** All that becomes of it at once happens, and is told, before the trading service has answered the request. */
   isInstant?: boolean;
   /** How much of it trades at once, whatever the market; the rest never does. 0 keeps it pending. */

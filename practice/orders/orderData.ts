@@ -30,7 +30,7 @@ export function orderData(order: Order, world: World): (string | number)[] {
     validityText(order),
     order.days,
     order.gatewayNumber,
-    order.clientNumber,
+    world.hidesOwnNumbers ? '' : order.clientNumber,
     order.exchangeNumber,
     order.orderTime,
     order.cancelsOnLogout ? 'ON' : 'OFF',

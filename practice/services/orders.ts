@@ -11,6 +11,8 @@ import { type Call, type Messages, type Reply, refusal, type ServiceMethod, worl
  *     desk.treat({ refuse: 'Not today', refusedBy: 'answer' });    // in the answer to the request, and nowhere else
  *     desk.treat({ refuse: 'Outside the band', refusedBy: 'exchange', fill: 4 }); // when 4 of it have traded
  *     desk.treat({ refuse: 'Margin is short', told: 'never' });    // only the book says so; or 'twice'
+ *     desk.treat({ told: 'later' });     // the word of the gateway is lost, what comes after it is told
+ *     desk.treat({ arrivesLateMs: 300 }); // what is sent after it overtakes it
  *     desk.treat({ refuse: 'Margin is short', lateMs: 3000 });     // after so long
  *     desk.end(order, 'A.CANCEL');       // by himself: the broker, or with 'CANCELLED' or 'ORDER ERROR' the exchange
  *     desk.treat({ isSilent: true });    // carried out, but the client hears nothing, as when a reply is lost

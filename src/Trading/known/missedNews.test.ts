@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { conversionAnswer, orderResponse, tradeConfirmation } from '../../../practice/orders/notifications';
 import type { Order, Treatment } from '../../../practice/orders/order';
 import { methods as alertServices } from '../../../practice/services/alerts';
@@ -14,6 +14,7 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import { showNotices } from '../../start/noticesOnScreen';
 import { Alerts } from '../alerts/store';
+import { openQuickClock } from './fixture';
 import { followConversions } from './missedConversion';
 import { followOrders, lookAtBook } from './missedNews';
 import { OrderNews } from './orderNews';
@@ -36,41 +37,11 @@ beforeAll(() => {
   });
 });
 
-/** Servers answer in real time: the test's own clock goes on in small steps, and gives each some turns to answer in. */
-const [TURNS, STEP_MS] = [10, 20];
-const { setTimeout: wait } = globalThis;
-let clock = Date.now();
-let endClock = () => {};
-
-function startClock(): void {
-  let isOver = false;
-  vi.useFakeTimers({
-    now: clock,
-    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance', 'Date'],
-  });
-  const run = async () => {
-    while (!isOver) {
-      await new Promise((done) => wait(done, 1));
-      for (let turn = 0; turn < TURNS; turn++) await new Promise((done) => setImmediate(done));
-      if (!isOver) vi.advanceTimersByTime(STEP_MS);
-    }
-  };
-  void run();
-  endClock = () => {
-    isOver = true;
-    // what is told twice in a second passes for one message
-    clock = Date.now();
-    vi.useRealTimers();
-  };
-}
-
 beforeEach(() => {
   heard = [];
   desk().reset();
-  startClock();
 });
-
-afterEach(() => endClock());
+openQuickClock();
 
 const scrip = () => channel.broker.world.scrips.find(({ segment }) => segment === 1)!;
 const priceNow = () => channel.broker.world.quote(scrip()).last / 100;

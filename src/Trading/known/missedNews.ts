@@ -108,10 +108,12 @@ async function askBook(): Promise<boolean | undefined> {
 
 /** Whoever reads the book for another reason tells nothing, but knows what may have traded a moment ago. */
 export function noteTrades(rows: readonly OrderRow[]): void {
-  for (const [row, order] of bookOfClient().meet(rows)) {
+  const known = bookOfClient();
+  for (const [row, order] of known.meet(rows)) {
     const isRefused = isEnded(row) && row.ScriptData.exchangeNumber === '';
     if (!order.isOver && !isRefused) noteBooked(order, row, tradedQuantity(row));
   }
+  known.isRead = true;
 }
 
 type Trades = ReadonlyMap<string, number>;

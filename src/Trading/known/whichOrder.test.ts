@@ -1,0 +1,177 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { acknowledgement } from '../../../practice/orders/notifications';
+import type { Order, Treatment } from '../../../practice/orders/order';
+import { orders } from '../../../practice/services/orders';
+import { Attempt, type Ending } from '../../Common/attempt';
+import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { openChannel, pause } from '../../communicator/fixture';
+import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { showNotices } from '../../start/noticesOnScreen';
+import { standingOf } from '../order/standing';
+import { openQuickClock } from './fixture';
+import { holdWhileClosing } from './holds';
+import { followOrders } from './missedNews';
+import { OrderNews } from './orderNews';
+import { ordersNow } from './ordersNow';
+import { LAG_MS } from './tradeNews';
+
+const channel = openChannel();
+const desk = () => orders(channel.broker.world);
+
+beforeAll(() => {
+  // by the test's own clock
+  ScenaGlobal.Timeout = ((task: () => void, ms: number) =>
+    setTimeout(task, ms)) as unknown as typeof ScenaGlobal.Timeout;
+  followOrders();
+  showNotices();
+});
+beforeEach(() => desk().reset());
+openQuickClock();
+
+const BROKERS = [
+  { broker: 'repeats his number', isSparing: false, hidesOwnNumbers: false },
+  { broker: 'has his number in the book alone', isSparing: true, hidesOwnNumbers: false },
+  { broker: 'has his number nowhere', isSparing: true, hidesOwnNumbers: true },
+];
+
+/** They leave side by side. */
+const LEAVING: readonly Leaving[] = [
+  { name: 'one of two alike', share: 'ABCIND', quantity: 10 },
+  { name: 'the other one', share: 'ABCIND', quantity: 10 },
+  { name: 'a larger one', share: 'ABCIND', quantity: 20 },
+  { name: 'the first of "Close all"', share: 'OMEGABNK', quantity: 10, closes: 'OMEGABNK' },
+  { name: 'the second', share: 'XYZPOWER', quantity: 30, closes: 'XYZPOWER' },
+  { name: 'the third', share: 'DELTACO', quantity: 20, closes: 'DELTACO' },
+  { name: 'that of a bulk order on the other exchange', segment: 3, share: 'DELTACO', quantity: 20 },
+  { name: 'a change', share: 'NOVASOFT', quantity: 10, asked: { ModifyFlag: true, Qty: 7 } },
+  { name: 'a cancellation', share: 'ZENMOTORS', quantity: 10, asked: { CancelFlag: true } },
+];
+interface Leaving {
+  name: string;
+  segment?: number;
+  share: string;
+  quantity: number;
+  /** The name of the position. */
+  closes?: string;
+  /** Of an order that waits. */
+  asked?: Partial<fn_OrderEntryRequest>;
+}
+
+const HIT = ['the other one', 'the second', 'a change', 'a cancellation'];
+const some = (treatment: Treatment) => (leaving: Leaving) => (HIT.includes(leaving.name) ? treatment : {});
+const refuse = 'Server busy';
+/** Each is overtaken by those behind it. All but some are taken, and trade at once. */
+const TROUBLES: Record<string, (leaving: Leaving) => Treatment> = {
+  'overtake each other': () => ({}),
+  'are refused by the gateway': some({ refuse, refusedBy: 'gateway' }),
+  'are refused in the answer': some({ refuse, refusedBy: 'answer' }),
+  'are refused by the exchange': some({ refuse, refusedBy: 'exchange' }),
+  'lose the word of the gateway': some({ told: 'later' }),
+  'lose each word': some({ told: 'never' }),
+  'have the numbers of another device': () => ({}),
+  'leave in a gap': some({ refuse, refusedBy: 'gateway' }),
+};
+
+function requestOf({ segment = 1, share, quantity, closes }: Leaving): fn_OrderEntryRequest {
+  const { world } = channel.broker;
+  const scrip = world.scrips.find((each) => each.segment === segment && each.symbol === share)!;
+  if (closes) desk().books(channel.session.account).positions.of(scrip, 'M').book('B', quantity, 100);
+  const { token: TokenNo, symbol, series: Series, tick: PriceTick, locator: DecimalLocator } = scrip;
+  return {
+    ...new fn_OrderEntryRequest(),
+    ...{ MarketSegID: segment, TokenNo, Symbol: symbol, Series, PriceTick, DecimalLocator, MarketLot: 1 },
+    ...{ OrderSide: closes ? 'SELL' : 'BUY', Qty: quantity, Price: world.quote(scrip).last / 100 },
+    ...{ OrderType: 1, Validity: 1, ProductType: 'M', ClientOrderNumber: ++Global.User.ClientOrderNumber },
+  };
+}
+
+const orderOf = ({ ClientOrderNumber }: fn_OrderEntryRequest): Order | undefined =>
+  desk().orders.find(({ clientNumber }) => clientNumber === String(ClientOrderNumber));
+
+const deliver = (request: fn_OrderEntryRequest) =>
+  new Promise<Ending>((ended) => Global.pubsub.publish('OEREQ', { ...request, ended }));
+
+/** A change or a cancellation of one that waits, else the order itself. */
+async function prepare(leaving: Leaving): Promise<fn_OrderEntryRequest> {
+  const request = requestOf(leaving);
+  if (!leaving.asked) return request;
+  desk().treat({ fill: 0 });
+  await deliver(request);
+  await expect.poll(() => orderOf(request)?.status).toBe('PENDING');
+  const { gatewayNumber, exchangeNumber, orderTime } = orderOf(request)!;
+  const numbers = { GatewayOrderNo: gatewayNumber, ExchangeOrderNo: exchangeNumber, OrderTime: orderTime };
+  return { ...request, Key: new fn_OrderEntryRequest().Key, ...numbers, ...leaving.asked };
+}
+
+/** What the broker has made of it. What he has refused at his gate stands in no book. */
+function truthOf(request: fn_OrderEntryRequest, trouble: string): string {
+  const order = orderOf(request);
+  if (request.CancelFlag) return order?.status === 'CANCELLED' ? 'Done' : 'Refused';
+  if (request.ModifyFlag) return order?.quantity === request.Qty ? 'Done' : 'Refused';
+  if (order) return order.status === 'EXECUTED' ? 'Executed' : 'Rejected';
+  return trouble === 'are refused by the gateway' ? 'Rejected' : 'Not in the order book';
+}
+
+/** What the client reads of it on its result. */
+function readOf({ order, records }: OrderNews): string | undefined {
+  if (order!.CancelFlag || order!.ModifyFlag)
+    return records[0] && (records.some(({ isRefusal }) => isRefusal) ? 'Refused' : 'Done');
+  return standingOf(order, records).title;
+}
+
+test.each(BROKERS.flatMap((broker) => Object.keys(TROUBLES).map((trouble) => ({ ...broker, trouble }))))(
+  'What becomes of each order he reads when they $trouble, from a broker who $broker',
+  async ({ isSparing, hidesOwnNumbers, trouble }) => {
+    const { broker, toasts } = channel;
+    Object.assign(broker.world, { isSparing, hidesOwnNumbers });
+    channel.logIn(true);
+    await broker.receivesMessage('255');
+    const requests: fn_OrderEntryRequest[] = [];
+    for (const leaving of LEAVING) requests.push(await prepare(leaving));
+    await ordersNow();
+    await pause(2 * LAG_MS);
+    toasts.length = 0;
+
+    const { interactive } = broker;
+    interactive.refusing = trouble === 'leave in a gap';
+    if (interactive.refusing) interactive.cut();
+    const news = requests.map((request, place) => {
+      const leaving = LEAVING[place]!;
+      const treatment = TROUBLES[trouble]!(leaving);
+      const usual = { of: String(request.ClientOrderNumber), arrivesLateMs: 400 - 40 * place };
+      desk().treat({ ...usual, ...(!treatment.refuse && { fill: leaving.asked ? 0 : 'all' }), ...treatment });
+      const each = new OrderNews(request);
+      each.follow();
+      if (leaving.closes) void holdWhileClosing(leaving.closes, request, () => deliver(request));
+      else void deliver(request);
+      return each;
+    });
+    const held = () => LEAVING.flatMap(({ closes = '' }) => (Attempt.isUnderWay(closes) ? [closes] : []));
+    await pause(60);
+    if (trouble === 'have the numbers of another device') {
+      for (const { ClientOrderNumber: own } of requests)
+        broker.push(acknowledgement({ 22: '1', 10: String(own) }, `9${own}`, 'Not from there'));
+      await pause(20);
+      expect(held()).toEqual(['OMEGABNK', 'XYZPOWER', 'DELTACO']);
+    }
+    await pause(1000);
+    interactive.refusing = false;
+
+    // of two alike nobody can say which is which
+    const each = (read: (place: number) => string | undefined) =>
+      LEAVING.map(({ share, quantity }, place) => `${quantity} ${share}: ${read(place)}`).toSorted();
+    const told = () => each((place) => readOf(news[place]!));
+    const truth = () => each((place) => truthOf(requests[place]!, trouble));
+    for (let seconds = 0; seconds < 60 && told().join() !== truth().join(); seconds++) await pause(1000);
+    expect(told()).toEqual(truth());
+    await pause(LAG_MS);
+    expect(held()).toEqual([]);
+    const isDone = (request: fn_OrderEntryRequest) =>
+      ['Done', 'Executed'].includes(truthOf(request, trouble));
+    const refused = requests.filter((request) => !isDone(request)).map(({ Symbol: name }) => name);
+    const read = toasts.filter((text) => /^(Rejected|Not |Your order)/.test(text));
+    expect(read.filter((text) => !refused.some((name) => text.includes(name)))).toEqual([]);
+    for (const one of news) one.end();
+  },
+);
