@@ -5,7 +5,7 @@ import { callService, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import { GetCombineTokenDetails } from '../exchange/interoperability';
 import { GetMarketSegmentID } from '../scrips/segments';
-import { GetProductTypeValue } from './orderCodes';
+import { productCodes } from './orderCodes';
 import type { fn_NetPosition } from './position';
 import { tookPositions } from './unshown';
 
@@ -50,7 +50,7 @@ export function readParts(
   { SegmentId, Token, Product_Type }: Omit<CombinedPosition, 'Whole'>,
   type: PositionType,
 ): Promise<string[] | 'refused' | undefined> {
-  const product = GetProductTypeValue(Product_Type);
+  const [product = ''] = productCodes(Product_Type, SegmentId);
   return new Promise((resolve) => {
     const replied = ({ ResponseStatus, ResponseString }: ServiceResponse) =>
       resolve(ResponseStatus ? ResponseString.split('$').filter(Boolean) : 'refused');

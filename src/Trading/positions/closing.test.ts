@@ -5,6 +5,7 @@ import type { Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
+import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { DAILY, NOT_READ } from '../known/readPositions';
@@ -360,6 +361,15 @@ test('Without an answer nobody reads that his position can be neither closed nor
   await model.SquareOff(position!);
   expect(await model.Convert(position!)).toBeUndefined();
   expect(desk.desk.alerts).toEqual([NOT_READ, NOT_READ]);
+});
+
+test('Shares on two exchanges are closed under a name that futures have for another product', async () => {
+  fn_UpdateProductType('INTRADAY:DELIVERY');
+  const { positions } = books();
+  positions.all.length = 0;
+  for (const share of scrips().slice(1)) positions.of(share, 'D').book('B', 60, 2_000_000);
+  const { CombinedData } = (await squareOff({ symbol: 'ABCIND' })) as BulkOrders;
+  expect(CombinedData).toHaveLength(2);
 });
 
 test('A contract does not wait for the trades of others on its underlying', async () => {
