@@ -4,7 +4,7 @@ import { clients } from '../../practice/clients';
 import { methods as depositoryMethods } from '../../practice/services/depository';
 import { orders } from '../../practice/services/orders';
 import { openRoad, type View } from '../harness';
-import { findScrip, orderText } from '../orders';
+import { findScrip, orderText, placeOrder } from '../orders';
 
 /** A client who has kept his shares to himself lets them go before he sells, and always reads whether he has sold. */
 
@@ -46,8 +46,8 @@ async function logIn(userId = 'CDSL08', view: View = {}): Promise<Page> {
   return road.logIn({ path: SCREENS, ...view }, accountOf(userId));
 }
 
-async function openSale(page: Page, quantity: string, symbol = 'ABCIND') {
-  const text = orderText(road.broker.world, share(symbol), { BuySell: 'SELL' });
+async function openSale(page: Page, quantity: string, scrip = share()) {
+  const text = orderText(road.broker.world, scrip, { BuySell: 'SELL' });
   await page.evaluate((order) => window.openScreen('Main.OrderEntry', order), text);
   const form = page.locator('[data-screen="Main.OrderEntry"] .screen:not([inert])');
   await form.locator('.order-submit .main').and(page.locator(':enabled')).waitFor();
@@ -308,6 +308,45 @@ test('What a refused sale has not sold is sold under the same reference, also in
     .toEqual([10, left - 3, 3].map((quantity) => [quantity, referenceGiven()]));
 });
 
+test('Shares that he has let go on one exchange are sold on another one under the same number', async () => {
+  const page = await logIn('NSDL09');
+  await openSale(page, '10');
+  const there = await depository(page, () => submit(page));
+  await button(there, 'Authorise').click();
+  await button(page, 'Confirm sell').waitFor();
+  const other = findScrip(road.broker.world, { segment: 3, isin: share().isin });
+  await openSale(page, '10', other);
+  await submit(page);
+  await confirm(page);
+  await expect
+    .poll(() => desk().orders)
+    .toMatchObject([{ scrip: other, reason: '', deliveryReference: referenceGiven() }]);
+  expect(road.broker.received(VISIT)).toHaveLength(1);
+  const { text } = await road.broker.receives('InsertEDISReqResponse');
+  expect(JSON.parse(text)).toMatchObject({ sMktsegId: 3, sToken: other.token, nOrderQty: '10' });
+});
+
+test('After a sale on another device one is refused here, and the next one leads to the depository', async () => {
+  const page = await logIn('NSDL09');
+  await openSale(page, '10');
+  const there = await depository(page, () => submit(page));
+  await button(there, 'Authorise').click();
+  await button(page, 'Confirm sell').waitFor();
+  await placeOrder(road.broker.world, share(), { 11: '2', 9014: String(referenceGiven()) });
+  await openSale(page, '10');
+  await submit(page);
+  await confirm(page);
+  await page.getByRole('heading', { name: 'Rejected' }).waitFor();
+  await road.picture(page, 'depository-sold-elsewhere');
+  await openSale(page, '10');
+  await button(await depository(page, () => submit(page)), 'Authorise').click();
+  await confirm(page);
+  await expect
+    .poll(() => desk().orders.at(-1))
+    .toMatchObject({ reason: '', deliveryReference: referenceGiven() });
+  expect(road.broker.received(VISIT)).toHaveLength(2);
+});
+
 test('Also a sale that was refused in the answer itself leaves the next one its reference', async () => {
   const page = await logIn('NSDL09');
   desk().treat({ refuse: 'Margin is short', refusedBy: 'answer' });
@@ -528,6 +567,8 @@ test('The broker reserves the shares of all orders that leave together', async (
   const page = await closeOnBoth('HOLD10');
   await page.locator('[data-screen="Main.OrderResult"]').waitFor();
   expect(books('HOLD10').authorised.get(share().isin)).toBe(40);
+  // a second request for as many more could be refused as a copy
+  expect(road.broker.received('ProcessDPHoldRequest')).toHaveLength(1);
 });
 
 test('Shares on two exchanges are authorised together before their orders leave', async () => {
