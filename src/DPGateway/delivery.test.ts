@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import type { Treatment } from '../../practice/orders/order';
 import { placeOrder } from '../../tests/orders';
 import { takeFailures } from '../../tests/setup';
+import { inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
+import { clientId } from '../communicator/orderNumbers';
 import { useDevice } from '../device';
 import { FakeDevice } from '../device/fake';
 import { nodeOf } from '../framework/scope';
@@ -308,18 +311,31 @@ test('A change that never left keeps the number of the shares that were blocked 
   await expect.poll(() => orders.sent).toMatchObject([{ 12: '14', 9014: 'N1' }]);
 });
 
-test('Who cancels a sale after a gap in the connection sells its shares under the number that they have', async () => {
+test('What a device has kept in its former way is sold under the number that it has', async () => {
+  const day = inIndia().toDateString();
+  const word = { eDISReqId: 'N1', sISINCode: share().isin, sDepository: 'NSDL', nTotalAvailableQty: 25 };
+  const place = { sMktsegId: 1, sToken: share().token };
+  ScenaGlobal.SafeStorage.setObject(`${clientId()}_BlockedShares`, [
+    ['Mon Jan 05 2026 SELL DELIVERY 1 1001 left  N0', { EDISReqRes: { ...word, eDISReqId: 'N0' }, left: 25 }],
+    [`${day} SELL DELIVERY 1 1001 left  N1`, { EDISReqRes: { ...word, ...place }, left: 10 }],
+  ]);
+  const form = await sell();
+  expect(orders.confirmations).toBe(1);
+  form.ConfirmOrder();
+  await expect.poll(() => orders.sent).toMatchObject([{ 12: '10', 9014: 'N1' }]);
+  atOtherDepository();
+  await sell({ SelQty: '1' });
+  await expect.poll(() => phone.windows.length).toBe(1);
+});
+
+/** Ten shares of a number are sold and wait at the exchange. */
+async function sellUnderNumber(BlkQty: number, treatment: Treatment = {}) {
   atOtherDepository();
   orders.hearNews();
-  // he repeats no number of the client's own
-  orders.broker.world.isSparing = true;
-  onTestFinished(() => {
-    orders.broker.world.isSparing = false;
-  });
-  orders.books.treat({ fill: 0, told: 'never' });
+  orders.books.treat({ fill: 0, ...treatment });
   const form = await sell();
   await expect.poll(() => phone.windows.length).toBe(1);
-  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 10 });
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty });
   await expect.poll(() => orders.confirmations).toBe(1);
   form.ConfirmOrder();
   expect(await form.ending).toMatchObject({ end: 'done' });
@@ -328,11 +344,36 @@ test('Who cancels a sale after a gap in the connection sells its shares under th
   const book = new fn_OrderBookViewModel(ScenaGlobal.RootScope.child());
   onTestFinished(() => book.DestroyView());
   await book.GetOrderBook();
-  await new Promise<unknown>((sent) => CancelOrders(book.OrdList[0]!, sent));
+  const cancel = () => new Promise<unknown>((sent) => CancelOrders(book.OrdList[0]!, sent));
+  return { status, cancel };
+}
+
+test('Who cancels a sale after a gap in the connection sells its shares under the number that they have', async () => {
+  // he repeats no number of the client's own
+  orders.broker.world.isSparing = true;
+  onTestFinished(() => {
+    orders.broker.world.isSparing = false;
+  });
+  const { status, cancel } = await sellUnderNumber(10, { told: 'never' });
+  await cancel();
   await expect.poll(status).toEqual(['CANCELLED']);
   (await sell()).ConfirmOrder();
   await expect.poll(() => orders.sent.at(-1)).toMatchObject({ 22: '1', 12: '10', 9014: 'N1' });
   expect([orders.sent.length, phone.windows.length]).toEqual([3, 1]);
+});
+
+test('A sale whose cancellation is refused keeps its shares, and the others under its number stay free', async () => {
+  const { cancel } = await sellUnderNumber(25);
+  const refused = new Promise((heard) => {
+    const token = Global.pubsub.subscribe('OLRES', (_topic, { isRefusal }) => isRefusal && heard(token));
+  });
+  orders.books.treat({ refuse: 'Too late' });
+  await cancel();
+  Global.pubsub.unsubscribe((await refused) as string);
+  await sell({ SelQty: '15' });
+  expect([orders.confirmations, phone.windows.length]).toEqual([2, 1]);
+  await sell({ SelQty: '16' });
+  await expect.poll(() => phone.windows.length).toBe(2);
 });
 
 test('Of blocked shares that a changed order may have taken, the broker is asked before they are sold', async () => {

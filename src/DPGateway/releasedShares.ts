@@ -3,7 +3,10 @@ import { inIndia } from '../Common/dates';
 import { numberOr, sameId } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { soon } from '../Common/soon';
-import { clientId } from '../communicator/orderNumbers';
+import { clientId, type OrderNumbers, orderInBook, saidBy } from '../communicator/orderNumbers';
+import { wordOfStatus } from '../Trading/known/orderStatus';
+import { ordersNow } from '../Trading/known/ordersNow';
+import { tradedQuantity } from '../Trading/known/orderWords';
 import { fn_Scrip, type ScripId, scripKey } from '../Trading/scrips/scrip';
 import { learnListings, listingOf } from '../Trading/scrips/security';
 import type { EDISReqRes } from './delivery';
@@ -26,13 +29,18 @@ export interface Leave {
 }
 
 /** What a sale takes from under its number: of one that was refused or cancelled, what it has sold. */
-export interface Outcome {
+interface Sold {
   quantity: number;
+  /** While it may still be cancelled. */
+  order?: Partial<OrderNumbers> | undefined;
+}
+
+export interface Outcome extends Partial<Sold> {
   /** Others may have sold what is left there. */
   isDoubtful?: boolean;
 }
 
-interface Taken extends Pick<Outcome, 'quantity'> {
+interface Taken extends Sold {
   /** Nobody has told yet whether it has come. */
   isOpen: boolean;
   /** What a refusal makes of the number: one that was doubtful before is not tried a third time. */
@@ -80,6 +88,8 @@ atSessionEnd((isRenewed) => {
   if (!isRenewed) for (const released of clients.values()) released.allow([]);
 });
 
+const OVER = ['Executed', 'Cancelled', 'Rejected'];
+
 const today = () => inIndia().toDateString();
 
 /** The shares that one client has let go today, until his sales have taken them. */
@@ -106,15 +116,28 @@ export class ReleasedShares {
   /** On the device, too: nobody else knows the numbers. */
   private keep(): void {
     if (this.day !== today()) return;
-    const blocked = this.blocked.filter((each) => mostLeftOf(each) > 0);
+    const blocked = this.blocked.filter(
+      (each) => mostLeftOf(each) > 0 || each.taken.some(({ order }) => order),
+    );
     const key = deviceKeyOf(this.client);
     if (blocked.length > 0) ScenaGlobal.SafeStorage.setObject(key, { day: this.day, blocked } satisfies Kept);
     else ScenaGlobal.SafeStorage.remove(key);
   }
 
-  /** Whether a number is for this security, the broker may have to say. */
+  /** Whether a number is for this security, the broker may have to say, and what has become of its sales. */
   async meet(place: ScripId): Promise<void> {
-    if (this.blocked.length > 0) await soon(learnListings([scripAt(place)]));
+    if (this.blocked.length === 0) return;
+    const sales = this.blocked.flatMap(({ taken }) => taken).filter(({ order }) => order);
+    const [rows = []] = await Promise.all([
+      sales.length > 0 ? soon(ordersNow()) : undefined,
+      soon(learnListings([scripAt(place)])),
+    ]);
+    for (const row of rows) {
+      const sale = sales.find(({ order }) => orderInBook(order!) === orderInBook(saidBy(row)));
+      if (!sale || !OVER.includes(wordOfStatus(row.Status) ?? '')) continue;
+      Object.assign(sale, { quantity: Math.min(sale.quantity, tradedQuantity(row)), order: undefined });
+    }
+    this.keep();
   }
 
   /** Nothing where the broker has to be asked first. Of what is blocked, the least that is enough. */
@@ -191,10 +214,10 @@ export class ReleasedShares {
   }
 
   /** As far as it is known by now. */
-  settle(word: EDISReqRes | undefined, taken: Taken, { quantity, isDoubtful }: Outcome): void {
+  settle(word: EDISReqRes | undefined, taken: Taken, { isDoubtful, ...sold }: Outcome): void {
     const from = this.under(word);
     if (!from) return;
-    Object.assign(taken, { quantity, isOpen: false });
+    Object.assign(taken, sold, { isOpen: false });
     if (isDoubtful) from.trust = taken.next;
     this.keep();
   }

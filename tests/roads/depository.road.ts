@@ -347,6 +347,25 @@ test('After a sale on another device one is refused here, and the next one leads
   expect(road.broker.received(VISIT)).toHaveLength(2);
 });
 
+test('What was cancelled while the application was closed is sold under the number that it had', async () => {
+  const page = await logIn('NSDL09');
+  desk().treat({ fill: 0 });
+  await openSale(page, '10');
+  await button(await depository(page, () => submit(page)), 'Authorise').click();
+  await confirm(page);
+  await page.getByRole('heading', { name: 'Pending' }).waitFor();
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+  await page.close();
+  desk().end(desk().orders[0]!, 'CANCELLED');
+
+  const next = await road.logIn({ path: SCREENS, stored }, accountOf('NSDL09'));
+  await openSale(next, '10');
+  await submit(next);
+  await confirm(next);
+  await expect.poll(() => desk().orders.at(-1)?.deliveryReference).toBe(referenceGiven());
+  expect([desk().orders.length, road.broker.received(VISIT).length]).toEqual([2, 1]);
+});
+
 test('Also a sale that was refused in the answer itself leaves the next one its reference', async () => {
   const page = await logIn('NSDL09');
   desk().treat({ refuse: 'Margin is short', refusedBy: 'answer' });

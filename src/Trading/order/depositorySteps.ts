@@ -207,14 +207,14 @@ export async function recordAuthorisation(order: Order, sent: Promise<Ending | u
     keepWord(own, kind, SelQty, attempt.terms.ClientOrderNumber);
   }
   const isTaken = ending?.end === 'done' && !(await wordsUnlessTaken(attempt.terms, ending.text));
-  if (isTaken) released.settle(word, taken, { quantity: taken.quantity });
+  if (isTaken) released.settle(word, taken, {});
   else if (news && !news.hasArrived) released.settle(word, taken, { quantity: 0, isDoubtful: true });
 }
 
 /** What is refused or cancelled of it is still blocked under the number that it had. */
 function followSale(
   terms: OrderAttempt['terms'],
-  { quantity, more }: Sale,
+  { quantity, more, changed }: Sale,
   settle: (outcome: Outcome) => void,
 ): { hasArrived: boolean; end(): void } {
   const news = new OrderNews(terms);
@@ -223,11 +223,19 @@ function followSale(
     sale.hasArrived = true;
     const told = news.records.map(meaningOf);
     const traded = told.reduce((sum, { quantity }) => sum + quantity, 0);
-    const isNotChanged = told.some(({ is, about }) => is === 'refused' && about === 'change');
+    const asked = changed === '' ? 'order' : 'change';
+    const isRefused = told.some(({ is, about }) => is === 'refused' && about === asked);
     const isOver = told.some(({ isOver }) => isOver);
-    const left = isNotChanged ? 0 : isOver ? Math.min(traded, more) : more;
-    settle({ quantity: left, isDoubtful: told.some(({ is }) => is === 'refused') });
-    if (isOver || isNotChanged || traded >= quantity) news.end();
+    const isEnded = isRefused || isOver || traded >= quantity;
+    // a refused change adds nothing, whatever trades of its order
+    const sold = isRefused && changed !== '' ? 0 : Math.min(traded, more);
+    const { gateway, token, side } = news.records[0]?.order ?? {};
+    settle({
+      quantity: isRefused || isOver ? sold : more,
+      isDoubtful: isRefused,
+      order: isEnded || !gateway ? undefined : { gateway, token, side },
+    });
+    if (isEnded) news.end();
   };
   news.follow(hear);
   void news.arrival.then(hear);
