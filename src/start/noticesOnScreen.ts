@@ -4,7 +4,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { fn_OnlineResponse } from '../communicator/records';
 import { device } from '../device';
 import type { News } from '../framework/types';
-import { wordOfCode } from '../Trading/known/orderStatus';
+import { meaningOf } from '../Trading/known/meaning';
 
 const SHORT_MS = 2000;
 const LONG_MS = 4000;
@@ -27,10 +27,10 @@ const cancelled: News['sum'] = (count) => `${count} more orders were cancelled`;
 
 /** What a client may read late, or only count: nothing that was refused, and no stop loss that is gone. */
 function newsOf(record: fn_OnlineResponse): News | undefined {
-  const { MsgCode, SubMsgCategory, isRefusal, isStopLoss, GatewayOrderNo } = record;
-  const isCancelled = wordOfCode(SubMsgCategory) === 'Cancelled' && !isStopLoss;
+  const { MsgCode, isRefusal, isStopLoss, order } = record;
+  const isCancelled = meaningOf(record).is === 'cancelled' && !isStopLoss;
   const sum = isRefusal ? undefined : (SUMS[MsgCode] ?? (isCancelled ? cancelled : undefined));
-  return sum && { sum, about: GatewayOrderNo || record };
+  return sum && { sum, about: order ?? record };
 }
 
 export function showNotices(): void {
