@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import type { PracticeBroker } from '../practice/broker';
 import { clients } from '../practice/clients';
 import type { CopyTreatment } from '../practice/copies';
 import type { Books } from '../practice/orders/books';
@@ -171,7 +172,7 @@ function waysTo(road: Road): Record<string, Way> {
       each: 75,
       unclear: [[/^Position Converted/], 'OK'],
       done: [[/^Position Converted/], 'OK'],
-      refused: [[/^"Not today" was the answer/, /^Position not converted/], 'OK'],
+      refused: [[/^"Not today" was the answer/, /^Position not converted: .*: Not today$/], 'OK'],
     },
     'The hold of a sale': {
       client: 'HOLD10',
@@ -241,10 +242,10 @@ const endOf = ({ unclear, done, again = done, refused = [['Not today'], 'OK'] }:
   })[kind];
 
 /** On a new connection a request has no copy. */
-const openConnection = (page: Page, address: string) =>
+export const openConnection = (page: Page, { address }: PracticeBroker) =>
   page.evaluate(async (url) => {
     await (await fetch(url, { credentials: 'omit', method: 'POST', body: '{}' })).text();
-  }, address);
+  }, `${address}/TessvalJSONWCF.svc/GetAppsMenu`);
 
 /** Nothing moves twice, and the client reads what has moved. In a file with a broker of its own. */
 export function sendTwice(road: Road): void {
@@ -291,7 +292,7 @@ async function send(road: Road, way: Way, kinds: readonly Kind[], view: View): P
     if (typeof sends !== 'function') await sends.waitFor();
     const before = way.booked(books);
     road.broker.copies.treat(copies);
-    await openConnection(page, `${road.broker.address}/TessvalJSONWCF.svc/GetAppsMenu`);
+    await openConnection(page, road.broker);
     road.broker.forget();
     const takesBack = road.broker.behave(way.method, { answer, times: 1 });
     await (typeof sends === 'function' ? sends() : sends.tap());

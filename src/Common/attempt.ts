@@ -8,6 +8,8 @@ import { isHere, mayRead, type ServiceOutcome, type ServiceResponse } from './se
 export interface Ending {
   end: 'done' | 'refused' | 'unknown';
   text?: string;
+  /** The server's own, where the text says more. */
+  words?: string;
   /** His own "No": there is nothing to tell him. */
   isHis?: true;
 }

@@ -80,6 +80,7 @@ export function orderInShort({
 /** Who refuses in words may have taken the request all the same. */
 export const doubted = (reason: string, { about }: RequestWords): Ending => ({
   end: 'unknown',
+  words: reason.trim(),
   text: `"${reason.trim()}" was the answer to ${about}`,
 });
 

@@ -5,6 +5,7 @@ import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
+import { openConnection } from '../sentTwice';
 
 const road = openRoad();
 const SCREENS = '/tests/pages/screens.html';
@@ -241,6 +242,37 @@ test('An intraday position becomes a lasting one in part, on each exchange where
   await page.getByText('Position Converted').first().waitFor();
   await expect.poll(conversions).toEqual(['2 75 M D', '1 60 M D', '3 10 M D']);
 });
+
+test.each([
+  ['knows the copy', false, 75],
+  ['converts it, too', true, 150],
+])(
+  'A browser repeats a conversion, and the gateway %s: he reads what has become of it',
+  async (_, convertsCopies, moved) => {
+    hold(FUTURE, 300);
+    const page = await road.logIn({ path: SCREENS, width: 320, dark: true });
+    const row = (await openPositions(page)).locator('.scrip').filter({ hasText: '300 · now' });
+    await row.locator('.scrip-line').tap();
+    await row.getByRole('button', { name: 'Convert' }).tap();
+    const form = page.getByRole('dialog', { name: 'Position conversion' });
+    await form.getByRole('textbox').fill('75');
+    // the service itself knows no copies
+    road.broker.copies.treat('taken');
+    desk().convertsCopies = convertsCopies;
+    await openConnection(page, road.broker);
+    road.broker.behave('ProcessCommRequest', { answer: 'repeated', times: 1 });
+    await form.getByRole('button', { name: 'Convert' }).tap();
+    const messages = page.getByRole('alertdialog');
+    await messages.getByText('Position Converted').first().waitFor();
+    await expect.poll(conversions).toHaveLength(2);
+    const more = messages.getByText('150 NIFTY were converted, not 75: it is now 150 INTRADAY, 150');
+    if (convertsCopies) await more.waitFor();
+    else await page.waitForTimeout(4500);
+    await road.picture(page, `positions-converted-${moved}`);
+    expect(books().positions.of(scripOf(FUTURE), 'D').netQuantity).toBe(moved);
+    expect(await more.count()).toBe(convertsCopies ? 1 : 0);
+  },
+);
 
 test('All losing positions are closed at once, and he reads which was not', async () => {
   const { world } = road.broker;

@@ -147,7 +147,7 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
   );
   const isRefusal = !hasMoved(request, positions);
   const parts = held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`).join(', ');
-  const answer = ending?.end === 'done' && !isPassedOn && ending.text?.trim();
+  const answer = !isPassedOn && (ending?.end === 'done' ? ending.text?.trim() : ending?.words);
   const record = new fn_OnlineResponse();
   record.MsgCode = ENDED;
   record.MsgTime = brokersTime();
