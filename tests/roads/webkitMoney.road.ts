@@ -108,6 +108,25 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     }
   });
 
+  test('A payment whose connection breaks is not told as refused', async () => {
+    const books = desk().books(road.broker.world.accounts[0]!);
+    books.clear();
+    await webkit.logIn();
+    await webkit.openScreen('Main.FundsView');
+    await webkit.tap('.screen:not([inert]) button', 'Transfer funds');
+    await webkit.tap('.slide:not([inert]) button', 'Bank: HDFC Bank');
+    await webkit.tap('[role="option"]', 'Bank of Baroda');
+    await webkit.find('.slide:not([inert]) button', 'Bank account: •••• 2345');
+    await webkit.fill('.slide:not([inert]) input', 'Amount in rupees', '400');
+    await webkit.tap('button', 'Add money');
+    road.broker.behave('TBABOBTransaction', { answer: 'repeated', times: 1 });
+    await webkit.tap('button', 'Yes');
+    await until('The payment', () => webkit.run(isTold, 'Payment from Bank of Baroda · 400.00 · Success'));
+    expect(await webkit.run(isTold, 'Not known yet')).toBe(true);
+    expect(books.balance).toBe(400_00);
+    road.takeErrors();
+  });
+
   test('A depository whose page Safari opens only in a tap is asked in another one', async () => {
     const { account, depository } = clients(road.broker.world).get('NSDL09')!;
     const share = scripOf(SHARE);
