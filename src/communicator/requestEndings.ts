@@ -61,11 +61,6 @@ export function orderWords(order: Readonly<fn_OrderEntryRequest>): RequestWords 
   return wordsOf('Your order was not sent.', 'order', terms);
 }
 
-const USUAL = ['', 'Order request sent'];
-
-/** What the service answers beside its yes: nobody knows which words mean a refusal, so the client reads them. */
-export const unusualWords = (answer = ''): string => (USUAL.includes(answer.trim()) ? '' : answer.trim());
-
 /** "Buy 10 ABCIND" */
 export function orderInShort({
   OrderSide,

@@ -95,10 +95,10 @@ refuseEach(road, {
   'a cancelled order': {
     'in the answer': [/^Buy 10 ABCIND: Margin is short$/, /^Not cancelled: Buy 10 ABCIND at/],
     'by the gateway': [/^Not cancelled: Buy 10 ABCIND. Margin is short$/],
-    'late and twice': [/^Cancel Order .* Margin is short$/],
+    'late and twice': [/^Not cancelled: Buy 10 ABCIND at .*\. Margin is short$/],
     'only in the book': [/^Not cancelled: Buy 10 ABCIND at/],
     'in a gap': [/^Not cancelled: Buy 10 ABCIND at/],
-    'after a part has traded': [/^Cancel Order .* Margin is short$/],
+    'after a part has traded': [/^Not cancelled: Buy 10 ABCIND at .*\. Margin is short$/],
     'by the broker himself': [/^Cancelled by the broker: /, /no longer open$/],
   },
   'a changed order': {

@@ -1,15 +1,15 @@
 import { orderWaits } from '../../Common/login/wantedScreen';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { unusualWords } from '../../communicator/requestEndings';
 import type { ScreenScope } from '../../framework/types';
 import { untilRead } from '../../framework/untilRead';
+import { wordsUnlessTaken } from '../../Trading/known/answerWords';
 import type { OrderRow } from '../../Trading/known/orderRecord';
 import { ordersNow } from '../../Trading/known/ordersNow';
 import { LAG_MS } from '../../Trading/known/tradeNews';
 import { NewsOfSeveral, OrderNews, type Standing, standingOf, standingOfAll } from '../../Trading/order';
 
 export interface OrderResultScope extends ScreenScope {
-  /** What the trading service answered, where it is more than that it has the order. */
+  /** What the trading service answered, where nothing else shows that it has taken the order. */
   answer: string;
   /** What he has still to think of: a stop loss that stays. */
   note: string;
@@ -80,9 +80,20 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
       for (const lag of BOOK_LAGS_MS) scope.after(lag, () => void lookUp());
     show();
   };
+  let isLeft = false;
+  const showAnswer = async (answer: string) => {
+    const sent = only();
+    const words = sent?.order && (await wordsUnlessTaken(sent.order, answer));
+    // elsewhere a notice tells them
+    if (!words || isLeft) return;
+    if (sent.answer) sent.answer.isShown = true;
+    scope.answer = words;
+    scope.refresh();
+  };
   scope.on('ScreenEnter', (move) => {
     const { answer, news, note, later } = move.params;
-    scope.answer = unusualWords(String(answer ?? ''));
+    isLeft = false;
+    scope.answer = '';
     scope.note = String(note ?? '');
     if (later instanceof Promise)
       void later.then((text) => {
@@ -90,7 +101,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
         scope.refresh();
       });
     scope.news = isNews(news) ? news : new OrderNews();
-    if (scope.news instanceof OrderNews && scope.news.answer) scope.news.answer.isShown = true;
+    void showAnswer(String(answer ?? ''));
     showNews();
     scope.news.follow(showNews);
   });
@@ -100,5 +111,8 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     const result = shown?.closest<HTMLElement>('.screen');
     if (result) untilRead(result);
   });
-  scope.on('ScreenBeforeLeave', () => scope.news.end());
+  scope.on('ScreenBeforeLeave', () => {
+    isLeft = true;
+    scope.news.end();
+  });
 }
