@@ -16,7 +16,10 @@ export const strip = (page: Page, name: string) =>
   page.getByRole('navigation', { name: 'Main screens' }).getByText(name).tap();
 
 export async function openRow(page: Page, screen: string, text: string, tap: string) {
-  await strip(page, screen.split(', ')[0]!);
+  const [entry = ''] = screen.split(', ');
+  await strip(page, entry);
+  // rows of the screen that leaves may have the same text
+  await page.locator('.menu-strip [aria-current]', { hasText: entry }).waitFor();
   const tab = screen.split(', ')[1];
   if (tab) await page.getByRole('tab', { name: tab }).tap();
   const row = shown(page).locator('.scrip:visible').filter({ hasText: text }).first();

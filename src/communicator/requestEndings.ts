@@ -61,6 +61,11 @@ export function orderWords(order: Readonly<fn_OrderEntryRequest>): RequestWords 
   return wordsOf('Your order was not sent.', 'order', terms);
 }
 
+/** With which the service has answered what was taken: they tell a client nothing. */
+const usual = new Set<string>();
+export const noteUsual = (answer: string): void => void usual.add(answer);
+export const isUsual = (answer: string): boolean => usual.has(answer);
+
 /** "Buy 10 ABCIND" */
 export function orderInShort({
   OrderSide,

@@ -93,7 +93,7 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
 
 refuseEach(road, {
   'a cancelled order': {
-    'in the answer': [/^Buy 10 ABCIND: Margin is short$/, /^Not cancelled: Buy 10 ABCIND at/],
+    'in the answer': [/^Not cancelled: Buy 10 ABCIND at .* The answer to your request was: Margin is short$/],
     'by the gateway': [/^Not cancelled: Buy 10 ABCIND. Margin is short$/],
     'late and twice': [/^Not cancelled: Buy 10 ABCIND at .*\. Margin is short$/],
     'only in the book': [/^Not cancelled: Buy 10 ABCIND at/],

@@ -1,5 +1,6 @@
 import { orderWaits } from '../../Common/login/wantedScreen';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { isUsual } from '../../communicator/requestEndings';
 import type { ScreenScope } from '../../framework/types';
 import { untilRead } from '../../framework/untilRead';
 import { wordsUnlessTaken } from '../../Trading/known/answerWords';
@@ -85,7 +86,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     const sent = only();
     const words = sent?.order && (await wordsUnlessTaken(sent.order, answer));
     // elsewhere a notice tells them
-    if (!words || isLeft) return;
+    if (!words || isUsual(words) || isLeft) return;
     if (sent.answer) sent.answer.isShown = true;
     scope.answer = words;
     scope.refresh();

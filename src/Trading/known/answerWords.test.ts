@@ -64,7 +64,8 @@ const ask = (asked: Partial<fn_OrderEntryRequest>) => async (terms: fn_OrderEntr
   });
   const { clientNumber: ClientOrderNumber, gatewayNumber: GatewayOrderNo, orderTime: OrderTime } = order;
   const numbers = { ClientOrderNumber, GatewayOrderNo, OrderTime, ExchangeOrderNo: order.exchangeNumber };
-  return send('OEREQ', { ...terms, ...numbers, ...asked }, how);
+  const { Key } = new fn_OrderEntryRequest();
+  return send('OEREQ', { ...terms, ...numbers, ...asked, Key }, how);
 };
 
 const convert = ({ TokenNo: Token, Symbol: symbol, Series }: fn_OrderEntryRequest, how: Treatment) => {
@@ -86,8 +87,9 @@ test('No word of the service decides anything: he reads it only where nothing el
   followConversions();
   tellAnswers();
   const told: string[] = [];
-  Global.pubsub.subscribe('OLRES', (_topic, { Notice }) => {
-    if (Notice) told.push(Notice);
+  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, Notice, isBooked, isRefusal }) => {
+    if (MsgCode === '121' && Notice) told.push(Notice);
+    if (isBooked && isRefusal && MsgCode !== '252') told.push(MsgData);
   });
   channel.logIn(true);
   await channel.broker.receivesMessage('255');
@@ -97,6 +99,10 @@ test('No word of the service decides anything: he reads it only where nothing el
   for (const { run, how } of cases) read.push((await run(request(read.length), how)).words);
   expect(await Promise.all(read)).toEqual(cases.map(({ words }) => words));
   await until(() =>
-    expect(told).toEqual([10, 5, 10].map((quantity) => expect.stringMatching(`^Buy ${quantity} .*: ${NO}$`))),
+    expect(told.toSorted()).toEqual([
+      expect.stringMatching(`^Buy 10 .*: ${NO}$`),
+      expect.stringMatching(`^Not cancelled: Buy 10 .* The answer to your request was: ${NO}$`),
+      expect.stringMatching(`^Not changed: Buy 10 .* The answer to your request was: ${NO}$`),
+    ]),
   );
 });

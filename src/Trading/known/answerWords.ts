@@ -1,13 +1,14 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { clientId } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { type Awaited, orderInShort } from '../../communicator/requestEndings';
+import { type Awaited, isUsual, noteUsual, orderInShort } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { WorkerHelper } from '../../communicator/workerHelper';
 import { bookOfClient, type KnownOrder } from './knownOrders';
 import { isConverted } from './missedConversion';
-import { answerOf } from './missedNews';
+import { answerOf, lookForRefusal } from './missedNews';
 import { isOnItsWay } from './orderStatus';
 import { LAG_MS } from './tradeNews';
 
@@ -19,26 +20,41 @@ export type SentRequest = Readonly<(fn_OrderEntryRequest | fn_PosConvRequest) & 
  * What the trading service has answered, where nothing else shows that it has taken the request; else an empty text.
  * Each service has words of its own for yes and no: the gateway decides, and `LAG_MS` later the books.
  */
-export async function wordsUnlessTaken(request: SentRequest, answer = ''): Promise<string> {
-  const words = answer.trim();
+export function wordsUnlessTaken(request: SentRequest, answer = ''): Promise<string> {
+  const key = 'Key' in request ? request.Key : request;
+  const known = asked.get(key) ?? lookFor(request, answer.trim());
+  asked.set(key, known);
+  return known;
+}
+
+/** By request, whatever copy of it has left: whoever shows them reads them at the same time. */
+const asked = new Map<unknown, Promise<string>>();
+atSessionEnd((isRenewed) => isRenewed || asked.clear());
+
+async function lookFor(request: SentRequest, words: string): Promise<string> {
   const client = clientId();
   if (words === '') return '';
-  const { isTold, isBooked } = 'SourceProductType' in request ? ofConversion(request) : ofOrder(request);
+  const signs = 'SourceProductType' in request ? ofConversion(request) : ofOrder(request);
+  const isTold = () => signs.isPassedOn() || signs.isOver();
   await soonerThan(LAG_MS, isTold);
+  if (signs.isPassedOn()) noteUsual(words);
   // of another client's request his books say nothing
-  if (isTold() || client !== clientId() || (await isBooked()) || isTold()) return '';
+  if (isTold() || client !== clientId() || (await signs.isBooked()) || isTold()) return '';
   return words;
 }
 
 interface Signs {
-  /** The gateway or the exchange has said what becomes of it, and the client reads that. */
-  isTold(): boolean;
+  /** The gateway or the exchange has said a word about it, and the client reads what becomes of it. */
+  isPassedOn(): boolean;
+  /** Nobody waits for it any more. */
+  isOver(): boolean;
   /** Without an answer nothing shows it. */
   isBooked(): Promise<boolean | undefined>;
 }
 
 const ofConversion = (request: Readonly<fn_PosConvRequest & Awaited>): Signs => ({
-  isTold: () => request.isPassedOn === true || request.isHeard === true,
+  isPassedOn: () => request.isPassedOn === true,
+  isOver: () => request.isHeard === true,
   isBooked: () => isConverted(request),
 });
 
@@ -46,11 +62,9 @@ function ofOrder(request: Readonly<fn_OrderEntryRequest>): Signs {
   const book = bookOfClient();
   const known = (): KnownOrder | undefined => book.orders.find(({ sent }) => sent?.Key === request.Key);
   return {
-    isTold() {
-      const sent = known()?.sent;
-      // of two requests for one order the first was answered before the second could leave
-      return !sent || sent.isPassedOn === true;
-    },
+    isPassedOn: () => known()?.sent?.isPassedOn === true,
+    // of two requests for one order the first was answered before the second could leave
+    isOver: () => !known()?.sent,
     async isBooked() {
       const { ordersNow } = await import('./ordersNow');
       if (!(await ordersNow())) return undefined;
@@ -81,7 +95,9 @@ export function tellAnswers(): void {
     const { MsgCode, MsgData, Request, isUnexpected } = record;
     if (MsgCode !== ANSWERED || !Request || isUnexpected) return;
     const words = await wordsUnlessTaken(Request, MsgData);
-    if (!words) return;
+    if (!words || isUsual(words)) return;
+    // the book says it with its order
+    if (Request.GatewayOrderNo !== '') return lookForRefusal();
     Object.assign(record, { isUnexpected: true, Notice: `${orderInShort(Request)}: ${words}` });
     WorkerHelper.SendMessageToUI('OLRES', record);
   });

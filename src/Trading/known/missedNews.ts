@@ -3,6 +3,7 @@ import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { completeNumbers, doubtNumbers, forgetOldNumbers } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
+import { isUsual } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
 import { tellAbsent } from './absentOrders';
@@ -42,6 +43,9 @@ function lookIn(ms: number): void {
     if ((await askBook()) === false) lookIn(2 * Math.max(ms, LAG_MS));
   }, ms);
 }
+
+/** For whoever knows that a change or a cancellation has come to nothing. */
+export const lookForRefusal = (): void => lookIn(0);
 
 export function followOrders(): void {
   listen(
@@ -182,7 +186,7 @@ function tellMissed(
   if (isNews) send(row, newsOf(row, answered, missed, traded));
   if (endsNow && endsByItself(row, answered)) order.lostAt = performance.now();
   if (answer === 'refused') {
-    send(row, refusalOf(row, order.asked));
+    send(row, refusalOf(row, order));
     order.doubted = order.asked;
   }
   order.isOver ||= hasEnded;
@@ -296,8 +300,10 @@ const endsByItself = ({ Status }: OrderRow, answered: string): boolean =>
 const isNewsOfItsOwn = ({ isBracketOrder, Status }: OrderRow): boolean =>
   !isBracketOrder || isByBroker(Status);
 
-const refusalOf = (row: OrderRow, asked: string): Partial<fn_OnlineResponse> => ({
-  MsgData: `${asked === CHANGE ? 'Not changed' : 'Not cancelled'}: ${orderInWords(row)}`,
-  RequestType: asked,
-  isRefusal: true,
-});
+/** Nobody has said why, unless the service's answer does. */
+function refusalOf(row: OrderRow, { asked, sent }: KnownOrder): Partial<fn_OnlineResponse> {
+  const answer = sent?.ending?.text?.trim() ?? '';
+  const Reason = answer === '' || isUsual(answer) ? '' : `The answer to your request was: ${answer}`;
+  const what = `${asked === CHANGE ? 'Not changed' : 'Not cancelled'}: ${orderInWords(row)}`;
+  return { MsgData: [what, Reason].filter(Boolean).join('. '), Reason, RequestType: asked, isRefusal: true };
+}
