@@ -1,9 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 import { refuseEach } from '../refusedWays';
-import { SHARE } from '../ways';
+import { button, SHARE, strip } from '../ways';
 
 /** Who wants to close or keep what he holds, and may not: he reads it, and holds what the broker says. */
 
@@ -54,4 +54,31 @@ test('Whose stop loss the exchange cancels reads it on any screen, and his targe
     .waitFor();
   await road.picture(page, 'stop-loss-lost');
   expect(order.cover!.profit!.status).toBe('PENDING');
+});
+
+test('Of three positions that he closes at once he reads which one stays, also from a broker who repeats no number', async () => {
+  const { world } = road.broker;
+  const desk = orders(world);
+  const { isSparing } = world;
+  Object.assign(world, { isSparing: true, hidesOwnNumbers: true });
+  onTestFinished(() => void Object.assign(world, { isSparing, hidesOwnNumbers: false }));
+  const { positions } = desk.books(world.accounts[0]!);
+  positions.all.length = 0;
+  for (const symbol of ['ABCIND', 'OMEGABNK', 'DELTACO']) {
+    const scrip = findScrip(world, { segment: 1, symbol });
+    positions.of(scrip, 'M').book('B', 30, world.quote(scrip).last);
+  }
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  await strip(page, 'Portfolio');
+  await button(page, /^Open positions/).tap();
+  await button(page, 'Close all').tap();
+  desk.treat({ fill: 'all', arrivesLateMs: 200 });
+  desk.treat({ refuse: 'Server busy', refusedBy: 'gateway' });
+  desk.treat({ fill: 'all' });
+  await button(page, 'YES').tap();
+  const held = () => positions.all.filter(({ netQuantity }) => netQuantity !== 0);
+  await expect.poll(() => held().length).toBe(1);
+  const name = held()[0]!.scrip.symbol;
+  await page.getByText(`Rejected: Sell 30 ${name}. Server busy`).waitFor();
+  await road.picture(page, 'close-all-one-refused');
 });
