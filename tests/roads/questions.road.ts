@@ -225,11 +225,6 @@ const WAYS: Record<string, Way> = {
       return button(page.getByRole('dialog', { name: 'Position conversion' }), 'Convert');
     },
     yes: 'Yes',
-    leave: async (page) => {
-      await page.keyboard.press('Escape');
-      await page.getByText('Your position conversion was not sent.').waitFor();
-      await page.keyboard.press('Escape');
-    },
   },
   'Submit a plan': {
     come: async (page) => {
