@@ -447,10 +447,12 @@ describe('Trades', () => {
       trade('1234', '10', '100.00', '50'),
       trade('123', '1,000', '5.00'),
       trade('1234', '30', '101.00', '20'),
+      trade('12', '997', '5.00', '3'),
     ]);
     expect(groups).toMatchObject([
       { Exc_Ord_No: '1234', Qty: '40', Price: '100.75', PercOfTrade: 67 },
       { Exc_Ord_No: '123', Qty: '1000', Price: '5.00', PercOfTrade: 100 },
+      { Exc_Ord_No: '12', PercOfTrade: 99 },
     ]);
     expect(groups[0]!.SimilarOrder).toMatchObject([{ Qty: '10' }, { Qty: '30' }]);
   });

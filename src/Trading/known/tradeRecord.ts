@@ -84,7 +84,8 @@ function summedUp(trades: TradeRow[]): TradeGroup {
   if (!(traded > 0) || Number.isNaN(value)) return group;
   group.Qty = String(traded);
   group.Price = averagePrice(value / traded, first.ScriptName.DecimalLocator);
-  group.PercOfTrade = Math.round((traded / (traded + pending)) * 100);
+  // 997 of 1,000 are not all
+  group.PercOfTrade = Math.min(pending > 0 ? 99 : 100, Math.round((traded / (traded + pending)) * 100));
   return group;
 }
 

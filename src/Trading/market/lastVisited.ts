@@ -11,7 +11,7 @@ import type { ScreenScope } from '../../framework/types';
 import { afterPause } from '../charts/afterPause';
 import type { ScripAction } from '../order/openWithScrip';
 import { GetScripDescForMW } from '../scrips/descriptions';
-import { type fn_Scrip, isOtherCompany, sameScrip } from '../scrips/scrip';
+import { type fn_Scrip, type fn_ScripKey, isOtherCompany, sameScrip } from '../scrips/scrip';
 import { fetchDeviceScrips } from '../watchlist/deviceList';
 import { type fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { readDeviceScrips } from '../watchlist/scripTexts';
@@ -28,13 +28,12 @@ let answeredAt = Number.NEGATIVE_INFINITY;
 let answer: Promise<boolean> | undefined;
 /** Those that he no longer knows, or that are another company's by now. */
 const gone = new ScripMap<fn_Scrip>();
-/** Opened from here without his answer. */
-const unconfirmed = new ScripMap<fn_Scrip>();
+/** Of records that were opened from here without his answer; a copy keeps its key, another list has one of its own. */
+const unconfirmed = new WeakSet<fn_ScripKey>();
 atSessionEnd(() => {
   answeredAt = Number.NEGATIVE_INFINITY;
   answer = undefined;
   gone.clear();
-  unconfirmed.clear();
 });
 
 /** The phone's clock may have been set back. */
@@ -43,7 +42,7 @@ const isFresh = () => Math.abs(Date.now() - answeredAt) < FRESH_MS;
 /** So long a quote or a chart waits for that answer: nothing is ordered by looking. */
 const LOOK_AFTER_MS = 10_000;
 
-export const isUnconfirmed = ({ ScripDet }: fn_Scrip): boolean => unconfirmed.get(ScripDet) !== undefined;
+export const isUnconfirmed = ({ ScripDet }: fn_Scrip): boolean => unconfirmed.has(ScripDet);
 
 /**
  * For whoever orders what was opened so: its token may be another company's by now. Nothing when it is, or when he has
@@ -118,7 +117,9 @@ export class fn_LastVisted {
       tellGone(scrip);
       return false;
     }
-    if (isLook && !isFresh()) unconfirmed.add(scrip.ScripDet, scrip);
+    if (isLook && !isFresh()) unconfirmed.add(scrip.ScripDet);
+    // he has waited for the answer here: only what he has opened before still waits for one
+    else scrip.ScripDet = { ...scrip.ScripDet };
     return true;
   }
 

@@ -286,6 +286,30 @@ test('Who looks at a scrip waits a while for the broker, who orders it always: t
   card.Deactivate();
 });
 
+test('Where the broker says nothing of a scrip, only who orders from its quote or chart waits for him again', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  logIn([1], 1);
+  forgetSession();
+  ScenaGlobal.State = { loadHere: (load: () => unknown) => load() } as never;
+  const entry = () => ({ ScripDet: scripKey(1, 1), Symbol: 'ABCIND', InstrumentName: 'EQUITIES' });
+  stored['LastVisited'] = [entry()];
+  vi.stubGlobal('fetch', () => new Promise((_, fail) => setTimeout(fail, 40_000)));
+  const card = new fn_LastVisted(scope);
+  card.Activate();
+  const [row] = card.MWScripList;
+  const look = card.isStillOffered(row!, 'quote');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await look).toBe(true);
+  const quoted = { ...row!.ScripDetail };
+  const order = card.isStillOffered(row!, 'SELL');
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(await order).toBe(true);
+  const inWatchList = Object.assign(new fn_Scrip(), entry());
+  expect([quoted, row!.ScripDetail, inWatchList].map(isUnconfirmed)).toEqual([true, false, false]);
+  card.Deactivate();
+});
+
 test('Holdings: a refusal is no empty portfolio, and the value of the day does not grow old', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
