@@ -214,14 +214,13 @@ function hasBegunMore(since: { readonly name: string }): boolean {
 }
 
 function offerOrder(order: string): void {
-  const open = () => void ScenaGlobal.State.openWith('Main.OrderEntry', order, { reload: true });
   Global.Popup.showAlert(Global.AppMsgBoxTitle, 'The order of your message is ready', undefined, false, {
     text: 'Open it',
-    action: open,
+    action: () => void showOrder(order),
   });
 }
 
-/** Fetches the scrip and opens order entry for it; a guest logs in first. */
+/** Fetches the scrip and opens order entry for it. */
 async function openOrder(recommendation: Recommendation, followsLogin = false): Promise<void> {
   tapped = { order: recommendation, client: Global.IsGuestUser ? undefined : Global.User };
   const { Progress, State } = ScenaGlobal;
@@ -243,8 +242,13 @@ async function openOrder(recommendation: Recommendation, followsLogin = false): 
   if (tapped.client && Global.User.QCToken === '') return;
   tapped = undefined;
   if (!order) return;
-  if (!followsLogin && hasBegunMore(tappedOn)) return offerOrder(order);
+  if (!followsLogin && hasBegunMore(tappedOn)) offerOrder(order);
+  else await showOrder(order);
+}
 
+/** A guest logs in first. */
+async function showOrder(order: string): Promise<void> {
+  const { State } = ScenaGlobal;
   const isGuest = Global.User.QCToken === '';
   if (isGuest) ScenaGlobal.RedirectState = '';
   if (State.current.name === LOGIN) leaveToLogin(order);
