@@ -157,7 +157,8 @@ class FieldDirective extends Directive {
   private allowed(): string {
     const { value } = this.control!;
     const text = this.options.filter?.(value, this.text) ?? value;
-    if (!this.isComposing && text.replaceAll(',', '').length > this.mostDigits) return this.refuse();
+    const isLonger = text.length > this.typed.length && text.replaceAll(',', '').length > this.mostDigits;
+    if (isLonger && !this.isComposing) return this.refuse();
     if (text !== value && !this.isComposing) this.correct(text);
     this.typed = text;
     return text;
