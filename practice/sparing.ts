@@ -59,13 +59,14 @@ export function sparingReply({ method, body, session }: Call, reply: Reply): Rep
   };
 }
 
-/** News of orders: without the client's own number; a trade names only that of the exchange. */
+/** News of orders: without the client's own number; a trade names only that of the exchange, a refusal of the gateway none. */
 const NEWS = /^64=(?:[14]2[23]|124|150)\|/;
 const TRADE = /^64=(?:124|150)\|/;
+const REFUSED = /^64=[14]23\|.*\|19=[^|]+\|22=1\|/;
 
 export function sparingNews(text: string): string {
   if (!NEWS.test(text)) return text;
-  const unsaid = TRADE.test(text) ? /\|(?:10|28)=[^|]*/g : /\|10=[^|]*/g;
+  const unsaid = TRADE.test(text) || REFUSED.test(text) ? /\|(?:10|28)=[^|]*/g : /\|10=[^|]*/g;
   return text.replace(unsaid, '').replace(/\|(?:15|21|33|34|35|43|471)=(?:|0|XX)(?=\||$)/g, '');
 }
 

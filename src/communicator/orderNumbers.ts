@@ -41,6 +41,9 @@ export const clientId = (): string => `${Global.User.GroupId} ${Global.User.User
 /** What was taken for an order's own by an acknowledgement alone. */
 const guesses = new WeakMap<Order, fn_OnlineResponse[]>();
 const guessedOf = (order: Order): readonly fn_OnlineResponse[] => guesses.get(order) ?? [];
+/** What the gateway refuses need not get a number. */
+const isAnswered = (order: Order): boolean => order.gateway !== '' || guessedOf(order).length > 0;
+const mayBeMeant = (order: Order): boolean => !isAnswered(order) && order.doubt < 2;
 
 /** Every client has numbers of his own. */
 class Orders {
@@ -170,9 +173,16 @@ export function expectNoNumbers(): void {
 }
 
 /** What the gateway names from now on is another one. */
-export function giveUp(order: OrderNumbers): void {
-  (order as Order).doubt = 2;
-  settle(ofClient());
+export function giveUp(numbers: OrderNumbers): void {
+  const order = numbers as Order;
+  const orders = ofClient();
+  // without numbers, two of the same words are one message
+  const refusal = [...orders.refusals].find(
+    ({ record, among }) => record.GatewayOrderNo === '' && among.includes(order),
+  );
+  if (refusal && mayBeMeant(order)) refuse(orders, refusal.record, order);
+  order.doubt = 2;
+  settle(orders);
 }
 
 /** A night may lie before a login, and after it numbers begin anew. */
@@ -232,7 +242,7 @@ function find(orders: Orders, said: Said, mayBeSent: boolean, isTrade = false): 
   if (said.own !== '') return (mayBeSent ? open : alike).find(({ own }) => own === said.own) ?? named;
   if (!mayBeSent) return named;
   if (ofGateway && alike.includes(ofGateway)) return ofGateway;
-  const unsure = ({ doubt, gateway }: Order) => 2 * doubt + Number(gateway !== '');
+  const unsure = (order: Order) => 2 * order.doubt + Number(isAnswered(order));
   return alike.sort((one, other) => unsure(one) - unsure(other))[0] ?? named;
 }
 
@@ -297,12 +307,13 @@ function entered(orders: Orders, record: fn_OnlineResponse, { own, gateway }: Sa
   // a browser repeats what broke, and the gateway refuses the copy: that is no news of any order
   if (ours?.gateway) record.isShown = true;
   if (own !== '') return ours?.gateway ? undefined : ours;
-  const open = [...sent].filter((order) => order.gateway === '' && order.doubt < 2);
+  const open = [...sent].filter(mayBeMeant);
   const expected = open.filter(({ doubt }) => doubt === 0);
   const among = expected.length > 0 ? expected : open;
   if (among.length < 2) return among[0];
-  if (unclaimed.has(gateway)) return undefined;
-  unclaimed.add(gateway);
+  const id = gateway || `${record.MsgTime} ${record.Reason}`;
+  if (unclaimed.has(id)) return undefined;
+  unclaimed.add(id);
   if (!record.isRefusal) return undefined;
   record.Notice = `One of your orders was refused. ${record.Reason}`;
   refusals.add({ record, among });
@@ -320,8 +331,7 @@ function take({ byGateway }: Orders, record: fn_OnlineResponse, order: Order): v
 /** Which order was refused is known once all others are. */
 function settle(orders: Orders): void {
   const { refusals, sent } = orders;
-  const left = (among: readonly Order[]) =>
-    among.filter((order) => order.gateway === '' && order.doubt < 2 && sent.has(order));
+  const left = (among: readonly Order[]) => among.filter((order) => mayBeMeant(order) && sent.has(order));
   for (const each of [...refusals]) {
     if (!refusals.has(each)) continue;
     const open = left(each.among);
@@ -331,11 +341,16 @@ function settle(orders: Orders): void {
     for (const [at, refusal] of alike.entries()) {
       refusals.delete(refusal);
       if (!open[at]) continue;
-      const { Notice: _, ...record } = refusal.record;
-      refusal.record.isShown = true;
-      const named = Object.assign(new fn_OnlineResponse(), record, { Reason });
-      take(orders, named, open[at]);
-      ResponseStore.pass(named);
+      refuse(orders, refusal.record, open[at], Reason);
     }
   }
+}
+
+/** What was told of one of several, now by its name. */
+function refuse(orders: Orders, told: fn_OnlineResponse, order: Order, Reason = told.Reason): void {
+  const { Notice: _, ...record } = told;
+  told.isShown = true;
+  const named = Object.assign(new fn_OnlineResponse(), record, { Reason });
+  take(orders, named, order);
+  ResponseStore.pass(named);
 }

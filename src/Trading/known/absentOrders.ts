@@ -50,8 +50,8 @@ export function tellAbsent(
     if (unclaimed.length >= alike.length) delete order.absentSince;
     else if (askedAt >= earliest && askedAt - (order.absentSince ?? askedAt) >= LAG_MS) {
       order.isAbsent = true;
-      if (!order.isDenied) tell(sent);
       giveUp(orderOf(sent));
+      if (!order.isDenied) tell(sent);
       told = 'told';
       continue;
     } else order.absentSince ??= askedAt;

@@ -175,3 +175,28 @@ test.each(BROKERS.flatMap((broker) => Object.keys(TROUBLES).map((trouble) => ({ 
     for (const one of news) one.end();
   },
 );
+
+test('Who sends an order again that was refused without a number reads what becomes of the second one', async () => {
+  const { broker } = channel;
+  broker.world.isSparing = true;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const send = async (treatment: Treatment) => {
+    const request = requestOf(LEAVING[0]!);
+    desk().treat({ of: String(request.ClientOrderNumber), ...treatment });
+    const news = new OrderNews(request);
+    news.follow();
+    await deliver(request);
+    await pause(600);
+    return news;
+  };
+  const first = await send({ refuse, refusedBy: 'gateway' });
+  const second = await send({ fill: 'all' });
+  const third = await send({ refuse: 'Margin is short', refusedBy: 'gateway' });
+  const read = [first, second, third].map(({ order, records }) => {
+    const { title, text } = standingOf(order, records);
+    return `${title}: ${text}`;
+  });
+  for (const news of [first, second, third]) news.end();
+  expect(read).toEqual(['Rejected: Server busy', 'Executed: 10 ABCIND bought.', 'Rejected: Margin is short']);
+});
