@@ -7,7 +7,7 @@ import type { Awaited } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
-import { GetProductTypeValue } from './orderCodes';
+import { productCodes } from './orderCodes';
 import type { fn_NetPosition } from './position';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
@@ -135,7 +135,7 @@ export function heldBy(
 ): fn_PosConvRequest['before'] {
   const here = positions.filter((each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID));
   const heldAs = (product: string) =>
-    here.find(({ Product_Type }) => GetProductTypeValue(Product_Type) === product)?.Net_Qty ?? 0;
+    here.find(({ Product_Type }) => productCodes(Product_Type, MktSegID).has(product))?.Net_Qty ?? 0;
   return { type, source: heldAs(SourceProductType), target: heldAs(ProductType) };
 }
 

@@ -117,4 +117,10 @@ export function productCodes(name: string, segment: Id<SegmentId>): ReadonlySet<
   return new Set(own.length > 0 ? own : codes((texts) => texts.includes(name.trim())));
 }
 
+/** Nothing where it may mean several. */
+export function productMeant(name: string, segment: Id<SegmentId>): string {
+  const [code = '', ...others] = productCodes(name, segment);
+  return others.length > 0 ? '' : code;
+}
+
 const traded = (code: string) => code.replace(/^A(?=[MD]$)/, '');

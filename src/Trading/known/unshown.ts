@@ -5,7 +5,7 @@ import type { SegmentId } from '../../Common/segments';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
 import { bookOfClient } from './knownOrders';
-import { productCodes } from './orderCodes';
+import { productCodes, productMeant } from './orderCodes';
 import { fn_NetPosition } from './position';
 import type { PositionType } from './readPositions';
 import { LAG_MS, recentTrades } from './tradeNews';
@@ -58,8 +58,7 @@ export function expectBooked(): void {
     const ms = at + LAG_MS - performance.now();
     const { ScriptName: scrip, Product_Type, Buy_Sell } = row;
     const { MktSegId, Token } = scrip.ScripDet;
-    const [code = '', ...others] = productCodes(Product_Type, MktSegId);
-    const line = lineOf(MktSegId, Token, others.length > 0 ? '' : code);
+    const line = lineOf(MktSegId, Token, productMeant(Product_Type, MktSegId));
     if (ms <= 0) continue;
     expectChange(line, scrip.Symbol, Buy_Sell === 'SELL' ? -quantity : quantity, ms);
     // the positions may have shown it before the book was read

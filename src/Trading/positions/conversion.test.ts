@@ -4,6 +4,7 @@ import type { Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
+import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { GetProductTypeValue } from '../known/orderCodes';
@@ -136,6 +137,16 @@ test('An order that closes what stays on the other exchange opens nothing', asyn
   await (await openForm('Net Quantity', SHARE)).OnSubmit(scope());
   expect(asked).toEqual([]);
   expect(desk.desk.alerts).toEqual([]);
+});
+
+test('Shares are converted under a name that futures have for another product', async () => {
+  fn_UpdateProductType('INTRADAY:DELIVERY');
+  trade(SHARE, 60, 0, 'D');
+  const form = await openForm('Net Quantity', SHARE);
+  expect(form.ToProduct.map(({ ProductTypeName }) => ProductTypeName)).toContain('MARGIN');
+  form.SelToProd = form.ToProduct.find(({ ProductTypeName }) => ProductTypeName === 'MARGIN');
+  await form.OnSubmit(scope());
+  expect([heldIn('M', SHARE), heldIn('D', SHARE)]).toEqual([60, 0]);
 });
 
 test('Shares that are sold into Delivery come from his holdings', async () => {

@@ -3,18 +3,19 @@ import { Attempt, type Ending } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, readNumber, sameId } from '../../Common/numbers';
-import { segmentSet } from '../../Common/segments';
+import { type SegmentId, segmentSet } from '../../Common/segments';
 import { conversionWords } from '../../communicator/requestEndings';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { holdWhileConverting } from '../known/holds';
 import { heldBy } from '../known/missedConversion';
-import { GetProductTypeValue } from '../known/orderCodes';
+import { productCodes } from '../known/orderCodes';
 import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { sendConversion } from '../order/sendOrder';
 import { contractInWords } from '../scrips/contractNames';
+import type { Id } from '../scrips/scrip';
 import { staysBehind, UNDER_WAY } from './closing';
 import { deliverConversion } from './depositorySteps';
 import { Held } from './held';
@@ -61,6 +62,9 @@ export interface Fault {
 
 type Side = 'BUY' | 'SELL';
 
+const codeOf = (product: string, segment: Id<SegmentId>): string =>
+  [...productCodes(product, segment)][0] ?? '';
+
 /** As the client has entered it. */
 interface Wanted {
   quantity: number;
@@ -92,7 +96,7 @@ export class fn_PosConvModel {
     private readonly type: PositionType,
     private readonly parts: readonly fn_NetPosition[] = [],
   ) {
-    this.source = GetProductTypeValue(position.Product_Type);
+    this.source = codeOf(position.Product_Type, position.SegmentId);
     this.ModifiedQuantity = String(this.most);
     this.ToProduct = this.targets();
     this.SelToProd = this.ToProduct[0];
@@ -131,7 +135,7 @@ export class fn_PosConvModel {
     const places = this.isCombined ? this.parts : [this.position];
     const offered = places.flatMap(({ ScripDetail: { ExchangeName, ScripDet } }) =>
       (Global.ExchManager?.PopulateProductTypes(ExchangeName, ScripDet.MktSegId) ?? []).map((name) => ({
-        ProductTypeID: GetProductTypeValue(name),
+        ProductTypeID: codeOf(name, ScripDet.MktSegId),
         ProductTypeName: name,
       })),
     );

@@ -1,6 +1,6 @@
 import { SHARE_SEGMENTS } from '../../Common/segments';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
-import { GetProductTypeValue } from '../known/orderCodes';
+import { productMeant } from '../known/orderCodes';
 import type { fn_NetPosition } from '../known/position';
 import { inWords } from '../order/termWords';
 
@@ -18,7 +18,7 @@ export function heldWords(
     const place = `${amount}${at === 0 ? ` of ${ScripDetail.DisplaySymbol}` : ''} in ${inWords(product)}`;
     if (quantity >= 0) return `hold ${place}`;
     // nobody delivers shares that he does not own
-    const isFromHoldings = isShare && GetProductTypeValue(product) === 'D';
+    const isFromHoldings = isShare && productMeant(product, SegmentId) === 'D';
     return isFromHoldings ? `have sold ${place} from your holdings` : `are short ${place}`;
   });
   return `you ${parts.join(' and ')}`;
