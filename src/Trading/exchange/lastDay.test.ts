@@ -10,6 +10,8 @@ import { marketData } from '../../Services/marketData';
 import { askToClose, books, desk, hold, scrips, setMarkets } from '../positions/fixture';
 import { CONTRACT_OVER } from '../rules/refusals';
 
+const NO_ANSWER = 'none';
+
 test.each([
   ['after the close', 'refused', 16, '2', undefined],
   ['after midnight', 'refused', 24.5, '2', undefined],
@@ -17,6 +19,7 @@ test.each([
   ['after the usual close of a longer day', 'taken', 16, '1', undefined],
   ['after a close that nobody can read', 'taken', 16, '2', 'NSE|09:15|3.30 pm'],
   ['after a close before the opening', 'taken', 16, '2', 'NSE|17:00|15:30'],
+  ['after a close that the broker does not tell', 'taken', 16, '2', NO_ANSWER],
 ] as const)(
   'On the last day of a contract, %s, its orders are %s',
   async (_when, outcome, hour, state, hours) => {
@@ -33,7 +36,8 @@ test.each([
     });
     Global.MTimings.length = 0;
     ScenaGlobal.MarketDataService = marketData as never;
-    if (hours) broker.behave('GetMarketTimingsDetailsApps', { answer: { ResponseString: hours } as never });
+    const answer = hours === NO_ANSWER ? hours : { ResponseString: hours };
+    if (hours) broker.behave('GetMarketTimingsDetailsApps', { answer: answer as never });
     hold(true);
     await setMarkets(state);
 

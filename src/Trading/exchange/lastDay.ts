@@ -1,6 +1,7 @@
 import { formatDate, inIndia, readExpiry } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import type { SegmentId } from '../../Common/segments';
+import { soon } from '../../Common/soon';
 import { type ExchangeTimes, fn_ExchangeTimeModel } from '../market/exchangeTimes';
 import { sessionOf } from './marketSession';
 
@@ -27,8 +28,9 @@ function mayBeOver(contract: Contract): boolean {
 export const needsHours = (contract: Contract): boolean =>
   Global.MTimings.length === 0 && mayBeOver(contract);
 
-/** Without an answer nobody knows them. */
-export const learnHours = (): Promise<void> => new Promise((done) => new fn_ExchangeTimeModel().load(done));
+/** Without an answer nobody knows them: it keeps nobody from closing what still trades. */
+export const learnHours = (): Promise<void> =>
+  soon(new Promise<void>((done) => new fn_ExchangeTimeModel().load(done)));
 
 const TIME = /^([01]\d|2[0-3]):[0-5]\d$/;
 
