@@ -8,7 +8,7 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 import type { Awaited } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import { meaningOf } from './meaning';
-import { GetProductTypeValue } from './orderCodes';
+import { productMeant } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import { isByBroker } from './orderStatus';
 
@@ -98,7 +98,7 @@ export class KnownBook {
   }
 
   private ofRow(row: OrderRow): KnownOrder {
-    const product = GetProductTypeValue(row.ScriptData.product);
+    const product = productMeant(row.ScriptData.product, row.ScriptName.ScripDet.MktSegId);
     const terms = { ...saidBy(row), product, quantity: numberOr(row.Qty, 0) };
     return this.of(orderInBook(terms, this.isRead));
   }

@@ -4,6 +4,7 @@ import type { Order, Treatment } from '../../../practice/orders/order';
 import { orders } from '../../../practice/services/orders';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
+import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openChannel, pause } from '../../communicator/fixture';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
@@ -26,7 +27,11 @@ beforeAll(() => {
   followOrders();
   showNotices();
 });
-beforeEach(() => desk().reset());
+beforeEach(() => {
+  desk().reset();
+  // that of these shares, too
+  fn_UpdateProductType('INTRADAY:DELIVERY');
+});
 openQuickClock();
 
 const BROKERS = [
@@ -76,13 +81,13 @@ const TROUBLES: Record<string, (leaving: Leaving) => Treatment> = {
 function requestOf({ segment = 1, share, quantity, closes }: Leaving): fn_OrderEntryRequest {
   const { world } = channel.broker;
   const scrip = world.scrips.find((each) => each.segment === segment && each.symbol === share)!;
-  if (closes) desk().books(channel.session.account).positions.of(scrip, 'M').book('B', quantity, 100);
+  if (closes) desk().books(channel.session.account).positions.of(scrip, 'D').book('B', quantity, 100);
   const { token: TokenNo, symbol, series: Series, tick: PriceTick, locator: DecimalLocator } = scrip;
   return {
     ...new fn_OrderEntryRequest(),
     ...{ MarketSegID: segment, TokenNo, Symbol: symbol, Series, PriceTick, DecimalLocator, MarketLot: 1 },
     ...{ OrderSide: closes ? 'SELL' : 'BUY', Qty: quantity, Price: world.quote(scrip).last / 100 },
-    ...{ OrderType: 1, Validity: 1, ProductType: 'M', ClientOrderNumber: ++Global.User.ClientOrderNumber },
+    ...{ OrderType: 1, Validity: 1, ProductType: 'D', ClientOrderNumber: ++Global.User.ClientOrderNumber },
   };
 }
 
