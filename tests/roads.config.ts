@@ -20,6 +20,7 @@ const FOR_SPARING = ['orderbook', 'depository', 'quote', 'refusals', 'refusedPos
 const FOR_ONE_NAME = ['positions', 'depository'];
 /** They begin before all others, or the last of them would run alone for minutes. */
 const LONGEST = [
+  'contracts',
   'refusals',
   'depository',
   'refusedPositions',

@@ -16,8 +16,9 @@ const traded = ({ scrip, quote }: Listed) => tradeValue(scrip, quote.volume, quo
 const volume = ({ quote }: Listed) => quote.volume;
 
 const OPTIONS = '3';
-/** The most active futures and options are one list. */
+/** The most active futures and options are one list, and on this segment also those that move most. */
 const DERIVATIVES = 'F';
+const BSE_CURRENCY = '38';
 
 /** Scrips of the segment; of its shares only those of the index that the request names. The highest first. */
 function ranked({ fields, world }: Message, by: (listed: Listed) => number, isMixed = false): Listed[] {
@@ -56,7 +57,7 @@ function answer(
   { fields, channel }: Message,
   codes: [http: number, socket: number],
   found: Listed[],
-  most = LISTED,
+  most: number,
 ): string {
   const count = Number(fields['36']);
   const rows = found.slice(0, count > 0 ? count : most).map(record);
@@ -66,27 +67,37 @@ function answer(
   return `64=${codes[1]}|95=${fields['95']}|${head}|${list}`;
 }
 
+/** Where futures and options are one list, it has the first ones of each. */
+function firstOfEach(all: Listed[]): Listed[] {
+  const kind = (isOption: boolean) =>
+    all.filter(({ scrip }) => Boolean(scrip.optionType) === isOption).slice(0, LISTED);
+  const first = new Set([...kind(true), ...kind(false)]);
+  return all.filter((listed) => first.has(listed));
+}
+
+function list(
+  message: Message,
+  codes: [http: number, socket: number],
+  all: Listed[],
+  isMixed: boolean,
+): string {
+  const found = isMixed ? firstOfEach(all) : all;
+  return answer(message, codes, found, isMixed ? found.length : LISTED);
+}
+
 export const messages: Messages = {
   '157': (message) => {
-    const gainersFirst = ranked(message, change);
+    const isMixed = message.fields['38'] === DERIVATIVES && message.fields['1'] === BSE_CURRENCY;
+    const gainersFirst = ranked(message, change, isMixed);
     const found =
       message.fields['95'] === FIRST_KIND
         ? gainersFirst.filter((listed) => change(listed) >= 1)
         : gainersFirst.filter((listed) => change(listed) < 1).reverse();
-    return answer(message, [161, 158], found);
+    return list(message, [161, 158], found, isMixed);
   },
   '159': (message) => {
     const by = message.fields['95'] === FIRST_KIND ? volume : traded;
-    if (message.fields['38'] !== DERIVATIVES) return answer(message, [162, 160], ranked(message, by));
-    const all = ranked(message, by, true);
-    const kind = (isOption: boolean) =>
-      all.filter(({ scrip }) => Boolean(scrip.optionType) === isOption).slice(0, LISTED);
-    const top = new Set([...kind(true), ...kind(false)]);
-    return answer(
-      message,
-      [162, 160],
-      all.filter((listed) => top.has(listed)),
-      top.size,
-    );
+    const isMixed = message.fields['38'] === DERIVATIVES;
+    return list(message, [162, 160], ranked(message, by, isMixed), isMixed);
   },
 };

@@ -8,6 +8,9 @@ import { sameScrip, scripKey } from '../scrips/scrip';
 import { GetSpotMarketSegmentId } from '../scrips/segments';
 import type { ContractGroup } from './search';
 
+/** So long the client waits for the price of the underlying. */
+const PATIENCE_MS = 3000;
+
 /**
  * One contract out of a group: expiry, then for options the type and the strike. The strike nearest below the price of
  * the underlying stands there first, until the client has chosen one.
@@ -21,6 +24,10 @@ export class ContractPicker {
   /** Nothing when this expiry has no such option. */
   contract: fn_Scrip | undefined;
 
+  /** From the first moment until the price of the underlying has come: the strike may still move, and nobody orders. */
+  isSettling = false;
+
+  private patience: ReturnType<typeof setTimeout> | undefined;
   private spotPrice = 0;
   private isChosen = false;
   private underlying: MarketKey | undefined;
@@ -82,6 +89,7 @@ export class ContractPicker {
   chooseContract(scrip: fn_Scrip): void {
     this.pick(scrip);
     this.isChosen = true;
+    this.isSettling = false;
   }
 
   isOf({ scripObj: { Symbol: symbol, ScripDet } }: ContractGroup): boolean {
@@ -92,8 +100,10 @@ export class ContractPicker {
   close(): void {
     if (this.underlying) followLastPrices(UNSUBSCRIBE, [this.underlying]);
     Global.pubsub.unsubscribe(this.token);
+    clearTimeout(this.patience);
     this.underlying = undefined;
     this.token = undefined;
+    this.isSettling = false;
   }
 
   private choose(): void {
@@ -112,16 +122,21 @@ export class ContractPicker {
     const key = scripKey(GetSpotMarketSegmentId(Number(ScripDet.MktSegId)), AssetToken);
     this.underlying = Object.assign(key, { isIndex });
     this.token = Global.pubsub.subscribe('MTLRES', (_topic, quote) => this.takeSpotPrice(quote));
+    this.isSettling = true;
+    this.patience = setTimeout(() => {
+      this.isSettling = false;
+      this.changed();
+    }, PATIENCE_MS);
     followLastPrices(SUBSCRIBE, [this.underlying]);
   }
 
-  /** The first one counts: no strike moves under the client's finger. */
+  /** The first one counts, and only as long as nobody can order: no strike moves under the client's finger. */
   private takeSpotPrice({ Scrip: scrip, LTP }: fn_MultiTouchLineResponse): void {
     const price = numberOr(LTP, 0);
     if (!this.underlying || !scrip || !sameScrip(scrip, this.underlying) || price <= 0) return;
     this.spotPrice = price;
+    if (this.isSettling) this.choose();
     this.close();
-    if (!this.isChosen) this.choose();
     this.changed();
   }
 }

@@ -2,6 +2,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, leadingInteger, numberOr, readNumber, sameId } from '../../Common/numbers';
 import { closedBy } from '../positions/closing';
+import { GetSeries } from '../scrips/scripFields';
 import { contractOf } from './contract';
 import { type ChangeableTerms, EnteredTerms } from './contractTerms';
 import { OrderFields, oneSideOf } from './fields';
@@ -71,7 +72,8 @@ function takeContract(order: Order, text: OrderText): void {
   order.OnInstrumentChange();
   const chosen = (value = '') => (value === NOTHING ? '' : value);
   order.SelSymbol = text.Symbol ?? '';
-  order.SelSeries = chosen(text.Series);
+  // the members of an index have it as the exchange writes it
+  order.SelSeries = chosen(GetSeries(text.Series));
   order.SelExpire = chosen(text.ExpDate);
   order.SelStrikePrice = chosen(text.StrikePrice);
   order.SelOptionType = chosen(text.OptionType);

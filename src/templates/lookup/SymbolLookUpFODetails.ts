@@ -27,7 +27,7 @@ export const SymbolLookUpFODetails = (scope: LookUpScope, picker: ContractPicker
     </div>
     <div class="sheet-end">
       ${contract ? line(scope, contract) : nothing}
-      ${actions(scope, contract)}
+      ${actions(scope, contract, picker.isSettling)}
     </div>`;
 };
 
@@ -57,17 +57,21 @@ const option = (picker: ContractPicker) =>
     },
   )}`;
 
-function actions({ LookUpData: model }: LookUpScope, contract: fn_Scrip | undefined): TemplateResult {
+function actions(
+  { LookUpData: model }: LookUpScope,
+  contract: fn_Scrip | undefined,
+  isSettling: boolean,
+): TemplateResult {
   const { ProfileList } = model;
   const lists = ProfileList.map((list) => ({ Name: list.ProfileName, Value: list }));
   return html`<div class="actions">
-      <button class="buy" @click=${() => void model.CallOE('BUY', contract)}>Buy</button>
-      <button class="sell" @click=${() => void model.CallOE('SELL', contract)}>Sell</button>
-      <button @click=${() => void model.GoToQuoteDetails(contract)}>Quote</button>
+      <button class="buy" ?disabled=${isSettling} @click=${() => void model.CallOE('BUY', contract)}>Buy</button>
+      <button class="sell" ?disabled=${isSettling} @click=${() => void model.CallOE('SELL', contract)}>Sell</button>
+      <button ?disabled=${isSettling} @click=${() => void model.GoToQuoteDetails(contract)}>Quote</button>
     </div>
     <div class="entry">
       ${lists.length > 0 ? dropdown(model, 'SelectedProfile', { data: lists, label: 'Watch list' }) : nothing}
-      <button class="quiet" ?disabled=${model.isAdding} @click=${() => void model.AddToWatchList(contract)}>
+      <button class="quiet" ?disabled=${isSettling || model.isAdding} @click=${() => void model.AddToWatchList(contract)}>
         Add to list
       </button>
     </div>`;
