@@ -241,6 +241,8 @@ export class fn_OnlineResponse {
   Terms?: { contract: string; price: string; trigger: string; type: string };
   /** A position may stand unprotected without it. */
   isStopLoss?: boolean;
+  /** A position stands without it, which no row of an order says. */
+  isLoss?: true;
   /** The request was refused. */
   isRefusal = false;
   /** Why, in the words of the exchange or the broker. */

@@ -57,7 +57,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   /** A notice would cover the rows that he sees. Why a change or a cancellation was refused stands in none. */
   private isToldByRow(record: fn_OnlineResponse): boolean {
     const { is, about } = meaningOf(record);
-    if (!record.order || (is === 'refused' && about !== 'order')) return false;
+    if (!record.order || record.isLoss || (is === 'refused' && about !== 'order')) return false;
     const isIt = (each: OrderRow) => orderInBook(saidBy(each)) === record.order;
     const row = this.ItemsToDisplay.find((each) => isIt(each) || each.BracketOrderData.some(isIt));
     return row !== undefined && this.isInSight(row);

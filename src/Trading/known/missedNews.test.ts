@@ -14,6 +14,7 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import { showNotices } from '../../start/noticesOnScreen';
 import { Alerts } from '../alerts/store';
+import { fn_OrderBookViewModel } from '../books/orderBook';
 import { openQuickClock } from './fixture';
 import { followConversions } from './missedConversion';
 import { followOrders, lookAtBook } from './missedNews';
@@ -294,6 +295,20 @@ test.each(BY_BROKER)('In a gap the broker cancels %s', async (_case, termsAt, ca
   await afterGap(() => void cancels(order));
   await pause(12_000);
   expect(channel.toasts).toEqual(told.map((text) => expect.stringMatching(text)));
+});
+
+test('Also who sees in his order book that a stop loss was cancelled reads that his position stands without it', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const { cover } = await holdBracket();
+  const book = new fn_OrderBookViewModel(ScenaGlobal.RootScope as never);
+  onTestFinished(() => book.DestroyView());
+  await book.GetOrderBook();
+  await pause(4000);
+  channel.toasts.length = 0;
+  desk().end(cover!.stopLoss!, 'CANCELLED');
+  await pause(12_000);
+  expect(channel.toasts).toEqual([expect.stringMatching(/^Stop loss cancelled: .* stands without it\.$/)]);
 });
 
 test('Who moves the stop loss of a margin-plus order hears of it, though he names the side of its first leg', async () => {

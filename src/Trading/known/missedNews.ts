@@ -100,7 +100,7 @@ async function askBook(): Promise<boolean | undefined> {
     for (const [row] of orders.filter(isLost))
       guarded('tellLost', 'missedNews', undefined, () => {
         const MsgData = lossOf(row, rows, (each) => tradedOf(each, trades), held);
-        if (MsgData) send(row, { ...newsOf(row, NEW, 0, 0), MsgData, isUnexpected: true });
+        if (MsgData) send(row, { ...newsOf(row, NEW, 0, 0), MsgData, isUnexpected: true, isLoss: true });
       });
     // what this book does not list, none will
     for (const order of lost) delete order.lostAt;
