@@ -56,4 +56,6 @@ test.each([
     expect(order.reason === 'This contract has expired').toBe(isOver || hours !== undefined);
     books().positions.all.length = 0;
   },
+  // sooner than a service may answer
+  40_000,
 );
