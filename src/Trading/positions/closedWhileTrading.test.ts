@@ -3,7 +3,7 @@ import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { beside, books, desk, heldOf, pause, ROADS, squareOff, trade } from './fixture';
+import { beside, books, desk, heldOf, openModel, pause, ROADS, scope, squareOff, trade } from './fixture';
 
 /**
  * The last look before a closing takes seconds while his orders trade. Here a millisecond is a turn of the event loop: soon
@@ -138,3 +138,21 @@ test.each(
     expect([desk.sent.length, desk.desk.alerts.join()]).toEqual([2, expect.not.stringContaining('already')]);
   },
 );
+
+test('Who converts what another order of his sells bit by bit reads what keeps it from that', async () => {
+  const { world } = desk.broker;
+  const scrip = desk.scrip(NSE);
+  const { positions } = books();
+  positions.all.length = 0;
+  positions.of(scrip, 'M').book('B', 600, world.quote(scrip).last);
+  desk.hearNews();
+  desk.books.lagMs = 3000;
+  const end = await sellBitByBit(scrip, 10, { 368: 'M' });
+  await pause(900);
+  const model = await openModel();
+  const form = await model.Convert(model.NpsList[0]!);
+  form!.OnChangeQty('Net Quantity');
+  await form!.OnSubmit(scope());
+  end();
+  expect(desk.desk.alerts.join()).toMatch(/^Your own order is trading this position now\./);
+});

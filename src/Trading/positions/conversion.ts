@@ -13,6 +13,7 @@ import { heldBy } from '../known/missedConversion';
 import { productCodes } from '../known/orderCodes';
 import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
+import { isUnshown } from '../known/unshown';
 import { sendConversion } from '../order/sendOrder';
 import { contractInWords } from '../scrips/contractNames';
 import type { Id } from '../scrips/scrip';
@@ -31,6 +32,7 @@ export const QUANTITY_KINDS = ['Net Quantity', 'Buy Quantity', 'Sell Quantity'] 
 export type QuantityKind = (typeof QUANTITY_KINDS)[number];
 
 const NOT_CONVERTED = 'Position conversion not allowed';
+const TRADING = 'Your own order is trading this position now. Cancel it, or convert when it has traded.';
 export const NOTHING_TO_CONVERT = 'No position available for conversion';
 
 const STAYS = segmentSet('NSEL_DERIVATIVES', 'DGCX_DERIVATIVES', 'BFX_DERIVATIVES', 'MCX_DERIVATIVES');
@@ -236,7 +238,9 @@ export class fn_PosConvModel {
   /** The form may have stood open while the position was closed elsewhere, and so may the question. */
   private async whyNot(wanted: Wanted, asked = ''): Promise<string | undefined> {
     const held = await Held.settled(this.type, [this.position]);
-    if (!held) return 'Your position could not be read.';
+    const { Symbol: name } = this.position.ScripDetail;
+    if (!held)
+      return isUnshown(({ symbol }) => symbol === name) ? TRADING : 'Your position could not be read.';
     this.held = held.positions;
     const { quantity, kind } = wanted;
     const now = held.find(this.position);
