@@ -41,7 +41,9 @@ export function tellAbsent(
       order.isAnswered = true;
       continue;
     }
-    const alike = absent.filter((other) => isAlike(sent, other.sent.TokenNo, other.sent.OrderSide));
+    const alike = absent.filter(
+      ({ isAbsent, sent: { TokenNo, OrderSide } }) => !isAbsent && isAlike(sent, TokenNo, OrderSide),
+    );
     const unclaimed = rows.filter(
       ([{ ScriptData, Buy_Sell }, row]) =>
         !row.sent && row.since > since && isAlike(sent, ScriptData.token, Buy_Sell),

@@ -205,3 +205,23 @@ test('Who sends an order again that was refused without a number reads what beco
   for (const news of [first, second, third]) news.end();
   expect(read).toEqual(['Rejected: Server busy', 'Executed: 10 ABCIND bought.', 'Rejected: Margin is short']);
 });
+
+test('Of two orders, one is missing where the book has one that may be either', async () => {
+  const { broker, toasts } = channel;
+  Object.assign(broker.world, { isSparing: true, hidesOwnNumbers: true });
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  await ordersNow();
+  broker.interactive.refusing = true;
+  broker.interactive.cut();
+  toasts.length = 0;
+  desk().treat({ fill: 0 });
+  await deliver(requestOf(LEAVING[0]!));
+  desk().treat({ refuse, refusedBy: 'gateway' });
+  await deliver(requestOf(LEAVING[2]!));
+  // by a dealer, before any book was read
+  desk().orders[0]!.quantity = 15;
+  await pause(30_000);
+  broker.interactive.refusing = false;
+  expect(toasts.filter((text) => text.includes('is not in the order book'))).toHaveLength(1);
+});
