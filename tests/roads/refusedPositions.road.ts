@@ -13,10 +13,13 @@ refuseEach(road, {
   'all positions': {
     'in the answer': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE: Margin is short$/],
     'by the gateway': [/^Rejected: Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE. Margin is short$/],
-    'late and twice': [/^New Order .* Margin is short$/],
+    'late and twice': [/^Rejected: Sell 150 NIFTY .* at market\. Margin is short$/],
     'only in the book': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
     'in a gap': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
-    'after a part has traded': [/^Trade .* SOLD .* 4 at/, /^New Order .* Margin is short$/],
+    'after a part has traded': [
+      /^Trade .* SOLD .* 4 at/,
+      /^Rejected: Sell 150 NIFTY .* at market\. Margin is short$/,
+    ],
     'by the broker himself': [/^Cancelled by the broker: /],
   },
   'a position on two exchanges': {
