@@ -17,7 +17,7 @@ export async function breakOff({ interactive }: PracticeBroker): Promise<void> {
   await expect.poll(() => interactive.connections).toBe(0);
 }
 
-const ON_THEIR_WAY = /^(Order request sent|Pending|2 orders (sent|pending)|2 orders: .*)$/;
+const ON_THEIR_WAY = /^(Order request sent|Order placed|Pending|2 orders (sent|pending)|2 orders: .*)$/;
 
 /** Beside that it is on its way. */
 export async function followEnds(page: Page): Promise<() => Promise<string[]>> {

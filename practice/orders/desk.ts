@@ -171,7 +171,8 @@ export class OrderDesk {
     );
     if (treatment.arrivesLateMs) this.world.after(treatment.arrivesLateMs, arrive);
     else nextStep(this.world, treatment, arrive);
-    return treatment.isSilent ? undefined : `64=121|5022=${treatment.says ?? 'Order request sent'}`;
+    const { says = this.world.isSparing ? 'Order placed' : 'Order request sent' } = treatment;
+    return treatment.isSilent ? undefined : `64=121|5022=${says}`;
   }
 
   private place(asked: Asked): void {
