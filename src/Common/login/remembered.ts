@@ -15,6 +15,8 @@ export interface AutoLoginDetails {
   /** The server's date at the last login. */
   lastUpdateTime: string;
   isLoggedOff: boolean;
+  /** By the server, which may have ended his session for the sake of a login that is on its way. */
+  isByServer?: boolean;
   /** A new one for each login and log-out: another window may have written since. */
   login: string;
 }
@@ -44,7 +46,8 @@ export async function rememberForAutomaticLogin(user: fn_User, isAutomatic = fal
   ScenaGlobal.WindowStorage.setObject(KEY, { userId: user.UserId, groupId: user.GroupId });
   let hasLoggedOut = false;
   isForeign = !(await change((before) => {
-    hasLoggedOut = isAutomatic && before?.isLoggedOff === true && isHis(before, user);
+    const isHisOwn = before?.isLoggedOff === true && !before.isByServer;
+    hasLoggedOut = isAutomatic && isHisOwn && isHis(before, user);
     return hasLoggedOut ? before : details;
   }));
   ScenaGlobal.LocalStorage.remove(KEY);
@@ -127,7 +130,7 @@ export function markLoggedOff(client: fn_User): Promise<boolean> {
     if (isForeign) return detailsOf(client, true, login);
     if (!details || !isHis(details, client)) return details;
     marked = { login, before: marked && details.login === marked.login ? marked.before : details };
-    return { ...details, isLoggedOff: true, login };
+    return { ...details, isLoggedOff: true, isByServer: false, login };
   });
 }
 
@@ -140,7 +143,9 @@ export async function takeBackLogOff(): Promise<void> {
 /** The server has logged him off here. In another window he may have logged in since, and go on. */
 export async function markEnded(client: fn_User): Promise<void> {
   await change((details) =>
-    details && isHis(details, client) && isOfThisPage(details) ? { ...details, isLoggedOff: true } : details,
+    details && isHis(details, client) && isOfThisPage(details) && !details.isLoggedOff
+      ? { ...details, isLoggedOff: true, isByServer: true }
+      : details,
   );
 }
 
