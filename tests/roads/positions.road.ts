@@ -116,16 +116,15 @@ test.each([
     desk().lagMs = 1000;
     const page = await road.logIn({ path: SCREENS, ...view });
     const price = world.quote(future).last + 20 * future.tick;
-    await placeOrder(world, future, { 11: '2', 12: '1500', 14: String(price), 368: 'M' });
+    await placeOrder(world, future, { 11: '2', 12: '2400', 14: String(price), 368: 'M' });
     const before = sent().length;
+    const isAlone = way === 'by itself';
+    if (isAlone) await squareOff(page, /[\d,]+ · now/);
     const trades = setInterval(() => {
       if (sent().length === before) world.trade(future, price, 75);
     }, 400);
     onTestFinished(() => clearInterval(trades));
-    if (way === 'by itself') {
-      await squareOff(page, /[\d,]+ · now/);
-      await confirmClosing(page);
-    } else await button(closeAll(page), 'YES').tap();
+    await (isAlone ? confirmClosing(page) : button(closeAll(page), 'YES').tap());
     await page
       .getByText(/This order closes [\d,]+ of [\d,]+\. More may be open: see your positions\./)
       .waitFor();
