@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { availableParallelism } from 'node:os';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import application from './capacitor.config.json' with { type: 'json' };
@@ -80,6 +81,9 @@ export default defineConfig({
     setupFiles: ['tests/setup.ts'],
     // a busy machine is slow, and a test that waits for what comes loses nothing by its patience
     testTimeout: 240_000,
+    hookTimeout: 240_000,
+    // most of their time they wait, as a client would
+    maxWorkers: 2 * availableParallelism(),
     expect: { poll: { timeout: 20_000 } },
     restoreMocks: true,
   },

@@ -408,7 +408,7 @@ test('A conversion that finds no quiet moment while its position trades is given
   });
   onTestFinished(() => void vi.restoreAllMocks());
   await form.OnSubmit(scope());
-  expect(desk.desk.alerts.join()).toContain('Your position could not be read. ');
+  expect(desk.desk.alerts.join()).toContain('Your own order is trading this position now. ');
   expect(Attempt.isUnderWay(position.Whole)).toBe(false);
 });
 
