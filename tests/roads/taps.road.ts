@@ -35,7 +35,7 @@ test.each([
   ['the holdings', 'StockView', `.slide:not([inert]) ${SHARES}`, 'Buy'],
   ['the depository', 'DP', `.slide:not([inert]) ${SHARES}`, 'Buy'],
   ['a scanner', 'Scanner', SHARES, 'Buy'],
-  ['the positions', 'NetPosition', SHARES, 'Square off'],
+  ['the positions', 'NetPosition', `${SHARES}:has-text("NATURALGAS")`, 'Square off'],
 ])('From %s an order is sent with four taps, and leads back there', async (_name, state, rows, side) => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   await open(page, state);

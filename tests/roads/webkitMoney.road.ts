@@ -88,7 +88,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
         return ['button', 'Close all'];
       },
       yes: 'YES',
-      told: 'XYZPOWER EQ SOLD',
+      told: 'of 150 XYZPOWER',
     },
   ];
 
