@@ -123,6 +123,8 @@ test('What the log leaves out for a while is told neither once more nor, when it
   channel.logIn(true);
   await broker.receivesMessage('255');
   const isComplete = broker.behave('GetAlertsLogForApps', { answer: reply('{"AlertsLog":[]}') });
+  // logs count in whole seconds: what the test before has reached is old by then
+  await pause(1500);
   Alerts.InitializeAlertData();
   await until(() => expect(Alerts.logState).toBe('shown'));
   reach(share);
