@@ -35,12 +35,9 @@ const ENDS: [way: keyof typeof ways, end: string | RegExp][] = [
   ['a direct debit', /^Paid/],
 ];
 
-/** Five seconds after a login the order book is looked into by itself: what that needs is there, or comes now. */
-const untilBookIsRead = (page: Page) =>
-  page.waitForFunction(() => {
-    const files = performance.getEntriesByType('resource').map(({ name }) => name);
-    return ['js', 'css'].every((kind) => files.some((name) => RegExp(`/books-.*${kind}$`).test(name)));
-  });
+/** Five seconds after a login the order book is looked into by itself. */
+const untilBookIsRead = () =>
+  expect.poll(() => road.broker.received('GetOrderBookCalyrApp').length).toBeGreaterThan(0);
 
 test.each(ENDS)('After the "Yes" to %s no file has to come', async (way, end) => {
   const page = await road.logIn();
@@ -48,7 +45,7 @@ test.each(ENDS)('After the "Yes" to %s no file has to come', async (way, end) =>
   await go(page);
   if (way === 'all positions') desk().treat({ refuse: 'Margin is short' });
   await button(page, yes).last().waitFor();
-  await untilBookIsRead(page);
+  await untilBookIsRead();
   const asked: string[] = [];
   await page.route(/\/assets\//, (route) => {
     asked.push(route.request().url());
@@ -111,7 +108,7 @@ test('What the depository has authorised is sold without another file', async ()
   const asked: string[] = [];
   await submit(page);
   await button(page, /^Authenticate/).waitFor();
-  await untilBookIsRead(page);
+  await untilBookIsRead();
   await page.route(/\/assets\//, (route) => {
     asked.push(route.request().url());
     return route.abort();
