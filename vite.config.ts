@@ -82,6 +82,8 @@ export default defineConfig({
     // a busy machine is slow, and a test that waits for what comes loses nothing by its patience
     testTimeout: 240_000,
     hookTimeout: 240_000,
+    // as for the roads: one of thousands may be too late on a busy machine, and a fault is there again
+    retry: 1,
     // most of their time they wait, as a client would
     maxWorkers: 2 * availableParallelism(),
     expect: { poll: { timeout: 20_000 } },

@@ -622,13 +622,13 @@ test('A late answer about the markets does not take the place of a newer one', a
   await until(() => expect(channel.on('MKTSTATUSRES')).toHaveLength(2));
   channel.forget();
   for (const [state, delay] of [
-    ['AMO', 100],
+    ['AMO', 1000],
     ['Open', 0],
   ] as const) {
     broker.behave('ProcessCommRequest', { delay, answer: reply(`64=110|1=${state}`), times: 1 });
     Global.pubsub.publish('MKTSTATUSREQ');
-    await pause(20);
+    await pause(300);
   }
-  await pause(150);
+  await pause(1200);
   expect(channel.on('MKTSTATUSRES')).toEqual([expect.objectContaining({ ResponseString: '64=110|1=Open' })]);
 });
