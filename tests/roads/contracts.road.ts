@@ -84,6 +84,8 @@ async function choose(place: Locator, label: string, name: string): Promise<void
 /** Buys from a row, or from what its tap opens, and comes back to the list. */
 async function buyFrom(page: Page, row: Locator, opened: Locator): Promise<Scrip> {
   await row.locator('.scrip-line').tap();
+  // until the price of the underlying has come, the strike may move and nobody can buy
+  await button(opened, 'Buy').waitFor();
   const read = await shownName(opened);
   await button(opened, 'Buy').tap();
   const bought = await buy(page, read);
