@@ -258,10 +258,10 @@ test.each(FORMS)('Two slow answers hide no order from who closes by the "%s"', a
 });
 
 test.each([
-  ['sold more than he had', 'are short 150 of NIFTY in Intraday', { S: 300 }, {}],
+  ['sold more than he had', 'are short 150 of NIFTY* in Intraday', { S: 300 }, {}],
   [
     'made it another product',
-    'hold nothing of NIFTY in Intraday and hold 150 in Carry forward',
+    'hold nothing of NIFTY* in Intraday and hold 150 in Carry forward',
     { S: 150 },
     { B: 150 },
   ],
@@ -281,9 +281,8 @@ test.each([
   for (const road of ['form', 'all']) {
     hold(true);
     await ROADS[road]!();
-    expect(desk.desk.alerts.at(-1)).toContain(
-      `This position has changed: you ${held}. The order was not sent.`,
-    );
+    const read = desk.desk.alerts.at(-1)!.replace(/ \d\d [A-Z]{3}'\d\d on NSE/, '*');
+    expect(read).toContain(`This position has changed: you ${held}. The order was not sent.`);
   }
   await trade();
 });

@@ -86,9 +86,9 @@ const convertAll = async (kind: QuantityKind) => (await openForm(kind)).OnSubmit
 
 test.each<[QuantityKind, readonly [bought: number, sold: number], string, [M: number, D: number]]>([
   ['Net Quantity', OPEN, '', [0, 150]],
-  ['Buy Quantity', OPEN, 'are short 150 of NIFTY in Intraday and hold 300 in Carry forward', [-150, 300]],
-  ['Sell Quantity', OPEN, 'hold 300 of NIFTY in Intraday and are short 150 in Carry forward', [300, -150]],
-  ['Buy Quantity', CLOSED, 'are short 150 of NIFTY in Intraday and hold 150 in Carry forward', [-150, 150]],
+  ['Buy Quantity', OPEN, 'are short 150 of NIFTY* in Intraday and hold 300 in Carry forward', [-150, 300]],
+  ['Sell Quantity', OPEN, 'hold 300 of NIFTY* in Intraday and are short 150 in Carry forward', [300, -150]],
+  ['Buy Quantity', CLOSED, 'are short 150 of NIFTY* in Intraday and hold 150 in Carry forward', [-150, 150]],
   ['Buy Quantity', [150, 0], '', [0, 150]],
 ])(
   'Who converts the "%s" of %j reads before his "Yes" what both products hold',
@@ -96,7 +96,8 @@ test.each<[QuantityKind, readonly [bought: number, sold: number], string, [M: nu
     trade(NIFTY, ...held);
     answer = () => false;
     await convertAll(kind);
-    expect(asked.join()).toBe(read && `After this you ${read}. Convert all the same?`);
+    const question = read && `After this you ${read}. Convert all the same?`;
+    expect(asked.join().replace(/ \d\d [A-Z]{3}'\d\d on NSE/, '*')).toBe(question);
     // he knows his own "No"
     expect(desk.desk.alerts).toEqual([]);
     answer = () => true;

@@ -3,11 +3,12 @@ import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { productMeant } from '../known/orderCodes';
 import type { fn_NetPosition } from '../known/position';
 import { inWords } from '../order/termWords';
+import { contractInWords } from '../scrips/contractNames';
 
 /** So much of a scrip in one product; below 0 it was sold. */
 export type HeldIn = readonly [product: string, quantity: number];
 
-/** "you are short 150 of NIFTY in Intraday and hold 150 in Carry forward" */
+/** "you are short 150 of NIFTY 26 MAR'26 on NSE in Intraday and hold 150 in Carry forward" */
 export function heldWords(
   { SegmentId, ScripDetail }: Pick<fn_NetPosition, 'SegmentId' | 'ScripDetail'>,
   held: readonly HeldIn[],
@@ -15,7 +16,7 @@ export function heldWords(
   const isShare = SHARE_SEGMENTS.has(ScripDetail.ScripDet.MktSegId);
   const parts = held.map(([product, quantity], at) => {
     const amount = quantity === 0 ? 'nothing' : shownQuantity(Math.abs(quantity), countsLots(SegmentId));
-    const place = `${amount}${at === 0 ? ` of ${ScripDetail.DisplaySymbol}` : ''} in ${inWords(product)}`;
+    const place = `${amount}${at === 0 ? ` of ${contractInWords(ScripDetail)}` : ''} in ${inWords(product)}`;
     if (quantity >= 0) return `hold ${place}`;
     // nobody delivers shares that he does not own
     const isFromHoldings = isShare && productMeant(product, SegmentId) === 'D';
