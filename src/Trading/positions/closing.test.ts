@@ -281,7 +281,7 @@ test.each([
   for (const road of ['form', 'all']) {
     hold(true);
     await ROADS[road]!();
-    const read = desk.desk.alerts.at(-1)!.replace(/ \d\d [A-Z]{3}'\d\d on NSE/, '*');
+    const read = desk.desk.alerts.at(-1)!.replace(/ \d\d [A-Z]{3}\S+ on NSE/g, '*');
     expect(read).toContain(`This position has changed: you ${held}. The order was not sent.`);
   }
   await trade();
