@@ -2,11 +2,13 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Treatment } from '../../practice/orders/order';
 import { placeOrder } from '../../tests/orders';
 import { takeFailures } from '../../tests/setup';
+import { Attempt } from '../Common/attempt';
 import { inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
 import { clientId } from '../communicator/orderNumbers';
+import { fn_PosConvRequest } from '../communicator/requests';
 import { useDevice } from '../device';
 import { FakeDevice } from '../device/fake';
 import { nodeOf } from '../framework/scope';
@@ -18,6 +20,9 @@ import { withLegs } from '../Trading/known/orderRecord';
 import { ordersNow } from '../Trading/known/ordersNow';
 import type { fn_OrderEntryViewModel } from '../Trading/order';
 import { openOrderDesk } from '../Trading/order/fixture';
+import { sendConversion } from '../Trading/order/sendOrder';
+import { deliverConversion } from '../Trading/positions/depositorySteps';
+import { fn_Scrip, scripKey } from '../Trading/scrips/scrip';
 import { depositoryAccounts } from './accounts';
 import type { DeliveryScope } from './delivery';
 import { noteShares } from './notes';
@@ -374,6 +379,47 @@ test('A sale whose cancellation is refused keeps its shares, and the others unde
   expect([orders.confirmations, phone.windows.length]).toEqual([2, 1]);
   await sell({ SelQty: '16' });
   await expect.poll(() => phone.windows.length).toBe(2);
+});
+
+test('Shares that the exchange has refused to convert are sold under the number that they have', async () => {
+  atOtherDepository();
+  orders.hearNews();
+  Global.User.UserPOA = false;
+  const { segment, token, symbol, series, exchange, instrument } = share();
+  books().positions.of(share(), 'M').book('S', 10, 100);
+  orders.books.treat({ refuse: 'Not possible' });
+  const request = Object.assign(new fn_PosConvRequest(), {
+    ...{ MktSegID: segment, Token: token, Symbol: symbol, Series: series },
+    ...{ Quantity: 10, BuySell: '2', ProductType: 'D', SourceProductType: 'M' },
+  });
+  const scrip = Object.assign(new fn_Scrip(), {
+    ...{ ScripDet: scripKey(segment, token), Symbol: symbol },
+    ...{ ExchangeName: exchange, InstrumentName: instrument },
+  });
+  const refusal = new Promise((heard) => {
+    const token = Global.pubsub.subscribe(
+      'OLRES',
+      (_topic, { MsgCode }) => MsgCode === '252' && heard(token),
+    );
+  });
+  const converted = deliverConversion(
+    new Attempt(request, request),
+    { scrip, product: 'DELIVERY', quantity: 10, side: 'SELL' },
+    ScenaGlobal.RootScope.child<DeliveryScope>({}),
+    (terms, refused) => sendConversion({ ...terms, refused }, () => {}),
+  );
+  await expect.poll(() => phone.windows.length).toBe(1);
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 10 });
+  expect(await converted).toMatchObject({ end: 'done' });
+  Global.pubsub.unsubscribe((await refusal) as string);
+
+  const form = await sell();
+  await expect.poll(() => phone.windows.length).toBe(2);
+  // nothing more can be blocked
+  tell({ Status: 'Failure' });
+  await expect.poll(() => [orders.confirmations, orders.desk.alerts]).toEqual([1, []]);
+  form.ConfirmOrder();
+  await expect.poll(() => orders.sent).toMatchObject([{ 12: '10', 9014: 'N1' }]);
 });
 
 test('Of blocked shares that a changed order may have taken, the broker is asked before they are sold', async () => {

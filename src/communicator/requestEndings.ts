@@ -19,6 +19,8 @@ export interface Awaited {
   isHeard?: boolean;
   /** Takes what is heard after the client has read that there was no answer. */
   heardLate?: (text: string) => void;
+  /** Hears that so many stay what they were. */
+  refused?: (quantity: number) => void;
 }
 
 /** True on any day: by the next morning the order book no longer knows the order. */

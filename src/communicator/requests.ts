@@ -70,6 +70,7 @@ export class fn_PosConvRequest implements Awaited {
   before: { type: 0 | 1; source: number; target: number } = { type: 1, source: 0, target: 0 };
   ended?: Awaited['ended'];
   heardLate?: Awaited['heardLate'];
+  refused?: Awaited['refused'];
 }
 
 /** What screens and models ask of the channel, by topic. */

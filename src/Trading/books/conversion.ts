@@ -5,7 +5,7 @@ import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { conversionWords } from '../../communicator/requestEndings';
+import { type Awaited, conversionWords } from '../../communicator/requestEndings';
 import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
@@ -59,9 +59,9 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
     delivery.quantity = now;
     return (await isWanted(row, now)) ? whyNot() : '';
   };
-  const send = async (request: Readonly<fn_PosConvRequest>) => {
+  const send = async (request: Readonly<fn_PosConvRequest>, refused: Awaited['refused']) => {
     const told = tellSent();
-    const asked = { ...request, Quantity: open!, before: heldBy(request, positions, DAILY) };
+    const asked = { ...request, refused, Quantity: open!, before: heldBy(request, positions, DAILY) };
     const ending = await holdWhileConverting(order, asked, () =>
       sendConversion(asked, (text) => attempt.tellLate(text)),
     );

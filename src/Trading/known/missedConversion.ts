@@ -71,11 +71,14 @@ function hear(record: fn_OnlineResponse): void {
     mine.find(({ told }) => !told) ?? mine.find(({ told }) => told?.isRefusal === isRefusal) ?? mine[0];
   if (!ended) return;
   ended.heardAt = performance.now();
-  if (!isRefusal) setTimeout(lookForCopy, LAG_MS, ended);
+  if (isRefusal) noteRefused(ended);
+  else setTimeout(lookForCopy, LAG_MS, ended);
   if (!ended.told) tellLate(ended, record);
   else if (ended.told.isRefusal === isRefusal) record.isShown = true;
   else record.isUnexpected = true;
 }
+
+const noteRefused = ({ request }: Conversion): void => request.refused?.(Number(request.Quantity));
 
 /** Who has read that there was no answer reads this in its place. */
 function tellLate({ request }: Conversion, record: fn_OnlineResponse): void {
@@ -164,6 +167,7 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
     record.isUnexpected = true;
   } else record.MsgData = `Position Conversion: ${symbol} is now ${parts || 'closed'}`;
   conversion.told = { isRefusal, at: performance.now() };
+  if (isRefusal) noteRefused(conversion);
   tellLate(conversion, record);
   ResponseStore.SendOnlineResponse(record);
 }

@@ -220,9 +220,10 @@ export class fn_PosConvModel {
       attempt,
       conversion,
       scope,
-      ({ requests }) => {
+      ({ requests }, refused) => {
         const sent = requests.map((request) => ({
           ...request,
+          refused,
           before: heldBy(request, this.held, this.type),
         }));
         return sendAll(position.Whole, sent, (text) => attempt.tellLate(text));

@@ -50,12 +50,15 @@ async function authoriseConversion(
   return new DeliveryAttempt(delivery, scope).run();
 }
 
-/** Sends it once its shares may go, unless `why` finds by then that it can't; an empty text is the client's own "No". */
+/**
+ * Sends it once its shares may go, unless `why` finds by then that it can't; an empty text is the client's own "No".
+ * `refused` hears how much of it the gateway or the exchange has refused.
+ */
 export function deliverConversion<Terms extends object>(
   attempt: Attempt<Terms>,
   conversion: DeliveredConversion,
   scope: DeliveryScope,
-  send: (terms: Readonly<Terms>) => Promise<Ending>,
+  send: (terms: Readonly<Terms>, refused: (quantity: number) => void) => Promise<Ending>,
   why: () => Promise<string | undefined> = async () => undefined,
 ): Promise<Ending | undefined> {
   const words: { word: EDISReqRes; quantity: number }[] = [];
@@ -79,12 +82,21 @@ export function deliverConversion<Terms extends object>(
     const released = ReleasedShares.ofClient();
     // what was free before may leave with it
     released.allow([]);
-    const ending = await send(terms);
-    if (ending.end === 'refused') return ending;
-    for (const { word, quantity } of words) {
-      const isDoubtful = ending.end !== 'done';
-      released.settle(word, released.sell(word, quantity), { quantity, isDoubtful });
-      keepWord(word, 'Pos.Conversion', quantity);
+    const taken = words.map((each) => ({ ...each, sold: released.sell(each.word, each.quantity) }));
+    /** It is still blocked under the number that it had. */
+    const giveBack = (refused: number) => {
+      let left = refused;
+      for (const { word, sold } of taken) {
+        const back = Math.min(left, sold.quantity);
+        left -= back;
+        if (back > 0) released.settle(word, sold, { quantity: sold.quantity - back, isDoubtful: true });
+      }
+    };
+    const ending = await send(terms, giveBack);
+    const hasLeft = ending.end !== 'refused';
+    for (const { word, quantity, sold } of taken) {
+      released.settle(word, sold, hasLeft ? { isDoubtful: ending.end === 'unknown' } : { quantity: 0 });
+      if (hasLeft) keepWord(word, 'Pos.Conversion', quantity);
     }
     return ending;
   }, stopped);
