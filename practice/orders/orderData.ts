@@ -31,7 +31,7 @@ export function orderData(order: Order, world: World): (string | number)[] {
     order.days,
     order.gatewayNumber,
     world.hidesOwnNumbers ? '' : order.clientNumber,
-    order.exchangeNumber,
+    exchangeNumberOf(order, world),
     order.orderTime,
     order.cancelsOnLogout ? 'ON' : 'OFF',
     price(bracket?.stopJump),
@@ -47,6 +47,10 @@ export function orderData(order: Order, world: World): (string | number)[] {
     order.offerMargin,
   ];
 }
+
+/** A sparing broker writes 0 for none. */
+export const exchangeNumberOf = ({ exchangeNumber }: Order, { isSparing }: World): string =>
+  exchangeNumber || (isSparing ? '0' : '');
 
 /** Bits: main leg, stop loss, profit. Until the main leg has traded its terms are those of all three. */
 function changeableLegs(cover: Cover): number {

@@ -1,7 +1,7 @@
 import type { Books } from '../orders/books';
 import { openLegs, openQuantity } from '../orders/covers';
 import { isOpen, type Order, type Trade } from '../orders/order';
-import { orderData } from '../orders/orderData';
+import { exchangeNumberOf, orderData } from '../orders/orderData';
 import { contractTexts, orderTypeText, plain, productText, validityText } from '../orders/words';
 import { rupees } from '../records';
 import { clockTime, dayMonthYear } from '../time';
@@ -48,7 +48,7 @@ function orderRow(order: Order, world: World): string {
     price(order.price),
     order.status,
     openInBook(order, world),
-    order.exchangeNumber,
+    exchangeNumberOf(order, world),
     productText(scrip, product),
     price(order.trigger),
     orderTypeText(order),

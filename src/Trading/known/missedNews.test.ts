@@ -16,6 +16,7 @@ import { showNotices } from '../../start/noticesOnScreen';
 import { Alerts } from '../alerts/store';
 import { fn_OrderBookViewModel } from '../books/orderBook';
 import { openQuickClock } from './fixture';
+import { bookOfClient } from './knownOrders';
 import { followConversions } from './missedConversion';
 import { followOrders, lookAtBook } from './missedNews';
 import { OrderNews } from './orderNews';
@@ -396,6 +397,20 @@ test('What only the books say of an order, a cancellation or a conversion is tol
   await convert(4, { refuse: 'No', told: 'never' });
   const wanted = ['! Not cancelled', '! Position not converted: ABCIND is still 10 MARGIN', '! Rejected. No'];
   await until(() => expect(told().slice(1).map(outcomeOf).sort()).toEqual(wanted));
+});
+
+test('No closing waits for the trades of an order that was refused, however the book writes that', async () => {
+  const { world } = channel.broker;
+  world.isSparing = true;
+  onTestFinished(() => {
+    world.isSparing = false;
+  });
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  await ordersNow();
+  await send({ refuse: 'No', told: 'never' }, 'OMS REJECT');
+  await ordersNow();
+  expect(bookOfClient().booked).toEqual([]);
 });
 
 test('What the gateway refuses of an order from elsewhere is told with its name', async () => {

@@ -22,7 +22,7 @@ import {
 import { wordNotices } from './noticeWords';
 import { GetOrderStatusValue } from './orderCodes';
 import type { OrderRow } from './orderRecord';
-import { isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
+import { isAtExchange, isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
 import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
@@ -114,7 +114,7 @@ async function askBook(): Promise<boolean | undefined> {
 export function noteTrades(rows: readonly OrderRow[]): void {
   const known = bookOfClient();
   for (const [row, order] of known.meet(rows)) {
-    const isRefused = isEnded(row) && row.ScriptData.exchangeNumber === '';
+    const isRefused = isEnded(row) && !isAtExchange(row.ScriptData.exchangeNumber);
     if (!order.isOver && !isRefused) noteBooked(order, row, tradedQuantity(row));
   }
   known.isRead = true;
@@ -125,7 +125,7 @@ const NONE: Trades = new Map();
 
 /** Of an order that has ended, nothing waits any more: where a book writes so, only the trades say what was done. */
 const hidesTrades = (row: OrderRow): boolean =>
-  isEnded(row) && numberOr(row.Pending_Qty, 0) === 0 && row.ScriptData.exchangeNumber !== '';
+  isEnded(row) && numberOr(row.Pending_Qty, 0) === 0 && isAtExchange(row.ScriptData.exchangeNumber);
 
 const isEnded = ({ Status }: OrderRow): boolean =>
   ['Rejected', 'Cancelled'].includes(wordOfStatus(Status) ?? '');

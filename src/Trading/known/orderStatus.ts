@@ -60,3 +60,6 @@ export function statusName(status: string): string {
   const [word, name = word] = STATUSES[status.trim()] ?? [];
   return name ?? status.charAt(0) + status.slice(1).toLowerCase();
 }
+
+/** What was refused has no number there, and an after-market order gets it as the market opens; some books write 0. */
+export const isAtExchange = (number: unknown): boolean => !['', '0'].includes(String(number).trim());
