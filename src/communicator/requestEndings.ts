@@ -15,6 +15,8 @@ export interface Awaited {
   endedAt?: number;
   /** The gateway or the exchange has said a word about it. */
   isPassedOn?: boolean;
+  /** In that word. */
+  isRefused?: boolean;
   /** Something was heard of its end. */
   isHeard?: boolean;
   /** Takes what is heard after the client has read that there was no answer. */

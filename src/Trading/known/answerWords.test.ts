@@ -44,6 +44,8 @@ const NO = 'Try again after 10:00';
 const TREATMENTS: [Treatment, string][] = [
   [{ says: 'Order placed', fill: 0 }, ''],
   [{ says: 'Order placed', fill: 0, told: 'never' }, ''],
+  // said of what was refused, they are none that he need not read
+  [{ says: NO, refuse: NO, refusedBy: 'gateway' }, ''],
   [{ refuse: NO, refusedBy: 'answer' }, NO],
 ];
 

@@ -37,7 +37,7 @@ async function lookFor(request: SentRequest, words: string): Promise<string> {
   const signs = 'SourceProductType' in request ? ofConversion(request) : ofOrder(request);
   const isTold = () => signs.isPassedOn() || signs.isOver();
   await soonerThan(LAG_MS, isTold);
-  if (signs.isPassedOn()) noteUsual(words);
+  if (signs.isPassedOn() && !signs.isRefused()) noteUsual(words);
   // of another client's request his books say nothing
   if (isTold() || client !== clientId() || (await signs.isBooked()) || isTold()) return '';
   return words;
@@ -46,6 +46,7 @@ async function lookFor(request: SentRequest, words: string): Promise<string> {
 interface Signs {
   /** The gateway or the exchange has said a word about it, and the client reads what becomes of it. */
   isPassedOn(): boolean;
+  isRefused(): boolean;
   /** Nobody waits for it any more. */
   isOver(): boolean;
   /** Without an answer nothing shows it. */
@@ -54,6 +55,7 @@ interface Signs {
 
 const ofConversion = (request: Readonly<fn_PosConvRequest & Awaited>): Signs => ({
   isPassedOn: () => request.isPassedOn === true,
+  isRefused: () => false,
   isOver: () => request.isHeard === true,
   isBooked: () => isConverted(request),
 });
@@ -63,6 +65,7 @@ function ofOrder(request: Readonly<fn_OrderEntryRequest>): Signs {
   const known = (): KnownOrder | undefined => book.orders.find(({ sent }) => sent?.Key === request.Key);
   return {
     isPassedOn: () => known()?.sent?.isPassedOn === true,
+    isRefused: () => known()?.sent?.isRefused === true,
     // of two requests for one order the first was answered before the second could leave
     isOver: () => !known()?.sent,
     async isBooked() {

@@ -183,7 +183,7 @@ function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   if (isBooked || !record.order || !(isAcknowledged || TOLD.includes(MsgCode))) return;
   const order = bookOfClient().of(record.order);
   if (order.sent && [NEW, record.RequestType].includes(order.asked))
-    Object.assign(order.sent, { isPassedOn: true });
+    Object.assign(order.sent, { isPassedOn: true, isRefused: isRefusal });
   if (MsgCode === TRADED) hearTrade(order, record, lookAgain);
   else if (!isAcknowledged || isRefusal) hearAnswer(order, record, lookAgain);
 }
