@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readNumber } from '../Common/numbers';
 import { noSpecialChar, validNumber } from './inputFilters';
 
 /** One key after the other, or pasted; then the client leaves the field. */
@@ -51,12 +52,17 @@ test.each([
 });
 
 test.each([
-  ['86,385', '86.385'],
-  ['1,5', '1.5'],
-  ['1,00,000', undefined],
-])('"%s" rupees for a currency are %s', (text, says) => {
-  const { filter, counts } = validNumber(4, false, false);
-  expect(counts!(filter!(text, ''))).toBe(says);
+  ['86,385', 4, '86.385'],
+  ['1,5', 4, '1.5'],
+  ['1,00,000', 4, undefined],
+  ['86,385.5', 4, undefined],
+  ['86,385', 2, undefined],
+])('"%s" rupees for a currency with %i decimals are %s', (text, decimals, says) => {
+  const { filter, counts } = validNumber(decimals, false, false);
+  const entered = filter!(text, '');
+  expect(counts!(entered)).toBe(says);
+  // it stands in the record as it was entered: no order and no alert reads a price where the client reads none
+  if (says === undefined) expect(readNumber(entered)).toBeUndefined();
 });
 
 test('Digits alone', () => {

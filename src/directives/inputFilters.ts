@@ -28,24 +28,30 @@ export const validNumber = (
   decimals = 2,
   isSigned = false,
   hasThousands = true,
-): Pick<FieldOptions, 'filter' | 'counts'> => ({
-  filter(text) {
-    const number = text.replace(WORD, '');
-    const sign = isSigned && MINUS.test(number) ? '-' : '';
-    const [whole = '', ...rest] = number.replace(/[^\d.,]/g, '').split('.');
-    if (rest.length === 0) return sign + whole;
-    const parts = rest.join('');
-    // 1.500,00 is no 1.50, and 1.5 lots are no 15
-    return `${sign}${whole}.${parts.includes(',') || decimals === 0 ? parts : parts.slice(0, decimals)}`;
-  },
-  counts(typed) {
+): Pick<FieldOptions, 'filter' | 'counts'> => {
+  const counts = (typed: string) => {
     const text = decimals === 0 ? typed.replace(/\.0*$/, '') : typed;
     if (!text.includes(',')) return text;
     if (hasThousands && GROUPED.test(text)) return text.replaceAll(',', '');
     const [, whole, rest = ''] = COMMA_FOR_POINT.exec(text) ?? [];
     return rest !== '' && rest.length <= decimals ? `${whole}.${rest}` : undefined;
-  },
-});
+  };
+  return {
+    filter(text) {
+      const number = text.replace(WORD, '');
+      const sign = isSigned && MINUS.test(number) ? '-' : '';
+      const typed = number.replace(/[^\d.,]/g, '');
+      // what can't be read here must not be a number to whoever gets it
+      if (GROUPED.test(typed) && counts(typed) === undefined) return sign + typed.replaceAll(',', ', ');
+      const [whole = '', ...rest] = typed.split('.');
+      if (rest.length === 0) return sign + whole;
+      const parts = rest.join('');
+      // 1.500,00 is no 1.50, and 1.5 lots are no 15
+      return `${sign}${whole}.${parts.includes(',') || decimals === 0 ? parts : parts.slice(0, decimals)}`;
+    },
+    counts,
+  };
+};
 
 /** Digits alone: mobile numbers, codes, counts. */
 export const noSpecialChar: Filter = (text) => text.replace(/\D/g, '');
