@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { Global } from '../../Common/Global';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import type { ScreenScope } from '../../framework/types';
 import type { fn_Scrip } from '../scrips/scrip';
 import { ContractPicker } from './contractPicker';
+import { fn_LookupViewModel } from './model';
 
 const option = (StrikePrice: string, ExpiryDate = '26MAR2026') =>
   ({
@@ -50,4 +53,27 @@ test('Contracts that come while the client is choosing are offered too, and his 
   expect(picker.offered.map(({ StrikePrice }) => StrikePrice)).toEqual(['21950', '22000', '22050']);
   expect(picker.expiries).toHaveLength(2);
   expect(picker.contract).toBe(near[1]);
+});
+
+test('Nobody orders an option while nearer strikes are still being read, unless he has chosen one', async () => {
+  const row = (token: number, strike: number) =>
+    `${token}|NIFTY|CE|${strike}00|26MAR2026|XX|OPTIDX|NIFTY|75|5|100||0${'|0'.repeat(12)}|2`;
+  const answer = (id: number) => `${id}$${row(3, 24400)}$${row(1, 21000)}#${row(2, 21100)}`;
+  const loadSymbolLookUpData = (take: (text: string) => void, id: number) => take(answer(id));
+  ScenaGlobal.MarketDataService = { loadSymbolLookUpData } as never;
+  const model = new fn_LookupViewModel({ refresh() {} } as ScreenScope);
+  const open = () => {
+    model.SelectionChange('EQUITY OPTION');
+    model.symbol = 'NIFTY';
+    model.GetSymbolForSearchText();
+    model.ShowFutOptionDetails(model.search.groups[0]!);
+  };
+  open();
+  expect(model.isSettling).toBe(true);
+  await expect.poll(() => model.picker?.offered.length).toBe(3);
+  expect(model.isSettling).toBe(false);
+  open();
+  model.picker!.chooseContract(model.picker!.offered[1]!);
+  expect(model.isSettling).toBe(false);
+  model.DestroyView();
 });

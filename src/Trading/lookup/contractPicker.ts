@@ -9,7 +9,7 @@ import { GetSpotMarketSegmentId } from '../scrips/segments';
 import type { ContractGroup } from './search';
 
 /** So long the client waits for the price of the underlying. */
-const PATIENCE_MS = 3000;
+export const PATIENCE_MS = 3000;
 
 /**
  * One contract out of a group: expiry, then for options the type and the strike. The strike nearest below the price of
@@ -24,12 +24,13 @@ export class ContractPicker {
   /** Nothing when this expiry has no such option. */
   contract: fn_Scrip | undefined;
 
+  /** By the client himself: it stays. */
+  isChosen = false;
   /** From the first moment until the price of the underlying has come: the strike may still move, and nobody orders. */
   isSettling = false;
 
   private patience: ReturnType<typeof setTimeout> | undefined;
   private spotPrice = 0;
-  private isChosen = false;
   private underlying: MarketKey | undefined;
   private token: string | undefined;
 

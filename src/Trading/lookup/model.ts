@@ -84,6 +84,13 @@ export class fn_LookupViewModel {
     this.follow(scrip);
   }
 
+  /** Whether the strike may still move: nobody reads it until then, or orders. */
+  get isSettling(): boolean {
+    const { picker, search } = this;
+    if (!picker?.isOption || picker.isChosen) return false;
+    return picker.isSettling || search.isReading;
+  }
+
   private follow(scrip: fn_Scrip | undefined): void {
     this.prices.fill(scrip ? [scrip] : []);
   }

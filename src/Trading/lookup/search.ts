@@ -69,9 +69,15 @@ export class ContractSearch {
     return this.asked !== '' && this.state !== 'idle' && this.day !== today();
   }
 
+  /** More rows of the same answer follow. */
+  get isReading(): boolean {
+    return this.rest !== undefined;
+  }
+
   close(): void {
     this.id++;
     clearTimeout(this.rest);
+    this.rest = undefined;
     this.state = 'idle';
     this.show([]);
   }
@@ -107,6 +113,7 @@ export class ContractSearch {
       this.rest = setTimeout(() => this.append(rest, all));
       return;
     }
+    this.rest = undefined;
     this.show([...this.found, ...all]);
     this.changed();
   }

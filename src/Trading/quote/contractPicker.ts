@@ -6,6 +6,7 @@ import type { SegmentId } from '../../Common/segments';
 import { segmentSet } from '../../Common/segments';
 import { tagValues } from '../../Common/text';
 import { ask } from '../asking';
+import { PATIENCE_MS } from '../lookup/contractPicker';
 import type { fn_Scrip } from '../scrips/scrip';
 import { isAllowedHere, isStockContract } from './counterparts';
 import { type QuotedScrip, readQuotedScrip } from './scripRecord';
@@ -34,6 +35,7 @@ export class DerivativesPicker {
   private readonly OptionTypeDetails = new Map<string, readonly string[]>();
   /** The strike that was proposed without a price. */
   private unpriced = '';
+  private patience: ReturnType<typeof setTimeout> | undefined;
   private isLoading = false;
   private isAsking = false;
   /** The latest choice counts. */
@@ -123,6 +125,11 @@ export class DerivativesPicker {
     if (kind === 'futures') return;
     this.SelOptType = this.ArrOptionType[0] ?? '';
     this.propose(price);
+    if (!this.isSettling) return;
+    this.patience = setTimeout(() => {
+      this.unpriced = '';
+      this.changed();
+    }, PATIENCE_MS);
   }
 
   private propose(price: string): void {
@@ -132,15 +139,21 @@ export class DerivativesPicker {
     this.unpriced = numberOr(price, 0) > 0 ? '' : this.SelStkPrice;
   }
 
-  /** The price has come later than the strikes; what the client has chosen himself stays. */
+  /** The strike may still move, as long as the client waits for a price and has chosen none himself. */
+  get isSettling(): boolean {
+    return this.unpriced !== '' && this.unpriced === this.SelStkPrice;
+  }
+
+  /** The price has come later than the strikes. */
   takePrice(price: string): void {
-    if (this.unpriced !== '' && this.unpriced === this.SelStkPrice) this.propose(price);
+    if (this.isSettling) this.propose(price);
   }
 
   /** Commodities have options for few of the expiries of their futures. */
   private begin(kind: ContractKind): void {
     this.kind = kind;
     this.unpriced = '';
+    clearTimeout(this.patience);
     if (MCX.has(this.segment)) this.SelExpireDate = this.ArrExpDate[0] ?? '';
   }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -68,6 +68,16 @@ test('An option near the price is proposed, also when that comes later, and not 
   picker.SelStkPrice = picker.ArrStrikePrice[4]!;
   picker.takePrice(price);
   expect(chosen()).toBe(4);
+
+  // he has waited long enough, and can go on to what he reads: nothing moves any more
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  picker.choose('options', '');
+  expect(picker.isSettling).toBe(true);
+  vi.advanceTimersByTime(3000);
+  expect(picker.isSettling).toBe(false);
+  picker.takePrice(price);
+  expect(chosen()).toBe(0);
 });
 
 test.each([

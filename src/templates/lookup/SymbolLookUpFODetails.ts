@@ -10,6 +10,7 @@ import type { fn_Scrip } from '../../Trading/scrips/scrip';
 /** One contract out of the futures or options of a symbol, and what to do with it. */
 export const SymbolLookUpFODetails = (scope: LookUpScope, picker: ContractPicker): TemplateResult => {
   const { contract } = picker;
+  const { isSettling } = scope.LookUpData;
   return html`<div class="sheet">
       ${named(
         'Expiry',
@@ -23,11 +24,11 @@ export const SymbolLookUpFODetails = (scope: LookUpScope, picker: ContractPicker
           choose: (expiry) => picker.chooseExpiry(expiry),
         }),
       )}
-      ${picker.isOption ? option(picker) : nothing}
+      ${picker.isOption ? option(picker, isSettling) : nothing}
     </div>
     <div class="sheet-end">
-      ${contract ? line(scope, contract) : nothing}
-      ${actions(scope, contract, picker.isSettling)}
+      ${isSettling ? SETTLING : contract ? line(scope, contract) : nothing}
+      ${actions(scope, contract, isSettling)}
     </div>`;
 };
 
@@ -38,7 +39,10 @@ function line({ LookUpData: model }: LookUpScope, contract: fn_Scrip): TemplateR
   </div>`;
 }
 
-const option = (picker: ContractPicker) =>
+/** In the place of the contract: who reads one buys that one. */
+const SETTLING = html`<div class="scrip-line muted">Waiting for a price …</div>`;
+
+const option = (picker: ContractPicker, isSettling: boolean) =>
   html`${named(
     'Option type',
     choice({
@@ -50,7 +54,7 @@ const option = (picker: ContractPicker) =>
   )}
   ${strikes(
     picker.offered.map(({ StrikePrice }) => StrikePrice),
-    picker.contract?.StrikePrice,
+    isSettling ? undefined : picker.contract?.StrikePrice,
     (price) => {
       const contract = picker.offered.find(({ StrikePrice }) => StrikePrice === price);
       if (contract) picker.chooseContract(contract);

@@ -43,7 +43,7 @@ function choices(model: fn_BestFiveModel): TemplateResult {
       ${Picker.kind === 'options' ? option(model) : nothing}
     </div>
     <div class="sheet-end two">
-      <button class="main" ?disabled=${hasNoOptions(model)} @click=${() => model.GetScripInfo()}>Show quote</button>
+      <button class="main" ?disabled=${hasNoOptions(model) || Picker.isSettling} @click=${() => model.GetScripInfo()}>Show quote</button>
     </div>`;
 }
 
@@ -63,7 +63,7 @@ function option(model: fn_BestFiveModel): TemplateResult {
       ...chosenIn(Picker, 'SelOptType'),
     }),
   )}
-  ${strikes(Picker.ArrStrikePrice, Picker.SelStkPrice, (strike) => {
+  ${strikes(Picker.ArrStrikePrice, Picker.isSettling ? undefined : Picker.SelStkPrice, (strike) => {
     Picker.SelStkPrice = strike;
   })}`;
 }
