@@ -7,6 +7,7 @@ import { reply } from '../../../practice/types';
 import { Constants } from '../../Common/constants';
 import { inIndia, learnTime } from '../../Common/dates';
 import { Global } from '../../Common/Global';
+import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { DatePickerOptions } from '../../framework/types';
@@ -587,6 +588,13 @@ describe('Until a date', () => {
     last.setDate(last.getDate() + 45);
     expect(form.datePickerObj?.to?.toDateString()).toBe(last.toDateString());
     expect(await send(form)).toMatchObject({ 1: '17', 16: '2', 21: '45' });
+  });
+
+  test('Shares are ordered till date under a name that futures have for another product', async () => {
+    fn_UpdateProductType('INTRADAY:DELIVERY');
+    const form = await orders.open(orders.scrip(SHARE));
+    form.OnProductTypeChange();
+    expect([form.SelProduct, form.ArrValidity]).toEqual(['DELIVERY', ['DAY', 'IOC', 'GTD1']]);
   });
 
   test('A product without it takes the choice away', async () => {

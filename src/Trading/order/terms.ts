@@ -1,7 +1,7 @@
 import { enteredNumber, fixed, numberOr, sameId } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { GetProductTypeValue } from '../known/orderCodes';
 import type { fn_OrderEntryViewModel as Order } from './model';
+import { productCode } from './requestCodes';
 
 /**
  * What follows when the client chooses another order type, validity or product. A look at another choice costs an
@@ -40,7 +40,8 @@ export function AllowedGTDProducts(this: Order): void {
   const allowed = ScenaGlobal.ProductWiseGTDAllowed;
   if (allowed.length === 0) return;
   const gtd = this.gtdValidity;
-  const segments = allowed.getItem(GetProductTypeValue(this.SelProduct))?.split('$') ?? [];
+  const product = productCode(this.SelProduct, 'OPEN', this.MarketSegmentId);
+  const segments = allowed.getItem(product)?.split('$') ?? [];
   const others = this.ArrValidity.filter((validity) => validity !== gtd);
   if (segments.some((segment) => sameId(segment, this.MapMarketSegmentId))) {
     this.ArrValidity = [...others, gtd];
