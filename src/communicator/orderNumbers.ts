@@ -41,6 +41,8 @@ export const clientId = (): string => `${Global.User.GroupId} ${Global.User.User
 /** What was taken for an order's own by an acknowledgement alone. */
 const guesses = new WeakMap<Order, fn_OnlineResponse[]>();
 const guessedOf = (order: Order): readonly fn_OnlineResponse[] => guesses.get(order) ?? [];
+/** Trades that have named the exchange's number alone, of an order that nobody had named yet. */
+const guessedTrades = new WeakMap<Order, fn_OnlineResponse[]>();
 /** What the gateway refuses need not get a number. */
 const isAnswered = (order: Order): boolean => order.gateway !== '' || guessedOf(order).length > 0;
 const mayBeMeant = (order: Order): boolean => !isAnswered(order) && order.doubt < 2;
@@ -221,6 +223,7 @@ export function completeNumbers(record: fn_OnlineResponse, product = ''): void {
     const order = find(orders, said, true, MsgCode === TRADED) ?? orderFrom(said);
     name(orders, order, said);
     record.order = order;
+    if (isGuess(orders, order)) guessedTrades.set(order, [...(guessedTrades.get(order) ?? []), record]);
   }
   const { order } = record;
   if (!order) return;
@@ -236,22 +239,31 @@ function find(orders: Orders, said: Said, mayBeSent: boolean, isTrade = false): 
   const named = [ofGateway?.isNamed ? ofGateway : undefined, ofExchange].find(
     (order) => order && isOfScrip(order, said) && (!order.isOld || agree(order.own, said.own)),
   );
-  if (named && !named.isOld && (named.own !== '' || said.own === '')) return named;
+  const isSure = (order: Order) =>
+    !isGuess(orders, order) || (agree(order.own, said.own) && hasTerms(order, said, isTrade));
+  if (named && isSure(named) && !named.isOld && (named.own !== '' || said.own === '')) return named;
   const open = [...orders.sent].filter((order) => mayHaveNumbers(order, said) && isOfScrip(order, said));
   const alike = open.filter((order) => hasTerms(order, said, isTrade));
   if (said.own !== '') return (mayBeSent ? open : alike).find(({ own }) => own === said.own) ?? named;
   if (!mayBeSent) return named;
   if (ofGateway && alike.includes(ofGateway)) return ofGateway;
-  const unsure = (order: Order) => 2 * order.doubt + Number(isAnswered(order));
+  // most trade whole
+  const unsure = (order: Order) =>
+    4 * order.doubt + 2 * Number(isAnswered(order)) + Number(order.quantity !== said.quantity);
   return alike.sort((one, other) => unsure(one) - unsure(other))[0] ?? named;
 }
+
+/** What a trade has tied to it by its terms alone may be another order's, until one of them is named. */
+const isGuess = ({ sent }: Orders, order: Order): boolean => sent.has(order) && !order.isNamed;
 
 const isOfScrip = (order: Said, { token, side }: Said): boolean =>
   agree(order.token, token) && agree(order.side, side);
 
 /** A number that an order has already is not to be another one. */
-const mayHaveNumbers = (order: Order, { gateway, exchange }: Said): boolean =>
-  (!order.isNamed || agree(order.gateway, gateway)) && agree(order.exchange, exchange);
+const mayHaveNumbers = (order: Order, { own, gateway, exchange }: Said): boolean =>
+  order.isNamed
+    ? agree(order.gateway, gateway) && agree(order.exchange, exchange)
+    : agree(order.exchange, exchange) || (own !== '' && own === order.own);
 
 /** A trade tells its own quantity: it rules out smaller orders only. */
 const hasTerms = (order: Order, { product, quantity }: Said, isTrade: boolean): boolean =>
@@ -261,6 +273,11 @@ const hasTerms = (order: Order, { product, quantity }: Said, isTrade: boolean): 
 /** From the exchange or the book: whatever was taken for this order before, by less, was another one. */
 function name(orders: Orders, order: Order, said: Said): void {
   const { gateway, exchange } = said;
+  if (exchange !== '') {
+    const other = orders.byExchange.get(exchange);
+    if (other && other !== order && isGuess(orders, other)) letTradesGo(orders, other);
+    if (isGuess(orders, order) && !agree(order.exchange, exchange)) letTradesGo(orders, order);
+  }
   if (gateway !== '') {
     const other = orders.byGateway.get(gateway);
     if (other && other !== order && !other.isNamed) letGo(orders, other);
@@ -289,6 +306,13 @@ function letGo({ byGateway }: Orders, order: Order): void {
     record.isShown = true;
   }
   guesses.delete(order);
+}
+
+function letTradesGo({ byExchange }: Orders, order: Order): void {
+  byExchange.delete(order.exchange);
+  order.exchange = '';
+  for (const record of guessedTrades.get(order) ?? []) delete record.order;
+  guessedTrades.delete(order);
 }
 
 /** It names no scrip, and not every server repeats the client's own number. */

@@ -32,6 +32,8 @@ export interface KnownOrder {
   heard: Set<string>;
   /** When a message has told a trade of it: the book may lag behind that. */
   heardAt?: number;
+  /** That message. It may turn out to be about another order. */
+  heardIn?: fn_OnlineResponse;
   /** The gateway has refused it, or one of another device: the book has the last word. */
   isDenied?: boolean;
   /** Since when no book that was read has it, and that he knows. */
@@ -92,9 +94,12 @@ export class KnownBook {
   /** Of those alike, the first was sent first. */
   meet(rows: readonly OrderRow[]): [OrderRow, KnownOrder][] {
     const numberOf = ({ orderGatewayID }: OrderRow) => numberOr(orderGatewayID, 0);
-    return [...rows]
+    const met = [...rows]
       .sort((one, other) => numberOf(one) - numberOf(other))
-      .map((row) => [row, Object.assign(this.ofRow(row), { row })]);
+      .map((row): [OrderRow, KnownOrder] => [row, Object.assign(this.ofRow(row), { row })]);
+    for (const [numbers, order] of this.all)
+      if (order.heardIn && order.heardIn.order !== numbers) Object.assign(order, nothingHeard());
+    return met;
   }
 
   private ofRow(row: OrderRow): KnownOrder {
@@ -123,6 +128,14 @@ const newOrder = (isCounted: boolean): KnownOrder => ({
   heard: new Set(),
   isCounted,
   isOver: false,
+});
+
+const nothingHeard = () => ({
+  isAnswered: false,
+  traded: 0,
+  heard: new Set(),
+  heardAt: undefined,
+  heardIn: undefined,
 });
 
 export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {
@@ -239,5 +252,5 @@ function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () =
     return;
   }
   order.traded += Quantity;
-  order.heardAt = performance.now();
+  Object.assign(order, { heardAt: performance.now(), heardIn: record });
 }

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { acknowledgement } from '../../../practice/orders/notifications';
+import { acknowledgement, tradeConfirmation } from '../../../practice/orders/notifications';
 import type { Order, Treatment } from '../../../practice/orders/order';
 import { orders } from '../../../practice/services/orders';
 import { Attempt, type Ending } from '../../Common/attempt';
@@ -225,3 +225,42 @@ test('Of two orders, one is missing where the book has one that may be either', 
   broker.interactive.refusing = false;
   expect(toasts.filter((text) => text.includes('is not in the order book'))).toHaveLength(1);
 });
+
+test.each(
+  [false, true].flatMap((hidesOwnNumbers) => [
+    { hidesOwnNumbers, trades: 'the later one', place: 1 },
+    { hidesOwnNumbers, trades: 'a part of the first', place: 0 },
+  ]),
+)(
+  'Of two orders of which only a trade was told, the book says whose it was: $trades, own numbers hidden: $hidesOwnNumbers',
+  async ({ hidesOwnNumbers, place }) => {
+    const { broker } = channel;
+    const { world } = broker;
+    Object.assign(world, { isSparing: true, hidesOwnNumbers });
+    channel.logIn(true);
+    await broker.receivesMessage('255');
+    await ordersNow();
+    const sent = [20, 10].map((quantity) => requestOf({ name: '', share: 'ABCIND', quantity }));
+    const scrip = world.scrip('1', String(sent[0]!.TokenNo))!;
+    const price = world.quote(scrip).last - 40 * scrip.tick;
+    const news: OrderNews[] = [];
+    for (const [at, request] of sent.entries()) {
+      request.Price = (price + (at === place ? scrip.tick : 0)) / 100;
+      desk().treat({ of: String(request.ClientOrderNumber), told: 'never' });
+      const each = new OrderNews(request);
+      each.follow();
+      news.push(each);
+      await deliver(request);
+      await expect.poll(() => orderOf(request)?.status).toBe('PENDING');
+    }
+    world.trade(scrip, price + scrip.tick, 10);
+    const { trades } = desk().books(channel.session.account);
+    const ofThis = () => trades.find(({ order }) => order === orderOf(sent[place]!));
+    await expect.poll(ofThis).toBeDefined();
+    broker.push(tradeConfirmation(ofThis()!));
+    await pause(60_000);
+    const read = news.map(({ order, records }) => standingOf(order, records).title);
+    for (const each of news) each.end();
+    expect(read).toEqual(place === 1 ? ['Pending', 'Executed'] : ['Part executed', 'Pending']);
+  },
+);
