@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { forgetSession } from '../Common/atSessionEnd';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
 import { notificationCallback } from './pushNotifications';
 
-vi.mock('../Trading/recommendations/recommendedOrder', () => ({ recommendedOrder: async () => 'its order' }));
+const recommendedOrder = vi.hoisted(() => vi.fn(async () => 'its order'));
+vi.mock('../Trading/recommendations/recommendedOrder', () => ({ recommendedOrder }));
 
 test('The order of a message that has waited under a question leads a guest to the login, a client to the form', async () => {
   vi.stubGlobal('fetch', async () => Response.json({ ResponseStatus: true, ResponseString: '' }));
@@ -28,3 +30,41 @@ test('The order of a message that has waited under a question leads a guest to t
     showAlert.mockClear();
   }
 });
+
+test.each([
+  ['Main.MarketMain', true],
+  ['Main.OrderEntry', false],
+])(
+  'Who has logged in again, and reads %s when the order of his message comes, has it open: %s',
+  async (name, opens) => {
+    vi.stubGlobal('fetch', async () => Response.json({ ResponseStatus: true, ResponseString: '' }));
+    const openWith = vi.fn();
+    const showAlert = vi.fn();
+    Global.Popup = { showAlert } as never;
+    ScenaGlobal.Progress = { showLoader() {}, hideLoader() {} } as never;
+    // what his login asks stands over it
+    const stand = (screen: string) => {
+      ScenaGlobal.State = { current: { name: screen }, isCovered: true, openWith } as never;
+    };
+    const logIn = () => {
+      Global.User = Object.assign(new fn_User(), { QCToken: 'token', UserId: 'ASHA01' });
+      Global.IsGuestUser = false;
+      forgetSession();
+    };
+    let know = (_order: string) => {};
+    const isKnown = new Promise<string>((resolve) => {
+      know = resolve;
+    });
+    recommendedOrder.mockClear().mockReturnValue(isKnown);
+    logIn();
+    stand('Main.MarketMain');
+    notificationCallback({ action: 'BUY', scrip: '1$22' });
+    await expect.poll(() => recommendedOrder.mock.calls.length).toBe(1);
+    stand('Main.Login');
+    logIn();
+    stand(name);
+    know('its order');
+    await expect.poll(() => openWith.mock.calls.length + showAlert.mock.calls.length).toBe(1);
+    expect(openWith.mock.calls.length === 1).toBe(opens);
+  },
+);

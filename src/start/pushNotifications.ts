@@ -10,7 +10,7 @@ import { tagValues } from '../Common/text';
 import type { fn_User } from '../Common/User';
 import { device, type Push, type PushMessage } from '../device';
 import { markup } from '../framework/markup';
-import type { OpenPopup, PopupOptions } from '../framework/types';
+import type { OpenPopup, PopupOptions, StateService } from '../framework/types';
 import { checkTerms, type Recommendation, UnsafeAdvice } from '../Trading/recommendations/terms';
 
 /** What `TopicSubscription` carries: the one way to join or leave a topic of messages. */
@@ -31,11 +31,13 @@ const SOURCE = 'app';
 const LOGIN = 'Main.Login';
 const UNREADABLE = "Your broker's advice can't be read, and nothing was ordered. Ask your broker for it.";
 
+type Visit = StateService['current'];
+
 /**
- * The order that was tapped last, until it has opened, and by which client; a guest is none. An older one whose scrip
- * arrives late opens nothing any more.
+ * The order that was tapped last, until it has opened, where, and by which client; a guest is none. An older one whose
+ * scrip arrives late opens nothing any more.
  */
-let tapped: { order: Recommendation; client: fn_User | undefined } | undefined;
+let tapped: { order: Recommendation; on: Visit; client: fn_User | undefined } | undefined;
 /** Messages that a client has opened. */
 const shown = new Set<OpenPopup>();
 
@@ -47,7 +49,7 @@ atSessionEnd(() => {
   }
   // a login
   if (!tapped?.client) return;
-  if (isHere(tapped.client)) void openOrder({ ...tapped.order }, true);
+  if (isHere(tapped.client)) void openOrder({ ...tapped.order }, tapped.on);
   else tapped = undefined;
 });
 
@@ -206,11 +208,10 @@ function readRecommendation(callbackData: unknown): Recommendation {
 /** What he has begun stays: the order of a message that comes late never takes its place under his finger. */
 const HIS_OWN = ['Main.OrderEntry', 'Main.BulkOrderEntry', 'Main.OrderResult'];
 
-/** What a login asks and opens is none of it. */
-function hasBegunMore(since: { readonly name: string }): boolean {
-  const { State } = ScenaGlobal;
-  if (since.name === '' || since.name === LOGIN) return false;
-  return State.isCovered || (State.current !== since && HIS_OWN.includes(State.current.name));
+/** What a login asks is none of it. */
+function hasBegunMore(since: Visit, followsLogin: boolean): boolean {
+  const { current, isCovered } = ScenaGlobal.State;
+  return (isCovered && !followsLogin) || (current !== since && HIS_OWN.includes(current.name));
 }
 
 function offerOrder(order: string): void {
@@ -220,13 +221,14 @@ function offerOrder(order: string): void {
   });
 }
 
-/** Fetches the scrip and opens order entry for it. */
-async function openOrder(recommendation: Recommendation, followsLogin = false): Promise<void> {
-  tapped = { order: recommendation, client: Global.IsGuestUser ? undefined : Global.User };
+/** Fetches the scrip and opens order entry for it. Who has logged in again since he tapped it did so `before`. */
+async function openOrder(recommendation: Recommendation, before?: Visit): Promise<void> {
   const { Progress, State } = ScenaGlobal;
+  const on = before ?? State.current;
+  const followsLogin = before !== undefined || on.name === '' || on.name === LOGIN;
+  tapped = { order: recommendation, on, client: Global.IsGuestUser ? undefined : Global.User };
   // a login has a loader of its own, which is not ours to hide
   const isLoggingIn = State.current.name === LOGIN;
-  const tappedOn = State.current;
   if (!isLoggingIn) Progress.showLoader();
   // The message may have woken the application after days.
   const session = Global.User.QCToken === '' ? undefined : askForSession();
@@ -242,7 +244,7 @@ async function openOrder(recommendation: Recommendation, followsLogin = false): 
   if (tapped.client && Global.User.QCToken === '') return;
   tapped = undefined;
   if (!order) return;
-  if (!followsLogin && hasBegunMore(tappedOn)) offerOrder(order);
+  if (hasBegunMore(on, followsLogin)) offerOrder(order);
   else await showOrder(order);
 }
 
