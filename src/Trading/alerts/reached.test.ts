@@ -4,8 +4,11 @@ import { type Call, reply, type Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openChannel, pause, until } from '../../communicator/fixture';
-import type { fn_OnlineResponse } from '../../communicator/records';
+import { fn_OnlineResponse } from '../../communicator/records';
+import { ResponseStore } from '../../communicator/responseStore';
 import { showNotices } from '../../start/noticesOnScreen';
+import { fn_AlertModel } from './alert';
+import { REACHED, ReachedAlerts } from './reached';
 import { Alerts } from './store';
 
 const channel = openChannel();
@@ -136,4 +139,18 @@ test('What the log leaves out for a while is told neither once more nor, when it
   await pause(1000);
   expect(channel.toasts).toHaveLength(1);
   Alerts.DestroyAlertData();
+});
+
+test('Of two alerts at the same level each is told for the share whose figure has reached it', () => {
+  const reached = new ReachedAlerts();
+  const alertOn = (ScripDescription: string, Condition: string) =>
+    Object.assign(new fn_AlertModel(), { ScripDescription, Condition });
+  const message = Object.assign(new fn_OnlineResponse(), {
+    ...{ MsgCode: '907', SubMsgCategory: REACHED, MsgData: '% Change > 5' },
+  });
+  ResponseStore.SendOnlineResponse(message);
+  const log = [alertOn('OMEGABNK', 'Open Interest % Change > 5.00'), alertOn('ABCIND', '% Change > 5.00')];
+  reached.tell(log, performance.now());
+  expect(message.Notice).toBe('ABCIND % Change > 5');
+  reached.forget();
 });

@@ -87,8 +87,13 @@ function aboutOf(text: string, alerts: Iterable<fn_AlertModel>): fn_AlertModel |
   const alike = [...alerts].filter(({ Condition }) => limitOf(text) === limitOf(Condition));
   // what stands before the condition is the name of another scrip
   const isOpen = ({ Condition }: fn_AlertModel) => text === Condition || !text.endsWith(` ${Condition}`);
-  return alike.find((alert) => isNamed(text, alert)) ?? alike.find(isOpen);
+  // another figure may have reached the same level
+  const isSame = ({ Condition }: fn_AlertModel) => figureOf(text) === figureOf(Condition);
+  return alike.find((alert) => isNamed(text, alert)) ?? alike.find(isSame) ?? alike.find(isOpen);
 }
+
+/** "% Change" of "% Change > 5" */
+const figureOf = (condition: string) => condition.split(/[<>=]/)[0]!.trim();
 
 /** ">= 100" of "LTP >= 100.00"; another figure may have a short name in messages alone: ">= " of "High >= LTP". */
 function limitOf(condition: string): string {
