@@ -237,19 +237,26 @@ function find(orders: Orders, said: Said, mayBeSent: boolean, isTrade = false): 
   const ofGateway = orders.byGateway.get(said.gateway);
   const ofExchange = orders.byExchange.get(said.exchange);
   const named = [ofGateway?.isNamed ? ofGateway : undefined, ofExchange].find(
-    (order) => order && isOfScrip(order, said) && (!order.isOld || agree(order.own, said.own)),
+    (order) =>
+      order &&
+      isOfScrip(order, said) &&
+      ((!order.isOld && !isGuess(orders, order)) || agree(order.own, said.own)),
   );
-  const isSure = (order: Order) =>
-    !isGuess(orders, order) || (agree(order.own, said.own) && hasTerms(order, said, isTrade));
-  if (named && isSure(named) && !named.isOld && (named.own !== '' || said.own === '')) return named;
+  // what the exchange calls an order is not soon the name of another one, also when a login lies between
+  const isToday = (order: Order) => !order.isOld || (isTrade && order === ofExchange);
+  const isSure = (order: Order) => !isGuess(orders, order) || hasTerms(order, said, isTrade);
+  if (named && isToday(named) && isSure(named) && (named.own !== '' || said.own === '')) return named;
   const open = [...orders.sent].filter((order) => mayHaveNumbers(order, said) && isOfScrip(order, said));
   const alike = open.filter((order) => hasTerms(order, said, isTrade));
   if (said.own !== '') return (mayBeSent ? open : alike).find(({ own }) => own === said.own) ?? named;
   if (!mayBeSent) return named;
   if (ofGateway && alike.includes(ofGateway)) return ofGateway;
-  // most trade whole
+  // most trade whole, and what the book does not know comes last
   const unsure = (order: Order) =>
-    4 * order.doubt + 2 * Number(isAnswered(order)) + Number(order.quantity !== said.quantity);
+    8 * order.doubt +
+    12 * Number(!agree(order.exchange, said.exchange)) +
+    2 * Number(isAnswered(order)) +
+    Number(order.quantity !== said.quantity);
   return alike.sort((one, other) => unsure(one) - unsure(other))[0] ?? named;
 }
 
@@ -259,11 +266,11 @@ const isGuess = ({ sent }: Orders, order: Order): boolean => sent.has(order) && 
 const isOfScrip = (order: Said, { token, side }: Said): boolean =>
   agree(order.token, token) && agree(order.side, side);
 
-/** A number that an order has already is not to be another one. */
+/** A number that an order has already is not to be another one, unless only a trade has guessed it. */
 const mayHaveNumbers = (order: Order, { own, gateway, exchange }: Said): boolean =>
   order.isNamed
     ? agree(order.gateway, gateway) && agree(order.exchange, exchange)
-    : agree(order.exchange, exchange) || (own !== '' && own === order.own);
+    : agree(order.exchange, exchange) || own !== '' || gateway !== '';
 
 /** A trade tells its own quantity: it rules out smaller orders only. */
 const hasTerms = (order: Order, { product, quantity }: Said, isTrade: boolean): boolean =>

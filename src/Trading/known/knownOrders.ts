@@ -87,6 +87,7 @@ export class KnownBook {
 
   of(numbers: OrderNumbers): KnownOrder {
     const order = this.all.get(numbers) ?? newOrder(this.isRead);
+    if (order.heardIn && order.heardIn.order !== numbers) Object.assign(order, nothingHeard());
     this.all.set(numbers, order);
     return order;
   }
@@ -94,12 +95,9 @@ export class KnownBook {
   /** Of those alike, the first was sent first. */
   meet(rows: readonly OrderRow[]): [OrderRow, KnownOrder][] {
     const numberOf = ({ orderGatewayID }: OrderRow) => numberOr(orderGatewayID, 0);
-    const met = [...rows]
+    return [...rows]
       .sort((one, other) => numberOf(one) - numberOf(other))
-      .map((row): [OrderRow, KnownOrder] => [row, Object.assign(this.ofRow(row), { row })]);
-    for (const [numbers, order] of this.all)
-      if (order.heardIn && order.heardIn.order !== numbers) Object.assign(order, nothingHeard());
-    return met;
+      .map((row) => [row, Object.assign(this.ofRow(row), { row })]);
   }
 
   private ofRow(row: OrderRow): KnownOrder {

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { acknowledgement, tradeConfirmation } from '../../../practice/orders/notifications';
 import type { Order, Treatment } from '../../../practice/orders/order';
 import { orders } from '../../../practice/services/orders';
+import { placeOrder } from '../../../tests/orders';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
@@ -12,7 +13,7 @@ import { showNotices } from '../../start/noticesOnScreen';
 import { standingOf } from '../order/standing';
 import { openQuickClock } from './fixture';
 import { holdWhileClosing } from './holds';
-import { followOrders } from './missedNews';
+import { followOrders, lookAtBook } from './missedNews';
 import { OrderNews } from './orderNews';
 import { ordersNow } from './ordersNow';
 import { LAG_MS } from './tradeNews';
@@ -225,6 +226,44 @@ test('Of two orders, one is missing where the book has one that may be either', 
   broker.interactive.refusing = false;
   expect(toasts.filter((text) => text.includes('is not in the order book'))).toHaveLength(1);
 });
+
+test.each(
+  [false, true].flatMap((hidesOwnNumbers) => [false, true].map((isKnown) => ({ hidesOwnNumbers, isKnown }))),
+)(
+  'An order from before the login that trades is none that has just left: %j',
+  async ({ hidesOwnNumbers, isKnown }) => {
+    const { broker } = channel;
+    const { world } = broker;
+    Object.assign(world, { isSparing: true, hidesOwnNumbers });
+    channel.logIn(true);
+    await broker.receivesMessage('255');
+    const request = requestOf({ name: '', share: 'ABCIND', quantity: 10 });
+    const scrip = world.scrip('1', String(request.TokenNo))!;
+    const price = world.quote(scrip).last - 40 * scrip.tick;
+    const terms = { 12: '10', 14: String(price + scrip.tick) };
+    desk().treat({ told: isKnown ? undefined : 'never' });
+    const before = await placeOrder(world, scrip, terms);
+    await pause(100);
+    lookAtBook();
+    request.Price = price / 100;
+    desk().treat({ of: String(request.ClientOrderNumber), arrivesLateMs: 300 });
+    const news = new OrderNews(request);
+    news.follow();
+    await deliver(request);
+    world.trade(scrip, price + scrip.tick, 10);
+    const trades = () =>
+      desk()
+        .books(channel.session.account)
+        .trades.filter(({ order }) => order === before);
+    await expect.poll(trades).toHaveLength(1);
+    if (!isKnown) broker.push(tradeConfirmation(trades()[0]!));
+    await expect.poll(() => [before.status, orderOf(request)?.status]).toEqual(['EXECUTED', 'PENDING']);
+    await pause(60_000);
+    const read = standingOf(request, news.records).title;
+    news.end();
+    expect(read).toBe('Pending');
+  },
+);
 
 test.each(
   [false, true].flatMap((hidesOwnNumbers) => [
