@@ -4,6 +4,7 @@ import {
   type Browser,
   type BrowserContext,
   chromium,
+  type Disposable,
   type Locator,
   type Page,
   type Request,
@@ -32,6 +33,8 @@ export interface View {
   clock?: Clock;
   /** The application runs inside this phone; `window.phone` plays its services. */
   phone?: PhoneSettings;
+  /** With connections and files of its own. Others may go on with those of an earlier road. */
+  fresh?: boolean;
 }
 
 /** Of the device. The broker's day goes on as it is. */
@@ -123,6 +126,13 @@ declare global {
   }
 }
 
+/** Signs that turn for as long as something is awaited: each frame of them costs what a price does. */
+function stopSpinners(): void {
+  const still = new CSSStyleSheet();
+  still.replaceSync('.spinner, .ground::after { animation: none !important }');
+  document.adoptedStyleSheets = [still];
+}
+
 function noteTaps(): void {
   const note = ({ clientX: x, clientY: y }: MouseEvent) => {
     window.lastTap = { x, y, at: performance.now() };
@@ -173,10 +183,64 @@ function tapLikeFingers(page: Page): void {
   }
 }
 
+const sizeOf = ({ width = 390, height = 844 }: View) => ({ width, height });
+
+/** Opened as most are; what others set can't be taken back. */
+const isPlain = ({ scale, slowdown, clock, fresh }: View) => !(scale || slowdown || clock || fresh);
+
+/** What a road does with these stays in the page or its browser. */
+const LASTING = [
+  'addCookies',
+  'addInitScript',
+  'clock',
+  'exposeBinding',
+  'exposeFunction',
+  'grantPermissions',
+  'newCDPSession',
+  'on',
+  'once',
+  'route',
+  'routeWebSocket',
+  'setExtraHTTPHeaders',
+  'setGeolocation',
+  'setOffline',
+];
+
+function noteMarks(page: Page, marked: () => void): void {
+  for (const subject of [page, page.context()] as unknown as Record<string, unknown>[])
+    for (const name of LASTING) {
+      const value = subject[name];
+      const get = () => {
+        marked();
+        return value;
+      };
+      if (value) Object.defineProperty(subject, name, { get });
+    }
+}
+
+function store(stored: Record<string, string>): void {
+  for (const key in stored) if (localStorage.getItem(key) === null) localStorage.setItem(key, stored[key]!);
+}
+
+async function forget(): Promise<void> {
+  localStorage.clear();
+  sessionStorage.clear();
+  const deleted = ({ name }: IDBDatabaseInfo) =>
+    new Promise((done) => {
+      const deleting = indexedDB.deleteDatabase(name!);
+      deleting.onsuccess = deleting.onerror = done;
+    });
+  await Promise.all((await indexedDB.databases()).map(deleted));
+}
+
 export class Road {
   broker!: PracticeBroker;
   private browser!: Browser;
   private readonly contexts = new Set<BrowserContext>();
+  /** Of earlier roads, left as they found them: a browser that has read the application once opens it in half the work. */
+  private readonly free: Page[] = [];
+  /** Contexts in which no road has done what lasts, and what each was given. */
+  private readonly unmarked = new Map<BrowserContext, (Disposable | undefined)[]>();
   private errors: string[] = [];
   /** Requests without an answer yet. */
   private readonly underWay = new Set<Request>();
@@ -199,10 +263,46 @@ export class Road {
   }
 
   async open(view: View = {}): Promise<Page> {
+    const page = (await this.takeFree(view)) ?? (await this.openNew(view));
+    const context = page.context();
+    const { stored, phone } = view;
+    const given = [
+      stored && (await page.addInitScript(store, stored)),
+      phone && (await page.exposeFunction('sendFromPhone', sendFromPhone)),
+      phone && (await page.addInitScript(playPhone, phone)),
+    ];
+    if (isPlain(view)) this.unmarked.set(context, given);
+    await page.goto(view.path ?? '/');
+    return page;
+  }
+
+  private async takeFree(view: View): Promise<Page | undefined> {
+    const page = isPlain(view) ? this.free.pop() : undefined;
+    if (!page) return undefined;
+    this.contexts.add(page.context());
+    await page.setViewportSize(sizeOf(view));
+    await page.emulateMedia({ colorScheme: view.dark ? 'dark' : 'light' });
+    return page;
+  }
+
+  /** Whether the next road finds nothing there that this one has done. */
+  private async leave(context: BrowserContext): Promise<boolean> {
+    const [page, ...others] = context.pages();
+    const given = this.unmarked.get(context);
+    if (!page || !given || others.length > 0) return false;
+    for (const each of given) await each?.dispose();
+    await page.goto('/icon.svg');
+    await page.evaluate(forget);
+    await context.clearCookies();
+    this.free.push(page);
+    return true;
+  }
+
+  private async openNew(view: View): Promise<Page> {
     const context = await this.browser.newContext({
       baseURL: this.broker.address,
-      viewport: { width: view.width ?? 390, height: view.height ?? 844 },
-      deviceScaleFactor: view.scale ?? 1,
+      viewport: sizeOf(view),
+      deviceScaleFactor: view.scale ?? Number(process.env['PICTURE_SCALE'] ?? 1),
       isMobile: true,
       hasTouch: true,
       colorScheme: view.dark ? 'dark' : 'light',
@@ -211,26 +311,19 @@ export class Road {
     });
     this.contexts.add(context);
     context.setDefaultTimeout(30_000);
-    if (view.stored)
-      await context.addInitScript((stored) => {
-        for (const key in stored)
-          if (localStorage.getItem(key) === null) localStorage.setItem(key, stored[key]!);
-      }, view.stored);
     if (view.clock?.aheadHours) await context.addInitScript(setClock, view.clock.aheadHours * 3_600_000);
-    if (view.phone) {
-      await context.exposeFunction('sendFromPhone', sendFromPhone);
-      await context.addInitScript(playPhone, view.phone);
-    }
     await context.addInitScript(noteTaps);
+    await context.addInitScript(stopSpinners);
     if (process.env['SLOW_PHONE']) await makeSlow(context);
     const page = await context.newPage();
     tapLikeFingers(page);
-    page.on('request', (request) => this.underWay.add(request));
+    const isWatched = () => this.contexts.has(context);
+    page.on('request', (request) => isWatched() && this.underWay.add(request));
     const ended = (request: Request) => this.underWay.delete(request);
     page.on('requestfinished', ended).on('requestfailed', ended);
-    page.on('pageerror', (error) =>
-      this.errors.push(`Page error: ${error.stack || `${error.name} ${error.message}`}`),
-    );
+    page.on('pageerror', (error) => {
+      if (isWatched()) this.errors.push(`Page error: ${error.stack || `${error.name} ${error.message}`}`);
+    });
     page.on('console', (line) => {
       // calls that a test lets fail are the application's to handle; a missing file of its own is not
       const { url } = line.location();
@@ -239,14 +332,14 @@ export class Road {
       const isIcon = url.endsWith('/favicon.ico');
       // the sanitiser meets the handlers in outside markup before it drops them, and the browser tells of each
       const isDropped = line.text().startsWith('Executing inline event handler violates');
-      if (line.type() === 'error' && !isCall && !isIcon && !isDropped)
+      if (line.type() === 'error' && isWatched() && !isCall && !isIcon && !isDropped)
         this.errors.push(`Console: ${line.text()} ${url}`);
     });
     if (view.slowdown) {
       const session = await context.newCDPSession(page);
       await session.send('Emulation.setCPUThrottlingRate', { rate: view.slowdown });
     }
-    await page.goto(view.path ?? '/');
+    if (isPlain(view)) noteMarks(page, () => this.unmarked.delete(context));
     return page;
   }
 
@@ -344,18 +437,27 @@ export class Road {
 
   async endTest({ task }: TestContext): Promise<void> {
     await this.findDeadElements();
-    if (task.result?.state === 'fail') {
+    const hasFailed = task.result?.state === 'fail';
+    if (hasFailed) {
       const name = task.name.replace(/\W+/g, '-').toLowerCase();
       for (const context of this.contexts)
         for (const page of context.pages()) await this.picture(page, `failed-${name}`).catch(() => {});
     }
-    await Promise.all([...this.contexts].map((context) => context.close()));
+    const errors = this.takeErrors();
+    const contexts = [...this.contexts];
     this.contexts.clear();
+    const left = contexts.map(async (context) => {
+      const isFree = !hasFailed && (await this.leave(context).catch(() => false));
+      if (!isFree) await context.close();
+    });
+    await Promise.all(left);
+    errors.push(...this.broker.failures.splice(0));
+    // what the application says of a page that is left belongs to nobody
+    this.broker.forget();
+    this.broker.behaveWell();
     this.underWay.clear();
     const unanswered = [...new Set(this.broker.unanswered.splice(0))];
     if (unanswered.length > 0) console.warn(`The practice broker has no answer to ${unanswered.join(', ')}`);
-    this.broker.behaveWell();
-    const errors = this.takeErrors();
     if (errors.length > 0) throw new Error(`Unexpected errors:\n${errors.join('\n')}`);
   }
 

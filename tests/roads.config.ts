@@ -18,20 +18,35 @@ const roads = {
 const FOR_SPARING = ['orderbook', 'depository', 'quote', 'refusals', 'refusedPositions', 'refusedMoney'];
 /** Shares that are kept and futures that are carried forward have one name there. */
 const FOR_ONE_NAME = ['positions', 'depository'];
-/** They begin before all others, or the last of them would run alone for minutes. */
+/** In their order they begin before all others, or the last of them would run alone for minutes. */
 const LONGEST = [
-  'contracts',
-  'refusals',
   'depository',
-  'refusedPositions',
   'windows',
+  'contracts',
   'copies',
-  'order',
   'funds',
-  'login',
+  'order',
   'questions',
+  'orderbook',
+  'lostFiles',
+  'login',
   'clients',
   'plans',
+  'refusals',
+  'contractsOfMovers',
+  'refusedPositions',
+  'hosts',
+  'positions',
+  'access',
+  'shell',
+  'refusedMoney',
+  'accessResearch',
+  'sending',
+  'market',
+  'morning',
+  'watchlist',
+  'push',
+  'accessTrading',
 ];
 
 class LongestFirst extends BaseSequencer {

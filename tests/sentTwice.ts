@@ -280,7 +280,7 @@ async function send(road: Road, way: Way, kinds: readonly Kind[], view: View): P
   const books = orders(world).books(account);
   books.clear();
   books.post('Payment from HDFC Bank', 10_000_00);
-  const page = await road.logIn(view, account);
+  const page = await road.logIn({ ...view, fresh: true }, account);
   const read = await follow(page);
   for (const kind of kinds) {
     const [reads, next] = endOf(way, kind);

@@ -18,6 +18,9 @@ if (chromium) process.env.CHROMIUM = chromium;
 if (!hasWebKit() && !installWebKit())
   console.log('There is no WebKit here, the engine of iPhones: its roads are skipped.');
 
+// nobody looks at the hundreds of pictures of a whole run, and a quarter of them is drawn much sooner
+process.env.PICTURE_SCALE ??= '0.5';
+
 const broken = [];
 let passed = 0;
 let failed = 0;

@@ -1,9 +1,8 @@
-import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
-import { rupees } from '../../practice/records';
 import { orders } from '../../practice/services/orders';
 import { watchLists } from '../../practice/services/watchlist';
 import type { Scrip } from '../../practice/types';
+import { buy, buyFrom, choose } from '../contracts';
 import { openRoad } from '../harness';
 import { findScrip } from '../orders';
 import { lastVisited } from '../visited';
@@ -31,68 +30,6 @@ const CONTRACTS: Partial<Scrip>[] = [
   ...[9, 17, 19, 25, 33].map((segment) => ({ segment })),
 ];
 
-const MARKS: Readonly<Record<number, string | undefined>> = {
-  2: 'NSE FO',
-  4: 'BSE FO',
-  11: 'MCDS',
-  13: 'NCDS',
-  16: 'MSE FO',
-  38: 'BCDS',
-};
-
-/** As lists, form and confirmation name it. */
-function nameOf(scrip: Scrip): string {
-  const { symbol, series, instrument, segment, exchange, expiry, strike, optionType } = scrip;
-  const mark = MARKS[segment] ?? exchange;
-  if (instrument === 'EQUITIES') return `${symbol} ${series} ${mark} `;
-  const day = expiry.replace(/(..)(...)..(..)/, "$1 $2'$3").toUpperCase();
-  const terms = optionType ? `${Number(rupees(scrip, strike))} ${optionType}` : 'FUT';
-  return `${symbol} ${mark} ${day} ${terms}`;
-}
-
-const shownName = async (place: Locator) =>
-  (await place.locator('.scrip-name').first().innerText())
-    .replace(/\s+/g, ' ')
-    .replace(/(\.\d*[1-9])0+ /, '$1 ');
-
-/** From what a list shows to the exchange: what the client reads and confirms is what the broker gets. */
-async function buy(page: Page, read = ''): Promise<Scrip> {
-  const form = shown(page).filter({ has: page.locator('.order-submit') });
-  await expect.poll(() => form.getByLabel('Price', { exact: true }).inputValue()).toMatch(/[1-9]/);
-  await button(form.locator('.order-submit'), /^Buy /).tap();
-  const confirm = button(page, 'Confirm buy');
-  await confirm.waitFor();
-  const confirmed = await shownName(page.locator('.confirmed-scrip'));
-  const said = (label: string) => page.locator('.plain').filter({ hasText: label }).locator('strong');
-  const terms = `${await said('Quantity').innerText()} at ${await said('Price').innerText()}`;
-  const { orders: before } = orders(road.broker.world);
-  const count = before.length;
-  await confirm.tap();
-  await expect.poll(() => before[count]?.exchangeNumber).toMatch(/\d/);
-  const { scrip, quantity, price } = before[count]!;
-  const name = nameOf(scrip);
-  expect([read || confirmed, confirmed].map((text) => text.slice(0, name.length))).toEqual([name, name]);
-  expect(terms.replaceAll(',', '')).toMatch(new RegExp(`^${quantity}( lots?)? at ${rupees(scrip, price)}$`));
-  return scrip;
-}
-
-async function choose(place: Locator, label: string, name: string): Promise<void> {
-  await place.getByLabel(label).tap();
-  await place.page().getByRole('option', { name, exact: true }).tap();
-}
-
-/** Buys from a row, or from what its tap opens, and comes back to the list. */
-async function buyFrom(page: Page, row: Locator, opened: Locator): Promise<Scrip> {
-  await row.locator('.scrip-line').tap();
-  // until the price of the underlying has come, the strike may move and nobody can buy
-  await button(opened, 'Buy').waitFor();
-  const read = await shownName(opened);
-  await button(opened, 'Buy').tap();
-  const bought = await buy(page, read);
-  await button(shown(page), 'Back').tap();
-  return bought;
-}
-
 test('From a watch list', async () => {
   const { world } = road.broker;
   const scrips = CONTRACTS.map((wanted) => findScrip(world, wanted));
@@ -102,7 +39,7 @@ test('From a watch list', async () => {
   await button(page, 'ALL').tap();
   for (const [at, scrip] of scrips.entries()) {
     const row = shown(page).locator('.scrips .scrip').nth(at);
-    expect(await buyFrom(page, row, row)).toBe(scrip);
+    expect(await buyFrom(road, page, row, row)).toBe(scrip);
   }
 });
 
@@ -125,44 +62,8 @@ test('From the search', async () => {
       await expect.poll(() => rows.count()).toBe(exchanges);
       const picker = page.locator('.drawer-panel');
       const isShare = segment === 'Equity';
-      await buyFrom(page, rows.nth(at), isShare ? rows.nth(at) : picker.locator('.sheet-end'));
+      await buyFrom(road, page, rows.nth(at), isShare ? rows.nth(at) : picker.locator('.sheet-end'));
       if (!isShare) await button(picker, 'Close').tap();
-    }
-});
-
-/** As lists of movers call them, with the segment that each is. */
-const MARKETS: [market: string, segment: number, ...instruments: string[]][] = [
-  ['NSE cash', 1],
-  ['BSE cash', 3],
-  ['MSEI cash', 15],
-  ['NSE derivatives', 2, 'Futures', 'Options'],
-  ['BSE derivatives', 4, 'Futures', 'Options'],
-  ['MSEI derivatives', 16, 'Futures', 'Options'],
-  ['MCX derivatives', 5, 'Commodity futures'],
-  ['NCDEX futures', 7],
-  ['NMCE futures', 18],
-  ['NSECDS', 13, 'Currency futures', 'Currency options'],
-  ['BSECDS', 38, 'Currency futures', 'Currency options'],
-  ['MSEI currency', 11, 'Currency futures', 'Currency options'],
-];
-
-test.each(['Most active', 'Top movers'])('From "%s"', async (list) => {
-  const page = await road.logIn();
-  const card = shown(page).locator('.movers', { hasText: list });
-  for (const [market, segment, ...instruments] of MARKETS)
-    for (const instrument of instruments.length > 0 ? instruments : [undefined]) {
-      await page.getByRole('tab', { name: 'Market' }).tap();
-      await choose(card, 'Market', market);
-      if (instrument) await choose(card, 'Instrument', instrument);
-      await card.locator('.scrip, .none').first().waitFor();
-      // on some days nothing rises
-      if (await card.locator('.none').isVisible())
-        await button(card, /^(Gainers|Losers)$/)
-          .and(card.locator('[aria-pressed="false"]'))
-          .tap();
-      const row = card.locator('.scrip').first();
-      const bought = await buyFrom(page, row, row);
-      expect([bought.segment, bought.optionType !== '']).toEqual([segment, /ptions/.test(instrument ?? '')]);
     }
 });
 
@@ -174,13 +75,13 @@ test('From the holdings, the members of an index, and what was visited last', as
       .locator('.slide:not([inert]) section', { hasText: list })
       .locator('.scrip')
       .first();
-    await buyFrom(page, row, row);
+    await buyFrom(road, page, row, row);
   }
   await shown(page).locator('.index-card', { hasText: 'Nifty 50' }).tap();
   for (const index of ['SENSEX', 'MCX METAL']) {
     await choose(shown(page), 'Index', index);
     const row = shown(page).locator('.scrips .scrip').first();
-    await buyFrom(page, row, row);
+    await buyFrom(road, page, row, row);
   }
 });
 
@@ -237,6 +138,6 @@ test('On a phone whose keys have a comma, a currency is bought at the price that
   const price = page.getByLabel('Price', { exact: true });
   await expect.poll(() => price.inputValue()).toMatch(/^\d\d\.\d+/);
   await price.fill('86,385');
-  await buy(page);
+  await buy(road, page);
   expect(orders(world).orders.at(-1)).toMatchObject({ price: 863_850_000 });
 });

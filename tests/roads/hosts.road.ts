@@ -72,7 +72,7 @@ test('A client pays on the page of his bank and sells with the yes of his deposi
   orders(world)
     .books(account)
     .hold(findScrip(world, { segment: 1, symbol: 'ABCIND' }), 40, { place: depository });
-  const page = await road.logIn({ path: address }, account);
+  const page = await road.logIn({ path: address, fresh: true }, account);
   await button(page, 'More').tap();
   await page.locator('.all-screens').getByText('Funds view').tap();
   await page.getByRole('contentinfo').getByText('Transfer funds').tap();
@@ -102,7 +102,7 @@ sendTwiceFromAfar(road, () => ({ path: address }));
 
 test('The next start is one of the new version', async () => {
   const program = (page: Page) => page.locator('script[type="module"]').getAttribute('src');
-  const page = await road.logIn({ path: address });
+  const page = await road.logIn({ path: address, fresh: true });
   await button(page, 'Menu').tap();
   const { version } = JSON.parse(readFileSync(`${root}package.json`, 'utf8'));
   await page.getByText(`Version ${version}`).waitFor();

@@ -80,7 +80,7 @@ const CASES: Case[] = [
 test.each(CASES)('What is refused of $way $kind', async ({ way, kind, says, reads }) => {
   books().clear();
   books().post('Payment from HDFC Bank', 1_000_00);
-  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const page = await road.logIn({ path: '/tests/pages/screens.html', fresh: true });
   const { go, yes } = ways[way];
   await go(page, says!);
   // before that a tap pays nothing
