@@ -5,12 +5,14 @@ import { fn_MarketStatusModel } from './exchange/marketStatus';
 import { tellAnswers } from './known/answerWords';
 import { followConversions } from './known/missedConversion';
 import { followOrders, lookAtBook } from './known/missedNews';
+import { tellProductsApart } from './known/productNames';
 import { TradingGlobal } from './tradingMethods';
 
 let communicator: fn_Communicator | undefined;
 
 /** Runs at each login, once the session record is filled: live channel first, then the exchanges. */
 export function fn_InitializeTrading(): void {
+  tellProductsApart();
   Global.MarketStatus ??= new fn_MarketStatusModel();
   communicator ??= startChannel();
   communicator.LoadCommunicator();

@@ -4,6 +4,7 @@ import { fn_HashTable } from '../../Common/HashTable';
 import type { MappedSegmentId, SegmentId } from '../../Common/segments';
 import type { TagTable } from '../../communicator/fields';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { offeredProducts } from '../known/productNames';
 import { fillOrderRequest } from '../order/fillOrderRequest';
 import type { Entered, OrderDetails } from '../order/orderDetails';
 import * as orderForm from '../order/orderForm';
@@ -148,7 +149,8 @@ export class fn_ExchManager {
 
   PopulateProductTypes(exchange: string, segmentId: Id<SegmentId>, isBulk = false): string[] | undefined {
     const list = this.ProductTypeMaster.getItem(segmentId);
-    const products = this.populate('PopulateProductTypes', 'ArrProductType', exchange, list);
+    const offered = list && offeredProducts(list.split('$'), segmentId).join('$');
+    const products = this.populate('PopulateProductTypes', 'ArrProductType', exchange, offered);
     if (!isBulk) return products;
     const { C_S_PRODUCTTYPE_BRACKET_ORDER_TXT: bracket } = Global.Constants;
     return products?.filter((product) => product !== bracket);

@@ -5,7 +5,7 @@ import { fn_HashTable } from '../../Common/HashTable';
 import type { ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow } from '../../Common/User';
-import { productName } from '../known/orderCodes';
+import { productName } from '../known/productNames';
 
 const SOURCE = 'tr_ExchManager';
 

@@ -1,4 +1,4 @@
-import { productName } from './orderCodes';
+import { productName } from './productNames';
 
 /**
  * What stands, in this order, in the list at the end of each row of an order book. In that of the till-date book

@@ -1,9 +1,9 @@
 import { Constants } from '../../Common/constants';
-import { Global } from '../../Common/Global';
 import type { SegmentId } from '../../Common/segments';
 import { validityOn } from '../../Common/segmentTerms';
-import { NAMED_AS_ON_SHARES, ORDER_STATUSES, RENAMED } from '../../communicator/orderTerms';
+import { ORDER_STATUSES, RENAMED } from '../../communicator/orderTerms';
 import type { Id } from '../scrips/scrip';
+import { columnOf, isNamedAsShares, productTexts, tradedAs } from './productNames';
 
 export { GetOrderStatus } from '../../communicator/orderTerms';
 
@@ -62,45 +62,20 @@ export function GetValdDesc(segment: Id<SegmentId>, validity: number): string {
   return validityOn(segmentId, validity, 'books');
 }
 
-/** Product texts by code: on cash, and on derivatives of a new-style manager. The login may rename them. */
-function productTexts(): Record<string, readonly [cash: string, derivatives: string] | undefined> {
-  const c = Constants;
-  return {
-    M: [c.C_S_PRODUCTTYPE_MARGIN_TEXT, c.C_S_PRODUCTTYPE_INTRADAY_TEXT],
-    D: [c.C_S_PRODUCTTYPE_DELIVERY_TEXT, c.C_S_PRODUCTTYPE_CARRYFORWARD_TEXT],
-    AM: [c.C_S_PRODUCTTYPE_AMO_MARGIN_TEXT, c.C_S_PRODUCTTYPE_AMO_INTRADAY_TEXT],
-    AD: [c.C_S_PRODUCTTYPE_AMO_DELIVERY_TEXT, c.C_S_PRODUCTTYPE_AMO_CARRYFORWARD_TEXT],
-    MF: [c.C_S_PRODUCTTYPE_MTF_TEXT, c.C_S_PRODUCTTYPE_MTF_TEXT],
-    MP: [c.C_S_PRODUCTTYPE_MP_TEXT, c.C_S_PRODUCTTYPE_MP_TEXT],
-    PT: [c.C_S_PRODUCTTYPE_PTST_TEXT, c.C_S_PRODUCTTYPE_PTST_TEXT],
-    B: [c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT, c.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT],
-  };
-}
-
-/** A product as this client's broker calls it: what the server keeps of him may still have the built-in name. */
-export function productName(text: string): string {
-  const renamed = Global.dcProductTypeOldNewName;
-  const name = text.trim();
-  return renamed.values().includes(name) ? name : (renamed.getItem(name) ?? name);
-}
-
-const isNamedAsShares = (segmentId: SegmentId) =>
-  NAMED_AS_ON_SHARES.has(segmentId) || segmentId === Constants.C_V_COMBINED_CASH;
-
 export function GetProductType(
   product: string,
   segmentId: SegmentId,
   managerVersion: string,
   responseKind = '',
 ): string {
-  const texts = productTexts()[product];
+  const texts = new Map(productTexts()).get(product);
   const text = texts?.[isNamedAsShares(segmentId) || !RENAMED.includes(managerVersion) ? 0 : 1] ?? '';
   return responseKind === 'ORDERRESP' ? `${text} ProductType`.trim() : text;
 }
 
 export function GetProductTypeValue(text: string): string {
   const name = text.trim();
-  const found = Object.entries(productTexts()).find(([, texts]) => texts?.includes(name));
+  const found = productTexts().find(([, texts]) => texts.includes(name));
   return found?.[0] ?? '';
 }
 
@@ -109,10 +84,9 @@ export function GetProductTypeValue(text: string): string {
  * the product when they trade.
  */
 export function productCodes(name: string, segment: Id<SegmentId>): ReadonlySet<string> {
-  const at = isNamedAsShares(Number(segment) as SegmentId) ? 0 : 1;
   const codes = (isMeant: (texts: readonly string[]) => boolean) =>
-    Object.entries(productTexts()).flatMap(([code, texts]) => (texts && isMeant(texts) ? traded(code) : []));
-  const own = codes((texts) => texts[at] === name.trim());
+    productTexts().flatMap(([code, texts]) => (isMeant(texts) ? tradedAs(code) : []));
+  const own = codes((texts) => texts[columnOf(segment)] === name.trim());
   // older servers name them everywhere as on shares
   return new Set(own.length > 0 ? own : codes((texts) => texts.includes(name.trim())));
 }
@@ -122,5 +96,3 @@ export function productMeant(name: string, segment: Id<SegmentId>): string {
   const [code = '', ...others] = productCodes(name, segment);
   return others.length > 0 ? '' : code;
 }
-
-const traded = (code: string) => code.replace(/^A(?=[MD]$)/, '');

@@ -4,7 +4,7 @@ import { sameId } from '../../Common/numbers';
 import type { fn_Scrip } from '../scrips/scrip';
 import { type BookedOrder, readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
-import { productName } from './orderCodes';
+import { productName } from './productNames';
 
 /** One order, or one leg of a bracket order. An empty field is shown as "--". */
 export interface OrderRow {

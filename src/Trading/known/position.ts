@@ -11,7 +11,7 @@ import { GetExpiryDate, GetInstrName, GetOptionType, GetSeries, GetStrikePrice }
 import { GetMappedMarketSegmentId, GetMarketSegmentID, isCombinedMktSegId } from '../scrips/segments';
 import { fn_MWData } from '../watchlist/priceRows';
 import { GetGroupedSegement } from './groups';
-import { productName } from './orderCodes';
+import { productName } from './productNames';
 
 /** What a client holds of one scrip in one product, with its live gain. Of what was sold there is less than nothing. */
 export class fn_NetPosition extends fn_MWData {

@@ -2,8 +2,9 @@ import { formatDate, inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
-import { GetValdDesc, productName } from './orderCodes';
+import { GetValdDesc } from './orderCodes';
 import type { OrderRow } from './orderRecord';
+import { productName } from './productNames';
 
 /** An order that lives for days, as it stands on the last of them. */
 export interface TillDateRow extends OrderRow {

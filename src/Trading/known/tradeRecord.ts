@@ -1,7 +1,7 @@
 import { numberOr, priceUnits, readNumber } from '../../Common/numbers';
 import type { fn_Scrip } from '../scrips/scrip';
 import { bookScrip } from './bookScrip';
-import { productName } from './orderCodes';
+import { productName } from './productNames';
 
 /** One trade. An empty field is shown as "--". */
 export interface TradeRow {

@@ -7,6 +7,7 @@ import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
 import { bookOfClient } from './knownOrders';
 import { productCodes, productMeant } from './orderCodes';
 import { fn_NetPosition } from './position';
+import { tradedAs } from './productNames';
 import type { PositionType } from './readPositions';
 import { LAG_MS, recentTrades } from './tradeNews';
 
@@ -33,9 +34,8 @@ let changes: Change[] = [];
 const before = new Map<string, { type: PositionType; quantity: number } | undefined>();
 const followers = new Set<() => void>();
 
-/** After-market orders have become those of the product when they trade. */
 export const lineOf = (segment: Id<SegmentId>, token: Id, product: string): string =>
-  `${segment} ${token} ${product.replace(/^A(?=[MD]$)/, '')}`;
+  `${segment} ${token} ${tradedAs(product)}`;
 
 /** Of this product; a change that names none may be of any. */
 export function isOfProduct({ line }: Change, product: string): boolean {

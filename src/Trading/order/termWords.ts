@@ -56,6 +56,8 @@ export function inWords(name: string): string {
   if (name === Constants.C_S_VALUE_EQUITY_GTD) return WORDS['GTD']!;
   const known = WORDS[name];
   if (known) return known;
+  const [, alike, own] = /^(.+) \((.+)\)$/.exec(name) ?? [];
+  if (alike && own) return `${inWords(alike)} (${inWords(own)})`;
   // short names are abbreviations: MTF, IOC
   return /^[A-Z]{5,}( [A-Z]+)*$/.test(name) ? name.charAt(0) + name.slice(1).toLowerCase() : name;
 }

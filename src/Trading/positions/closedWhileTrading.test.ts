@@ -3,6 +3,7 @@ import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { tellProductsApart } from '../known/productNames';
 import { beside, books, desk, heldOf, openModel, pause, ROADS, scope, squareOff, trade } from './fixture';
 
 /**
@@ -35,7 +36,11 @@ const OTHERS: Record<string, Other> = {
   'of the same product': { sells: [NSE, { 368: 'M' }] },
   'of another product': { sells: [NSE, { 368: 'D' }], isApart: true },
   'on another exchange': { sells: [BSE, { 368: 'M' }] },
-  'of another product of the same name': { sells: [NSE, { 368: 'D' }], names: 'DELIVERY:MARGIN' },
+  'of another product of the same name': {
+    sells: [NSE, { 368: 'D' }],
+    names: 'DELIVERY:MARGIN',
+    isApart: true,
+  },
   'of the product whose name this one has elsewhere': {
     held: [FUTURE, 'D'],
     sells: [FUTURE, { 368: 'M' }],
@@ -76,6 +81,7 @@ test.each(cases)(
   async (road, other, news, lagMs) => {
     const { sells, held = [NSE, 'M'], names, isApart } = OTHERS[other]!;
     if (names) fn_UpdateProductType(names);
+    tellProductsApart();
     const { world } = desk.broker;
     const scrip = desk.scrip(held[0]);
     const bit = scrip.symbol === 'NIFTY' ? 75 : 10;

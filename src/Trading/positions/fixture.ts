@@ -54,8 +54,8 @@ export async function openModel(): Promise<fn_NetPosModel> {
   return model;
 }
 
-/** What "Square off" opens, for one exchange or for all. */
-export async function squareOff({ symbol, segment }: Partial<Scrip>): Promise<unknown> {
+/** What "Square off" opens, for one exchange or for all; of several products the one that holds `quantity`. */
+export async function squareOff({ symbol, segment }: Partial<Scrip>, quantity?: number): Promise<unknown> {
   let opened: unknown;
   ScenaGlobal.State.openWith = async (_screen, parameter) => {
     opened = parameter;
@@ -64,7 +64,10 @@ export async function squareOff({ symbol, segment }: Partial<Scrip>): Promise<un
   const model = await openModel();
   model.OnNetPositionFilterChange(segment ? 'ALL' : 'ALL Combined');
   const position = model.NpsList.find(
-    ({ ScripDetail, SegmentId }) => ScripDetail.Symbol === symbol && SegmentId === (segment ?? SegmentId),
+    ({ ScripDetail, SegmentId, Net_Qty }) =>
+      ScripDetail.Symbol === symbol &&
+      SegmentId === (segment ?? SegmentId) &&
+      Net_Qty === (quantity ?? Net_Qty),
   );
   if (position) await model.SquareOff(position);
   return opened;
@@ -75,6 +78,8 @@ export const beside: {
   meanwhile: () => unknown;
   /** What the form closes. */
   single: Partial<Scrip>;
+  /** In which of its products, by what is held there. */
+  quantity?: number | undefined;
 } = { meanwhile: () => {}, single: {} };
 
 export const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;
@@ -82,7 +87,7 @@ export const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryS
 /** Each gives what the client has read before his "Yes". */
 export const ROADS: Record<string, () => Promise<string>> = {
   async form() {
-    const text = await squareOff(beside.single);
+    const text = await squareOff(beside.single, beside.quantity);
     if (!text) return desk.desk.alerts.join();
     const form = desk.blank();
     form.PopulateOE(text);
@@ -97,7 +102,7 @@ export const ROADS: Record<string, () => Promise<string>> = {
     return read;
   },
   async bulk() {
-    const bulk = (await squareOff({ symbol: 'ABCIND' })) as BulkOrders | undefined;
+    const bulk = (await squareOff({ symbol: 'ABCIND' }, beside.quantity)) as BulkOrders | undefined;
     if (!bulk?.CombinedData.length) return desk.desk.alerts.join();
     const model = new fn_BulkOrderEntryModel(scope(), bulk);
     onTestFinished(() => model.DestroyView());

@@ -9,6 +9,7 @@ import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow, ProfileEntry } from '../../Common/User';
 import type { ScreenScope } from '../../framework/types';
+import { keptProduct } from '../known/productNames';
 import { type AllowedSegment, GetExchangeName, GetExchangeswithMappedSegmentId } from '../scrips/segments';
 import { listOf, systemList } from '../watchlist/lists';
 
@@ -158,7 +159,7 @@ export class fn_Preferences {
       `${tagValues([
         ...ofClient('userCode', 'template'),
         ['exchange', exchange?.MarketSegmentId ?? ''],
-        ['product', product],
+        ['product', keptProduct(product)],
         ['text', Global.DefaultTickerId],
         ['choice', list?.ProfileId ?? NO_LIST],
         ['protection', protection],
