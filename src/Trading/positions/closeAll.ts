@@ -9,7 +9,9 @@ import type { OrderRow } from '../known/orderRecord';
 import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { fn_OrderEntryViewModel } from '../order';
+import { inWords } from '../order/termWords';
 import { contractOnExchange } from '../scrips/contractNames';
+import { sameScrip } from '../scrips/scrip';
 import { ClosedPosition, closable, leftOf, NOT_SENT, UNDER_WAY, whileClosing } from './closing';
 import { Held } from './held';
 import { type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
@@ -60,7 +62,9 @@ export class SquareOffAll {
     const chosen = open.filter(({ MTM = 0 }) => which === 'ALL' || (which === 'PROFIT' ? MTM > 0 : MTM < 0));
     const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
     const shares = held.shared(chosen);
-    const closings = chosen.map((each) => closing(each, held, shares.get(each.Key) ?? 0));
+    const closings = chosen.map((each) =>
+      closing(each, nameAmong(chosen, each), held, shares.get(each.Key) ?? 0),
+    );
     return new SquareOffAll(await Promise.all(closings), unjudged, held, type, which);
   }
 
@@ -126,10 +130,22 @@ const isSoldHolding = (position: fn_NetPosition, held: Held): boolean =>
   SHARES.has(position.SegmentId) &&
   held.open(position) < 0;
 
-async function closing(position: fn_NetPosition, held: Held, quantity: number): Promise<Closing> {
-  const order = new fn_OrderEntryViewModel();
-  const { ScripDetail, ExchangeAllowed, LTP, Whole } = position;
+/** With its product where he holds the same in another one, too. */
+function nameAmong(positions: readonly fn_NetPosition[], position: fn_NetPosition): string {
+  const { ScripDetail, Product_Type } = position;
   const name = contractOnExchange(ScripDetail);
+  const isSame = (other: fn_NetPosition) => sameScrip(other.ScripDetail.ScripDet, ScripDetail.ScripDet);
+  return positions.filter(isSame).length > 1 ? `${name} in ${inWords(Product_Type)}` : name;
+}
+
+async function closing(
+  position: fn_NetPosition,
+  name: string,
+  held: Held,
+  quantity: number,
+): Promise<Closing> {
+  const order = new fn_OrderEntryViewModel();
+  const { ExchangeAllowed, LTP, Whole } = position;
   const pending = Math.abs(held.closable(position)) - Math.abs(quantity);
   let refusal = ExchangeAllowed ? closingRefusal(position) : 'Square off not allowed';
   if (isSoldHolding(position, held)) refusal ??= 'Sold from your holdings, and not bought back';

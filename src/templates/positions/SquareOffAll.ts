@@ -9,6 +9,7 @@ import { ORDERS_UNKNOWN, stopsStay } from '../../Trading/positions/closing';
 import { marketNotes } from '../../Trading/positions/severalOrders';
 import { signedRupees } from '../../Trading/scrips/amounts';
 import { contractInWords } from '../../Trading/scrips/contractNames';
+import { product } from './positionRows';
 
 /** What is closed, in one sum or one by one, and what is not. */
 export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
@@ -59,7 +60,7 @@ const partly = (closing: Closing, name = ` of ${closing.name}`): string =>
 const detail = (closing: Closing) => {
   const { position, refusal } = closing;
   return record({
-    name: scripDetail(position.ScripDetail),
+    name: scripDetail(position.ScripDetail, { note: product(position) }),
     figure: position.MTM === undefined ? '–' : gain(position.MTM),
     note: quantityOf(closing, position.Net_Qty),
     below: reason(refusal ?? partly(closing, '')),

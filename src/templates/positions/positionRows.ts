@@ -110,7 +110,7 @@ function row(scope: NetPositionsScope, position: fn_NetPosition): TemplateResult
 }
 
 /** Contracts are carried forward unless they say something else. */
-function product({ Product_Type, ScripDetail }: fn_NetPosition): string {
+export function product({ Product_Type, ScripDetail }: fn_NetPosition): string {
   const isShare = SHARE_SEGMENTS.has(ScripDetail.ScripDet.MktSegId);
   return !isShare && GetProductTypeValue(Product_Type) === 'D' ? '' : inWords(Product_Type);
 }
