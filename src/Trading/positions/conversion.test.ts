@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Treatment } from '../../../practice/orders/order';
 import type { Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
@@ -64,10 +64,15 @@ beforeEach(() => {
   };
 });
 
-async function openForm(kind: QuantityKind, wanted: Partial<Scrip> = NIFTY) {
+async function openPositions(): Promise<fn_NetPosModel> {
   const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
   onTestFinished(() => model.DestroyView());
   await model.Load();
+  return model;
+}
+
+async function openForm(kind: QuantityKind, wanted: Partial<Scrip> = NIFTY) {
+  const model = await openPositions();
   model.OnNetPositionFilterChange('ALL');
   const position = model.NpsList.find(
     ({ ScripDetail, SegmentId, Product_Type }) =>
@@ -140,6 +145,25 @@ test('An order that closes what stays on the other exchange opens nothing', asyn
   expect(desk.desk.alerts).toEqual([]);
 });
 
+test('What one exchange has converted is awaited, though nothing has left for the other one', async () => {
+  desk.hearNews();
+  trade(SHARE, 60);
+  trade(SAME_SHARE, 40);
+  const model = await openPositions();
+  const position = model.NpsList.find(({ IsCombined, Net_Qty }) => IsCombined && Net_Qty === 100);
+  const form = await model.Convert(position!);
+  const publish = Global.pubsub.publish.bind(Global.pubsub);
+  let sent = 0;
+  vi.spyOn(Global.pubsub, 'publish').mockImplementation((topic, request) =>
+    topic === 'POSCONVREQ' && sent++ === 0 ? false : publish(topic, request),
+  );
+  onTestFinished(() => void vi.restoreAllMocks());
+  desk.books.treat({ lateMs: 400 });
+  await form!.OnSubmit(scope());
+  expect([heldIn('D', SHARE), heldIn('D', SAME_SHARE)]).toEqual([0, 40]);
+  expect(desk.desk.alerts[0]).toBe('60 ABCIND: Your position conversion was not sent.');
+});
+
 test('Shares are converted under a name that futures have for another product', async () => {
   fn_UpdateProductType('INTRADAY:DELIVERY');
   trade(SHARE, 60, 0, 'D');
@@ -191,9 +215,7 @@ const order = (side: 'B' | 'S', ticks: number) => {
 };
 
 async function closeAll(): Promise<void> {
-  const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
-  onTestFinished(() => model.DestroyView());
-  await model.Load();
+  const model = await openPositions();
   const closing = await SquareOffAll.of((await model.PositionsNow()) ?? [], 'ALL', DAILY, await ordersNow());
   await closing.send(scope());
   closing.drop();

@@ -315,8 +315,7 @@ function together(endings: readonly Ending[], requests: readonly Readonly<fn_Pos
       : [`${requests[at]!.Quantity} ${requests[at]!.Symbol}: ${text || conversionWords(requests[at]!)[end]}`],
   );
   if (lost.length === 0) return { end: 'done' };
-  return {
-    end: endings.some(({ end }) => end === 'unknown') ? 'unknown' : 'refused',
-    text: lost.join('<br>'),
-  };
+  // one that was done has moved something
+  const end = endings.every((each) => each.end === 'refused') ? 'refused' : 'unknown';
+  return { end, text: lost.join('<br>') };
 }
