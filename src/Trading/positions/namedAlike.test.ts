@@ -1,7 +1,12 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
-import { beside, books, client, desk, ROADS, trade } from './fixture';
+import { CancelOrders } from '../books/cancellation';
+import { ordersNow } from '../known/ordersNow';
+import { DAILY } from '../known/readPositions';
+import { beside, books, client, desk, openModel, ROADS, scope, trade } from './fixture';
+import { Held } from './held';
 
 /** The broker gives two products one name from the next login on. */
 async function logInWith(names: string): Promise<void> {
@@ -77,4 +82,31 @@ test.each(cases)('With "%s" the road "%s" closes of %j what it names: %s', async
   expect(open).toEqual(
     rows.map(([product, held]) => scrips.map(() => (closed.includes(product) ? 0 : held))),
   );
+});
+
+test('Each of two products of one name has its own orders, and can become the other one', async () => {
+  await logInWith('DELIVERY:MARGIN');
+  const { world } = desk.broker;
+  const scrip = desk.scrip(SHARES[0]!);
+  const { positions } = books();
+  positions.all.length = 0;
+  const { last } = world.quote(scrip);
+  positions.of(scrip, 'M').book('B', 60, last);
+  positions.of(scrip, 'D').book('B', 40, last);
+  const order = { 11: '2', 12: '10', 14: String(last + 20 * scrip.tick), 368: 'D' };
+  await placeOrder(world, scrip, order);
+
+  const held = (await Held.now(DAILY))!;
+  expect(held.positions.map((each) => [each.Net_Qty, held.pending(each)])).toEqual([
+    [60, 0],
+    [40, 10],
+  ]);
+  CancelOrders((await ordersNow())![0]!, () => {});
+  await expect.poll(() => desk.sent).toMatchObject([{ 22: '3', 368: 'D' }]);
+
+  const model = await openModel();
+  const form = await model.Convert(model.NpsList.find(({ Net_Qty }) => Net_Qty === 40)!);
+  expect(form!.ToProduct.map(({ ProductTypeID }) => ProductTypeID)).toEqual(['M', 'MF']);
+  await form!.OnSubmit(scope());
+  expect([positions.of(scrip, 'M').netQuantity, positions.of(scrip, 'D').netQuantity]).toEqual([100, 0]);
 });
