@@ -1,4 +1,4 @@
-import { productName } from './productNames';
+import { bookedProduct } from './productNames';
 
 /**
  * What stands, in this order, in the list at the end of each row of an order book. In that of the till-date book
@@ -57,7 +57,7 @@ export function readBookedOrder(text: string): BookedOrder {
   const order = Object.fromEntries(
     NAMES.map((name, position) => [name, values[position] ?? '']),
   ) as BookedOrder;
-  return { ...order, product: productName(order.product) };
+  return { ...order, product: bookedProduct(order.product) };
 }
 
 export const isBuy = ({ side }: BookedOrder): boolean => side.trim() === 'B';

@@ -3,7 +3,7 @@ import type { SegmentId } from '../../Common/segments';
 import { validityOn } from '../../Common/segmentTerms';
 import { ORDER_STATUSES, RENAMED } from '../../communicator/orderTerms';
 import type { Id } from '../scrips/scrip';
-import { columnOf, isNamedAsShares, productTexts, tradedAs } from './productNames';
+import { columnOf, isNamedAsShares, mayMean, productTexts, tradedAs } from './productNames';
 
 export { GetOrderStatus } from '../../communicator/orderTerms';
 
@@ -84,9 +84,9 @@ export function GetProductTypeValue(text: string): string {
  * the product when they trade.
  */
 export function productCodes(name: string, segment: Id<SegmentId>): ReadonlySet<string> {
-  const codes = (isMeant: (texts: readonly string[]) => boolean) =>
+  const codes = (isMeant: (texts: readonly [string, string]) => boolean) =>
     productTexts().flatMap(([code, texts]) => (isMeant(texts) ? tradedAs(code) : []));
-  const own = codes((texts) => texts[columnOf(segment)] === name.trim());
+  const own = codes((texts) => mayMean(texts[columnOf(segment)], name.trim()));
   // older servers name them everywhere as on shares
   return new Set(own.length > 0 ? own : codes((texts) => texts.includes(name.trim())));
 }

@@ -4,7 +4,7 @@ import { sameId } from '../../Common/numbers';
 import type { fn_Scrip } from '../scrips/scrip';
 import { type BookedOrder, readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
-import { productName } from './productNames';
+import { bookedProduct } from './productNames';
 
 /** One order, or one leg of a bracket order. An empty field is shown as "--". */
 export interface OrderRow {
@@ -80,7 +80,7 @@ export function readOrderRow(record: string): OrderRow {
   const order = readBookedOrder(values.at(-1)!);
   const scrip = bookScrip(received(25), order);
   const status = received(8);
-  const product = productName(received(11));
+  const product = bookedProduct(received(11));
   const isBracketOrder = product === Constants.C_S_PRODUCTTYPE_BRACKET_ORDER_TXT;
   const { CommonMethods, DeviceType } = Global;
   const isAllowed = CommonMethods.IsAllowedClientFacility(DeviceType, scrip.ScripDet.MapMktSegId);

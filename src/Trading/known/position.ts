@@ -11,7 +11,7 @@ import { GetExpiryDate, GetInstrName, GetOptionType, GetSeries, GetStrikePrice }
 import { GetMappedMarketSegmentId, GetMarketSegmentID, isCombinedMktSegId } from '../scrips/segments';
 import { fn_MWData } from '../watchlist/priceRows';
 import { GetGroupedSegement } from './groups';
-import { productName } from './productNames';
+import { bookedProduct } from './productNames';
 
 /** What a client holds of one scrip in one product, with its live gain. Of what was sold there is less than nothing. */
 export class fn_NetPosition extends fn_MWData {
@@ -70,7 +70,7 @@ export class fn_NetPosition extends fn_MWData {
 
     this.Net_Qty = quantity;
     this.Net_Price = text(2);
-    this.Product_Type = productName(text(5));
+    this.Product_Type = bookedProduct(text(5));
     this.Buy_Value = amount(6);
     this.Sell_Value = amount(7);
     this.Buy_Qty = amount(8);
@@ -89,7 +89,7 @@ export class fn_NetPosition extends fn_MWData {
     this.multipliers = [amount(21), amount(22), amount(19), amount(20)];
     this.ordered = {
       quantity: readNumber(data[15]) ?? quantity,
-      product: productName(data[7]!) || this.Product_Type,
+      product: bookedProduct(data[7]!) || this.Product_Type,
       token: data[14]?.trim() || this.Token,
     };
     this.offers = { sell: data[10]!.trim(), buy: data[11]!.trim() };

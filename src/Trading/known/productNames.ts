@@ -35,12 +35,18 @@ export const columnOf = (segment: Id<SegmentId>) => (isNamedAsShares(Number(segm
 /** After-market orders have become those of the product when they trade. */
 export const tradedAs = (code: string) => code.replace(/^A(?=[MD]$)/, '');
 
+/** The broker's name of each product that has got another one here, and the built-in one. */
+const toldApart = new Map<string, { name: string; own: string }>();
+/** Some servers write the new names into their books: there nothing tells these products apart. */
+let booksKeepNames = false;
+
 /**
  * A login may give two products one name, and a client may hold both of one share. From here on each has a name of its own:
  * by it he knows which of them he closes, and so does the order.
  */
 export function tellProductsApart(): void {
   const renamed = Global.dcProductTypeOldNewName;
+  booksKeepNames = false;
   for (const column of [0, 1] as const) {
     const products = Object.entries(TEXTS).map(([code, texts]) => ({ code, text: texts[column] }));
     const isRenamed = ({ text }: { text: Text }) => renamed.hasItem(renamedAtLogin[text]);
@@ -51,15 +57,16 @@ export function tellProductsApart(): void {
         ({ code, text }) => isAlike(Constants[text], name) && tradedAs(code) !== tradedAs(product.code),
       );
       if (isTaken) {
-        Constants[product.text] = withOwn(name, own);
-        renamed.Add(own, withOwn(name, own));
+        const told = `${name} (${own})`;
+        toldApart.set(told, { name, own });
+        renamed.Add(own, told);
+        Constants[product.text] = told;
       }
       named.push(product);
     }
   }
 }
 
-const withOwn = (name: string, own: string) => `${name} (${own})`;
 const isAlike = (one: string, other: string) => one.trim().toUpperCase() === other.trim().toUpperCase();
 
 /** A product as this client's broker calls it: what the server keeps of him may still have the built-in name. */
@@ -69,22 +76,29 @@ export function productName(text: string): string {
   return renamed.values().includes(name) ? name : (renamed.getItem(name) ?? name);
 }
 
-/** The same for the server, which does not know the names that tell products apart. */
-export function keptProduct(name: string): string {
-  const renamed = Global.dcProductTypeOldNewName;
-  return (
-    renamed.keys().find((own) => renamed.getItem(own) === name && name.endsWith(withOwn('', own))) ?? name
-  );
+/** The same in a book, which may say more by its name than the broker's list does. */
+export function bookedProduct(text: string): string {
+  const name = productName(text);
+  booksKeepNames ||= toldApart.get(name)?.own === text.trim();
+  return name;
 }
+
+/** The same for the server, which does not know the names that tell products apart. */
+export const keptProduct = (name: string): string => toldApart.get(name)?.own ?? name;
+
+const isNamed = (text: string, name: string) => text === name || toldApart.get(text)?.name === name;
+
+/** Whether a book that says `name` may mean the product of this text. */
+export const mayMean = (text: string, name: string): boolean =>
+  booksKeepNames ? text === name : isNamed(text, name);
 
 /** The broker lists products of one name alike: each is offered by its own. */
 export function offeredProducts(names: readonly string[], segment: Id<SegmentId>): string[] {
   const texts = productTexts().map(([, each]) => each[columnOf(segment)]);
   const offered = new Set<string>();
   return names.map((name) => {
-    const isNamedSo = (text: string) => text === name || text.startsWith(`${name} (`);
     const [own = name] = texts
-      .filter((text) => isNamedSo(text) && !offered.has(text))
+      .filter((text) => isNamed(text, name) && !offered.has(text))
       .sort((one, other) => one.length - other.length);
     offered.add(own);
     return own;

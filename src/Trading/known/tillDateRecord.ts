@@ -4,7 +4,7 @@ import { readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
 import { GetValdDesc } from './orderCodes';
 import type { OrderRow } from './orderRecord';
-import { productName } from './productNames';
+import { bookedProduct } from './productNames';
 
 /** An order that lives for days, as it stands on the last of them. */
 export interface TillDateRow extends OrderRow {
@@ -74,7 +74,7 @@ export function readTillDateRow(record: string): TillDateRow {
     PreviousTradedQty: item(46),
     Exc_Ord_No: shown(8),
     GTD_Ord_Id: item(ORDER_ID),
-    Product_Type: productName(shown(9)),
+    Product_Type: bookedProduct(shown(9)),
     Trigger_Price: shown(10),
     Order_Type: shown(11),
     Time: shown(12),

@@ -1,7 +1,7 @@
 import { numberOr, priceUnits, readNumber } from '../../Common/numbers';
 import type { fn_Scrip } from '../scrips/scrip';
 import { bookScrip } from './bookScrip';
-import { productName } from './productNames';
+import { bookedProduct } from './productNames';
 
 /** One trade. An empty field is shown as "--". */
 export interface TradeRow {
@@ -50,7 +50,7 @@ export function readTrade(record: string): TradeRow {
     Qty: shown(2),
     Price: shown(3),
     Time: shown(4),
-    Product_Type: productName(shown(5)),
+    Product_Type: bookedProduct(shown(5)),
     Exc_Ord_No: shown(6),
     Trade_No: shown(7),
     PendingQty: received(17),
