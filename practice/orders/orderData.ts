@@ -26,7 +26,7 @@ export function orderData(order: Order, world: World): (string | number)[] {
     order.disclosed,
     price(order.trigger),
     orderTypeText(order),
-    productText(scrip, order.product),
+    productText(scrip, order.product, world),
     validityText(order),
     order.days,
     order.gatewayNumber,

@@ -1,5 +1,5 @@
 import { rupees } from '../records';
-import type { Scrip, World } from '../types';
+import { type Scrip, type World, worldPart } from '../types';
 import type { Order } from './order';
 import { delivers } from './settlement';
 
@@ -12,7 +12,21 @@ const PRODUCTS: Record<string, string | undefined> = {
   B: 'BRACKET ORDER',
 };
 
-export function productText(scrip: Scrip, product: string): string {
+/** Some brokers name products in their books as the login does: `bookWords(world).areGiven = true`. */
+export const bookWords = worldPart(() => ({ areGiven: false }));
+
+/** "DELIVERY:Normal;MARGIN:Intraday" */
+export function givenName(product: string, { productNames }: World): string {
+  const names = new Map(productNames.split(';').map((pair) => pair.split(':') as [string, string]));
+  return names.get(product) ?? product;
+}
+
+export function productText(scrip: Scrip, product: string, world: World): string {
+  const text = builtInText(scrip, product);
+  return bookWords(world).areGiven ? givenName(text, world) : text;
+}
+
+function builtInText(scrip: Scrip, product: string): string {
   if (product in PRODUCTS) return PRODUCTS[product]!;
   if (scrip.segment === 33) return 'OFS';
   const isLasting = product.endsWith('D');

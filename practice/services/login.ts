@@ -1,5 +1,6 @@
 import { type Client, clientOf, clients } from '../clients';
 import { writeFields } from '../fields';
+import { givenName } from '../orders/words';
 import { segmentList } from '../scrips';
 import { clockTime, DAY_MS, dayMonthYear } from '../time';
 import {
@@ -109,10 +110,9 @@ const PRODUCTS: Record<number, string | undefined> = {
 };
 
 /** By the names that the same answer gives them. */
-function productsOn(segment: number, { productNames }: World): string {
-  const names = new Map(productNames.split(';').map((pair) => pair.split(':') as [string, string]));
+function productsOn(segment: number, world: World): string {
   const products = (PRODUCTS[segment] ?? 'CARRYFORWARD$INTRADAY').split('$');
-  return products.map((product) => names.get(product) ?? product).join('$');
+  return products.map((product) => givenName(product, world)).join('$');
 }
 
 /** The application reads the second and the third field. */

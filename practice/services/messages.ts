@@ -12,12 +12,12 @@ const HOUR_MS = 3_600_000;
 const timeText = (at: number) => `${dayMonthYear(at)} ${clockTime(at)}`;
 
 /** Each step that an order has taken, the newest first. */
-function orderMessages({ orders, earlier }: Books, { fields }: Call) {
+function orderMessages({ orders, earlier }: Books, { fields, world }: Call) {
   const messages = [...earlier, ...orders].flatMap((order) => {
     const { scrip, side, reason, product } = order;
     return order.steps.map(({ status, quantity, price, at }) => {
       const terms = `${side === 'B' ? 'Buy' : 'Sell'} ${quantity} ${scrip.symbol} at ${rupees(scrip, price)}`;
-      const text = `${terms}, ${productText(scrip, product)}: ${status}${reason && `. ${reason}`}`;
+      const text = `${terms}, ${productText(scrip, product, world)}: ${status}${reason && `. ${reason}`}`;
       return { at, row: [timeText(at), order.clientNumber, plain(text)].join('|') };
     });
   });

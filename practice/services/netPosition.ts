@@ -33,7 +33,7 @@ function rowText({ traded, product, allowed, preferred, combined }: Row, { world
   const data = [
     combined?.shown ?? exchange,
     ...contract,
-    productText(scrip, product),
+    productText(scrip, product, world),
     scrip.lot,
     scrip.tick,
     rupees(scrip, asks[0]?.price ?? last),
@@ -51,7 +51,7 @@ function rowText({ traded, product, allowed, preferred, combined }: Row, { world
     traded.netPrice.toFixed(decimals),
     rupees(scrip, last),
     traded.profitAt(last).toFixed(2),
-    productText(scrip, product),
+    productText(scrip, product, world),
     traded.buyValue.toFixed(2),
     traded.sellValue.toFixed(2),
     traded.buyQuantity * units,

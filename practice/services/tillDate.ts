@@ -51,7 +51,7 @@ function row(order: Order, world: World): string {
     order.status,
     '',
     order.exchangeNumber,
-    productText(scrip, order.product),
+    productText(scrip, order.product, world),
     rupees(scrip, order.trigger),
     orderTypeText(order),
     clockTime(order.changedAt),

@@ -27,6 +27,11 @@ export const productTexts = (): (readonly [code: string, texts: Texts<string>])[
     [Constants[cash], Constants[derivatives]],
   ]);
 
+export const textOf = (code: string, segment: Id<SegmentId>): string => {
+  const text = TEXTS[code]?.[columnOf(segment)];
+  return text ? Constants[text] : '';
+};
+
 export const isNamedAsShares = (segmentId: SegmentId) =>
   NAMED_AS_ON_SHARES.has(segmentId) || segmentId === Constants.C_V_COMBINED_CASH;
 

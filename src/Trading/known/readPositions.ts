@@ -7,6 +7,7 @@ import { GetCombineTokenDetails } from '../exchange/interoperability';
 import { GetMarketSegmentID } from '../scrips/segments';
 import { productCodes } from './orderCodes';
 import type { fn_NetPosition } from './position';
+import { bookedProduct, textOf } from './productNames';
 import { tookPositions } from './unshown';
 
 /** Of the day, or since each contract was opened. */
@@ -14,12 +15,14 @@ export type PositionType = 0 | 1;
 export const DAILY = 0;
 export const EXPIRY = 1;
 
-export function fn_CreateNetPosRequest(type: PositionType): string {
+const ALL_PRODUCTS = 'A';
+
+export function fn_CreateNetPosRequest(type: PositionType, product = ALL_PRODUCTS): string {
   const { User, boolInteropOnOffFlag } = Global;
   return tagValues([
     ['message', 'NetPosition'],
     ['positionType', type],
-    ['product', 'A'],
+    ['product', product],
     ...ofClient('userId', 'groupId', 'userCode', 'groupCode'),
     ['segment', boolInteropOnOffFlag ? '1' : '0'],
     ['token', '0'],
@@ -31,14 +34,53 @@ export function fn_CreateNetPosRequest(type: PositionType): string {
 
 /** The records of all positions; nothing without an answer. */
 export async function readPositions(type: PositionType): Promise<string[] | undefined> {
-  const request = `${fn_CreateNetPosRequest(type)}/${Global.User.QCToken}`;
   const startedAt = performance.now();
+  const all = await ask(type);
+  const records = all && (await productByProduct(all, type));
+  if (records) tookPositions({ type, startedAt, records });
+  return records;
+}
+
+async function ask(type: PositionType, product?: string): Promise<string[] | undefined> {
+  const request = `${fn_CreateNetPosRequest(type, product)}/${Global.User.QCToken}`;
   const result = await callService(Global.URL_TRADINGWCF, 'GetNetPositionCalyrApp', request);
   if (result.outcome !== 'reply') return undefined;
   const { ResponseString } = result.reply;
-  const records = ResponseString === '' ? [] : ResponseString.split('$');
-  tookPositions({ type, startedAt, records });
-  return records;
+  return ResponseString === '' ? [] : ResponseString.split('$');
+}
+
+/** Where the book names two products alike, only who asks for one of them knows which it is. */
+async function productByProduct(all: string[], type: PositionType): Promise<string[] | undefined> {
+  const alike = namedAlike(all);
+  if (alike.length === 0) return all;
+  const codes = [...new Set(alike.flatMap(codesOf))];
+  const answers = await Promise.all(codes.map((code) => ask(type, code)));
+  if (answers.includes(undefined)) return undefined;
+  const known = codes.flatMap((code, at) =>
+    namedAlike(answers[at]!).map((record) => asProduct(record, code)),
+  );
+  // a server may give all of them each time
+  if (known.length >= codes.length * alike.length) return all;
+  return [...all.filter((record) => !alike.includes(record)), ...known];
+}
+
+/** Those whose name means several products. */
+function namedAlike(records: readonly string[]): string[] {
+  // one of them may tell how the book names them all
+  for (const record of records) bookedProduct(nameIn(record));
+  return records.filter((record) => codesOf(record).length > 1);
+}
+
+const codesOf = (record: string): string[] => [...productCodes(nameIn(record), segmentIn(record))];
+const nameIn = (record: string) => record.split('|')[5] ?? '';
+const segmentIn = (record: string) => GetMarketSegmentID(numberOr(record.split('|')[15], -1));
+
+function asProduct(record: string, code: string): string {
+  const fields = record.split('|');
+  const data = fields[23]?.split(',') ?? [];
+  fields[5] = data[7] = textOf(code, segmentIn(record));
+  fields[23] = data.join(',');
+  return fields.join('|');
 }
 
 export type CombinedPosition = Pick<fn_NetPosition, 'SegmentId' | 'Token' | 'Product_Type' | 'Whole'>;
@@ -52,8 +94,12 @@ export function readParts(
 ): Promise<string[] | 'refused' | undefined> {
   const [product = ''] = productCodes(Product_Type, SegmentId);
   return new Promise((resolve) => {
-    const replied = ({ ResponseStatus, ResponseString }: ServiceResponse) =>
-      resolve(ResponseStatus ? ResponseString.split('$').filter(Boolean) : 'refused');
+    const replied = ({ ResponseStatus, ResponseString }: ServiceResponse) => {
+      const records = ResponseStatus ? ResponseString.split('$').filter(Boolean) : [];
+      const alike = namedAlike(records);
+      const known = records.map((record) => (alike.includes(record) ? asProduct(record, product) : record));
+      resolve(ResponseStatus ? known : 'refused');
+    };
     GetCombineTokenDetails(type, SegmentId, Token, Token, product, replied, () => resolve(undefined));
   });
 }

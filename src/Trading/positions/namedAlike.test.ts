@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { bookWords } from '../../../practice/orders/words';
 import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
@@ -8,14 +9,16 @@ import { DAILY } from '../known/readPositions';
 import { beside, books, client, desk, openModel, ROADS, scope, trade } from './fixture';
 import { Held } from './held';
 
-/** The broker gives two products one name from the next login on. */
-async function logInWith(names: string): Promise<void> {
+/** The broker gives two products one name from the next login on, in his books as well or not. */
+async function logInWith(names: string, areBooksRenamed = false): Promise<void> {
   const { world } = desk.broker;
   const account = client();
   await SendLogOut('menu');
   await expect.poll(() => Global.IsGuestUser, { interval: 2 }).toBe(true);
   world.productNames = names;
+  bookWords(world).areGiven = areBooksRenamed;
   onTestFinished(() => {
+    bookWords(world).areGiven = false;
     world.productNames = '';
   });
   await desk.logIn(account);
@@ -34,6 +37,11 @@ const LONG: Rows = [
   ['M', 150],
   ['D', 75],
 ];
+/** Where the books name them alike, nothing in their rows differs. */
+const EQUAL: Rows = [
+  ['D', 75],
+  ['M', 75],
+];
 const AGAINST: Rows = [
   ['M', -150],
   ['D', 75],
@@ -45,44 +53,52 @@ const SHORT: Rows = [
 
 const cases = (
   [
-    ['DELIVERY:MARGIN', SHARES, ['form', 'bulk', 'all'], [LONG, LONG.toReversed(), AGAINST]],
-    ['CARRYFORWARD:INTRADAY', FUTURES, ['form', 'all'], [LONG, LONG.toReversed(), SHORT]],
+    ['DELIVERY:MARGIN', 'built-in', SHARES, ['form', 'bulk', 'all'], [LONG, LONG.toReversed(), AGAINST]],
+    ['DELIVERY:MARGIN', 'new', SHARES, ['form', 'bulk'], [LONG, LONG.toReversed()]],
+    ['DELIVERY:MARGIN', 'new', SHARES, ['all'], [LONG, EQUAL]],
+    ['CARRYFORWARD:INTRADAY', 'built-in', FUTURES, ['form', 'all'], [LONG, LONG.toReversed(), SHORT]],
+    ['CARRYFORWARD:Normal;INTRADAY:Normal', 'new', FUTURES, ['form', 'all'], [LONG.toReversed(), SHORT]],
   ] as const
-).flatMap(([names, places, roads, held]) =>
+).flatMap(([names, booked, places, roads, held]) =>
   roads.flatMap((road) =>
     held.flatMap((rows) =>
-      (road === 'all' ? ['MD'] : ['M', 'D']).map((closed) => [names, road, rows, closed, places] as const),
+      (road === 'all' ? ['MD'] : ['M', 'D']).map(
+        (closed) => [names, booked, road, rows, closed, places] as const,
+      ),
     ),
   ),
 );
 
-test.each(cases)('With "%s" the road "%s" closes of %j what it names: %s', async (...each) => {
-  const [names, road, rows, closed, places] = each;
-  await logInWith(names);
-  const { world } = desk.broker;
-  const { positions } = books();
-  positions.all.length = 0;
-  const scrips = places.slice(0, road === 'bulk' ? 2 : 1).map((place) => desk.scrip(place));
-  for (const [product, quantity] of rows)
-    for (const scrip of scrips)
-      positions
-        .of(scrip, product)
-        .book(quantity > 0 ? 'B' : 'S', Math.abs(quantity), world.quote(scrip).last);
-  beside.meanwhile = () => {};
-  beside.single = places[0]!;
-  const chosen = rows.find(([product]) => product === closed);
-  beside.quantity = chosen && chosen[1] * scrips.length;
-  onTestFinished(() => {
-    beside.quantity = undefined;
-  });
-  await ROADS[road]!();
-  await trade();
-  for (const { scrip, price } of desk.books.orders) world.trade(scrip, price, 1000);
-  const open = rows.map(([product]) => scrips.map((scrip) => positions.of(scrip, product).netQuantity));
-  expect(open).toEqual(
-    rows.map(([product, held]) => scrips.map(() => (closed.includes(product) ? 0 : held))),
-  );
-});
+test.each(cases)(
+  'With "%s" and %s names in the books, "%s" closes of %j what it says: %s',
+  async (...each) => {
+    const [names, booked, road, rows, closed, places] = each;
+    await logInWith(names, booked === 'new');
+    const { world } = desk.broker;
+    const { positions } = books();
+    positions.all.length = 0;
+    const scrips = places.slice(0, road === 'bulk' ? 2 : 1).map((place) => desk.scrip(place));
+    for (const [product, quantity] of rows)
+      for (const scrip of scrips)
+        positions
+          .of(scrip, product)
+          .book(quantity > 0 ? 'B' : 'S', Math.abs(quantity), world.quote(scrip).last);
+    beside.meanwhile = () => {};
+    beside.single = places[0]!;
+    const chosen = rows.find(([product]) => product === closed);
+    beside.quantity = chosen && chosen[1] * scrips.length;
+    onTestFinished(() => {
+      beside.quantity = undefined;
+    });
+    await ROADS[road]!();
+    await trade();
+    for (const { scrip, price } of desk.books.orders) world.trade(scrip, price, 1000);
+    const open = rows.map(([product]) => scrips.map((scrip) => positions.of(scrip, product).netQuantity));
+    expect(open).toEqual(
+      rows.map(([product, held]) => scrips.map(() => (closed.includes(product) ? 0 : held))),
+    );
+  },
+);
 
 test('Each of two products of one name has its own orders, and can become the other one', async () => {
   await logInWith('DELIVERY:MARGIN');
