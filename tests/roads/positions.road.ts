@@ -298,6 +298,33 @@ test('All losing positions are closed at once, and he reads which was not', asyn
   expect(books().positions.of(share, 'M').netQuantity).toBe(0);
 });
 
+test('Where the broker calls two products alike, a client reads which of them he closes', async () => {
+  const { world } = road.broker;
+  const { productNames } = world;
+  world.productNames = 'DELIVERY:MARGIN';
+  onTestFinished(() => {
+    world.productNames = productNames;
+  });
+  books().positions.all.length = 0;
+  const share = hold(SHARE, 60);
+  hold(SHARE, 40, 'D');
+  const page = await road.logIn({ path: SCREENS });
+  const dialog = closeAll(page);
+  await button(dialog, 'Details').tap();
+  await dialog.getByText('Margin (Delivery)').waitFor();
+  await button(dialog, 'NO').tap();
+  const positions = await openPositions(page);
+  await button(positions, 'By exchange').tap();
+  await positions.locator('.scrip').filter({ hasText: 'Margin (Delivery)' }).locator('.scrip-line').tap();
+  await button(positions, 'Square off').tap();
+  await screen(page, 'OrderEntry').getByText('Margin (Delivery)').waitFor();
+  await button(page, 'Market').tap();
+  await button(page, 'Sell 40 ABCIND').tap();
+  await button(page, 'Confirm sell').tap();
+  await expect.poll(() => books().positions.of(share, 'D').netQuantity).toBe(0);
+  expect(books().positions.of(share, 'M').netQuantity).toBe(60);
+});
+
 const closeAll = (page: Page) => {
   void page.evaluate(() => window.closeAll('ALL'));
   return page.getByRole('alertdialog', { name: 'Are you sure you want to close all' });
