@@ -27,12 +27,13 @@ export function scripOf(
 /** The same share or contract on every exchange that lists it, the one that a client prefers first. */
 export function counterparts(world: World, scrip: Scrip, preferred?: number): Scrip[] {
   const members = combinedSegmentOf(scrip)?.members ?? [];
-  const terms = ({ isin, symbol, instrument, expiry, strike, optionType, locator }: Scrip) =>
-    isin || [symbol, instrument, expiry, strike / locator, optionType].join('|');
-  const same = terms(scrip);
+  const TERMS = ['symbol', 'instrument', 'expiry', 'optionType'] as const;
+  const isSame = (other: Scrip) =>
+    scrip.isin || other.isin
+      ? other.isin === scrip.isin
+      : TERMS.every((term) => other[term] === scrip[term]) &&
+        other.strike / other.locator === scrip.strike / scrip.locator;
   return members
-    .flatMap((segment) =>
-      world.scrips.filter((other) => other.mappedSegment === segment && terms(other) === same),
-    )
+    .flatMap((segment) => world.scrips.filter((other) => other.mappedSegment === segment && isSame(other)))
     .sort((one, other) => Number(other.segment === preferred) - Number(one.segment === preferred));
 }

@@ -5,7 +5,6 @@ import {
   type BrowserContext,
   chromium,
   type Disposable,
-  type Locator,
   type Page,
   type Request,
 } from 'playwright-core';
@@ -14,6 +13,7 @@ import { type PracticeBroker, startBroker } from '../practice/broker';
 import type { Account, BrokerOptions } from '../practice/types';
 import { keyFolder } from '../tools/build.mjs';
 import { root } from '../tools/install.mjs';
+import { tapLikeFingers } from './fingers';
 import { findCutText } from './fit';
 import { type PhoneSettings, playPhone, sendFromPhone } from './phone';
 import { makeSlow } from './slowPhone';
@@ -122,7 +122,6 @@ const OF_SIZES = ['scrollable-region-focusable', 'target-size'];
 declare global {
   interface Window {
     axe: typeof axe;
-    lastTap?: { x: number; y: number; at: number };
   }
 }
 
@@ -131,56 +130,6 @@ function stopSpinners(): void {
   const still = new CSSStyleSheet();
   still.replaceSync('.spinner, .ground::after { animation: none !important }');
   document.adoptedStyleSheets = [still];
-}
-
-function noteTaps(): void {
-  const note = ({ clientX: x, clientY: y }: MouseEvent) => {
-    window.lastTap = { x, y, at: performance.now() };
-  };
-  window.addEventListener('click', note, { capture: true });
-}
-
-/**
- * When a finger would tap: what it aims at stands still on the screen, and the tap is no second half of a double
- * tap, which the application passes over.
- */
-async function untilTapped(element: Element): Promise<void> {
-  let last = '';
-  const isMoving = () => {
-    const { left, top, width } = element.getBoundingClientRect();
-    const middle = left + width / 2;
-    const [before, now] = [last, `${left} ${top}`];
-    last = now;
-    if (now !== before || (width > 0 && (middle < 0 || middle > innerWidth))) return true;
-    return document.getAnimations().some(({ effect, playState }) => {
-      const { target } = effect as KeyframeEffect;
-      const ends = effect?.getTiming().iterations !== Infinity;
-      return playState === 'running' && ends && target?.contains(element);
-    });
-  };
-  const patience = performance.now() + 1000;
-  // a page behind another one draws nothing
-  const nextFrame = () => new Promise((drawn) => void [requestAnimationFrame(drawn), setTimeout(drawn, 100)]);
-  while (performance.now() < patience && (isMoving() || element.closest('[inert]'))) await nextFrame();
-  if (!window.lastTap) return;
-  const { x, y, at } = window.lastTap;
-  const { left, right, top, bottom } = element.getBoundingClientRect();
-  const isNear = x > left - 30 && x < right + 30 && y > top - 30 && y < bottom + 30;
-  if (isNear) await new Promise((resolve) => setTimeout(resolve, at + 320 - performance.now()));
-}
-
-/** Without this, taps would come faster than from any finger. `page.touchscreen` and `dblclick` do. */
-function tapLikeFingers(page: Page): void {
-  const locators = Object.getPrototypeOf(page.locator('html')) as Locator & { isCalm?: true };
-  if (locators.isCalm) return;
-  locators.isCalm = true;
-  for (const action of ['tap', 'click'] as const) {
-    const act = locators[action];
-    locators[action] = async function (this: Locator, options) {
-      await this.evaluate(untilTapped, undefined, options);
-      return act.call(this, options);
-    };
-  }
 }
 
 const sizeOf = ({ width = 390, height = 844 }: View) => ({ width, height });
@@ -233,6 +182,23 @@ async function forget(): Promise<void> {
   await Promise.all((await indexedDB.databases()).map(deleted));
 }
 
+/** Parts of the browser's own window: drawing them costs more than the application does. */
+const UNSEEN_PARTS = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'SpareRendererForSitePerProcess'];
+
+let browser: Promise<Browser> | undefined;
+
+/** One for each worker, for all of its roads: a single one would draw for all workers. */
+const openBrowser = () =>
+  (browser ??= chromium.launch({
+    executablePath: inject('chromium'),
+    args: [
+      '--no-sandbox',
+      '--force-color-profile=srgb',
+      '--font-render-hinting=none',
+      `--disable-features=${[...UNSEEN_PARTS, 'PaintHolding'].join()}`,
+    ],
+  }));
+
 export class Road {
   broker!: PracticeBroker;
   private browser!: Browser;
@@ -248,17 +214,15 @@ export class Road {
   constructor(private readonly options: BrokerOptions) {}
 
   async start(): Promise<void> {
-    const [site, browsers] = [inject('site'), inject('browsers')];
-    const worker = Number(process.env['VITEST_POOL_ID'] ?? 1);
     [this.broker, this.browser] = await Promise.all([
       startBroker({
-        site,
+        site: inject('site'),
         keyFolder,
         isSparing: inject('isSparing'),
         productNames: inject('productNames'),
         ...this.options,
       }),
-      chromium.connect(browsers[(worker - 1) % browsers.length]!),
+      openBrowser(),
     ]);
   }
 
@@ -312,11 +276,10 @@ export class Road {
     this.contexts.add(context);
     context.setDefaultTimeout(30_000);
     if (view.clock?.aheadHours) await context.addInitScript(setClock, view.clock.aheadHours * 3_600_000);
-    await context.addInitScript(noteTaps);
     await context.addInitScript(stopSpinners);
     if (process.env['SLOW_PHONE']) await makeSlow(context);
     const page = await context.newPage();
-    tapLikeFingers(page);
+    await tapLikeFingers(page);
     const isWatched = () => this.contexts.has(context);
     page.on('request', (request) => isWatched() && this.underWay.add(request));
     const ended = (request: Request) => this.underWay.delete(request);
@@ -462,6 +425,6 @@ export class Road {
   }
 
   async end(): Promise<void> {
-    await Promise.all([this.browser?.close(), this.broker?.stop()]);
+    await Promise.all([...this.free.map((page) => page.context().close()), this.broker?.stop()]);
   }
 }

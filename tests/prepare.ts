@@ -1,5 +1,4 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { chromium } from 'playwright-core';
 import { build } from 'vite';
 import type { TestProject } from 'vitest/node';
 import { KeyPair } from '../practice/keys';
@@ -10,8 +9,7 @@ import { root } from '../tools/install.mjs';
 declare module 'vitest' {
   interface ProvidedContext {
     site: string;
-    /** One for each worker: a single one would draw for all of them. */
-    browsers: string[];
+    chromium: string;
     /** Brokers write no more than they must. */
     isSparing: boolean;
     /** What brokers call their products; the built-in names where it is empty. */
@@ -19,42 +17,15 @@ declare module 'vitest' {
   }
 }
 
-/** Parts of the browser's own window: drawing them costs more than the application does. */
-const UNSEEN_PARTS = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'SpareRendererForSitePerProcess'];
-
-/** Once for all roads and benchmarks: the built application, the pages of `tests/pages`, Chromium. */
+/** Once for all roads and benchmarks: the built application and the pages of `tests/pages`. */
 export default async function prepare(project: TestProject) {
   const executablePath = findChromium();
   if (!executablePath) throw new Error(NO_CHROMIUM);
   const site = `${runFolder()}/site`;
-  const args = [
-    '--no-sandbox',
-    '--force-color-profile=srgb',
-    '--font-render-hinting=none',
-    `--disable-features=${[...UNSEEN_PARTS, 'PaintHolding'].join()}`,
-  ];
-  const starting = Promise.all(
-    Array.from({ length: Number(project.config.maxWorkers) || 1 }, () =>
-      chromium.launchServer({ executablePath, args }),
-    ),
-  );
-  const close = async () => {
-    for (const browser of await starting) await browser.close();
-  };
-  try {
-    await buildSite(site, KeyPair.open(keyFolder).xml);
-    await buildPages(site);
-  } catch (error) {
-    await close();
-    throw error;
-  }
-  const browsers = await starting;
+  await buildSite(site, KeyPair.open(keyFolder).xml);
+  await buildPages(site);
   project.provide('site', site);
-  project.provide(
-    'browsers',
-    browsers.map((browser) => browser.wsEndpoint()),
-  );
-  return close;
+  project.provide('chromium', executablePath);
 }
 
 /** Small pages that show one part of the application by itself. */

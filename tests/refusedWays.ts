@@ -17,9 +17,10 @@ export async function breakOff({ interactive }: PracticeBroker): Promise<void> {
   await expect.poll(() => interactive.connections).toBe(0);
 }
 
-const ON_THEIR_WAY = /^(Order request sent|Order placed|Pending|2 orders (sent|pending)|2 orders: .*)$/;
+const ON_THEIR_WAY =
+  /^(Order request sent|Order placed|Pending|2 orders (sent|pending)|2 orders: .*|Trade .* BOUGHT .*)$/;
 
-/** Beside that it is on its way. */
+/** Beside that it is on its way, and what he has bought before. */
 export async function followEnds(page: Page): Promise<() => Promise<string[]>> {
   const read = await follow(page, '.toast, .message .popup-body, .outcome h1');
   return async () => (await read()).filter((text) => !ON_THEIR_WAY.test(text));

@@ -71,7 +71,8 @@ export default defineConfig({
   test: {
     root,
     globalSetup: ['tests/prepare.ts'],
-    maxWorkers: availableParallelism(),
+    // half of their time they wait, as a client would
+    maxWorkers: 2 * availableParallelism(),
     sequence: { sequencer: LongestFirst },
     projects: [
       {

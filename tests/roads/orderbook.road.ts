@@ -199,6 +199,8 @@ test('The position of a bracket order is left, and its trades are told with thei
 
   await page.getByRole('tab', { name: 'Trade book' }).tap();
   const trades = row(page, 'ABCIND').filter({ hasText: (order.price / 100).toLocaleString('en-IN') });
+  // that of the exit comes above it
+  await row(page, 'ABCIND').nth(1).waitFor();
   await trades.locator('.scrip-line').tap();
   await expect.poll(() => trades.locator('.plain').count()).toBe(2);
 

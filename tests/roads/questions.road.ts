@@ -273,7 +273,7 @@ async function tapAt(page: Page, x: number, y: number): Promise<number> {
   return page
     .waitForFunction(
       (start) => {
-        const at = window.lastTap?.at ?? 0;
+        const at = window.finger.lastTapAt;
         return at > start && at;
       },
       since,
