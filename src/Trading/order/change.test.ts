@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Order, Terms, Treatment } from '../../../practice/orders/order';
 import { toTick } from '../../../practice/prices';
 import { setMarketState } from '../../../practice/services/market';
@@ -631,6 +631,21 @@ describe('Who changes an order again before the book shows his first change', ()
     expect([await confirm(form), form.marketTurn, order.quantity]).toEqual(['', '', 50]);
     expect(order.price).toBeLessThan(price);
     catchUp();
+  });
+
+  test('reads nothing of it either when the book has known it for long', async () => {
+    const order = await placeShare();
+    const { form: first } = await openFromBook(order, AT_ONCE);
+    first.AddSubPrice('SelPrice', -1);
+    expect(await confirm(first)).toBe('');
+    const { form } = await openFromBook(order, AT_ONCE);
+    form.AddSubPrice('SelPrice', -1);
+    const { price } = order;
+    const now = performance.now.bind(performance);
+    vi.spyOn(performance, 'now').mockImplementation(() => now() + 120_000);
+    onTestFinished(() => void vi.restoreAllMocks());
+    expect([await confirm(form), form.marketTurn]).toEqual(['', '']);
+    expect(order.price).toBeLessThan(price);
   });
 
   test('finds it as it was where that was refused, and reads what a dealer has done since', async () => {

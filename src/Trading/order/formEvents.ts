@@ -133,7 +133,7 @@ export function FormatPriceFields(this: Order): void {
   this.fillProtection();
   // a price that nobody knows is none, not 0
   if (this.isLimitOrder && this.SelPrice !== '') this.SelPrice = formatted(this.SelPrice, this.Precision);
-  this.SelTriggerPrice = formatted(this.SelTriggerPrice ?? '', this.Precision);
+  if (this.hasTriggerPrice) this.SelTriggerPrice = formatted(this.SelTriggerPrice ?? '', this.Precision);
 }
 
 /** Leaves a price of the other legs; one that is switched off stays absent. */
