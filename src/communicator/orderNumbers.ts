@@ -31,6 +31,9 @@ interface Order extends Said {
   doubt: 0 | 1 | 2;
   /** From before the last login, or the last night, and no book has named it since. */
   isOld: boolean;
+  /** Where nobody has told its product: as which it was to be changed or cancelled, and the gateway refused. */
+  askedAs?: string;
+  refusedAs?: string | undefined;
 }
 
 export type OrderNumbers = Readonly<Said>;
@@ -148,15 +151,28 @@ export const saidBy = ({ Buy_Sell: side, ScriptData }: BookedOrderRow): Partial<
   return { own, gateway, exchange, token, side };
 };
 
+/** Of which of these products an order is: messages tell it, or the gateway knows no such order of another one. */
+export function productAmong(
+  codes: readonly string[],
+  request: Readonly<fn_OrderEntryRequest>,
+): string | undefined {
+  const { product, refusedAs } = orderOf(request) as Order;
+  if (codes.includes(product)) return product;
+  return refusedAs && codes.find((code) => code !== refusedAs);
+}
+
 /** Until the gateway names a new order, it is one of those on their way. */
 export async function awaitNumber(
   request: Readonly<fn_OrderEntryRequest>,
   send: () => Promise<Ending>,
 ): Promise<Ending> {
-  if (request.GatewayOrderNo !== '') return send();
+  const order = orderOf(request) as Order;
+  if (request.GatewayOrderNo !== '') {
+    order.askedAs = productIn(request.ProductType);
+    return send();
+  }
   const orders = ofClient();
   const { sent } = orders;
-  const order = orderOf(request) as Order;
   const { own } = order;
   Object.assign(order, { quantity: numberOr(request.Qty, 0), product: productIn(request.ProductType) });
   // a server may count anew
@@ -225,8 +241,10 @@ export function completeNumbers(record: fn_OnlineResponse, product = ''): void {
     record.order = order;
     if (isGuess(orders, order)) guessedTrades.set(order, [...(guessedTrades.get(order) ?? []), record]);
   }
-  const { order } = record;
+  const order = record.order as Order | undefined;
   if (!order) return;
+  order.product ||= said.product;
+  if (record.isRefusal && record.RequestType !== NEW) order.refusedAs = order.askedAs;
   record.ClientOrderNumber ||= order.own;
   record.GatewayOrderNo ||= order.gateway;
   record.ExchangeOrderNo ||= order.exchange;

@@ -52,6 +52,7 @@ let booksKeepNames = false;
 export function tellProductsApart(): void {
   const renamed = Global.dcProductTypeOldNewName;
   booksKeepNames = false;
+  toldApart.clear();
   for (const column of [0, 1] as const) {
     const products = Object.entries(TEXTS).map(([code, texts]) => ({ code, text: texts[column] }));
     const isRenamed = ({ text }: { text: Text }) => renamed.hasItem(renamedAtLogin[text]);

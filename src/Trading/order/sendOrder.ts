@@ -1,10 +1,13 @@
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import type { fn_User } from '../../Common/User';
+import { productAmong } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { type Awaited, orderWords } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
-import type { Entered, OrderDetails } from './orderDetails';
+import { productCodes } from '../known/orderCodes';
+import { textOf } from '../known/productNames';
+import { type Entered, type OrderDetails, orderDetails } from './orderDetails';
 
 /** A new order, a change or a cancellation, as the client is asked about it and as it leaves the device. */
 export type OrderAttempt = Attempt<fn_OrderEntryRequest>;
@@ -23,10 +26,25 @@ export function attemptOrder(
   position?: string,
   client?: fn_User,
 ): OrderAttempt | undefined {
-  const request = Global.ExchManager?.FillOrderRequest(details);
+  const request = asItsProduct(details, Global.ExchManager?.FillOrderRequest(details));
   if (!request) return undefined;
   const order = request.GatewayOrderNo === '' ? (position ?? request) : placedOrder(request.GatewayOrderNo);
   return new Attempt(order, request, isOneOfSeveral ? undefined : orderWords(request), client);
+}
+
+/** A book may name two products alike: an order is changed and withdrawn as what it is. */
+function asItsProduct(
+  details: OrderDetails,
+  request: fn_OrderEntryRequest | undefined,
+): fn_OrderEntryRequest | undefined {
+  if (!request || request.GatewayOrderNo === '') return request;
+  const { MarketSegID: segment } = request;
+  const codes = [...productCodes(details.items.SelProduct ?? '', segment)];
+  const code = codes.length > 1 && productAmong(codes, request);
+  if (!code) return request;
+  return Global.ExchManager?.FillOrderRequest(
+    orderDetails({ ...details.items, SelProduct: textOf(code, segment) }),
+  );
 }
 
 /** "Done": the trading service has it. What becomes of it there arrives on `OLRES`. */

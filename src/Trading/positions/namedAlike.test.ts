@@ -4,6 +4,7 @@ import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
 import { CancelOrders } from '../books/cancellation';
+import { openingText } from '../books/modification';
 import { ordersNow } from '../known/ordersNow';
 import { DAILY } from '../known/readPositions';
 import { beside, books, client, desk, openModel, ROADS, scope, trade } from './fixture';
@@ -126,3 +127,38 @@ test('Each of two products of one name has its own orders, and can become the ot
   await form!.OnSubmit(scope());
   expect([positions.of(scrip, 'M').netQuantity, positions.of(scrip, 'D').netQuantity]).toEqual([100, 0]);
 });
+
+test.each([
+  ['M', 'told'],
+  ['D', 'told'],
+  ['M', 'not told'],
+  ['D', 'not told'],
+])(
+  'Where the books write one name for both, an order of product %s, %s, is changed and withdrawn as what it is',
+  async (product, news) => {
+    await logInWith('DELIVERY:MARGIN', true);
+    const isTold = news === 'told';
+    if (isTold) desk.hearNews();
+    const { world } = desk.broker;
+    const scrip = desk.scrip(SHARES[0]!);
+    const price = String(world.quote(scrip).last - 20 * scrip.tick);
+    const order = await placeOrder(world, scrip, { 14: price, 368: product });
+    if (!isTold) desk.hearNews();
+    const [row] = (await ordersNow())!;
+    const change = async () => {
+      const form = desk.blank();
+      form.PopulateOE(openingText(row!));
+      form.SelQty = '7';
+      await form.SubmitOrder();
+      form.ConfirmOrder();
+      await expect.poll(() => form.isUnderWay).toBe(false);
+      await new Promise((told) => setTimeout(told, 100));
+    };
+    await change();
+    // the gateway says that it knows no such order, and he tries again
+    if (order.quantity !== 7 && !isTold) await change();
+    expect(order.quantity).toBe(7);
+    CancelOrders(row!, () => {});
+    await expect.poll(() => order.status).toBe('CANCELLED');
+  },
+);
