@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Treatment } from '../../practice/orders/order';
 import { placeOrder } from '../../tests/orders';
 import { takeFailures } from '../../tests/setup';
+import { turnClock } from '../../tests/turnedClock';
 import { Attempt } from '../Common/attempt';
 import { inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
@@ -27,6 +28,8 @@ import { depositoryAccounts } from './accounts';
 import type { DeliveryScope } from './delivery';
 import { noteShares } from './notes';
 import type { fn_EDISRequestSummaryViewModel } from './summary';
+
+turnClock();
 
 const orders = openOrderDesk();
 const NOT_SENT = 'Your order was not sent.';

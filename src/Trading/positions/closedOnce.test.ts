@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { setMarketState } from '../../../practice/services/market';
 import { placeOrder } from '../../../tests/orders';
+import { turnClock } from '../../../tests/turnedClock';
 import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
 import {
@@ -20,6 +21,8 @@ import {
   setMarkets,
   trade,
 } from './fixture';
+
+turnClock();
 
 let isGaining = true;
 

@@ -1,23 +1,14 @@
-import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
+import { turnClock } from '../../../tests/turnedClock';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tellProductsApart } from '../known/productNames';
 import { beside, books, desk, heldOf, openModel, pause, ROADS, scope, squareOff, trade } from './fixture';
 
-/**
- * The last look before a closing takes seconds while his orders trade. Here a millisecond is a turn of the event loop: soon
- * over, and as long on a busy machine.
- */
-vi.useFakeTimers({
-  toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance'],
-});
-let turns = setImmediate(function turn() {
-  vi.advanceTimersByTime(1);
-  turns = setImmediate(turn);
-});
-afterAll(() => clearImmediate(turns));
+// the last look before a closing takes seconds while his orders trade
+turnClock();
 
 const NSE = { segment: 1, symbol: 'ABCIND' };
 const BSE = { segment: 3, symbol: 'ABCIND' };

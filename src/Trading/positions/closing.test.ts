@@ -3,6 +3,7 @@ import { conversionAnswer } from '../../../practice/orders/notifications';
 import { positionRecords } from '../../../practice/services/netPosition';
 import type { Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
+import { turnClock } from '../../../tests/turnedClock';
 import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
@@ -34,6 +35,8 @@ import {
 import { Held } from './held';
 import { inShort } from './severalOrders';
 import type { BulkOrders } from './squareOff';
+
+turnClock();
 
 test('A stop loss that somebody has placed while "Close all" asked is named when the orders have left', async () => {
   hold(true);

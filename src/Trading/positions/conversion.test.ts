@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Treatment } from '../../../practice/orders/order';
 import type { Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
+import { turnClock } from '../../../tests/turnedClock';
 import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
@@ -14,6 +15,8 @@ import { openOrderDesk } from '../order/fixture';
 import { SquareOffAll } from './closeAll';
 import type { QuantityKind } from './conversion';
 import { fn_NetPosModel } from './netPositions';
+
+turnClock();
 
 const desk = openOrderDesk();
 const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;
