@@ -13,7 +13,7 @@ import {
 const TESSVAL = 'TessvalJSONWCF.svc';
 
 /** Mobile numbers of known guests. */
-const guests = worldPart(() => new Set<string>());
+export const guests = worldPart(() => new Set<string>());
 
 function validateGuest({ fields, world }: Call): Reply {
   const kind = fields['5000'] ?? '';

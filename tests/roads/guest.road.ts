@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
+import { guests } from '../../practice/services/guests';
 import { refusal, reply } from '../../practice/types';
 import { openRoad } from '../harness';
 
@@ -101,6 +102,7 @@ test('A road that breaks off leaves the form as it was', async () => {
 });
 
 test('A known guest signs in with his number alone, and an unknown one is told so', async () => {
+  guests(road.broker.world).add('9812345678');
   const page = await road.open();
   await until(page, 'GuestAccount');
   await button(page, 'I have been here before').tap();
