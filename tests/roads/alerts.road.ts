@@ -141,13 +141,18 @@ test('A new client sets his first alert, and none of it is left for the next one
 test('An alert that is reached while it is changed is not said to stay, and what is removed is counted', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   const { world } = road.broker;
-  for (const factor of [1.05, 1.06]) {
-    const value = (world.quote(share()).last * factor) / share().locator;
-    await ringAt(page, Math.round(value));
+  const [reached = 0, higher = 0] = [1.05, 1.06].map((factor) =>
+    Math.round((world.quote(share()).last * factor) / share().locator),
+  );
+  for (const value of [reached, higher]) {
+    await ringAt(page, value);
     await button(page, 'OK').tap();
   }
   await open(page, 'Main.Alerts');
-  await rows(page).first().locator('.scrip-line').tap();
+  await rows(page)
+    .filter({ hasText: `Above ${reached.toLocaleString('en-IN')}` })
+    .locator('.scrip-line')
+    .tap();
   await button(page, 'Modify alert').tap();
   await popup(page).getByRole('textbox', { name: 'Value' }).fill('9000');
   world.trade(share(), Math.round((world.quote(share()).last * 1.055) / share().tick) * share().tick, 10);

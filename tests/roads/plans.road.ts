@@ -229,6 +229,14 @@ test('Scrips of the former exchange and days that did not come make no plan', as
 
 test('Two plans are stopped one right after the other, also when the filter could not be loaded', async () => {
   const page = await road.logIn({ path: SCREENS });
+  for (const quantity of ['4', '5']) {
+    await fillGeneral(page, quantity);
+    await button(page, 'Next').tap();
+    await page.getByRole('textbox', { name: 'Installments' }).fill('10');
+    await button(page, 'Submit').tap();
+    await button(page, 'Confirm').tap();
+    await page.getByText('Plan saved').waitFor();
+  }
   road.broker.behave('GetSystematicOrderBookFilter', { answer: 'error', times: 1 });
   await open(page, 'Main.SystematicOrderBook');
   const rows = screen(page, 'SystematicOrderBook').locator('.scrip');
