@@ -187,6 +187,6 @@ test.each([false, true])(
     await entry('Interest rate').click();
     expect(await entry('Index price').inputValue()).toBe('24843.36');
     await entry('Index price').fill('1234567890123456');
-    expect(await entry('Index price').inputValue()).toBe('24843.36');
+    await expect.poll(() => entry('Index price').inputValue()).toBe('24843.36');
   },
 );

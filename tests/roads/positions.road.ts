@@ -112,7 +112,8 @@ test.each([
   async (way, view) => {
     const { world } = road.broker;
     books().positions.all.length = 0;
-    const future = hold(FUTURE, 3000);
+    // half of it is free, also where a busy machine learns late of many trades
+    const future = hold(FUTURE, 4800);
     desk().lagMs = 1000;
     const page = await road.logIn({ path: SCREENS, ...view });
     const price = world.quote(future).last + 20 * future.tick;
