@@ -1,14 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
 import { toTick } from '../../../practice/prices';
 import type { Scrip } from '../../../practice/types';
-import { turnClock } from '../../../tests/turnedClock';
 import { Global } from '../../Common/Global';
 import { completeNumbers } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
-
-turnClock();
 
 const orders = openOrderDesk();
 
