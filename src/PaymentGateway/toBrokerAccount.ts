@@ -372,6 +372,13 @@ export class fn_ToBrokerAccountViewModel {
     return this.amount === undefined ? undefined : this.amount + this.charge;
   }
 
+  /** Lists choose for the client when they come: until then nothing is missing. */
+  get isChoosing(): boolean {
+    const { PGProductList, PGBankList, GatewayList, PGMappedBankList, BankAccList } = this;
+    const lists = [PGProductList, PGBankList, GatewayList, PGMappedBankList, BankAccList];
+    return lists.some(({ state }) => state === 'loading');
+  }
+
   /** What keeps the form from being sent, at its field, once the client has tried. */
   get faults(): PaymentFaults {
     const faults = this.isTried ? findFaults(this) : {};

@@ -224,6 +224,11 @@ export class fn_FundAllocationWithdrawalViewModel {
     return faults;
   }
 
+  /** Lists choose for the client when they come: until then nothing is missing. */
+  get isChoosing(): boolean {
+    return [this.From, this.To, this.PGBankList, this.BankAccList].some(({ state }) => state === 'loading');
+  }
+
   get isUnderWay(): boolean {
     return Attempt.isUnderWay(MOVE);
   }

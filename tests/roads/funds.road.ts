@@ -239,14 +239,22 @@ test('An application that has ended behind the page of the bank asks before the 
   await bankPage(next, () => pay(next));
 });
 
+test('Who is quicker than the lists of the form pays all the same, with one tap', async () => {
+  road.broker.behave('*', { delay: 400 });
+  const page = await openTransfer();
+  await form(page).getByLabel('Amount in rupees').fill('100');
+  const bank = (await bankPage(page, () => submit(page))) as Page;
+  await bank.getByRole('button', { name: 'Refuse', exact: true }).click();
+  await outcome(page).getByText('Failed: your bank has not paid').waitFor();
+});
+
 test('The bank that is chosen pays, however late the accounts of another one come', async () => {
   const page = await openTransfer();
   await picked(page, 'Bank account', '•••• 5678');
   await form(page).getByLabel('Amount in rupees').fill('100');
   const behaveWell = road.broker.behave('GetBankAccountList', { delay: 1500 });
   await pick(page, 'Route', 'Atom');
-  await submit(page);
-  await page.getByText('Please select the Bank Account number').waitFor();
+  await button(page, 'Add money').and(page.locator(':disabled')).waitFor();
   behaveWell();
   await pick(page, 'Bank', 'ICICI Bank');
   await picked(page, 'Bank account', '•••• 4567');

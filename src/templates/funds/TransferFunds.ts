@@ -51,7 +51,7 @@ function payFoot({ TBAModel: model }: TransferFundsScope): TemplateResult {
   return html`<p class="moved" role="status">${model.note}</p>
   <div class="order-submit">
     ${figure('Total amount', model.AmountEntered ? model.total : 0)}
-    <button class="main" ?disabled=${isBusy} @click=${checked(() => model.SubmitClick())}>
+    <button class="main" ?disabled=${isBusy || model.isChoosing} @click=${checked(() => model.SubmitClick())}>
       ${isBusy ? 'Waiting for your bank' : payWords(model)}
     </button>
   </div>`;
@@ -67,7 +67,7 @@ function moveFoot({ FAWModel: model }: TransferFundsScope): TemplateResult {
   return html`<p class="moved" role="status">${markup(model.ResponseMessage)}</p>
   <div class="order-submit">
     ${figure('Balance', model.balance)}
-    <button class="main" ?disabled=${model.isUnderWay} @click=${checked(() => model.SubmitClick())}>
+    <button class="main" ?disabled=${model.isUnderWay || model.isChoosing} @click=${checked(() => model.SubmitClick())}>
       ${model.SelectedMode === ALLOCATION ? 'Move money' : 'Withdraw money'}
     </button>
   </div>`;
