@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { refusedClaim } from './claims';
 import { control } from './control';
 import { Copies } from './copies';
@@ -234,6 +235,8 @@ export class PracticeBroker implements Broker {
     url: URL,
     response: ServerResponse,
   ): Promise<void> {
+    const { lateMs = 0 } = this.options;
+    if (lateMs > 0) await sleep(lateMs * (0.5 + Math.random()));
     const envelope = readEnvelope(body);
     if (!envelope) return sendJson(response, refusal('The body is no request'), 400);
     const text = envelope.strRequest;
@@ -357,7 +360,7 @@ function breakOff(response: ServerResponse): void {
 }
 
 async function failsOnPurpose(rule: Rule, response: ServerResponse): Promise<boolean> {
-  if (rule.delay) await new Promise((resolve) => setTimeout(resolve, rule.delay));
+  if (rule.delay) await sleep(rule.delay);
   if (rule.answer === 'cut') response.destroy();
   else if (rule.answer === 'error') sendJson(response, refusal('Server error'), 500);
   else if (rule.answer === 'malformed')

@@ -373,6 +373,8 @@ export interface BrokerOptions {
   isSparing?: boolean;
   /** What he calls his products: "DELIVERY:Normal;CARRYFORWARD:Normal". */
   productNames?: string;
+  /** Milliseconds until a call is answered, half as many at times and half as many more: answers overtake each other. */
+  lateMs?: number;
   /** Folder of the built application. */
   site?: string;
   /** Folder of the key pair, made when it is not there. */

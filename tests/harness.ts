@@ -220,6 +220,7 @@ export class Road {
         keyFolder,
         isSparing: inject('isSparing'),
         productNames: inject('productNames'),
+        lateMs: Number(process.env['LATE_ANSWERS'] ?? 0),
         ...this.options,
       }),
       openBrowser(),

@@ -66,6 +66,7 @@ const filesOf = (names: readonly string[]) => names.map((name) => `tests/roads/$
  * Those that read most are run once more against a broker that writes no more than he must: --project sparing,
  * and those of positions and deliveries against one that has one name for two products: --project 'one name'
  * On a slow and busy phone, where faults of timing show: SLOW_PHONE=1 npx vitest run ... --retry=0
+ * On a slow line, where taps are quicker than the broker: LATE_ANSWERS=500 npx vitest run ... --retry=0
  */
 export default defineConfig({
   test: {
