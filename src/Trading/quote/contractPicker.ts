@@ -1,5 +1,5 @@
 import { alert, tellNoAnswer } from '../../Common/alerts';
-import { hideBusy, whileBusy } from '../../Common/busy';
+import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
@@ -37,7 +37,6 @@ export class DerivativesPicker {
   private unpriced = '';
   private patience: ReturnType<typeof setTimeout> | undefined;
   private isLoading = false;
-  private isAsking = false;
   /** The latest choice counts. */
   private request = 0;
 
@@ -175,7 +174,6 @@ export class DerivativesPicker {
         : []),
     ];
     const method = isOption ? 'LoadScripDetailsForOptionsForApp' : 'LoadScripDetailsForFuturesForApp';
-    this.isAsking = true;
     void whileBusy(
       ask(
         Global.URL_TRADINGWCF,
@@ -183,14 +181,12 @@ export class DerivativesPicker {
         tagValues(fields),
         ({ ResponseStatus, ResponseString }) => {
           if (request !== this.request) return;
-          this.isAsking = false;
           const contract = ResponseStatus ? readQuotedScrip(ResponseString, this.segment) : undefined;
           if (contract) found(contract);
           else alert('Scrip not available.');
         },
         () => {
           if (request !== this.request) return;
-          this.isAsking = false;
           tellNoAnswer();
         },
       ),
@@ -200,8 +196,6 @@ export class DerivativesPicker {
   /** The client has gone on to something else: no contract takes its place. */
   forget(): void {
     this.request++;
-    if (this.isAsking) hideBusy();
-    this.isAsking = false;
     this.begin('futures');
   }
 }

@@ -1,4 +1,3 @@
-import { whileBusy } from '../../Common/busy';
 import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
@@ -40,7 +39,8 @@ const isShareOf = ({ AssetToken }: fn_Scrip, { ScripDet }: fn_Scrip): boolean =>
 /** The shares of one company on both exchanges, each looked up once. */
 export class Counterparts {
   private readonly known: Partial<Record<Exchange, fn_Scrip>> = {};
-  private readonly asked = new Set<Exchange>();
+  private readonly underWay = new Map<Exchange, Promise<void>>();
+  private isins: Promise<void> | undefined;
 
   /** The exchange to which the client can change; none where the scrip has no other side. */
   ToggleExchangeName(scrip: fn_Scrip): string | undefined {
@@ -67,9 +67,9 @@ export class Counterparts {
     const { MktSegId } = scrip.ScripDet;
     if (OTHER_CASH.has(MktSegId)) this.known.NSE = scrip;
     if (BSE_CASH.has(MktSegId)) this.known.BSE = scrip;
-    void learnIsins([scrip]);
+    this.isins = learnIsins([scrip]);
     const side = this.otherSide(scrip);
-    if (side && !this.found(side, scrip)) this.GetScripInfoForEquities(side, scrip);
+    if (side && !this.found(side, scrip)) void this.GetScripInfoForEquities(side, scrip);
   }
 
   private found(side: Exchange, scrip: fn_Scrip): fn_Scrip | undefined {
@@ -77,36 +77,42 @@ export class Counterparts {
     return known && isStockContract(scrip) && !isShareOf(scrip, known) ? undefined : known;
   }
 
-  /** The other side; where it is not found, it is asked for once more. */
-  async other(scrip: fn_Scrip, company = ''): Promise<fn_Scrip | undefined> {
+  /** The other side, also when it is still being looked up; where it is not found, it is asked for once more. */
+  async other(scrip: fn_Scrip, company: string | Promise<string> = ''): Promise<fn_Scrip | undefined> {
+    const asked = this.otherSide(scrip);
+    if (!asked) return undefined;
+    await Promise.all([this.isins, this.underWay.get(asked)]);
     const side = this.otherSide(scrip);
     if (!side) return undefined;
-    const found = this.found(side, scrip) ?? (await this.findByName(side, scrip, company));
-    if (!found) this.GetScripInfoForEquities(side, scrip);
-    return found;
+    const found = this.found(side, scrip) ?? (await this.findByName(side, scrip, await company));
+    if (found) return found;
+    await this.GetScripInfoForEquities(side, scrip);
+    return this.otherSide(scrip) && this.found(side, scrip);
   }
 
   /** A share may have another symbol there, which the server finds by the name of its company. */
   private async findByName(side: Exchange, scrip: fn_Scrip, company: string): Promise<fn_Scrip | undefined> {
     const [name = ''] = company.trim().split(' ');
-    if (this.asked.has(side) || !name || isStockContract(scrip)) return undefined;
+    if (!name || isStockContract(scrip)) return undefined;
     const { segment } = CASH[side];
-    const shares = await whileBusy(
-      guardedAsync('findByName', 'tr_BestFive', [], async () => {
-        // few quotes need the code of the look-up
-        const { findShares } = await import('../lookup/search');
-        return findShares(name);
-      }),
-    );
+    const shares = await guardedAsync('findByName', 'tr_BestFive', [], async () => {
+      // few quotes need the code of the look-up
+      const { findShares } = await import('../lookup/search');
+      return findShares(name);
+    });
     const isThere = ({ ScripDet }: fn_Scrip) => Number(ScripDet.MktSegId) === segment;
     const found = shares.find((share) => isThere(share) && sameSecurity(scrip, share));
     if (found) this.known[side] = found;
     return found;
   }
 
-  private GetScripInfoForEquities(name: Exchange, scrip: QuotedScrip): void {
-    if (this.asked.has(name)) return;
-    this.asked.add(name);
+  private GetScripInfoForEquities(name: Exchange, scrip: QuotedScrip): Promise<void> {
+    const asked = this.underWay.get(name) ?? this.lookUp(name, scrip);
+    this.underWay.set(name, asked);
+    return asked;
+  }
+
+  private async lookUp(name: Exchange, scrip: QuotedScrip): Promise<void> {
     const { segment, series } = CASH[name];
     const request = tagValues([
       ['template', Global.User.SITemplateId],
@@ -115,17 +121,15 @@ export class Counterparts {
       ['symbol', scrip.Symbol],
       ['series', series],
     ]);
-    const ended = () => void this.asked.delete(name);
-    void ask(
+    await ask(
       Global.URL_TRADINGWCF,
       'LoadAppScripDetailsForEQ',
       request,
       ({ ResponseStatus, ResponseString }) => {
-        ended();
         const found = ResponseStatus && ResponseString && readQuotedScrip(ResponseString, segment);
         if (found) this.known[name] = found;
       },
-      ended,
     );
+    this.underWay.delete(name);
   }
 }

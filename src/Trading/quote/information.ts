@@ -20,19 +20,29 @@ export class ScripInformation {
   state: Exclude<ListState, 'empty'> = 'loading';
   security: (SecurityInfo & ServerRecord) | undefined;
   contract: ContractInfo | undefined;
+  private answered!: Promise<void>;
 
   constructor(
     private readonly scrip: fn_Scrip,
     private readonly changed: () => void,
   ) {
-    void this.DisplayDetails();
+    this.DisplayDetails();
   }
 
   get isSecurityInfo(): boolean {
     return SHARE_SEGMENTS.has(Number(this.scrip.ScripDet.MktSegId));
   }
 
-  async DisplayDetails(): Promise<void> {
+  /** Empty where the exchange names none. */
+  get companyName(): Promise<string> {
+    return this.answered.then(() => this.security?.SecurityName ?? '');
+  }
+
+  DisplayDetails(): void {
+    this.answered = this.load();
+  }
+
+  private async load(): Promise<void> {
     this.state = 'loading';
     const reply = this.isSecurityInfo
       ? await askTrading('GetSecurityInfoForApps', securityRequest(this.scrip))

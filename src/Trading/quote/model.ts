@@ -1,4 +1,5 @@
 import { alert } from '../../Common/alerts';
+import { hideBusy, whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
@@ -92,6 +93,7 @@ export class fn_BestFiveModel {
   }
 
   private take(scrip: fn_Scrip): void {
+    hideBusy();
     this.UIScripObject = { ...scrip };
     this.figures = new QuoteFigures(scrip);
     this.Research?.forget();
@@ -111,7 +113,7 @@ export class fn_BestFiveModel {
 
   async ToggleExchange(): Promise<void> {
     const { UIScripObject: scrip, Counterparts: sides, Information } = this;
-    const other = await sides.other(scrip, Information.security?.SecurityName);
+    const other = await whileBusy(sides.other(scrip, Information.companyName));
     const hasGoneOn = scrip !== this.UIScripObject || sides !== this.Counterparts;
     if (hasGoneOn) return;
     if (other) this.show(other);
@@ -150,7 +152,7 @@ export class fn_BestFiveModel {
   /** Who goes back and forth between two exchanges reads what was told before; what was lost is asked for again. */
   private informationOf(scrip: fn_Scrip): ScripInformation {
     const known = this.informed.get(scrip.ScripDet);
-    if (known?.state === 'failed') void known.DisplayDetails();
+    if (known?.state === 'failed') known.DisplayDetails();
     return (
       known ?? this.informed.add(scrip.ScripDet, new ScripInformation(scrip, () => this.Scope.refresh()))
     );
@@ -214,6 +216,7 @@ export class fn_BestFiveModel {
   }
 
   DestroyView(): void {
+    hideBusy();
     this.Counterparts = new Counterparts();
     for (const token of this.ArrSubTokens) Global.pubsub.unsubscribe(token);
     this.followed.end();

@@ -117,22 +117,23 @@ test('No exchange leads from a bond to the share of its symbol, which its future
 
   const future = readQuotedScrip(`2005|${symbol}|||26MAR2026||FUTSTK||1|5|100||${token}`, 2)!;
   sides.GetToggleExchangeData(future);
-  await expect.poll(async () => (await sides.other(future))?.ISIN).toBe(isin);
+  expect((await sides.other(future))?.ISIN).toBe(isin);
   expect(sides.ToggleExchangeName((await sides.other(future))!)).toBe('BSE');
 });
 
 test.each([
+  ['ABCIND', 'ABCIND', 1],
   ['KAVERISTL', 'KAVERI', 1],
   ['KAVERI', 'KAVERISTL', 3],
 ])(
-  'A share leads to the other exchange, where its symbol is another one: %s to %s',
+  'Who changes the exchange at once is led there when the answers come, also where the symbol is another one: %s to %s',
   async (symbol, other, segment) => {
     const { token, company, isin } = desk.scrip({ segment, symbol });
     const shown = readQuotedScrip(`${token}|${symbol}||||EQ|EQUITIES||1|5|100|${isin}`, segment)!;
     ScenaGlobal.MarketDataService = marketData as never;
     const sides = new Counterparts();
     sides.GetToggleExchangeData(shown);
-    await expect.poll(async () => (await sides.other(shown, company))?.Symbol).toBe(other);
+    expect((await sides.other(shown, company))?.Symbol).toBe(other);
     expect(sides.ToggleExchangeName((await sides.other(shown))!)).toBe(segment === 1 ? 'NSE' : 'BSE');
   },
 );

@@ -36,7 +36,7 @@ export function information(model: fn_BestFiveModel): TemplateResult {
           ? placeholder('loading')
           : placeholder('failed', `${name} could not be loaded`, {
               text: 'Try again',
-              run: () => void Information.DisplayDetails(),
+              run: () => Information.DisplayDetails(),
             })
     }
   </section>`;
