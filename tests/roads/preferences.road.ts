@@ -65,8 +65,10 @@ test('What is chosen for one exchange is still there after a look at another, an
   await page.getByText('Preferences Updated Successfully.').waitFor();
   expect(road.broker.received('SaveUserPreferencesForApp').length).toBe(3);
   await road.picture(page, 'preferences-saved');
+  road.broker.behave('GetUserPreferencesForApp', { delay: 300, answer: 'error', times: 2 });
   const later = await road.logIn({ path: SCREENS });
   await open(later, 'Main.Preferences');
+  await button(later, 'Try again').tap();
   for (const [at, exchange] of exchanges.entries()) {
     await choose(later, 'Exchange', exchange);
     await expect.poll(() => later.getByLabel('Protection percentage').inputValue()).toBe(String(at + 2));

@@ -1,24 +1,37 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { ofClient } from '../../Common/clientFields';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
-import type { ServiceResponse } from '../../Common/service';
+import { callService, replyOf, type ServiceResponse } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow } from '../../Common/User';
 import { productName } from '../known/productNames';
 
 const SOURCE = 'tr_ExchManager';
 
+let answered: Promise<boolean> | undefined;
+atSessionEnd(() => {
+  answered = undefined;
+});
+
 /** Asks for what the client chose for orders and watch lists. Readers do without until it has come. */
 export function fn_FillUserPreference(): void {
-  const { QCToken } = Global.User;
-  const fields = tagValues(ofClient('userCode', 'template'));
-  Global.CommonMethods.AjaxCall(
-    Global.URL_TESSVALWCF,
-    'GetUserPreferencesForApp',
-    `${fields}/${QCToken}`,
-    fn_GetUserPreferencesForApp,
-  );
+  answered = load();
+}
+
+/** Whoever shows them to be changed waits for them; what was lost is asked for again. */
+export async function awaitPreferences(): Promise<boolean> {
+  if (await answered) return true;
+  fn_FillUserPreference();
+  return answered ?? false;
+}
+
+async function load(): Promise<boolean> {
+  const request = `${tagValues(ofClient('userCode', 'template'))}/${Global.User.QCToken}`;
+  const reply = await replyOf(callService(Global.URL_TESSVALWCF, 'GetUserPreferencesForApp', request));
+  if (reply) fn_GetUserPreferencesForApp(reply);
+  return reply !== undefined;
 }
 
 /** One row for each market segment; the first one also names the watch list to open. */

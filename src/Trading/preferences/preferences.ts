@@ -3,15 +3,17 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { numberOr, readNumber } from '../../Common/numbers';
+import type { ListState } from '../../Common/pagedList';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { SegmentId } from '../../Common/segments';
 import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow, ProfileEntry } from '../../Common/User';
 import type { ScreenScope } from '../../framework/types';
+import { awaitPreferences } from '../exchange/orderPreferences';
 import { keptProduct } from '../known/productNames';
 import { type AllowedSegment, GetExchangeName, GetExchangeswithMappedSegmentId } from '../scrips/segments';
-import { listOf, systemList } from '../watchlist/lists';
+import { awaitLists, listOf, systemList } from '../watchlist/lists';
 
 const USUAL_PROTECTION = 5;
 const ALL_INDICES_OF_STREAM = 2;
@@ -37,16 +39,17 @@ export class fn_Preferences {
   IDXScripList: string[] = [];
   Ticker = Global.PreferencesDetails[0]?.Value || Global.DefaultTickerId;
 
-  readonly ArrExchange: readonly AllowedSegment[];
+  state: Exclude<ListState, 'empty'> = 'loading';
+  ArrExchange: readonly AllowedSegment[] = [];
   SelExchange: AllowedSegment | undefined;
   ArrProductTypes: readonly string[] = [];
   SelProduct = '';
   /** In per cent, as typed. */
   ProtPerc: string | number = USUAL_PROTECTION;
-  readonly DefaultWatchList: readonly ProfileEntry[] = Global.User.ProfileList ?? [];
+  DefaultWatchList: readonly ProfileEntry[] = [];
   SelDefautWatchList: ProfileEntry | undefined;
   /** The list that he preferred is gone, and another one opens in its place. */
-  readonly hasLostList: boolean = false;
+  hasLostList = false;
   /** What he has chosen for each exchange, until it is saved. */
   private readonly changed = new Map<AllowedSegment, Defaults>();
   private shownExchange: AllowedSegment | undefined;
@@ -56,14 +59,28 @@ export class fn_Preferences {
   isSaving = false;
 
   constructor(private readonly ScreenScope: ScreenScope) {
-    this.ArrExchange = this.isClient ? offeredExchanges() : [];
+    void this.load();
+    void this.LoadDefaultIndices();
+  }
+
+  /** Whoever saved before he sees what he has chosen earlier would undo it. */
+  readonly load = async (): Promise<void> => {
+    this.state = 'loading';
+    const [isKnown] = this.isClient ? await Promise.all([awaitPreferences(), awaitLists()]) : [true];
+    this.state = isKnown ? 'shown' : 'failed';
+    if (isKnown && this.isClient) this.fill();
+    this.ScreenScope.refresh();
+  };
+
+  private fill(): void {
+    this.ArrExchange = offeredExchanges();
     this.SelExchange = this.ArrExchange[0];
-    const preferred = Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
+    this.DefaultWatchList = Global.User.ProfileList;
+    const preferred = preferredList();
     const known = listOf(preferred);
     this.hasLostList = !known && numberOr(preferred, NO_LIST) !== NO_LIST;
     this.SelDefautWatchList = known ?? listOf(systemList().ProfileId) ?? this.DefaultWatchList[0];
     this.OnExchangeChange();
-    void this.LoadDefaultIndices();
   }
 
   readonly OnExchangeChange = (): void => {
@@ -161,7 +178,7 @@ export class fn_Preferences {
         ['exchange', exchange?.MarketSegmentId ?? ''],
         ['product', keptProduct(product)],
         ['text', Global.DefaultTickerId],
-        ['choice', list?.ProfileId ?? NO_LIST],
+        ['choice', list?.ProfileId ?? preferredList() ?? NO_LIST],
         ['protection', protection],
       ])}/${user.QCToken}`,
     );
@@ -179,6 +196,8 @@ export class fn_Preferences {
     ScenaGlobal.LocalStorage.setObject('Preferences', Global.PreferencesDetails);
   }
 }
+
+const preferredList = () => Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
 
 const productsOf = ({ MarketSegmentId: segment }: AllowedSegment): readonly string[] =>
   Global.ExchManager?.PopulateProductTypes(GetExchangeName(segment), segment) ?? [];

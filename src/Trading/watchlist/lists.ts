@@ -69,6 +69,10 @@ export async function fetchLists(): Promise<boolean> {
   return true;
 }
 
+/** Whether they are known, which may take a call. */
+export const awaitLists = async (): Promise<boolean> =>
+  Global.User.ProfileList.length > 0 || (await fetchLists());
+
 /** The client has a list of that name on the server. */
 export const isListed = (name: string): boolean =>
   Global.User.ProfileList.some((list) => list.ProfileName === name && !isUnsaved(list));

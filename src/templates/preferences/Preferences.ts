@@ -4,7 +4,7 @@ import type { PreferencesScope, PreferencesTab } from '../../Controllers/prefere
 import { validNumber } from '../../directives/inputFilters';
 import { inWords } from '../../directives/orderLabels';
 import { onward } from '../../directives/record';
-import { checked, dropdown, entry, field, onOff, slideBox, titleBar } from '../../framework';
+import { checked, dropdown, entry, field, onOff, placeholder, slideBox, titleBar } from '../../framework';
 import type { fn_PushPreferences } from '../../Trading/preferences/pushTopics';
 import { changePassword, changePTN } from './changePassword';
 import { markets } from './MarketStatus';
@@ -34,6 +34,12 @@ const said = (message: { text: string; isGood: boolean } | undefined) =>
 /** Product and protection belong to the exchange above them. */
 const general = (scope: PreferencesScope): TemplateResult => {
   const model = scope.Preferences;
+  if (model.state === 'loading') return placeholder('loading');
+  if (model.state === 'failed')
+    return placeholder('failed', 'Your preferences could not be loaded', {
+      text: 'Try again',
+      run: model.load,
+    });
   return html`<div class="page">
       ${model.SelExchange ? orderDefaults(scope) : nothing}
       ${
