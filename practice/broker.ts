@@ -236,7 +236,8 @@ export class PracticeBroker implements Broker {
     response: ServerResponse,
   ): Promise<void> {
     const { lateMs = 0 } = this.options;
-    if (lateMs > 0) await sleep(lateMs * (0.5 + Math.random()));
+    // nobody waits for the log, and a road reads it
+    if (lateMs > 0 && method !== 'LogError') await sleep(lateMs * (0.5 + Math.random()));
     const envelope = readEnvelope(body);
     if (!envelope) return sendJson(response, refusal('The body is no request'), 400);
     const text = envelope.strRequest;

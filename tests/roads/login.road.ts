@@ -177,11 +177,12 @@ describe('A login that is broken off', () => {
     await expect.poll(sessions).toEqual([]);
     road.broker.behave('Login', { delay: 300, times: 1 });
     await fillLogin(page, 'CODE01');
-    await road.broker.receives('Login');
+    await expect.poll(() => road.broker.received('Login').length).toBe(2);
     await goBack();
     await until(page, 'MarketMain');
     await page.waitForTimeout(500);
     expect(await page.getByLabel('One-time code').count()).toBe(0);
+    await expect.poll(sessions).toEqual([]);
   });
 });
 

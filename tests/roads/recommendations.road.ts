@@ -148,8 +148,10 @@ test('Notifications are shared, and none of their markup acts', async () => {
   });
   await page.locator('[data-screen="Main.MarketMain"]').waitFor();
   await page.evaluate(() => window.openScreen('Main.Notification'));
+  const again = part(page).getByRole('button', { name: 'Try again' });
+  await again.waitFor();
   road.broker.behave('GetNotification', { answer: reply(told), times: 1 });
-  await part(page).getByRole('button', { name: 'Try again' }).tap();
+  await again.tap();
   await row(page, 'General · 10 Mar 2026 09:05').waitFor();
   expect(await part(page).locator('img, input, form').count()).toBe(0);
   await expect.poll(() => page.getByRole('tab').allInnerTexts()).toEqual(['All', 'My']);

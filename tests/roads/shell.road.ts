@@ -246,6 +246,7 @@ test('What a tap loads is seen to come, opens once, and only where it was asked 
   const openList = async () => {
     const page = await road.logIn({ stored: KNOWN });
     await strip(page).getByText('Watch lists').tap();
+    await until(page, 'WatchList');
     const row = shown(page).locator('.scrip', { hasText: 'ABCIND' });
     await row.locator('.scrip-line').tap();
     let answer = () => {};
