@@ -20,25 +20,26 @@ const isMove = ({ method, fields }: Call) => MOVES.has(method) || fields['64'] =
 /** Browsers send a request again when its connection breaks before an answer, and cannot be told not to. */
 export class Copies {
   private are: CopyTreatment = 'refused';
-  private readonly taken = new Map<string, Promise<Reply>>();
+  private taken = new Map<string, Promise<Reply>>();
 
   /** From now on. */
   treat(are: CopyTreatment): void {
     this.are = are;
-    this.taken.clear();
+    this.taken = new Map();
   }
 
   /** Nothing for a copy that is refused. */
   async once(call: Call, carryOut: () => Reply | Promise<Reply>): Promise<Reply | undefined> {
     if (!isMove(call) || this.are === 'taken') return carryOut();
+    const { taken } = this;
     const key = `${call.method} ${call.body}`;
-    const first = this.taken.get(key);
+    const first = taken.get(key);
     if (first) return this.are === 'answered' ? first : undefined;
     const answer = Promise.resolve(carryOut());
-    this.taken.set(key, answer);
+    taken.set(key, answer);
     const { ResponseStatus } = await answer;
     // what was refused may be asked for again
-    setTimeout(() => this.taken.delete(key), ResponseStatus ? COPY_MS : 0).unref();
+    setTimeout(() => taken.delete(key), ResponseStatus ? COPY_MS : 0).unref();
     return answer;
   }
 }
