@@ -81,6 +81,8 @@ export class PracticeBroker implements Broker {
   });
   private readonly host: string;
   private rules: Rule[] = [];
+  /** Calls that a slow line has not brought yet. */
+  private onTheirWay = 0;
 
   constructor(private readonly options: BrokerOptions) {
     this.host = options.host ?? '127.0.0.1';
@@ -163,6 +165,11 @@ export class PracticeBroker implements Broker {
     return this.socketMessages.take(fits, `message ${code}`, ms);
   }
 
+  /** Whatever a slow line still had has come. */
+  async hasAll(): Promise<void> {
+    while (this.onTheirWay > 0) await sleep(20);
+  }
+
   forget(): void {
     this.calls.clear();
     this.socketMessages.clear();
@@ -235,9 +242,8 @@ export class PracticeBroker implements Broker {
     url: URL,
     response: ServerResponse,
   ): Promise<void> {
-    const { lateMs = 0 } = this.options;
     // nobody waits for the log, and a road reads it
-    if (lateMs > 0 && method !== 'LogError') await sleep(lateMs * (0.5 + Math.random()));
+    if (method !== 'LogError') await this.comeLate();
     const envelope = readEnvelope(body);
     if (!envelope) return sendJson(response, refusal('The body is no request'), 400);
     const text = envelope.strRequest;
@@ -281,6 +287,14 @@ export class PracticeBroker implements Broker {
     }
     this.unanswered.push(`${service}/${method}`);
     sendJson(response, refusal(`No capability answers ${method}`), 404);
+  }
+
+  private async comeLate(): Promise<void> {
+    const { lateMs = 0 } = this.options;
+    if (lateMs === 0) return;
+    this.onTheirWay++;
+    await sleep(lateMs * (0.5 + Math.random()));
+    this.onTheirWay--;
   }
 
   private takeRule(method: string): Rule | undefined {

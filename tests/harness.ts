@@ -415,6 +415,7 @@ export class Road {
       if (!isFree) await context.close();
     });
     await Promise.all(left);
+    await this.broker.hasAll();
     errors.push(...this.broker.failures.splice(0));
     // what the application says of a page that is left belongs to nobody
     this.broker.forget();

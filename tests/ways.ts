@@ -138,6 +138,7 @@ export function waysOf(road: Road) {
       go: async (page: Page) => {
         await placeBelow({ 16: '11', 21: '5' });
         await openScreen(page, 'GTD order book');
+        await page.getByRole('heading', { name: 'GTD order book' }).waitFor();
         await shown(page).locator('.scrip-line').first().tap();
         await button(shown(page), 'Withdraw').tap();
       },

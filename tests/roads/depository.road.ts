@@ -19,7 +19,8 @@ const button = (page: Page | FrameLocator, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true });
 
 /** The broker's log follows each request, and no session token may get into it. */
-afterEach(() => {
+afterEach(async () => {
+  await road.broker.hasAll();
   const tokens = [...road.broker.world.sessions].map(({ token }) => token);
   const lines = road.takeErrors();
   expect(lines.filter((line) => tokens.some((token) => line.includes(token)))).toEqual([]);
