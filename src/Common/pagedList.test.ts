@@ -109,6 +109,21 @@ test('A renewal asks for every page, keeps the rows until all have come, and cou
   expect(shown()).toBe('empty ');
 });
 
+test('Whoever renews it has his answer, though it is renewed on and on', async () => {
+  void list.more();
+  let hasAnswer = false;
+  list.renew().then(() => {
+    hasAnswer = true;
+  });
+  void list.renew();
+  await answer('a', true);
+  expect(hasAnswer).toBe(false);
+  void list.renew();
+  await answer('ab', true);
+  expect(hasAnswer).toBe(true);
+  expect(pending()).toEqual([1]);
+});
+
 test('Only the newest question counts', async () => {
   void list.more();
   const [old] = questions.splice(0);

@@ -58,9 +58,12 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
     return this.state === 'failed' && this.isExpired;
   }
 
-  /** Asks for the first, the next or a lost page, and for all of them again after `expire`. */
+  /**
+   * Asks for the first, the next or a lost page, and for all of them again after `expire`. It ends with the answer to
+   * that, however often others ask meanwhile.
+   */
   more(): Promise<void> {
-    if (this.running) return this.running;
+    if (this.running) return this.isExpired ? this.running.then(() => this.running) : this.running;
     if (this.isComplete && !this.isExpired) return Promise.resolve();
     if (this.state === 'failed') {
       this.state = this.rows.length > 0 ? 'shown' : 'loading';
@@ -103,19 +106,17 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
   }
 
   private async answer(question: number): Promise<void> {
-    let isAskedAgain = false;
-    do {
-      const renews = this.isExpired;
-      this.isExpired = false;
-      const came = await this.load(renews, question);
-      if (question !== this.questions) return;
-      isAskedAgain = this.isExpired;
-      if (!came) this.state = 'failed';
-      else this.state = this.rows.length > 0 ? 'shown' : 'empty';
-      if (!came && renews) this.isExpired = true;
-      if (!isAskedAgain) this.running = undefined;
-      this.changed();
-    } while (isAskedAgain && question === this.questions);
+    const renews = this.isExpired;
+    this.isExpired = false;
+    const came = await this.load(renews, question);
+    if (question !== this.questions) return;
+    const isAskedAgain = this.isExpired;
+    if (!came) this.state = 'failed';
+    else this.state = this.rows.length > 0 ? 'shown' : 'empty';
+    if (!came && renews) this.isExpired = true;
+    if (!isAskedAgain) this.running = undefined;
+    this.changed();
+    if (isAskedAgain && question === this.questions) this.running = this.answer(question);
   }
 
   /** Nothing of a renewal is shown before all of it has come. */
