@@ -74,7 +74,10 @@ test.each([
   const page = await logIn();
   const order = await placeOrder(world, share(), { 14: String(limit), ...terms });
   await expect.poll(() => order.status).toBe('EXECUTED');
+  road.broker.behave('GetTradeBookCalyrApp', { delay: 1000 });
   await openBook(page);
+  await expect.poll(() => page.locator('.screen.new').count()).toBe(0);
+  const activity = await button(page, 'Activity').boundingBox();
   const trades = desk().trades.filter((trade) => trade.order === order);
   const value = trades.reduce((sum, { quantity, price }) => sum + quantity * price, 0);
   expect(value).toBeLessThan(10 * limit);
@@ -82,6 +85,8 @@ test.each([
     .getByText(`10 at ${groupDigits((value / 1000).toFixed(2))}`, { exact: true })
     .waitFor();
   if (kind !== 'at market') await page.getByText(`Limit${groupDigits((limit / 100).toFixed(2))}`).waitFor();
+  // what he is about to tap has not moved
+  expect(await button(page, 'Activity').boundingBox()).toEqual(activity);
   await road.picture(page, kind === 'at market' ? 'order-book-paid' : 'order-book-limit');
 });
 
@@ -412,7 +417,8 @@ test.each([
     await page.evaluate(() => window.openScreen('Main.MOrderBook'));
     await row(page, 'OMEGABNK').getByText('Pending').waitFor();
     await page.getByRole('tab', { name: tab }).tap();
-    await expect.poll(() => page.locator('.slide:not([inert]) .spinner').count()).toBe(0);
+    const shown = page.locator('.screen:not([inert]) .slide:not([inert])');
+    await expect.poll(() => shown.locator('.spinner').count()).toBe(0);
     interactive.refusing = true;
     interactive.cut();
     await expect.poll(() => interactive.connections).toBe(0);

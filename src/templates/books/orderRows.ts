@@ -111,12 +111,13 @@ function timeOf({ Time, Order_Date }: OrderRow): string {
   return !day || day === formatDate(inIndia(), 'dd mmm') ? known(Time) : `${day}, ${known(Time)}`;
 }
 
+/** Their number stays when the price comes at which it has traded: the buttons below may not move under a finger. */
 function details(row: OrderRow, paid?: string): TemplateResult {
+  const pending = isPending(row) ? orNone(row.Pending_Qty) : '–';
   return facts(
-    ...(paid && !isAtMarket(row) ? ([['Limit', orNone(row.Price)]] as const) : []),
     ['Order type', inWords(row.Order_Type)],
     ['Validity', inWords(row.Validity)],
-    ['Pending', isPending(row) ? orNone(row.Pending_Qty) : '–'],
+    paid && !isAtMarket(row) ? ['Limit', orNone(row.Price)] : ['Pending', pending],
     ['Time', timeOf(row)],
     ['Disclosed', orNone(row.Dis_Qty)],
     ['Trigger', orNone(row.Trigger_Price)],
