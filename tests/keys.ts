@@ -55,10 +55,14 @@ function stop(): Stop {
 const isMeant = (name: string, wanted: string | RegExp) =>
   typeof wanted === 'string' ? name === wanted : wanted.test(name);
 
-/** Goes on with Tab, at most once around the page, to what is called so, and presses the key there. */
+/** So long he goes around the page again, for what may still come. */
+const PATIENCE_MS = 5000;
+
+/** Goes on with Tab to what is called so, and presses the key there. */
 export async function press(page: Page, wanted: string | RegExp, key = 'Enter'): Promise<void> {
   const passed: string[] = [];
-  for (let steps = 0; steps < 120; steps++) {
+  const end = Date.now() + PATIENCE_MS;
+  for (let steps = 0; steps < 120 || Date.now() < end; steps++) {
     const { name, hidden } = await page.evaluate(stop);
     if (hidden && steps > 0) throw new Error(`Nobody sees the focus on "${name}": ${hidden}`);
     if (isMeant(name, wanted)) return page.keyboard.press(key);

@@ -240,7 +240,8 @@ test('An intraday position becomes a lasting one in part, on each exchange where
 
   await convert('100 · now', '70', 'combined');
   await page.getByText('Position Converted').first().waitFor();
-  await expect.poll(conversions).toEqual(['2 75 M D', '1 60 M D', '3 10 M D']);
+  // those of two exchanges leave side by side
+  await expect.poll(() => conversions().toSorted()).toEqual(['1 60 M D', '2 75 M D', '3 10 M D']);
 });
 
 test.each([
