@@ -1,6 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { refusedClaim } from './claims';
 import { control } from './control';
 import { Copies } from './copies';
@@ -66,6 +65,9 @@ export async function startBroker(options: BrokerOptions = {}): Promise<Practice
   }
   return broker;
 }
+
+/** By whatever clock a test has turned. */
+const sleep = (ms: number) => new Promise((end) => setTimeout(end, ms));
 
 export class PracticeBroker implements Broker {
   readonly world: PracticeWorld;
