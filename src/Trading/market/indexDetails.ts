@@ -11,7 +11,7 @@ import { askForIndexMembers } from '../watchlist/listScrips';
 import { fetchIndexLists, indexLists } from '../watchlist/lists';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { readIndexMembers } from '../watchlist/scripTexts';
-import { type SortColumn, type SortOrder, sorted } from '../watchlist/sorting';
+import { isUnpriced, type SortColumn, type SortOrder, sorted } from '../watchlist/sorting';
 import { followQuotes } from './guestPrices';
 import { fn_IndexDetails, type IndexSelection, indexScrip } from './indexRow';
 import { RowsInView } from './rowsInView';
@@ -131,10 +131,12 @@ export class tr_IndexViewDetailsModel {
     this.reorder(sorted(this.IndicesList, column, order));
   }
 
-  /** How many members rose, fell and stayed. */
-  get counts(): Record<Movement, number> {
+  /** How many members rose, fell and stayed; nothing before prices tell. */
+  get counts(): Record<Movement, number> | undefined {
+    const priced = this.IndicesList.filter((row) => !isUnpriced(row));
+    if (priced.length === 0) return undefined;
     const counts = { advances: 0, declines: 0, unchanged: 0 };
-    for (const row of this.IndicesList) counts[movementOf(row)]++;
+    for (const row of priced) counts[movementOf(row)]++;
     return counts;
   }
 

@@ -143,7 +143,8 @@ test('Members of an index that come after a login are asked for again', async ()
   await settled();
   expect(model.IndicesList).toHaveLength(1);
   expect(asked['GetIndexDetails']).toBe('5015=T1|5026=1|31=|5006=HTML5');
-  model.IndicesList[0]!.price('0.00', '100.00', 2);
+  expect(model.counts).toBeUndefined();
+  model.IndicesList[0]!.price('100.00', '100.00', 2);
   expect(model.counts).toEqual({ advances: 0, declines: 0, unchanged: 1 });
   model.Deactivate();
   for (const requests of [1, 0]) {

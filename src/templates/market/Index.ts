@@ -54,12 +54,12 @@ function header(scope: IndexScope, row: fn_IndexDetails): TemplateResult {
 /** How the members move; a tap brings those that do so to the top. */
 function movements(scope: IndexScope): TemplateResult {
   const { counts } = scope.IndexModel;
-  return html`${breadth(counts.advances, counts.unchanged, counts.declines)}
+  return html`${counts ? breadth(counts.advances, counts.unchanged, counts.declines) : html`<span class="breadth"></span>`}
     <div class="movements">
       ${MOVEMENTS.map(
         ([movement, name, trend]) =>
-          html`<button class=${trend} ?disabled=${counts[movement] === 0} @click=${() => scope.showFirst(movement)}>
-            <strong>${counts[movement]}</strong> ${name}
+          html`<button class=${trend} ?disabled=${!counts?.[movement]} @click=${() => scope.showFirst(movement)}>
+            <strong>${counts?.[movement] ?? '–'}</strong> ${name}
           </button>`,
       )}
     </div>`;
