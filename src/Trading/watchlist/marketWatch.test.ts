@@ -478,11 +478,12 @@ describe('A client’s lists', () => {
     expect(names()).toEqual(['MY STOCK', 'NIFTY 50', 'METALS', 'BANKS', 'TWO']);
   });
 
-  test('are created once, however often the client taps', async () => {
+  test('are created and renamed once, however often the client taps', async () => {
     const created = create('banks');
     await model.Profiles.AddAndSaveNewProfile();
     await created;
-    expect(desk.alerts).toEqual(['Watchlist added successfully.']);
+    await Promise.all([rename(listOf('1')!, 'power'), rename(listOf('1')!, 'power')]);
+    expect(desk.alerts).toEqual(['Watchlist added successfully.', 'Profile renamed successfully']);
   });
 
   test('hold one that the server refused, until it is saved or removed', async () => {

@@ -19,6 +19,8 @@ export class fn_ProfileEditing {
   NewProfileName = '';
   /** A new list is on its way to the server. */
   isSaving = false;
+  /** Its new name is on its way. */
+  private renamed: ProfileEntry | undefined;
 
   constructor(private readonly model: fn_MarketWatchModel) {}
 
@@ -86,6 +88,8 @@ export class fn_ProfileEditing {
     const typed = list.ProfileNameDisplay;
     const name = typed.trim();
     if (!isConfirmed) return this.closeRenaming(list);
+    // a double tap
+    if (list === this.renamed) return;
     if (name === '') return alert('Please enter the Profile Name');
     if (isSystemList(list)) return alert('Cannot rename the Default profile');
     if (!NAME.test(typed)) return alert('Please enter a new Profile Name');
@@ -94,8 +98,10 @@ export class fn_ProfileEditing {
     const newName = name.toUpperCase();
     if (refusal || newName === list.ProfileName) return this.closeRenaming(list);
     const now = () => listOf(list.ProfileId) ?? list;
-    if (!(await this.isDone(renameList(list, newName), () => now().ProfileName === newName)))
-      return this.tell('Cannot rename the profile');
+    this.renamed = list;
+    const isRenamed = await this.isDone(renameList(list, newName), () => now().ProfileName === newName);
+    this.renamed = undefined;
+    if (!isRenamed) return this.tell('Cannot rename the profile');
     now().ProfileName = newName;
     this.closeRenaming(now());
     this.tell('Profile renamed successfully');
