@@ -1,22 +1,23 @@
 import { add } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { alert, confirm } from '../Common/alerts';
+import { alert, confirm, tellNoAnswer } from '../Common/alerts';
 import { whileBusy } from '../Common/busy';
 import { Global } from '../Common/Global';
+import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ProfileEntry } from '../Common/User';
 import { addIcons } from '../framework';
 import type { ScreenScope } from '../framework/types';
 import type { fn_Scrip } from '../Trading/scrips/scrip';
 import { addToDeviceList } from '../Trading/watchlist/deviceList';
 import { addToList } from '../Trading/watchlist/listChanges';
-import { likelyList, ownLists, reasonNotOffered } from '../Trading/watchlist/lists';
+import { awaitLists, likelyList, ownLists, reasonNotOffered } from '../Trading/watchlist/lists';
 import './addToWatchList.css';
 
 addIcons({ add });
 
 /** A plus beside a scrip: `${addToWatchList(scope, scope.scrip)}`. */
 export const addToWatchList = (scope: ScreenScope, scrip: fn_Scrip): TemplateResult =>
-  html`<button class="icon" aria-label="Add to a watch list" @click=${() => ShowPopUpForWatchList(scope, scrip)}>
+  html`<button class="icon" aria-label="Add to a watch list" @click=${() => void ShowPopUpForWatchList(scope, scrip)}>
     <ion-icon name="add"></ion-icon>
   </button>`;
 
@@ -29,9 +30,14 @@ interface PickerScope extends ScreenScope {
 }
 
 /** A client picks one of his lists; a guest has the one on the device. */
-export function ShowPopUpForWatchList(screen: ScreenScope, scrip: fn_Scrip): void {
-  if (Global.User.QCToken !== '') pickList(screen, scrip);
-  else confirm('Do you want to add this scrip in Device Watchlist?', () => AddToDeviceWatchList(scrip));
+export async function ShowPopUpForWatchList(screen: ScreenScope, scrip: fn_Scrip): Promise<void> {
+  if (Global.User.QCToken === '') {
+    confirm('Do you want to add this scrip in Device Watchlist?', () => AddToDeviceWatchList(scrip));
+    return;
+  }
+  const areThere = await ScenaGlobal.State.loadHere(awaitLists);
+  if (areThere) pickList(screen, scrip);
+  else if (areThere === false) tellNoAnswer();
 }
 
 function AddToDeviceWatchList({ ScripDet: { MktSegId, Token }, Symbol: name, ISIN }: fn_Scrip): void {

@@ -104,6 +104,20 @@ test('A client makes a list, puts scrips into it, gives it another name and remo
   await expect.poll(() => button(lists(page), 'BEST').count()).toBe(0);
 });
 
+test('Who adds a scrip before his lists have come is asked into which of them', async () => {
+  // once after the login, and once for the screen
+  road.broker.behave('GetProfileList', { answer: 'error', times: 2 });
+  const page = await road.logIn();
+  await button(page, 'Search').click();
+  await page.getByRole('searchbox').fill('ABCIND');
+  const found = row(page, 'ABCIND').first();
+  await found.locator('.scrip-line').tap();
+  await expect.poll(() => road.broker.received('GetProfileList').length).toBe(2);
+  await button(found, 'Add to a watch list').tap();
+  const popup = page.getByRole('dialog').filter({ hasText: 'Add to' });
+  await button(popup, 'ENERGY').waitFor();
+});
+
 test('Deleting, sorting and moving scrips keeps what another device has added meanwhile', async () => {
   const page = await openList('ENERGY');
   await row(page, 'SURYAENRG').locator('.scrip-line').click();

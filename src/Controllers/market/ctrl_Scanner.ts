@@ -26,7 +26,7 @@ export function ScannerCtrl(scope: ScannerScope): void {
       icon: 'add',
       run: async ({ ScripDetail }) => {
         const scrip = await awaitRecord(ScripDetail);
-        if (scrip) ShowPopUpForWatchList(scope, scrip);
+        if (scrip) void ShowPopUpForWatchList(scope, scrip);
       },
     },
   };

@@ -68,7 +68,7 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
   scope.openModal = () => ScenaGlobal.Handles.drawer(CONTRACTS)?.open();
   scope.closeModal = () => ScenaGlobal.Handles.drawer(CONTRACTS)?.close();
   scope.addToList = () => {
-    if (scope.QuoteDetailsModel) ShowPopUpForWatchList(scope, scope.QuoteDetailsModel.UIScripObject);
+    if (scope.QuoteDetailsModel) void ShowPopUpForWatchList(scope, scope.QuoteDetailsModel.UIScripObject);
   };
 
   scope.on('ScreenEnter', () => {

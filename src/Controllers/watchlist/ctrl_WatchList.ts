@@ -80,7 +80,7 @@ export function WatchListCtrl(scope: WatchListScope): void {
     extra: {
       label: 'Add to a watch list',
       icon: 'add',
-      run: (shown: fn_MWData) => ShowPopUpForWatchList(scope, shown.ScripDetail),
+      run: (shown: fn_MWData) => void ShowPopUpForWatchList(scope, shown.ScripDetail),
     },
   };
   scope.rowActions = () => (model.isReadOnly ? foreignRow : ownRow);

@@ -10,7 +10,7 @@ import { openWithScrip } from '../order/openWithScrip';
 import type { fn_Scrip } from '../scrips/scrip';
 import { addToDeviceList } from '../watchlist/deviceList';
 import { addToList } from '../watchlist/listChanges';
-import { likelyList, ownLists, sameList } from '../watchlist/lists';
+import { awaitLists, likelyList, ownLists, sameList } from '../watchlist/lists';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import { ContractPicker } from './contractPicker';
 import { type ContractGroup, ContractSearch, type SearchPlace } from './search';
@@ -57,6 +57,7 @@ export class fn_LookupViewModel {
       this.scope.refresh();
     });
     this.prices = this.startPrices();
+    if (!this.isGuest) void awaitLists().then(() => this.scope.refresh());
   }
 
   private startPrices(): PriceRows {

@@ -92,7 +92,7 @@ function priceOf({ LookUpData: model }: LookUpScope, scrip: fn_Scrip) {
 
 function actions(scope: LookUpScope, scrip: fn_Scrip): TemplateResult {
   const { LookUpData: model } = scope;
-  const add = () => (model.isGuest ? void model.AddToWatchList(scrip) : ShowPopUpForWatchList(scope, scrip));
+  const add = () => void (model.isGuest ? model.AddToWatchList(scrip) : ShowPopUpForWatchList(scope, scrip));
   return html`<div class="actions">
     <button class="buy" @click=${() => void model.CallOE('BUY', scrip)}>Buy</button>
     <button class="sell" @click=${() => void model.CallOE('SELL', scrip)}>Sell</button>
