@@ -27,13 +27,17 @@ export function scripOf(
 /** The same share or contract on every exchange that lists it, the one that a client prefers first. */
 export function counterparts(world: World, scrip: Scrip, preferred?: number): Scrip[] {
   const members = combinedSegmentOf(scrip)?.members ?? [];
-  const TERMS = ['symbol', 'instrument', 'expiry', 'optionType'] as const;
   const isSame = (other: Scrip) =>
     scrip.isin || other.isin
       ? other.isin === scrip.isin
-      : TERMS.every((term) => other[term] === scrip[term]) &&
+      : other.symbol === scrip.symbol &&
+        other.expiry === scrip.expiry &&
+        other.optionType === scrip.optionType &&
+        other.instrument === scrip.instrument &&
         other.strike / other.locator === scrip.strike / scrip.locator;
-  return members
-    .flatMap((segment) => world.scrips.filter((other) => other.mappedSegment === segment && isSame(other)))
-    .sort((one, other) => Number(other.segment === preferred) - Number(one.segment === preferred));
+  const place = ({ segment, mappedSegment }: Scrip) =>
+    segment === preferred ? -1 : members.indexOf(mappedSegment);
+  return world.scrips
+    .filter((other) => isSame(other) && members.includes(other.mappedSegment))
+    .sort((one, other) => place(one) - place(other));
 }

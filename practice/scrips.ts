@@ -183,7 +183,7 @@ export function makeListings(now: number): Listing[] {
     const [segment, mappedSegment, exchange, locator] = SEGMENTS[name];
     const token = nextToken.get(name) ?? (name === 'bseCash' ? 500_001 : segment * 1000 + 1);
     nextToken.set(name, token + 1);
-    const scrip: Scrip = {
+    const listed: Scrip = {
       ...PLAIN_SHARE,
       segment,
       mappedSegment,
@@ -192,6 +192,8 @@ export function makeListings(now: number): Listing[] {
       locator,
       ...details,
     };
+    // many an answer looks through thousands of them, and a copy is read in a tenth of the time
+    const scrip = { ...listed };
     listings.push({ scrip, price });
     return scrip;
   }

@@ -55,10 +55,9 @@ function underlying({ fields, world }: Call) {
   if (!option?.assetToken) return refusal();
   const asset = [1, 3, 6, 8, 10, 15].find((segment) => world.scrip(segment, option.assetToken));
   const strikes = world.scrips
-    .filter(({ segment, symbol, expiry, optionType }) =>
-      [segment === option.segment, symbol === option.symbol, expiry === option.expiry, optionType].every(
-        Boolean,
-      ),
+    .filter(
+      ({ segment, symbol, expiry, optionType }) =>
+        segment === option.segment && symbol === option.symbol && expiry === option.expiry && optionType,
     )
     .map((scrip) => rupees(scrip, scrip.strike));
   return reply(`1=${asset}|7=${option.assetToken}|34=${[...new Set(strikes)].join('#')}`);
