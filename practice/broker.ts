@@ -252,7 +252,7 @@ export class PracticeBroker implements Broker {
     const fields = readFields(text);
     this.calls.add({ service, method, body, text, fields, at: this.world.now() });
 
-    const rule = this.takeRule(method);
+    const rule = this.takeRule(method, fields['64']);
     if (rule && (await failsOnPurpose(rule, response))) return;
     const answer = rule?.answer as Behaviour['answer'];
     if (answer === 'expired') return sendJson(response, refusal('', { ResponseCode: SESSION_ENDED }));
@@ -299,9 +299,13 @@ export class PracticeBroker implements Broker {
     this.onTheirWay--;
   }
 
-  private takeRule(method: string): Rule | undefined {
+  private takeRule(method: string, message?: string): Rule | undefined {
     const isPage = method.includes(' ');
-    const rule = this.rules.find((each) => each.method === method || (each.method === '*' && !isPage));
+    const rule = this.rules.find(
+      (each) =>
+        (each.method === method || (each.method === '*' && !isPage)) &&
+        (each.message === undefined || each.message === message),
+    );
     if (rule?.times !== undefined && --rule.times <= 0)
       this.rules = this.rules.filter((each) => each !== rule);
     return rule;

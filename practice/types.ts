@@ -310,6 +310,8 @@ export interface Behaviour<Other = 'expired' | 'lost' | 'repeated' | Reply | Ser
   answer?: 'none' | 'cut' | 'error' | 'malformed' | Other;
   /** For that many calls; for all when left out. */
   times?: number;
+  /** Of `ProcessCommRequest`, which carries all of them: the code of the one that is meant, such as 121 for an order. */
+  message?: string;
 }
 
 export type PageBehaviour = Behaviour<PageReply | PageMethod>;

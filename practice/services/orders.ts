@@ -32,7 +32,7 @@ import { type Call, type Messages, type Reply, refusal, type ServiceMethod, worl
  *
  * `desk.orders` and `desk.trades` hold what has come of it, `desk.books(account)` what each client has: his
  * positions, shares and money (`practice/orders/books.ts`). A request that never arrives:
- * `broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 })`.
+ * `broker.behave('ProcessCommRequest', { message: '121', answer: 'cut', times: 1 })`.
  */
 export const orders = worldPart((world) => new OrderDesk(world));
 

@@ -52,7 +52,7 @@ test.each(['a renewed session', 'a new login'])(
     const text = orderText(world, future, { Qty: String(future.lot) });
     await page.evaluate((order) => window.openScreen('Main.OrderEntry', order), text);
     await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
-    broker.behave('ProcessCommRequest', { answer: 'error', delay: 2000, times: 1 });
+    broker.behave('ProcessCommRequest', { message: '121', answer: 'error', delay: 2000, times: 1 });
     await page.getByRole('button', { name: 'Confirm buy' }).and(page.locator(':enabled')).tap();
     await broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '121');
 

@@ -301,7 +301,7 @@ test.each([false, true])(
     expect(await page.getByLabel('Price', { exact: true }).inputValue()).toBe('');
     await picture(page, `order-unpriced-${mode}`);
     await button(page, 'Market').tap();
-    road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
+    road.broker.behave('ProcessCommRequest', { message: '206', answer: 'error', times: 1 });
     await page.locator('.order-submit .main').tap();
     await page.getByText('No price is known.').waitFor();
     await picture(page, `order-unpriced-confirmation-${mode}`);
@@ -355,7 +355,7 @@ test('A double tap sends one order, and confirms nothing unread', async () => {
   await page.waitForTimeout(500);
   expect(sent()).toHaveLength(0);
   await page.locator('.unread, [data-covered]').first().waitFor({ state: 'detached' });
-  road.broker.behave('ProcessCommRequest', { delay: 300 });
+  road.broker.behave('ProcessCommRequest', { message: '121', delay: 300 });
   await twice();
   await page.locator('[data-screen="Main.OrderResult"]').waitFor();
   expect(sent()).toHaveLength(1);

@@ -105,7 +105,7 @@ test.each([
   delete configuration['AUTO_LOGIN_FLAG'];
   await openOrder(page);
   road.broker.forget();
-  road.broker.behave('ProcessCommRequest', { answer: 'expired', times: 1 });
+  road.broker.behave('ProcessCommRequest', { message: '121', answer: 'expired', times: 1 });
   await place(page);
   if (renews === 'ON') await road.broker.receives('Login');
   else await page.getByRole('heading', { name: 'Log in' }).waitFor();
@@ -118,7 +118,7 @@ test.each([
 test('An order that fails after the session has ended is told there, too', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   await openOrder(page);
-  road.broker.behave('ProcessCommRequest', { answer: 'error', delay: 2000, times: 1 });
+  road.broker.behave('ProcessCommRequest', { message: '121', answer: 'error', delay: 2000, times: 1 });
   await place(page);
   await expect.poll(() => sent().length).toBe(1);
   road.broker.push('64=109|451=2');
@@ -129,11 +129,11 @@ test('An order that fails after the session has ended is told there, too', async
 test('The answer to one order says nothing of the next one', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   await openOrder(page);
-  road.broker.behave('ProcessCommRequest', { delay: 2500, times: 1 });
+  road.broker.behave('ProcessCommRequest', { message: '121', delay: 2500, times: 1 });
   await place(page);
   await expect.poll(() => sent().length).toBe(1);
   await page.evaluate(() => window.openScreen('Main.MarketMain'));
-  road.broker.behave('ProcessCommRequest', { delay: 5000, times: 1 });
+  road.broker.behave('ProcessCommRequest', { message: '121', delay: 5000, times: 1 });
   await openOrder(page, 'OMEGABNK');
   await place(page);
   await expect.poll(() => books().orders.length).toBe(1);
@@ -147,7 +147,7 @@ test('An order whose answer was lost has arrived when the exchange tells of it',
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   books().treat({ fill: 0, isInstant: true });
   await openOrder(page);
-  road.broker.behave('ProcessCommRequest', { answer: 'lost', delay: 300, times: 1 });
+  road.broker.behave('ProcessCommRequest', { message: '121', answer: 'lost', delay: 300, times: 1 });
   await place(page);
   await page.locator('.news .chip', { hasText: 'Pending' }).waitFor();
   await page.waitForTimeout(1000);
@@ -159,7 +159,7 @@ test('Who has left the form hears on any screen that his order was refused', asy
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   books().treat({ refuse: 'Margin is short by Rs. 1,200.00' });
   await openOrder(page);
-  road.broker.behave('ProcessCommRequest', { delay: 1000, times: 1 });
+  road.broker.behave('ProcessCommRequest', { message: '121', delay: 1000, times: 1 });
   await place(page);
   await page.evaluate(() => window.openScreen('Main.MarketMain'));
   await page.getByText('Margin is short by Rs. 1,200.00').waitFor();
@@ -176,7 +176,7 @@ test('What the service answers beside its yes, and what the gateway refuses, is 
   for (const refusedBy of ['answer', 'gateway'] as const) {
     books().treat({ refuse, refusedBy });
     await openOrder(page);
-    road.broker.behave('ProcessCommRequest', { delay: 700, times: 1 });
+    road.broker.behave('ProcessCommRequest', { message: '121', delay: 700, times: 1 });
     await place(page);
     await page.evaluate(() => window.openScreen('Main.MarketMain'));
     const text = refusedBy === 'answer' ? `Buy 1 ABCIND: ${refuse}` : `Rejected: Buy 1 ABCIND. ${refuse}`;
