@@ -55,7 +55,7 @@ const REQUESTS: Handlers = {
       (http) =>
         http?.HandlePositionConversionRequest(request) ?? deliver(request, conversionWords(request), notSent),
     ),
-  MKTSTATUSREQ: ({ http }) => http?.ManualMarketStatusRequest(),
+  MKTSTATUSREQ: ({ http }, request) => void http?.ManualMarketStatusRequest().then(request?.ended),
   MR: (communicator) => communicator.refresh(),
   SOCKETDISCONNECT: (communicator) => communicator.disconnect(),
 };

@@ -70,8 +70,8 @@ export class fn_WCFComm extends fn_Comm {
     void this.call(text);
   }
 
-  ManualMarketStatusRequest(): void {
-    void this.call(this.QCParser.CreateMarketStatusRequest(), { at: performance.now() });
+  async ManualMarketStatusRequest(): Promise<void> {
+    await this.call(this.QCParser.CreateMarketStatusRequest(), { at: performance.now() });
   }
 
   override HandleTopGainerRequest(request: fn_TopGainerRequest): void {

@@ -84,6 +84,7 @@ export interface Requests {
   INDEXDETAILSREQ: { SegmentId: Id };
   TGLREQ: fn_TopGainerRequest;
   MASREQ: fn_MostActiveRequest;
+  MKTSTATUSREQ: { ended(): void } | undefined;
 }
 
 declare module '../Common/pubsub' {

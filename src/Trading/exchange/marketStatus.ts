@@ -22,6 +22,8 @@ export class fn_MarketStatusModel {
   /** The screen that shows the list. */
   Scope: ScreenScope | null = null;
   MktStatusList: fn_MktStatus[] = [];
+  /** What was asked last. */
+  answered: Promise<void> = Promise.resolve();
 
   constructor() {
     Global.pubsub.subscribe('MKTSTATUSRES', (_topic, response: fn_MarketStatusResponse) =>
@@ -36,7 +38,11 @@ export class fn_MarketStatusModel {
    * the answer.
    */
   RequestStatus(): void {
-    if (!isStreamed()) Global.pubsub.publish('MKTSTATUSREQ');
+    if (isStreamed()) return;
+    this.answered = new Promise((read) => {
+      // the answer itself comes in a task of its own
+      Global.pubsub.publish('MKTSTATUSREQ', { ended: () => setTimeout(read) });
+    });
   }
 
   private update({ ResponseString: text, ResponseFlag }: fn_MarketStatusResponse): void {

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
 import { scripDetails } from '../../../practice/records';
 import { setMarketState } from '../../../practice/services/market';
@@ -636,6 +636,21 @@ test('A closed market is asked about before the order is confirmed', async () =>
   expect(orders.desk.alerts).toEqual([Global.dMsgMaster['TSVK247']]);
   expect(orders.confirmations).toBe(1);
   setMarketState(orders.broker.world, 1, '1');
+});
+
+test('Where nothing streams, an order waits for the word of its market, however quick the client is', async () => {
+  const { world } = orders.broker;
+  const form = await orders.open(orders.scrip(SHARE));
+  onTestFinished(() => setMarketState(world, 1, '1'));
+  setMarketState(world, 1, '2');
+  orders.broker.behave('ProcessCommRequest', { message: '110', delay: 50, times: 1 });
+  form.SubmitOrder();
+  Global.MarketStatus?.RequestStatus();
+  form.ConfirmOrder();
+  await expect.poll(() => orders.confirmations, { interval: 2 }).toBe(2);
+  expect([form.marketTurn, orders.sent]).toEqual(['The market has closed.', []]);
+  form.ConfirmOrder();
+  await expect.poll(() => orders.sent.length, { interval: 2 }).toBe(1);
 });
 
 test.each([

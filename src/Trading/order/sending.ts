@@ -9,6 +9,7 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { orderWords } from '../../communicator/requestEndings';
 import { learnHours, needsHours } from '../exchange/lastDay';
 import { sessionOf } from '../exchange/marketSession';
+import { isStreamed } from '../exchange/marketStatus';
 import { OrderNews } from '../known/orderNews';
 import type { OrderRow } from '../known/orderRecord';
 import { UNDER_WAY } from '../positions/closing';
@@ -137,7 +138,9 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   this.isOrderSend = true;
   this.sent = {};
   this.isUnderWay = true;
-  this.ending = this.ModifyFlag && !this.isBOE ? sendChange(this, attempt) : send(this, attempt);
+  const mayHaveTurned = !squareOffAll && !isStreamed();
+  const looksFirst = !this.isBOE && (this.ModifyFlag || mayHaveTurned);
+  this.ending = looksFirst ? sendAfterLook(this, attempt) : send(this, attempt);
   void recordAuthorisation(this, this.ending);
   if (!squareOffAll) ScenaGlobal.Progress.showLoader();
   return true;
@@ -157,14 +160,25 @@ export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
   return now === 'OPEN' ? HAS_OPENED : 'The market has closed.';
 }
 
-/** What was changed elsewhere meanwhile is not undone: the client is asked with it. */
-async function sendChange(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
-  const row = await rowOfNow(order, (late) => void tellLasting(late));
-  const change = takeChanges(order, row);
-  if (!change) return noteChange(order, attempt.terms, send(order, attempt, row));
+/** On a slow line his "Yes" is quicker than the word of a market that has opened. */
+const LONGEST_LOOK_MS = 2000;
+
+/** What was changed elsewhere meanwhile is not undone, and no market has turned: else the client is asked with it. */
+async function sendAfterLook(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
+  const { ModifyFlag: isChange } = order;
+  const late = new Promise<void>((end) => setTimeout(end, LONGEST_LOOK_MS));
+  const [row] = await Promise.all([
+    isChange ? rowOfNow(order, (later) => void tellLasting(later)) : undefined,
+    Promise.race([Global.MarketStatus?.answered, late]),
+  ]);
+  const change = takeChanges(order, row) || marketTurn(order);
+  if (!change) {
+    const ending = send(order, attempt, row);
+    return isChange ? noteChange(order, attempt.terms, ending) : ending;
+  }
   Object.assign(order, { isOrderSend: false, isUnderWay: false, sent: { end: 'refused' } });
   if (order.isGone) {
-    alert(`${change} Your change was not sent.`);
+    alert(`${change} Your ${isChange ? 'change' : 'order'} was not sent.`);
   } else {
     ScenaGlobal.Progress.hideLoader();
     order.renewalNote = order.marketTurn = change;
