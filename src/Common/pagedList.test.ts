@@ -124,6 +124,20 @@ test('Whoever renews it has his answer, though it is renewed on and on', async (
   expect(pending()).toEqual([1]);
 });
 
+test('Whoever has come to its end has the next page, though it is renewed on and on', async () => {
+  void list.more();
+  await answer('ab');
+  void list.renew();
+  void list.next();
+  void list.renew();
+  await answer('xa');
+  await answer('bc');
+  expect(shown()).toBe('shown xabc...');
+  await answer('yx');
+  await answer('ab');
+  expect(pending()).toEqual([]);
+});
+
 test('Only the newest question counts', async () => {
   void list.more();
   const [old] = questions.splice(0);

@@ -40,6 +40,7 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
   private pages = 0;
   private isComplete = false;
   private isExpired = false;
+  private isEndNear = false;
   private running: Promise<void> | undefined;
   private questions = 0;
 
@@ -73,6 +74,12 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
     return this.running;
   }
 
+  /** The client has come to the end. A list that is renewed on and on brings its next page with that. */
+  next(): Promise<void> {
+    this.isEndNear = this.running !== undefined || this.isExpired;
+    return this.more();
+  }
+
   /** What is shown has grown old. It stays until the answer; one that is on its way is shown, then renewed. */
   expire(): void {
     this.isExpired = true;
@@ -96,6 +103,7 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
     this.questions++;
     this.running = undefined;
     this.isExpired = false;
+    this.isEndNear = false;
     this.isComplete = false;
     this.pages = 0;
     this.page = undefined;
@@ -123,7 +131,7 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
   private async load(renews: boolean, question: number): Promise<boolean> {
     const known = new Map(renews ? [] : this.known);
     const before = known.size;
-    const wanted = renews ? Math.max(this.pages, 1) : this.pages + 1;
+    const wanted = () => (renews ? Math.max(this.pages, 1) + Number(this.isEndNear) : this.pages + 1);
     let number = renews ? 0 : this.pages;
     let page: Page | undefined;
     let isComplete: boolean;
@@ -133,8 +141,9 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
       if (!page || question !== this.questions) return false;
       hasNews = known.size > before;
       isComplete = page.isLast || page.records.length === 0;
-      if (!hasNews && number >= wanted + PAGES_WITHOUT_NEWS) isComplete = true;
-    } while (!isComplete && (number < wanted || !hasNews));
+      if (!hasNews && number >= wanted() + PAGES_WITHOUT_NEWS) isComplete = true;
+    } while (!isComplete && (number < wanted() || !hasNews));
+    this.isEndNear = false;
     this.page = page;
     this.pages = number;
     this.isComplete = isComplete;

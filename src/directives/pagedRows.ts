@@ -30,7 +30,7 @@ export function pagedRows<Row, Page extends ListPage>(
           ? listAged(() => void more(), refusal || undefined)
           : endlessList(scope, {
               more: () => list.hasMore,
-              next: more,
+              next: () => list.next(),
               shown: () => list.rows.length,
               lost: () => list.state === 'failed',
             })
