@@ -61,6 +61,11 @@ export async function buyFrom(road: Road, page: Page, row: Locator, opened: Loca
   await row.locator('.scrip-line').tap();
   // until the price of the underlying has come, the strike may move and nobody can buy
   await button(opened, 'Buy').waitFor();
+  // a list of movers learns the strike of a currency option after its price
+  await opened
+    .locator('.scrip-name', { hasNotText: /'\d\d\s+[CP]E/ })
+    .first()
+    .waitFor();
   const read = await shownName(opened);
   await button(opened, 'Buy').tap();
   const bought = await buy(road, page, read);

@@ -39,11 +39,14 @@ test('Messages of the own orders follow each other without a double, also when n
   const place = (quantity: number) => placeOrder(world, share(), { 12: String(quantity), 14: price });
   for (let quantity = 1; quantity <= 12; quantity++) await place(quantity);
   await openMessages(page);
-  let next = 100;
+  let [next, before] = [100, 0];
   await expect
     .poll(
       async () => {
-        await place(next++);
+        // one for each page that has come: on a slow line none would ever reach the end of more
+        const { length } = await texts(page);
+        if (length > before) await place(next++);
+        before = length;
         await slide(page).evaluate((list) => {
           for (const each of [list, ...list.querySelectorAll('*')]) each.scrollTop += 400;
         });

@@ -101,12 +101,14 @@ test('Ten pages of orders come without a gap or a double while new ones push the
   await button(page, 'Try again').tap();
   const list = screen(page, 'Main.GTDOrderBook').locator('ion-content');
   const seen = new Set<string>();
-  let next = 100;
+  let [next, before] = [100, 0];
   await expect
     .poll(
       async () => {
-        await place(next++);
         for (const text of await list.locator('.scrip .number small').allTextContents()) seen.add(text);
+        // one for each page that has come: on a slow line none would ever reach the end of more
+        if (seen.size > before) await place(next++);
+        before = seen.size;
         await list.evaluate((content) => (content as HTMLIonContentElement).scrollByPoint(0, 300, 0));
         return Array.from({ length: 38 }, (_, place) => place + 1).filter(
           (quantity) => ![...seen].some((text) => text.startsWith(`${quantity} at`)),
