@@ -95,7 +95,8 @@ export class Held {
       if (sure) return sure;
       // whoever waits keeps the client from closing it
       if (askedAt > begin + LONGEST_WAIT_MS) return undefined;
-      const restMs = Math.max(SOON_MS, end - performance.now());
+      // a timer drops fractions, and would wake a moment too early
+      const restMs = Math.max(SOON_MS, Math.ceil(end - performance.now()));
       await new Promise((go) => setTimeout(go, Math.min(pauseMs, restMs, unshownMs(isOfThese))));
     }
   }
