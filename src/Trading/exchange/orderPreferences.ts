@@ -20,9 +20,9 @@ export function fn_FillUserPreference(): void {
   answered = load();
 }
 
-/** Whoever shows them to be changed waits for them; what was lost is asked for again. */
+/** For whoever cannot do without; what was lost is asked for again. */
 export async function awaitPreferences(): Promise<boolean> {
-  if (await answered) return true;
+  if (Global.User.MarketWatchPerfDetails || (await answered)) return true;
   fn_FillUserPreference();
   return answered ?? false;
 }

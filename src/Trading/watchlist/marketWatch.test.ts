@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { orders } from '../../../practice/services/orders';
 import { methods, watchLists } from '../../../practice/services/watchlist';
-import type { Scrip, ServiceMethod } from '../../../practice/types';
+import { reply, type Scrip, type ServiceMethod } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
 import { forgetSession } from '../../Common/atSessionEnd';
 import { encryptSessionToken } from '../../Common/encryption';
@@ -91,6 +91,14 @@ test.each([
     expect(names()).toEqual(['MY STOCK', 'NIFTY 50', 'ENERGY', 'METALS']);
   },
 );
+
+test('A client sees the list that he prefers, also when the server tells it after the lists', async () => {
+  Global.User.MarketWatchPerfDetails = undefined;
+  const told = reply(JSON.stringify({ Table: [{ sExchangeName: '1', sDefaultWatchList: '2' }] }));
+  desk.broker.behave('GetUserPreferencesForApp', { delay: 100, answer: told });
+  await model.Activate();
+  expect(model.SelectedProfile?.ProfileName).toBe('METALS');
+});
 
 test('A client without a list of his own sees his holdings when another screen asks for them', async () => {
   watchLists(desk.broker.world).set('ASHA01', []);

@@ -1,8 +1,10 @@
 import { alert } from '../../Common/alerts';
 import { hideBusy, whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
+import { soon } from '../../Common/soon';
 import type { ProfileEntry } from '../../Common/User';
 import type { ScreenScope, Timer } from '../../framework/types';
+import { awaitPreferences } from '../exchange/orderPreferences';
 import { openWithScrip, type ScripAction } from '../order/openWithScrip';
 import type { fn_Scrip } from '../scrips/scrip';
 import { asKept, fetchDeviceScrips, readDeviceList, removeFromDeviceList } from './deviceList';
@@ -11,6 +13,7 @@ import { deleteScrip } from './listChanges';
 import { fn_ListEditing, moved } from './listEditing';
 import { loadScrips } from './listScrips';
 import {
+  awaitLists,
   fetchIndexLists,
   fetchLists,
   indexLists,
@@ -149,7 +152,8 @@ export class fn_MarketWatchModel {
     const user = Global.User;
     const load = this.beginLoad();
     void fetchIndexLists().then(this.Scope.refresh);
-    const areThere = user.ProfileList.length > 0 || (await whileBusy(fetchLists()));
+    // the list that he prefers may be told a moment later
+    const [areThere] = await whileBusy(Promise.all([awaitLists(), soon(awaitPreferences())]));
     if (load !== this.loads) return;
     if (!areThere) return this.showScrips([], 'failed');
     const preferred = user.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
