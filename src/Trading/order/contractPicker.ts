@@ -187,6 +187,7 @@ export function fn_FillScripDetails(this: Order, record: string): void {
 /** What must be known of a contract before it can be ordered. */
 export function FollowContract(this: Order): void {
   this.bIsBanned = false;
+  this.banAsked = undefined;
   if (this.isGone || !this.SelToken || !this.isSegmentAllowed) return;
   this.CreateAndSendMultiTouchLineRequest();
   if (this.isOn(Constants.C_V_OFS_IPO_BONDS)) this.GetOTSCutOffParams();
@@ -227,7 +228,7 @@ export function BannedScriptRequest(this: Order): void {
     ['token', this.SelToken ?? ''],
     ['template', Global.User.SITemplateId],
   ]);
-  void ask(
+  const asked = ask(
     Global.URL_TRADINGWCF,
     'GetBannedScriptsStatus',
     `${request}/${Global.User.QCToken}`,
@@ -235,6 +236,10 @@ export function BannedScriptRequest(this: Order): void {
       if (isWanted() && status) this.bIsBanned = status !== '0';
     },
   );
+  this.banAsked = asked;
+  void asked.then(() => {
+    if (this.banAsked === asked) this.banAsked = undefined;
+  });
 }
 
 export function whileContractIsShown(this: Order): () => boolean {

@@ -97,6 +97,8 @@ export class OrderFields extends ContractFields {
   OrdEntDetailsVisible = false;
   EnbDisSubmit = true;
   bIsBanned = false;
+  /** Whether it is banned is still to come. */
+  banAsked: Promise<void> | undefined;
   faults: Faults = {};
   /** The order as it was checked: this is what the client confirms and what is sent. */
   dcOrderDetails: OrderDetails = orderDetails();

@@ -711,14 +711,16 @@ test('A last price alone is no offer: the form waits for one to fill its price',
   ]);
 });
 
-test('A contract that is banned for new positions is asked about first', async () => {
+test('A contract that is banned for new positions is asked about first, however quick the client is', async () => {
   Global.BannedScriptStatusFlag = true;
   const scrip = orders.scrip({ segment: 2, instrument: 'FUTSTK' });
   bannedSymbols(orders.broker.world).add(scrip.symbol);
+  orders.broker.behave('GetBannedScriptsStatus', { delay: 100 });
   const form = await orders.open(scrip);
-  await expect.poll(() => form.bIsBanned, { interval: 2 }).toBe(true);
-  form.SubmitOrder();
-  expect(orders.desk.alerts).toEqual(['Security is in banned list, do you want to place order?']);
+  expect([await form.SubmitOrder(), orders.desk.alerts]).toEqual([
+    false,
+    ['Security is in banned list, do you want to place order?'],
+  ]);
   expect(orders.confirmations).toBe(1);
   Global.BannedScriptStatusFlag = false;
 });

@@ -5,6 +5,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { mayRead } from '../../Common/service';
+import { soon } from '../../Common/soon';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { orderWords } from '../../communicator/requestEndings';
 import { learnHours, needsHours } from '../exchange/lastDay';
@@ -31,6 +32,8 @@ export type Passed = boolean | Promise<boolean>;
 
 export function SubmitOrder(this: Order, squareOffAll?: boolean): Passed {
   if (this.isUnderWay || !this.EnbDisSubmit) return false;
+  if (this.banAsked)
+    return whileAsked(this, hearOfBan(this)).then((isThere) => isThere && this.SubmitOrder(squareOffAll));
   this.marketTurn = '';
   this.isForNextSession = false;
   // a tap on the button need not leave the field
@@ -47,6 +50,12 @@ export function SubmitOrder(this: Order, squareOffAll?: boolean): Passed {
     () => this.ContextCtrl?.['noCallBackBannedScript']?.(),
   );
   return false;
+}
+
+/** On a slow line a tap may be quicker than the word about the contract. */
+async function hearOfBan(order: Order): Promise<void> {
+  await soon(order.banAsked!);
+  order.banAsked = undefined;
 }
 
 /** A stop loss at market needs a limit of its own. */
