@@ -52,6 +52,17 @@ async function startNextMonth(page: Page, day: number) {
   await button(page, 'Set').tap();
 }
 
+test('Who is quicker than the days of his frequency submits his plan all the same, with one tap', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await fillGeneral(page, '10');
+  await button(page, 'Next').tap();
+  await page.getByRole('textbox', { name: 'Installments' }).fill('12');
+  road.broker.behave('GetFrequencyDetails', { delay: 1500 });
+  await choose(page, 'Frequency', 'Monthly');
+  await button(page, 'Submit').tap();
+  await button(page, 'Confirm').waitFor();
+});
+
 test('A monthly plan by value is reviewed, saved once, and changed while its first installment is to come', async () => {
   const page = await road.logIn({ path: SCREENS });
   await fillGeneral(page, '5,000');

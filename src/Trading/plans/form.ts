@@ -259,6 +259,11 @@ export class fn_EQSipOrderEntryViewModel {
     this.step = 'review';
   };
 
+  /** Lists choose for the client when they come: until then nothing is missing. */
+  get isChoosing(): boolean {
+    return this.SymbolLookUp.isAsking || this.daysState === 'loading';
+  }
+
   private get isFaultless(): boolean {
     return Object.keys(this.faults).length === 0;
   }

@@ -27,6 +27,11 @@ export class ScripSearch {
     else if (!serves(asked)) void this.ask(exchange, text);
   }
 
+  /** The scrip that he types may be on its way. */
+  get isAsking(): boolean {
+    return this.typed !== '' && this.asked !== undefined;
+  }
+
   /** An answer that is still to come is none of the next text, unless that one holds what was asked for. */
   close(): void {
     this.typed = '';

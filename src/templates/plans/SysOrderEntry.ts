@@ -69,17 +69,14 @@ function stepOf(
   pages: { general: () => unknown; frequency: () => unknown },
 ): TemplateResult {
   const { EQSipOrderModel: form } = scope;
+  const onward = (text: string, run: () => void) => ({ text, run, disabled: form.isChoosing });
   switch (form.step) {
     case 'general':
       return form.isModification
-        ? page(pages.general(), undefined, { text: 'Submit', run: form.SubmitOrder })
-        : page(pages.general(), { text: 'Clear', run: form.ClearAll }, { text: 'Next', run: form.Next });
+        ? page(pages.general(), undefined, onward('Submit', form.SubmitOrder))
+        : page(pages.general(), { text: 'Clear', run: form.ClearAll }, onward('Next', form.Next));
     case 'frequency':
-      return page(
-        pages.frequency(),
-        { text: 'Back', run: form.Back },
-        { text: 'Submit', run: form.SubmitOrder },
-      );
+      return page(pages.frequency(), { text: 'Back', run: form.Back }, onward('Submit', form.SubmitOrder));
     case 'review':
       return page(
         review(form),
