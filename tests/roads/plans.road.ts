@@ -114,8 +114,9 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   await page.getByText(/^No plans with a next date from 01 /).waitFor();
 });
 
-test('Who gives less than one share costs reads so before he confirms', async () => {
+test('Who gives less than one share costs reads so before he confirms, also when its price comes late', async () => {
   const page = await road.logIn({ path: SCREENS });
+  road.broker.behave('GetLTPDetails', { delay: 4000 });
   await fillGeneral(page, '500');
   await button(page, 'Value').tap();
   await button(page, 'Next').tap();

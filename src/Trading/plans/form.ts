@@ -167,6 +167,7 @@ export class fn_EQSipOrderEntryViewModel {
     const price = await GetLTP(scrip);
     if (this.SelScrip !== scrip) return;
     this.LTP = price;
+    if (this.attempt?.terms.price !== price) this.reviewAnew();
     this.scope.refresh();
   }
 
@@ -368,12 +369,12 @@ export class fn_EQSipOrderEntryViewModel {
     this.scope = scope;
     this.isLeft = false;
     // the one before may have been refused meanwhile, and the price is of another time
-    const renew = () => {
-      if (this.step === 'review' && !this.isSaving) this.attempt = this.newAttempt();
-    };
-    renew();
-    if (this.SelScrip)
-      void this.askPrice(this.SelScrip).then(() => this.attempt?.terms.price === this.LTP || renew());
+    this.reviewAnew();
+    if (this.SelScrip) void this.askPrice(this.SelScrip);
+  }
+
+  private reviewAnew(): void {
+    if (this.step === 'review' && !this.isSaving) this.attempt = this.newAttempt();
   }
 
   readonly ClearAll = (): void => {
