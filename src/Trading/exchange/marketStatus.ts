@@ -30,7 +30,7 @@ export class fn_MarketStatusModel {
       guarded('ProcessMarketStatus', 'tr_MarketStatusModel', undefined, () => this.update(response)),
     );
     // a change may have fallen into the gap
-    Global.pubsub.subscribe('AIRES', () => Global.pubsub.publish('MKTSTATUSREQ'));
+    Global.pubsub.subscribe('AIRES', () => this.ask());
   }
 
   /**
@@ -38,7 +38,10 @@ export class fn_MarketStatusModel {
    * the answer.
    */
   RequestStatus(): void {
-    if (isStreamed()) return;
+    if (!isStreamed()) this.ask();
+  }
+
+  private ask(): void {
     this.answered = new Promise((read) => {
       // the answer itself comes in a task of its own
       Global.pubsub.publish('MKTSTATUSREQ', { ended: () => setTimeout(read) });

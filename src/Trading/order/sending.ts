@@ -175,6 +175,8 @@ const LONGEST_LOOK_MS = 2000;
 /** What was changed elsewhere meanwhile is not undone, and no market has turned: else the client is asked with it. */
 async function sendAfterLook(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
   const { ModifyFlag: isChange } = order;
+  // one that waits for its market may be too late for that, and no exchange takes it then
+  if (sessionOf(order.dcOrderDetails.items.MarketStatus) !== 'OPEN') Global.MarketStatus?.RequestStatus();
   const late = new Promise<void>((end) => setTimeout(end, LONGEST_LOOK_MS));
   const [row] = await Promise.all([
     isChange ? rowOfNow(order, (later) => void tellLasting(later)) : undefined,
