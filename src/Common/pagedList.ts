@@ -74,6 +74,10 @@ export class PagedList<Row, Page extends ListPage = ListPage> {
     return this.running;
   }
 
+  get isUnderWay(): boolean {
+    return this.running !== undefined;
+  }
+
   /** The client has come to the end. A list that is renewed on and on brings its next page with that. */
   next(): Promise<void> {
     this.isEndNear = this.running !== undefined || this.isExpired;

@@ -91,10 +91,12 @@ export class fn_HoldingViewViewModel {
   }
 
   /** The same without a new question, unless something has been traded since the last answer. */
-  Resume(): Promise<void> {
+  async Resume(): Promise<void> {
     this.isFollowed = true;
     this.prices.start();
-    return this.List.more();
+    await this.List.more();
+    // what another screen has seen stands there at once, and is asked for anew
+    if (this.List.isUnderWay) await this.List.more();
   }
 
   RefreshMyHoldingData(): Promise<void> {
