@@ -66,9 +66,7 @@ export function faultsOf(form: fn_EQSipOrderEntryViewModel, step: 'general' | 'f
     faults['quantity'] = faultOfAmount(form);
     faults['capPrice'] = faultOfCap(form.SelCapPrice.trim());
   } else {
-    const { shown } = form;
-    // a daily plan has no days to choose from
-    const needsDays = shown.monthlyOptions || shown.days || shown.dates;
+    const { shown, needsDays } = form;
     if (!form.settings?.frequencies.length)
       faults['frequency'] = 'Frequency setting is not available.Kindly contact administrator';
     else if (needsDays && form.daysState === 'loading') faults['frequency'] = 'The days are still loading.';

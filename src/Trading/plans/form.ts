@@ -260,9 +260,16 @@ export class fn_EQSipOrderEntryViewModel {
     this.step = 'review';
   };
 
+  /** A daily plan has no days to choose from. */
+  get needsDays(): boolean {
+    const { monthlyOptions, days, dates } = this.shown;
+    return monthlyOptions || days || dates;
+  }
+
   /** Lists choose for the client when they come: until then nothing is missing. */
   get isChoosing(): boolean {
-    return this.SymbolLookUp.isAsking || this.daysState === 'loading';
+    const sendsDays = this.needsDays && (this.isModification || this.step === 'frequency');
+    return this.SymbolLookUp.isAsking || (sendsDays && this.daysState === 'loading');
   }
 
   private get isFaultless(): boolean {
