@@ -248,6 +248,16 @@ test('Who is quicker than the lists of the form pays all the same, with one tap'
   await outcome(page).getByText('Failed: your bank has not paid').waitFor();
 });
 
+test('Whose finger lies on the list of banks while that is on its way opens it all the same', async () => {
+  road.broker.behave('GetToBrokerAccountProductList', { delay: 500 });
+  road.broker.behave('GetBankListForSelectedProduct', { delay: 1000 });
+  const page = await openTransfer();
+  await form(page)
+    .getByRole('button', { name: /^Bank:/ })
+    .click({ delay: 700 });
+  await page.getByRole('option', { name: 'ICICI Bank', exact: true }).waitFor({ timeout: 5000 });
+});
+
 test('The bank that is chosen pays, however late the accounts of another one come', async () => {
   const page = await openTransfer();
   await picked(page, 'Bank account', '•••• 5678');

@@ -36,6 +36,6 @@ export function chosenFrom<Row extends object>(
       html`<button type="button" class="quiet" aria-label="${label}: try again" @click=${list.askAgain}>Try again</button>`,
       { wrong, note: 'No answer came' },
     );
-  const control = dropdown(list, 'picked', { data: list.entries, label, disabled: list.state === 'loading' });
+  const control = dropdown(list, 'picked', { data: list.entries, label, disabled: list.state !== 'shown' });
   return entry(label, control, { wrong: wrong ?? (list.refusal || undefined), note });
 }
