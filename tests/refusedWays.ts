@@ -29,7 +29,7 @@ export async function followEnds(page: Page): Promise<() => Promise<string[]>> {
 interface Refusal {
   treatment: Treatment;
   isGap?: true;
-  /** The trading service says that something has gone wrong. */
+  /** The trading service says that something has gone wrong with a conversion. */
   isLost?: true;
   /** It is an order of which so much trades. */
   part?: number;
@@ -102,7 +102,7 @@ export function refuseEach(road: Road, ends: Ends): void {
     if (isGap) await breakOff(road.broker);
     if (isByItself && hasOrder) desk.end(desk.orders[0]!, 'A.CANCEL');
     desk.treat(treatment, 2);
-    if (isLost) road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
+    if (isLost) road.broker.behave('ProcessCommRequest', { message: '250', answer: 'error', times: 1 });
     const arrives =
       isGap &&
       road.broker.receives('ProcessCommRequest', ({ fields }) => ['121', '250'].includes(fields['64']!));

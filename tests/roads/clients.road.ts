@@ -38,6 +38,7 @@ interface Begun {
   what: string;
   /** Whose answer is slow. */
   waitsFor: string;
+  message?: string;
   begin(page: Page): Promise<void>;
   /** On the login screen. */
   reads?: string;
@@ -110,6 +111,7 @@ test.each<Begun>([
   {
     what: 'a conversion',
     waitsFor: 'ProcessCommRequest',
+    message: '250',
     async begin(page) {
       hold('ASHA01');
       await openPositions(page);
@@ -119,7 +121,7 @@ test.each<Begun>([
       const form = page.getByRole('dialog', { name: 'Position conversion' });
       await form.getByRole('button', { name: 'Convert', exact: true }).waitFor();
       road.broker.forget();
-      road.broker.behave('ProcessCommRequest', { delay: SLOW_MS, times: 1 });
+      road.broker.behave('ProcessCommRequest', { message: '250', delay: SLOW_MS, times: 1 });
       await form.getByRole('button', { name: 'Convert', exact: true }).tap();
     },
   },
@@ -162,7 +164,8 @@ test.each<Begun>([
   hold('CDSL08');
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   await begun.begin(page);
-  await road.broker.receives(begun.waitsFor);
+  const { waitsFor, message } = begun;
+  await road.broker.receives(waitsFor, ({ fields }) => !message || fields['64'] === message);
   const asked = Date.now();
   await logOut(page);
   if (begun.reads) await page.getByText(begun.reads).waitFor();

@@ -256,7 +256,7 @@ describe('No list stands under the name of another', () => {
     const movers = card(page, 'Top movers');
     const pick = (name: string) => movers.getByRole('button', { name }).tap();
     await movers.locator('.scrip').nth(2).waitFor();
-    road.broker.behave('ProcessCommRequest', { delay: 600, times: 1 });
+    road.broker.behave('ProcessCommRequest', { message: '157', delay: 600, times: 1 });
     await pick('Losers');
     await pick('Gainers');
     await movers.locator('.scrip').nth(2).waitFor();
@@ -282,7 +282,7 @@ describe('No list stands under the name of another', () => {
     await tab(page, 'Market');
     const movers = card(page, 'Top movers');
     await movers.locator('.scrip').nth(2).waitFor();
-    road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
+    road.broker.behave('ProcessCommRequest', { message: '157', answer: 'error', times: 1 });
     await movers.getByRole('button', { name: 'Losers' }).tap();
     await movers.getByText('This could not be loaded').waitFor();
     await movers.getByRole('button', { name: 'Try again' }).tap();

@@ -133,7 +133,7 @@ test('A bad morning', async () => {
   await ask(page, 'Buy', '3', 'ABCIND');
   desk().treat({ fill: 0 });
   broker.forget();
-  const answersAgain = broker.behave('ProcessCommRequest', { delay: 1500, answer: 'lost' });
+  const answersAgain = broker.behave('ProcessCommRequest', { message: '121', delay: 1500, answer: 'lost' });
   confirmed.push(await confirm(page));
   await broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '121');
   await hasNetwork(page, false);

@@ -224,7 +224,7 @@ test('A cancellation whose answer is lost is told with what the book says, and i
   await row(page, 'OMEGABNK').getByText('More money is needed').waitFor();
 
   desk().treat({ isSilent: true, isInstant: true });
-  road.broker.behave('ProcessCommRequest', { answer: 'lost', times: 1 });
+  road.broker.behave('ProcessCommRequest', { message: '121', answer: 'lost', times: 1 });
   await button(page, 'Cancel').tap();
   await button(page, 'Yes').tap();
   await expect.poll(() => order.status).toBe('CANCELLED');
@@ -290,7 +290,7 @@ test('An order that trades before "Yes" is not cancelled, and he reads why; of t
   await page.getByText('The order is no longer open').waitFor();
   await row(page, 'ABCIND').getByText('Executed').waitFor();
 
-  road.broker.behave('ProcessCommRequest', { delay: 1500, times: 2 });
+  road.broker.behave('ProcessCommRequest', { message: '121', delay: 1500, times: 2 });
   for (const symbol of symbols.slice(1)) {
     await ask(symbol);
     await button(page, 'Yes').tap();

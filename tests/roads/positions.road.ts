@@ -261,7 +261,7 @@ test.each([
     road.broker.copies.treat('taken');
     desk().convertsCopies = convertsCopies;
     await openConnection(page, road.broker);
-    road.broker.behave('ProcessCommRequest', { answer: 'repeated', times: 1 });
+    road.broker.behave('ProcessCommRequest', { message: '250', answer: 'repeated', times: 1 });
     await form.getByRole('button', { name: 'Convert' }).tap();
     const messages = page.getByRole('alertdialog');
     await messages.getByText('Position Converted').first().waitFor();
@@ -387,7 +387,7 @@ test('When the answer to a closing order is lost, a second one closes nothing mo
 
   await button(positions, 'Square off').tap();
   await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
-  road.broker.behave('ProcessCommRequest', { answer: 'error', times: 1 });
+  road.broker.behave('ProcessCommRequest', { message: '121', answer: 'error', times: 1 });
   await button(page, 'Confirm sell').and(page.locator(':enabled')).tap();
   await page.getByText('No answer to your order').waitFor();
   await button(page, 'OK').tap();
@@ -413,7 +413,7 @@ test.each([0, 1500])(
     await positions.locator('.scrip').filter({ hasText: '150 · now' }).locator('.scrip-line').tap();
     await button(positions, 'Convert').tap();
     desk().treat({ lateMs });
-    road.broker.behave('ProcessCommRequest', { answer: 'lost', times: 1 });
+    road.broker.behave('ProcessCommRequest', { message: '250', answer: 'lost', times: 1 });
     await button(page.getByRole('dialog', { name: 'Position conversion' }), 'Convert').tap();
     const messages = page.getByRole('alertdialog');
     if (lateMs > 0) await messages.getByText('No answer to your conversion').waitFor();

@@ -306,9 +306,9 @@ test.each(Object.entries(WAYS))('%s: two taps are no answer', async (name, way) 
     const apart = Math.round((await tapAt(page, x, y)) - opened);
     if (apart > ANSWERS_MS) break;
     const told = `${name}, ${apart} ms apart at ${width}x${height}`;
-    await expect
-      .poll(() => page.getByRole('button', { name: yes, exact: true }).last().isVisible(), { message: told })
-      .toBe(true);
+    // what opens a question may be called like its answer
+    const answer = page.getByRole('button', { name: yes, exact: true }).and(page.locator(':not(.scrip *)'));
+    await expect.poll(() => answer.last().isVisible(), { message: told }).toBe(true);
     expect(road.broker.received().filter(isMove).slice(before), told).toEqual([]);
     await leave(page);
   }

@@ -73,6 +73,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     await webkit.fill('input', 'Quantity', '5');
     await webkit.tap('.order-submit .main');
     road.broker.behave('ProcessCommRequest', {
+      message: '121',
       answer: async ({ fields, session }) => {
         const answer = orders(world).take({ fields, session } as Message);
         await new Promise((next) => setTimeout(next, 5000));
