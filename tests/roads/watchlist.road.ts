@@ -232,7 +232,7 @@ test('A client comes back from an order to the row where he was, however he turn
     await expect.poll(followed).toBeGreaterThanOrEqual(300);
     const scroller = page.locator('.slide:not([inert]):visible');
     await scroller.evaluate((element) => element.scrollTo({ top: 6000 }));
-    const top = () => scroller.evaluate((element) => element.scrollTop);
+    const top = async (row: Locator) => (await row.boundingBox())!.y;
     const opened = page.locator('.scrip:visible', { has: page.locator('.actions') });
     await expect
       .poll(async () => {
@@ -241,6 +241,7 @@ test('A client comes back from an order to the row where he was, however he turn
       })
       .toBe(1);
     const contract = await opened.locator('.scrip-name').innerText();
+    const before = await top(opened);
     await page.setViewportSize({ width: 844, height: 390 });
     await opened.locator('.actions').first().waitFor();
     await page.setViewportSize({ width: 390, height: 844 });
@@ -250,8 +251,9 @@ test('A client comes back from an order to the row where he was, however he turn
 
     await button(page, 'Back').click();
     await expect.poll(followed).toBeGreaterThanOrEqual(300);
-    expect(await top()).toBe(6000);
     const row = page.locator('.scrip:visible', { hasText: contract.replace(/\s+/g, ' ') });
+    // rows have half pixels, a scrolled list has none
+    expect(Math.abs((await top(row)) - before)).toBeLessThan(2);
     const scripOfRow = own.at(-1)!.scrips;
     for (const each of scripOfRow) world.trade(each, 123_400, each.lot);
     await row.getByText('1,234.00').waitFor();
