@@ -225,7 +225,9 @@ export class fn_UserSettings {
       return;
     }
     if (ResponseStatus && text) {
-      if (this.IsUnlock && text === Global.dMsgMaster['11008']) void this.askFor('UnlockAccount');
+      // who reads that his account is open logs in at once
+      const isUnlocking = this.IsUnlock && text === Global.dMsgMaster['11008'];
+      if (isUnlocking && !(await this.askFor('UnlockAccount'))) return;
       this.ClearFields();
     }
     this.ResponseMsg = told(reply);

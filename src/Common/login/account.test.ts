@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { clients } from '../../../practice/clients';
 import { refusal, reply } from '../../../practice/types';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -6,6 +7,7 @@ import { BAR_REFUSED } from '../text';
 import { fn_GetProfileListCompleted } from './afterLogin';
 import { fn_ChangePasswordModel } from './ChangePassword';
 import { fn_ChangePTN } from './ChangePTN';
+import { Captcha } from './captcha';
 import {
   fn_UserSettings,
   IsValidEmail,
@@ -289,4 +291,32 @@ test.each([
   const model = await recoveryForm();
   model.ValidateForgotPwdReq();
   await vi.waitFor(() => expect(model.ResponseMsg).toBe(message));
+});
+
+test('An older picture that comes late takes nothing of what a client has copied from the last one', async () => {
+  const captcha = new Captcha('A,B,C', () => {});
+  desk.broker.behave('GetCaptcha', { delay: 200, times: 1 });
+  const older = captcha.renew();
+  await desk.broker.receives('GetCaptcha');
+  await captcha.renew();
+  const { picture } = captcha;
+  captcha.answer = 'K7M4PX';
+  await older;
+  expect(picture).not.toBe('');
+  expect([captcha.picture, captcha.answer]).toEqual([picture, 'K7M4PX']);
+});
+
+test('A client reads that his account is unlocked once it is', async () => {
+  const client = clients(desk.broker.world).get('ASHA01')!;
+  client.isLocked = true;
+  desk.broker.behave('UnlockAccount', { answer: 'error', times: 1 });
+  const model = await recoveryForm();
+  model.ValidateForgotPwdReq();
+  await vi.waitFor(() => expect(desk.alerts).toHaveLength(1));
+  expect([model.ResponseMsg, model.UserId]).toEqual(['', 'ASHA01']);
+  await vi.waitFor(() => expect(model.isSending).toBe(false));
+  desk.broker.behave('UnlockAccount', { delay: 200 });
+  model.ValidateForgotPwdReq();
+  await vi.waitFor(() => expect(model.ResponseMsg).toBe('Your account has been unlocked.'));
+  expect(client.isLocked).toBe(false);
 });

@@ -9,20 +9,26 @@ export class Captcha {
   /** Address of the picture; empty while there is none. */
   picture = '';
   private key = '';
+  private asked: unknown;
 
   constructor(
     private readonly allowedCharacters: string,
     private readonly changed: () => void,
   ) {}
 
+  /** The old picture goes at once: what somebody copied from it until the new one comes would be lost. */
   async renew(): Promise<void> {
-    const answer = await callService(Global.URL_TESSVALWCF, 'GetCaptcha', this.allowedCharacters);
+    const asked = callService(Global.URL_TESSVALWCF, 'GetCaptcha', this.allowedCharacters);
+    this.asked = asked;
+    this.picture = this.answer = '';
+    this.changed();
+    const answer = await asked;
+    if (asked !== this.asked) return;
     if (answer.outcome !== 'reply') tellNoAnswer();
     else if (answer.reply.ResponseStatus) {
       const [key = '', picture = ''] = answer.reply.ResponseString.split('|');
       this.key = key;
       this.picture = /^[A-Za-z\d+/]+=*$/.test(picture) ? `data:image/jpeg;base64,${picture}` : '';
-      this.answer = '';
     }
     this.changed();
   }
