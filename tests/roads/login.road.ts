@@ -151,10 +151,11 @@ describe('A login that is broken off', () => {
   });
 
   test('Who is quicker than the first screen stays where he went, and no way leads back to the login', async () => {
-    road.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 1500 });
+    road.broker.behave('GetClientFacilityTemplateDetailsForApp', { delay: 1800 });
     const page = await road.open({ stored: KNOWN, phone: { platform: 'android' } });
     await sendLogin(page, 'ASHA01');
-    await road.broker.receives('GetClientFacilityTemplateDetailsForApp');
+    // it is asked for once he is logged in
+    await road.broker.receives('GetProfileList');
     // a real tap takes longer on a busy machine than the first screen
     await page
       .getByRole('navigation', { name: 'Main screens' })
@@ -266,6 +267,8 @@ test('A locked client unlocks his account and gets in', async () => {
   await page.getByLabel('Registered e-mail or mobile').fill('nikhil@example.com');
   await page.getByLabel('PAN').fill('abcde1234f');
   await page.getByLabel('Secret answer').fill('Hill/School');
+  const picture = page.getByAltText('Characters to copy');
+  await picture.waitFor();
   await page.getByLabel('Captcha value').fill('wrong');
   await button(page, 'Submit').tap();
   await page.getByText('The characters are wrong.').waitFor();
@@ -273,6 +276,7 @@ test('A locked client unlocks his account and gets in', async () => {
   // The pictures come in turn: one with the form, one with the choice, one for the client.
   await button(page, 'Other characters').tap();
   await expect.poll(() => page.getByLabel('Captcha value').inputValue()).toBe('');
+  await picture.waitFor();
   await page.getByLabel('Captcha value').fill('k7m4px');
   await road.picture(page, 'unlock-account');
   await button(page, 'Submit').tap();

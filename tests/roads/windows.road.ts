@@ -79,6 +79,12 @@ async function logIn(tab: Tab, userId: string): Promise<void> {
 }
 
 async function logOut(tab: Tab): Promise<void> {
+  await sayLogOut(tab);
+  await road.broker.receives('LogOff');
+}
+
+/** His session may end while he is asked. */
+async function sayLogOut(tab: Tab): Promise<void> {
   await tab.run(() => window.logOut());
   // nobody taps in a window that lies behind another one, and it draws nothing: its question is answered all the same
   const sayYes = () =>
@@ -86,10 +92,9 @@ async function logOut(tab: Tab): Promise<void> {
       const answers = Array.from(document.querySelectorAll<HTMLElement>('.popup-buttons button'));
       const yes = answers.find(({ textContent }) => textContent === 'Yes');
       yes?.click();
-      return yes !== undefined;
+      return yes !== undefined || window.client() === '';
     });
   await expect.poll(sayYes).toBe(true);
-  await road.broker.receives('LogOff');
 }
 
 interface Case {
@@ -218,7 +223,7 @@ test.each([
     await logOut(tab);
     // what the page asks for beside it may tell that his session has ended
     const told = await page.getByText(/^(No answer from|You have successfully)/).innerText();
-    if (told.startsWith('No')) await logOut(tab);
+    if (told.startsWith('No')) await sayLogOut(tab);
     await shows(tab, '');
     // until the first one would have been taken back
     await pause(4000);
