@@ -104,6 +104,7 @@ export class Navigation implements StateService {
   private visit: Visit | undefined;
   /** A later wish ends an earlier one that has not been carried out. */
   private wishes = 0;
+  private newest: Promise<unknown> = Promise.resolve();
   private loading = 0;
   /** The last one that waits for its code on the shown screen. */
   private tap: object | undefined;
@@ -205,11 +206,17 @@ export class Navigation implements StateService {
     const all = { ...options, ...this.history.takeNext(), isAnother };
     if (all.disableBack) to.hidesBack = true;
     if (all.isEnd) to.isEnd = true;
-    return this.move(to, () => this.history.with(to, all), {
+    const moved = this.move(to, () => this.history.with(to, all), {
       animate: options.animate !== false && !all.disableAnimate,
       reload: options.reload,
       lost: options.lost,
     });
+    this.newest = moved;
+    return moved;
+  }
+
+  arrived(): Promise<unknown> {
+    return this.newest;
   }
 
   get isCovered(): boolean {

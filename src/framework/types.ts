@@ -118,6 +118,8 @@ export interface StateService {
   loadHere<T>(load: () => Promise<T>): Promise<T | undefined>;
   /** The code of a part is lost, which says so in its place: it may take a new start to have it. */
   missed(): void;
+  /** The screen that was asked for last is shown, or will not be. */
+  arrived(): Promise<unknown>;
   /** Runs after each completed move. */
   onChanged(handler: (state: ScreenState) => void): () => void;
 }

@@ -60,9 +60,10 @@ async function fn_InitializeTradLayout(resumes: boolean): Promise<void> {
   if (Global.AddendumNoticeFlag) Global.pubsub.publish('ADDENDUM', 'A');
   // It may sell shares, which the depository must know of; the market waits for no accounts.
   if (orderWaits()) await Promise.race([accounts, pause(LONGEST_WAIT_MS)]);
-  if (Global.User !== user) return;
   const { State, scenaHistory } = ScenaGlobal;
-  // Whoever was quicker is where he wants to be.
+  // Whoever was quicker is where he wants to be, or will be once its code has come.
+  if (startedOn === LOGIN) await Promise.race([State.arrived(), pause(LONGEST_WAIT_MS)]);
+  if (Global.User !== user) return;
   if (startedOn === LOGIN && State.current.name !== LOGIN) scenaHistory.clearHistory();
   else if (!wanted || !(await openInsteadOfLogin(wanted))) await fn_OpenPage();
 }

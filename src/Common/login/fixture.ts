@@ -126,6 +126,7 @@ function seat(desk: Desk): void {
         desk.screens.push(options?.reload && name === desk.screen ? `${name} again` : name);
         return true;
       },
+      arrived: async () => {},
       onChanged: () => () => {},
     },
     scenaHistory: { clearHistory() {}, clearCache() {}, nextViewOptions() {} },

@@ -276,6 +276,15 @@ test('Who goes on before the first screen opens stays where he went', async () =
   expect(desk.screens).toEqual(['Main.Login', 'Main.MOrderBook']);
 });
 
+test('Who goes on to a screen whose code comes later than the first one gets there', async () => {
+  ScenaGlobal.State.arrived = async () => {
+    await new Promise((next) => setTimeout(next, 100));
+    desk.screens.push('Main.FundsView');
+  };
+  await loginAs('ASHA01').Login();
+  expect(desk.screens).toEqual(['Main.Login', 'Main.FundsView']);
+});
+
 test('What is missing, and what breaks the rules for passwords, is told before anything is sent', async () => {
   settings.defaultServerPassword = 'Welcome1';
   const policy = 'Password does not meet the policy requirement or cannot be blank';
