@@ -56,20 +56,27 @@ async function sellBitByBit(scrip: Scrip, quantity: number, more: Fields): Promi
   };
 }
 
-const cases = ['form', 'bulk', 'all'].flatMap((road) =>
+const WAYS = ['form', 'bulk', 'all'];
+const NEWS = ['told', 'not told'];
+
+const cases = WAYS.flatMap((road) =>
   Object.entries(OTHERS)
     // a future lies on one exchange
     .filter(([, { held }]) => !held || road !== 'bulk')
     .flatMap(([other, { names }]) =>
-      ['told', 'not told'].flatMap((news) =>
-        (names ? [300] : [300, 1000, 3000]).map((lagMs) => [road, other, news, lagMs] as const),
+      NEWS.flatMap((news) =>
+        (names ? [300] : [300, 1000, 3000]).map((lagMs) => [road, other, news, lagMs, 0] as const),
       ),
     ),
 );
 
-test.each(cases)(
-  'Who closes by "%s" while an order %s trades bit by bit knows what stays open: %s, positions %i ms late',
-  async (road, other, news, lagMs) => {
+const slow = WAYS.flatMap((road) =>
+  NEWS.flatMap((news) => [1500, 4000].map((ms) => [road, 'of the same product', news, 1000, ms] as const)),
+);
+
+test.each([...cases, ...slow])(
+  'Who closes by "%s" while an order %s trades bit by bit knows what stays open: %s, positions %i ms late, answers %i',
+  async (road, other, news, lagMs, delay) => {
     const { sells, held = [NSE, 'M'], names, isApart } = OTHERS[other]!;
     if (names) fn_UpdateProductType(names);
     tellProductsApart();
@@ -84,7 +91,7 @@ test.each(cases)(
     if (news === 'told') desk.hearNews();
     desk.books.lagMs = lagMs;
     beside.single = scrip;
-    beside.meanwhile = () => {};
+    beside.meanwhile = () => delay && desk.broker.behave('*', { delay });
     let note = '';
     ScenaGlobal.State.go = async (_screen, parameters) => {
       note = String((parameters as { note?: string }).note);
@@ -106,9 +113,7 @@ test.each(cases)(
   },
 );
 
-test.each(
-  ['form', 'bulk', 'all'].flatMap((road) => ['told', 'not told'].map((news) => [road, news] as const)),
-)(
+test.each(WAYS.flatMap((road) => NEWS.map((news) => [road, news] as const)))(
   'Who closes by "%s" gets out though an earlier order that closes the same still trades: %s',
   async (road, news) => {
     const { world } = desk.broker;
@@ -135,6 +140,24 @@ test.each(
     expect([desk.sent.length, desk.desk.alerts.join()]).toEqual([2, expect.not.stringContaining('already')]);
   },
 );
+
+test.each(WAYS)('Who closes by "%s" without an answer hears in time that nothing was sent', async (road) => {
+  const { world } = desk.broker;
+  const scrip = desk.scrip(NSE);
+  const { positions } = books();
+  positions.all.length = 0;
+  positions.of(scrip, 'M').book('B', 60, world.quote(scrip).last);
+  beside.single = scrip;
+  let askedAt = 0;
+  beside.meanwhile = () => {
+    askedAt = performance.now();
+    desk.broker.behave('GetNetPositionCalyrApp', { answer: 'none' });
+  };
+  await ROADS[road]!();
+  expect(performance.now() - askedAt).toBeLessThan(12_000);
+  expect(desk.desk.alerts.at(-1)).toContain('Your position could not be read. The order was not sent.');
+  expect(desk.sent).toEqual([]);
+});
 
 test('Who converts what another order of his sells bit by bit reads what keeps it from that', async () => {
   const { world } = desk.broker;

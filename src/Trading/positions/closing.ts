@@ -57,7 +57,7 @@ export class ClosedPosition {
   }
 
   left(): Promise<Left> {
-    return soon(this.reading.left(), LONGEST_WAIT_MS);
+    return this.reading.left();
   }
 
   /** Before the question. An order book without an answer keeps nobody from getting out. */

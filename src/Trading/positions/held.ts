@@ -44,11 +44,21 @@ export class Held {
     this.parts = positions.filter(({ IsCombined }) => !IsCombined);
   }
 
-  /** Nothing when nobody can say what is held. Orders come first: one that trades meanwhile must not be missed. */
-  static async now(type: PositionType, withOrders = true): Promise<Held | undefined> {
-    const orders = withOrders ? await soon(ordersNow()) : undefined;
-    const positions = await positionsNow(type);
-    return positions && Held.of(positions, orders);
+  /**
+   * Nothing when nobody can say what is held. The order book is asked beside the positions: what trades between both
+   * answers, `settled` learns from it.
+   */
+  static async now(
+    type: PositionType,
+    withOrders = true,
+    book = withOrders ? ordersNow() : undefined,
+  ): Promise<Held | undefined> {
+    const askedAt = performance.now();
+    const positions = await soon(positionsNow(type), LONGEST_WAIT_MS);
+    if (!positions) return undefined;
+    const tookMs = performance.now() - askedAt;
+    const orders = book && (await soon(book, BOOK_MS + tookMs));
+    return Held.of(positions, withOrders ? orders : undefined);
   }
 
   /** What tells whether an order on another exchange is for the same share, the broker may have to be asked. */
@@ -75,42 +85,46 @@ export class Held {
     type: PositionType,
     positions: readonly Whole[],
     withOrders = true,
-    waitMs = Number.POSITIVE_INFINITY,
+    isClosing = false,
   ): Promise<Held | undefined> {
-    let asksBook = !withOrders;
     const begin = performance.now();
-    const end = begin + waitMs;
+    let lastFrom: number | undefined;
     for (let pauseMs = SOON_MS; ; pauseMs *= 2) {
       const askedAt = performance.now();
-      const [held, orders] = await Promise.all([
-        Held.now(type, withOrders),
-        asksBook ? soon(ordersNow()) : undefined,
-      ]);
-      asksBook = orders !== undefined;
+      const held = await Held.now(type, withOrders, ordersNow());
+      if (!held) return undefined;
       expectBooked();
-      if (held) await held.learnChanged(positions);
-      const isOfThese = (change: Change) => positions.some((each) => held?.isChangedBy(change, each));
-      if (!held || !isUnshown(isOfThese)) return held;
-      const sure = askedAt > end && held.surely(positions, askedAt);
-      if (sure) return sure;
-      // whoever waits keeps the client from closing it
-      if (askedAt > begin + LONGEST_WAIT_MS) return undefined;
+      await held.learnChanged(positions);
+      const isOfThese = (change: Change) => positions.some((each) => held.isChangedBy(change, each));
+      if (!isUnshown(isOfThese)) return held;
+      const now = performance.now();
+      if (lastFrom !== undefined && askedAt >= lastFrom) {
+        const sure = isClosing && held.surely(positions, askedAt);
+        if (sure) return sure;
+        // whoever waits keeps the client from closing it
+        if (now > begin + LONGEST_WAIT_MS) return undefined;
+      }
+      // what the first book has shown may have traded long ago: positions that are asked for so much later have it
+      lastFrom ??= Math.max(begin + (isClosing ? TRADING_MS : LONGEST_WAIT_MS), now + LAG_MS);
+      const nextMs = Math.min(pauseMs, unshownMs(isOfThese));
+      const restMs = lastFrom - now;
+      // on a slow line, an answer that is still on its way by then would only keep him waiting
+      const isNextLast = restMs > 0 && nextMs + (now - askedAt) > restMs;
       // a timer drops fractions, and would wake a moment too early
-      const restMs = Math.max(SOON_MS, Math.ceil(end - performance.now()));
-      await new Promise((go) => setTimeout(go, Math.min(pauseMs, restMs, unshownMs(isOfThese))));
+      await new Promise((go) => setTimeout(go, Math.ceil(isNextLast ? restMs : nextMs)));
     }
   }
 
   /**
    * The last look before a closing. Orders of his may trade all the time, and the positions never show all of it: he gets
-   * out all the same, with what is his whatever they lack.
+   * out all the same, with what is his whatever they lack, however slow his line.
    */
   static closable(
     type: PositionType,
     positions: readonly Whole[],
     withOrders = true,
   ): Promise<Held | undefined> {
-    return Held.settled(type, positions, withOrders, TRADING_MS);
+    return Held.settled(type, positions, withOrders, true);
   }
 
   private surely(positions: readonly Whole[], askedAt: number): Held | undefined {
@@ -293,7 +307,9 @@ const SOON_MS = 500;
 /** Longer than the positions lag behind a trade: whatever they still lack was traded since. */
 const TRADING_MS = 1.5 * LAG_MS;
 
-/** So long the order book may hold up a client who wants to get out. */
+/** So long the order book may hold up a client who wants to get out, beyond what his line needs. */
+const BOOK_MS = 2000;
+
 export { soon };
 
 export const sumOf = (rows: readonly OrderRow[]) =>
