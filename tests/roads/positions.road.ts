@@ -120,12 +120,15 @@ test.each([
     await placeOrder(world, future, { 11: '2', 12: '2400', 14: String(price), 368: 'M' });
     const before = sent().length;
     const isAlone = way === 'by itself';
-    if (isAlone) await squareOff(page, /[\d,]+ · now/);
-    const trades = setInterval(() => {
+    const yes = isAlone ? undefined : button(closeAll(page), 'YES');
+    await (yes ? yes.waitFor() : squareOff(page, /[\d,]+ · now/));
+    const trade = () => {
       if (sent().length === before) world.trade(future, price, 75);
-    }, 400);
+    };
+    trade();
+    const trades = setInterval(trade, 400);
     onTestFinished(() => clearInterval(trades));
-    await (isAlone ? confirmClosing(page) : button(closeAll(page), 'YES').tap());
+    await (yes ? yes.tap() : confirmClosing(page));
     await page
       .getByText(/This order closes [\d,]+ of [\d,]+\. More may be open: see your positions\./)
       .waitFor();

@@ -105,8 +105,7 @@ function tellStops(closing: SquareOffAll): void {
 }
 
 async function prepare(model: fn_NetPosModel, which: Closed): Promise<SquareOffAll | undefined> {
-  const orders = await soon(ordersNow(), ORDERS_MS);
-  const positions = await model.PositionsNow();
+  const [orders, positions] = await Promise.all([soon(ordersNow(), ORDERS_MS), model.PositionsNow()]);
   return positions && SquareOffAll.of(positions, which, model.selectedPostype, orders);
 }
 
