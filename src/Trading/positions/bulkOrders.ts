@@ -247,7 +247,7 @@ export class fn_BulkOrderEntryModel {
       this.lock(false);
     };
     const sum = orders.reduce((all, { order }) => all + enteredNumber(order.SelQty), 0);
-    const now = soon(Held.now(this.type, false), LONGEST_WAIT_MS);
+    const now = Held.now(this.type, false);
     const [refusals, stays = ORDERS_UNKNOWN] = await Promise.all([
       Promise.all(orders.map((each) => this.refusalNow(each, now))),
       soon(readStays(now, this.position, sum)),
