@@ -25,7 +25,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     await choose('Instrument', 'Index options');
     await webkit.fill('input', 'Symbol', 'NIFTY\uE007');
     await webkit.find('.order-submit button', 'Buy 75 NIFTY');
-    road.broker.behave('LoadScripDetailsForOptions', { delay: 3000 });
+    road.broker.behave('LoadScripDetailsForOptions', { answer: 'none' });
     await webkit.delayTimers(3000);
     await choose('Option type', 'PE');
     const canBeOrdered = () => document.querySelector('.order-submit .main') !== null;
