@@ -44,11 +44,16 @@ const inBooks = ({ side, scrip, quantity, price, product }: Order): Confirmed =>
   isAfterMarket: product.startsWith('A'),
 });
 
+async function openWatchLists(page: Page): Promise<void> {
+  await button(page, 'Watch lists').tap();
+  await page.locator('[data-screen="Main.WatchList"] .screen:not([inert])').waitFor();
+}
+
 /** From the list to the question whether the order is to go out. */
 async function ask(page: Page, side: 'Buy' | 'Sell', quantity: string, symbol: string): Promise<void> {
   const back = page.locator('.screen:not([inert])').getByRole('button', { name: 'Back', exact: true });
   if (await back.isVisible()) await back.tap();
-  await button(page, 'Watch lists').tap();
+  await openWatchLists(page);
   await row(page, symbol).first().locator('.scrip-line').tap();
   await button(page, side).tap();
   const amount = page.getByLabel('Quantity', { exact: true });
@@ -97,7 +102,7 @@ test('A bad morning', async () => {
   setMarketState(world, 1, '2');
   broker.broadcast.refusing = true;
   const page = await road.logIn({ path: '/tests/pages/screens.html', phone: { platform: 'android' } });
-  await button(page, 'Watch lists').tap();
+  await openWatchLists(page);
   await row(page, 'ABCIND').first().waitFor();
   trade('ABCIND', 245_000);
   await row(page, 'ABCIND').first().getByText('2,450.00').waitFor();
@@ -211,7 +216,7 @@ test('A falling market', async () => {
   await backTo('WatchList');
   await button(page, 'Orders').tap();
   const order = desk().orders.at(-1)!;
-  await row(page, 'ABCIND').first().locator('.scrip-line').tap();
+  await row(page, 'ABCIND').filter({ hasText: 'Pending' }).locator('.scrip-line').tap();
   await button(page, 'Modify').tap();
   await page.getByLabel('Quantity', { exact: true }).fill('20');
   await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();

@@ -2,8 +2,15 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { learnTime } from '../dates';
 import { storeIn } from '../fixture';
 import { Global } from '../Global';
+import { ScenaGlobal } from '../ScenaGlobal';
 import { fn_User } from '../User';
-import { type AutoLoginDetails, rememberForAutomaticLogin } from './remembered';
+import {
+  type AutoLoginDetails,
+  markLoggedOff,
+  rememberedForAutomaticLogin,
+  rememberForAutomaticLogin,
+  takeBackLogOff,
+} from './remembered';
 
 const phoneSays = vi.hoisted(() => (time: string) => vi.setSystemTime(`2026-03-${time}+05:30`));
 vi.hoisted(() => phoneSays('10T23:50:00'));
@@ -20,4 +27,21 @@ test('A phone that is an hour ahead notes the day of the login as soon as it has
   phoneSays('11T01:00:05');
   learnTime('11-Mar-2026 000005');
   await vi.waitFor(() => expect(day()).toBe('10-03-2026'));
+});
+
+test('A page that ends before the disk has noted a log-out takes nothing of it away', async () => {
+  storeIn(new Map());
+  const client = Object.assign(new fn_User(), { UserId: 'ASHA01' });
+  const isLoggedOff = async () => (await rememberedForAutomaticLogin())?.isLoggedOff;
+  await rememberForAutomaticLogin(client);
+  const { change } = ScenaGlobal.DiskStorage;
+  ScenaGlobal.DiskStorage.change = () => new Promise(() => {});
+  void markLoggedOff(client);
+  ScenaGlobal.DiskStorage.change = change;
+  expect([await isLoggedOff(), await rememberForAutomaticLogin(client, true)]).toEqual([true, false]);
+  await takeBackLogOff();
+  expect(await isLoggedOff()).toBe(false);
+  void markLoggedOff(client);
+  await rememberForAutomaticLogin(client);
+  expect(await isLoggedOff()).toBe(false);
 });

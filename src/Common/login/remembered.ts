@@ -27,15 +27,36 @@ const KEY = Constants.C_S_AUTO_LOGIN_DETAILS;
 const NOT_KEPT =
   'Your device could not save who is logged in, perhaps since its storage is full. The next start may open an account without a password: free some storage, then log in and log out again.';
 
+/** His log-out, until the disk has it: a page that ends first would take the change with it. */
+interface LoggedOut {
+  userId: string;
+  groupId: string;
+  login: string;
+}
+
+const LOGGED_OUT = 'LoggedOut';
+
 /** The number of this page's login, and its moment on the device's clock. */
 let ownLogin = '';
 let loggedInAt = 0;
-/** What stood there before this page's log-out, which may fail. */
+/** The number of this page's last log-out. */
+let ownLogOut = '';
+/** What stood there before it, which may fail. */
 let marked: { login: string; before: Details } | undefined;
 /** The record may still be that of the client before. */
 let isForeign = false;
 
 const newNumber = () => `${Date.now()}-${Math.random()}`;
+const timeOf = (number = '') => Number.parseInt(number, 10);
+
+const loggedOut = () => ScenaGlobal.LocalStorage.getObject<Partial<LoggedOut>>(LOGGED_OUT, {});
+
+/** Since the login that the record tells of. */
+function hasSinceLoggedOut(details: Details): boolean {
+  const { userId, groupId, login } = loggedOut();
+  const isHis = details.userId === userId && (details.groupId ?? '') === groupId;
+  return isHis && !(timeOf(details.login) > timeOf(login));
+}
 
 /** False when he has logged out meanwhile, in whichever window: only his password takes that back. */
 export async function rememberForAutomaticLogin(user: fn_User, isAutomatic = false): Promise<boolean> {
@@ -43,10 +64,12 @@ export async function rememberForAutomaticLogin(user: fn_User, isAutomatic = fal
   loggedInAt = Date.now();
   if (!isTimeKnown()) void timeTold.then(correctDay);
   const details = detailsOf(user, false, ownLogin);
+  if (!isAutomatic) ScenaGlobal.LocalStorage.remove(LOGGED_OUT);
   ScenaGlobal.WindowStorage.setObject(KEY, { userId: user.UserId, groupId: user.GroupId });
   let hasLoggedOut = false;
   isForeign = !(await change((before) => {
-    const isHisOwn = before?.isLoggedOff === true && !before.isByServer;
+    const isHisOwn =
+      before !== undefined && ((before.isLoggedOff && !before.isByServer) || hasSinceLoggedOut(before));
     hasLoggedOut = isAutomatic && isHisOwn && isHis(before, user);
     return hasLoggedOut ? before : details;
   }));
@@ -71,6 +94,7 @@ const change = (by: (before: Details | undefined) => Details | undefined) =>
 /** Earlier versions kept it where it could be lost. */
 export async function rememberedForAutomaticLogin(): Promise<Details | undefined> {
   const details = await ScenaGlobal.DiskStorage.read<Details>(KEY);
+  if (details && !details.isLoggedOff && hasSinceLoggedOut(details)) return { ...details, isLoggedOff: true };
   const old = ScenaGlobal.LocalStorage.getObject<Details | null>(KEY, null);
   if (details || !old) return details;
   ScenaGlobal.LocalStorage.remove(KEY);
@@ -126,6 +150,9 @@ export const isHis = (details: Details | undefined, { UserId, GroupId }: fn_User
  */
 export function markLoggedOff(client: fn_User): Promise<boolean> {
   const login = newNumber();
+  const { UserId: userId, GroupId: groupId } = client;
+  ScenaGlobal.LocalStorage.setObject(LOGGED_OUT, { userId, groupId, login } satisfies LoggedOut);
+  ownLogOut = login;
   return change((details) => {
     if (isForeign) return detailsOf(client, true, login);
     if (!details || !isHis(details, client)) return details;
@@ -137,6 +164,7 @@ export function markLoggedOff(client: fn_User): Promise<boolean> {
 /** He is still logged in, unless another window has written since. */
 export async function takeBackLogOff(): Promise<void> {
   const taken = marked;
+  if (loggedOut().login === ownLogOut) ScenaGlobal.LocalStorage.remove(LOGGED_OUT);
   await change((details) => (taken && details?.login === taken.login ? taken.before : details));
 }
 
