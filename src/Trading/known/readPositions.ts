@@ -32,12 +32,19 @@ export function fn_CreateNetPosRequest(type: PositionType, product = ALL_PRODUCT
   ]);
 }
 
+let tookMs: number | undefined;
+/** So long the last answer about all positions was on its way, also when nobody waited for it any more. */
+export const lastAnswerMs = () => tookMs;
+
 /** The records of all positions; nothing without an answer. */
 export async function readPositions(type: PositionType): Promise<string[] | undefined> {
   const startedAt = performance.now();
   const all = await ask(type);
   const records = all && (await productByProduct(all, type));
-  if (records) tookPositions({ type, startedAt, records });
+  if (records) {
+    tookMs = performance.now() - startedAt;
+    tookPositions({ type, startedAt, records });
+  }
   return records;
 }
 
