@@ -114,6 +114,8 @@ export class OrderFields extends ContractFields {
   /** The checked order as it will leave. */
   attempt: OrderAttempt | undefined;
   ending: Promise<Ending | undefined> | undefined;
+  /** When the client has confirmed it; where nobody has noted that before, when it is sent. */
+  confirmedAt: number | undefined;
   /** What the client should know of the form before he sends it, as after the renewal of a session. */
   renewalNote = '';
   /** What is left of it is read again when the order is sent. */

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { toTick } from '../../../practice/prices';
 import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
@@ -498,6 +498,30 @@ describe('One tap, one order', () => {
       await expect.poll(() => form.isUnderWay).toBe(false);
       expect([orders.desk.isLoading, orders.sent.length]).toEqual([false, 1]);
       expect(form.SubmitOrder()).toBe(true);
+    },
+  );
+
+  test.each([
+    ['his phone has slept', 90_000],
+    ['its clock was set back', -90_000],
+  ])(
+    'What he has confirmed does not leave when %s meanwhile, and a new "Yes" sends once',
+    async (_case, by) => {
+      const form = await choose(orders.scrip(SHARE), { type: 'MARKET' });
+      form.SubmitOrder();
+      form.ConfirmOrder();
+      const at = Date.now() + by;
+      const clock = vi.spyOn(Date, 'now').mockImplementation(() => at);
+      onTestFinished(() => clock.mockRestore());
+      await expect
+        .poll(() => orders.desk.alerts)
+        .toEqual(['Your order was not sent. Too long has passed since you confirmed it.']);
+      await expect.poll(() => form.isUnderWay).toBe(false);
+      expect([orders.desk.isLoading, orders.sent.length]).toEqual([false, 0]);
+      await form.SubmitOrder();
+      expect(form.ConfirmOrder()).toBe(true);
+      await expect.poll(() => orders.desk.screen).toBe('Main.OrderResult');
+      expect(orders.sent.length).toBe(1);
     },
   );
 

@@ -1,5 +1,6 @@
 import { alert } from '../../Common/alerts';
 import { type Ending, tellLasting } from '../../Common/attempt';
+import { isTooLate, TOO_LATE } from '../../Common/confirmed';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
@@ -135,7 +136,7 @@ export function prepareSending(order: Order, squareOffAll: boolean): boolean {
  * orders, closed positions or the rows of a bulk order, whoever sends them tells of their `ending`.
  */
 export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
-  const { attempt } = this;
+  const { attempt, confirmedAt = Date.now() } = this;
   if (!this.isChecked || !attempt) return false;
   this.isChecked = false;
   this.marketTurn = marketTurn(this) || dayIsOver(this);
@@ -149,7 +150,7 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
   this.isUnderWay = true;
   const mayHaveTurned = !squareOffAll && !isStreamed();
   const looksFirst = !this.isBOE && (this.ModifyFlag || mayHaveTurned);
-  this.ending = looksFirst ? sendAfterLook(this, attempt) : send(this, attempt);
+  this.ending = looksFirst ? sendAfterLook(this, attempt, confirmedAt) : send(this, attempt, confirmedAt);
   void recordAuthorisation(this, this.ending);
   if (!squareOffAll) ScenaGlobal.Progress.showLoader();
   return true;
@@ -173,7 +174,11 @@ export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
 const LONGEST_LOOK_MS = 2000;
 
 /** What was changed elsewhere meanwhile is not undone, and no market has turned: else the client is asked with it. */
-async function sendAfterLook(order: Order, attempt: OrderAttempt): Promise<Ending | undefined> {
+async function sendAfterLook(
+  order: Order,
+  attempt: OrderAttempt,
+  confirmedAt: number,
+): Promise<Ending | undefined> {
   const { ModifyFlag: isChange } = order;
   // one that waits for its market may be too late for that, and no exchange takes it then
   if (sessionOf(order.dcOrderDetails.items.MarketStatus) !== 'OPEN') Global.MarketStatus?.RequestStatus();
@@ -184,7 +189,7 @@ async function sendAfterLook(order: Order, attempt: OrderAttempt): Promise<Endin
   ]);
   const change = takeChanges(order, row) || marketTurn(order);
   if (!change) {
-    const ending = send(order, attempt, row);
+    const ending = send(order, attempt, confirmedAt, row);
     return isChange ? noteChange(order, attempt.terms, ending) : ending;
   }
   Object.assign(order, { isOrderSend: false, isUnderWay: false, sent: { end: 'refused' } });
@@ -200,7 +205,12 @@ async function sendAfterLook(order: Order, attempt: OrderAttempt): Promise<Endin
 }
 
 /** `row`: what stands in the book of an order that is changed. */
-async function send(order: Order, attempt: OrderAttempt, row?: OrderRow): Promise<Ending | undefined> {
+async function send(
+  order: Order,
+  attempt: OrderAttempt,
+  confirmedAt: number,
+  row?: OrderRow,
+): Promise<Ending | undefined> {
   const news = new OrderNews(attempt.terms);
   const { closes, sent, newsOfAll } = order;
   if (newsOfAll) newsOfAll.add(news);
@@ -220,7 +230,10 @@ async function send(order: Order, attempt: OrderAttempt, row?: OrderRow): Promis
       const priced = await atPricesOfNow(order, asOpened(admitted, row));
       request = withDaysLeft(priced, order.dcOrderDetails.items);
       news.order = request;
-      return undefined;
+      // last, with nothing to wait for behind it: the phone may have slept in any of these answers
+      return isTooLate(confirmedAt)
+        ? { end: 'refused', text: `${orderWords(request).refused} ${TOO_LATE}` }
+        : undefined;
     },
   );
   if (!ending && !order.squareOffAll)
