@@ -5,10 +5,9 @@ import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
-import { ordersNow } from '../../Trading/known/ordersNow';
 import { NOT_READ } from '../../Trading/known/readPositions';
 import { type Closed, type Closing, NOTHING_TO_CLOSE, SquareOffAll } from '../../Trading/positions/closeAll';
-import { soon } from '../../Trading/positions/held';
+import { ordersSoon } from '../../Trading/positions/closing';
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import { told } from '../../Trading/positions/severalOrders';
 import { contractInWords } from '../../Trading/scrips/contractNames';
@@ -19,9 +18,6 @@ export interface SquareOffAllScope extends ScreenScope {
   closing: SquareOffAll;
   viewSqareoffDetails: boolean;
 }
-
-/** Without the order book the client is asked to take a risk: so long it may take. */
-const ORDERS_MS = 5000;
 
 /** Until then most of the orders have traded. */
 const TRADED_AFTER_MS = 1000;
@@ -105,7 +101,7 @@ function tellStops(closing: SquareOffAll): void {
 }
 
 async function prepare(model: fn_NetPosModel, which: Closed): Promise<SquareOffAll | undefined> {
-  const [orders, positions] = await Promise.all([soon(ordersNow(), ORDERS_MS), model.PositionsNow()]);
+  const [orders, positions] = await Promise.all([ordersSoon(), model.PositionsNow()]);
   return positions && SquareOffAll.of(positions, which, model.selectedPostype, orders);
 }
 

@@ -17,12 +17,14 @@ import { GetPriceFormatterWithDLAndMksSegID, RoundNearestPriceTick } from '../sc
 import type { fn_Scrip } from '../scrips/scrip';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
 import {
+  ANOTHER_WAY,
   ClosedPosition,
   type Left,
   leftOf,
   NOT_READ,
   NOT_SENT,
   ORDERS_UNKNOWN,
+  ordersSoon,
   readStays,
   UNDER_WAY,
   whileClosing,
@@ -248,15 +250,16 @@ export class fn_BulkOrderEntryModel {
     };
     const sum = orders.reduce((all, { order }) => all + enteredNumber(order.SelQty), 0);
     const now = Held.now(this.type, false);
-    const [refusals, stays = ORDERS_UNKNOWN] = await Promise.all([
+    const [refusals, stays] = await Promise.all([
       Promise.all(orders.map((each) => this.refusalNow(each, now))),
-      soon(readStays(now, this.position, sum)),
+      readStays(now, this.position, sum, [], ordersSoon()),
     ]);
     if (this.isGone) return drop();
     if (refusals.some((refusal) => refusal !== undefined)) {
       const shown = refusals.flatMap((refusal, at) =>
         refusal ? [`${refusal} for Row ${orders[at]!.number}`] : [],
       );
+      if (!(await now)) shown.push(ANOTHER_WAY);
       if (shown.length > 0) tell(told(shown));
       return drop();
     }

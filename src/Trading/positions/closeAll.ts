@@ -2,7 +2,7 @@ import { Attempt } from '../../Common/attempt';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
-import { segmentSet } from '../../Common/segments';
+import { isOfShares, segmentSet } from '../../Common/segments';
 import { together } from '../../Common/together';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OrderRow } from '../known/orderRecord';
@@ -14,7 +14,7 @@ import { contractOnExchange } from '../scrips/contractNames';
 import { sameScrip } from '../scrips/scrip';
 import { ClosedPosition, closable, leftOf, NOT_SENT, UNDER_WAY, whileClosing } from './closing';
 import { Held } from './held';
-import { type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
+import { hasLeft, type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
 import { closingRefusal, closingText } from './squareOff';
 
 /** Which of his positions a client closes at once. */
@@ -39,12 +39,14 @@ const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH', 'DSE_CASH');
 /** One order at market for each position, checked before the client is asked and sent on his "Yes". */
 export class SquareOffAll {
   private readonly client = Global.User;
+  /** The reading with which each position has left, by `Whole`. */
+  private leaving: ReadonlyMap<string, Held> | undefined;
 
   private constructor(
     readonly closings: readonly Closing[],
     /** Nobody knows whether they gain or lose. */
     readonly unjudged: readonly fn_NetPosition[],
-    private held: Held,
+    private readonly held: Held,
     private readonly type: PositionType,
     readonly which: Closed,
   ) {}
@@ -76,44 +78,59 @@ export class SquareOffAll {
     return this.held.knowsOrders;
   }
 
-  /** Of each position that is closed, the stop losses that stay: once it has left, also those of that moment. */
+  /** Of each position that is closed, the stop losses that stay: once it has left, those of that moment. */
   get stops(): readonly (readonly OrderRow[])[] {
-    const wholes = new Map(this.sendable.map(({ position }) => [position.Whole, position]));
-    return [...wholes.values()].map((each) => this.held.stops(each)).filter(({ length }) => length > 0);
+    const closed = this.leaving ? this.sendable.filter(hasLeft) : this.sendable;
+    const wholes = new Map(closed.map(({ position }) => [position.Whole, position]));
+    return [...wholes.values()]
+      .map((each) => (this.leaving?.get(each.Whole) ?? this.held).stops(each))
+      .filter(({ length }) => length > 0);
   }
 
   /** False when no order has left, nor may have: another client may have been asked. */
   async send(scope: DeliveryScope): Promise<boolean> {
     const orders = this.sendable;
     if (orders.length === 0 || this.client !== Global.User) return false;
-    const now = together(async () => {
-      const positions = orders.map(({ position }) => position);
-      const held = await Held.closable(this.type, positions);
-      if (held?.knowsOrders) this.held = held;
-      return held && { held, shares: held.shared(positions) };
-    });
+    const leaving = new Map<string, Held>();
+    const looks = this.looks(orders.map(({ position }) => position));
     for (const { order, position } of orders) {
+      const { Whole } = position;
+      const parts = orders.map((each) => each.position).filter((each) => each.Whole === Whole);
       const left = async () => {
-        const reading = await now();
-        if (!reading) return undefined;
-        const { held, shares } = reading;
+        const held = await looks.get(lookOf(position))!();
+        if (!held) return undefined;
         const side = order.SelOperation;
-        const share = shares.get(position.Key) ?? 0;
-        const isPending = closable(share, side) === 0 && closable(held.closable(position), side) > 0;
-        return isPending ? PENDING : leftOf(held, position, share, side);
+        const share = held.shared(parts).get(position.Key) ?? 0;
+        const isPending =
+          held.isSure(position) && closable(share, side) === 0 && closable(held.closable(position), side) > 0;
+        const rest = isPending ? PENDING : leftOf(held, position, share, side);
+        if (typeof rest === 'object' && held.knowsOrders) leaving.set(Whole, held);
+        return rest;
       };
-      order.closes = new ClosedPosition({ left }, position.Whole, false);
+      order.closes = new ClosedPosition({ left }, Whole, false);
     }
     const wholes = orders.map(({ position }) => position.Whole);
-    let hasLeft = false;
+    let isAnySent = false;
     await whileClosing(wholes, scope, async (free) => {
       const isFree = ({ position }: Closing) => free.has(position.Whole);
       const stay = orders
         .filter((each) => !isFree(each))
         .map(({ name }) => `${name}: ${UNDER_WAY}. ${NOT_SENT}`);
-      hasLeft = await sendSeveral(orders.filter(isFree), { scope, isAtMarket: true, stay });
+      isAnySent = await sendSeveral(orders.filter(isFree), { scope, isAtMarket: true, stay });
     });
-    return hasLeft;
+    this.leaving = leaving;
+    return isAnySent;
+  }
+
+  /** Their readings are one where they begin in the same moment: what nothing trades need not wait for the others. */
+  private looks(positions: readonly fn_NetPosition[]): ReadonlyMap<string, () => Promise<Held | undefined>> {
+    const now = together(() => Held.now(this.type));
+    return new Map(
+      [...new Set(positions.map(lookOf))].map((name) => {
+        const those = positions.filter((each) => lookOf(each) === name);
+        return [name, together(() => Held.closable(this.type, those, true, now))];
+      }),
+    );
   }
 
   /** The client has thought better of it. */
@@ -121,6 +138,10 @@ export class SquareOffAll {
     for (const { order } of this.closings) order.DestroyView();
   }
 }
+
+/** Contracts of one underlying protect each other: none leaves seconds before the others. */
+const lookOf = ({ Whole, SegmentId, ScripDetail }: fn_NetPosition): string =>
+  isOfShares(SegmentId) ? Whole : ScripDetail.Symbol;
 
 const PENDING = 'An order that closes it is pending';
 

@@ -5,7 +5,19 @@ import { turnClock } from '../../../tests/turnedClock';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tellProductsApart } from '../known/productNames';
-import { beside, books, desk, heldOf, openModel, pause, ROADS, scope, squareOff, trade } from './fixture';
+import {
+  beside,
+  books,
+  desk,
+  heldOf,
+  hold,
+  openModel,
+  pause,
+  ROADS,
+  scope,
+  squareOff,
+  trade,
+} from './fixture';
 
 // the last look before a closing takes seconds while his orders trade
 turnClock();
@@ -158,6 +170,23 @@ test.each(WAYS)('Who closes by "%s" without an answer hears in time that nothing
   expect(desk.desk.alerts.at(-1)).toContain('Your position could not be read. The order was not sent.');
   expect(desk.sent).toEqual([]);
 });
+
+test.each(WAYS)(
+  'Who closes by "%s" gets out though each answer about his positions takes 12 s',
+  async (road) => {
+    const scrip = desk.scrip(NSE);
+    hold(true);
+    beside.single = scrip;
+    beside.meanwhile = () => desk.broker.behave('GetNetPositionCalyrApp', { delay: 12_000 });
+    await ROADS[road]!();
+    expect(desk.sent).toEqual([]);
+    const way = 'To get out all the same, close it from its quote, in the same product.';
+    expect(desk.desk.alerts.join().split(way)).toHaveLength(2);
+    await pause(5000);
+    await ROADS[road]!();
+    expect(desk.sent.length).toBeGreaterThan(0);
+  },
+);
 
 test('Who converts what another order of his sells bit by bit reads what keeps it from that', async () => {
   const { world } = desk.broker;

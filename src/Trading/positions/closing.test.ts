@@ -248,17 +248,28 @@ test.each(FORMS)(
   },
 );
 
-test.each(FORMS)('Two slow answers hide no order from who closes by the "%s"', async (road) => {
-  hold(true);
-  beside.single = scrips()[1]!;
-  beside.meanwhile = () => desk.broker.behaveWell();
-  await sell({ 72: '4', 14: '0', 15: '100' });
-  const text = () => ROADS[road]!();
-  for (const method of ['GetOrderBookCalyrApp', 'GetNetPositionCalyrApp'])
-    desk.broker.behave(method, { delay: 1100 });
-  expect(await text()).toMatch(/A stop loss for 1 of ABCIND stays/);
-  await trade();
-});
+const slow = FORMS.flatMap((road) =>
+  [
+    [1100, 1100],
+    [4000, 4000],
+    [0, 9000],
+  ].map((delays) => [road, delays] as const),
+);
+
+test.each(slow)(
+  'Slow answers hide no order from who closes by the "%s": orders and positions after %j ms',
+  async (road, delays) => {
+    hold(true);
+    beside.single = scrips()[1]!;
+    beside.meanwhile = () => desk.broker.behaveWell();
+    await sell({ 72: '4', 14: '0', 15: '100' });
+    const text = () => ROADS[road]!();
+    for (const [at, method] of ['GetOrderBookCalyrApp', 'GetNetPositionCalyrApp'].entries())
+      desk.broker.behave(method, { delay: delays[at]! });
+    expect(await text()).toMatch(/A stop loss for 1 of ABCIND stays/);
+    await trade();
+  },
+);
 
 test.each([
   ['sold more than he had', 'are short 150 of NIFTY* in Intraday', { S: 300 }, {}],

@@ -1,3 +1,4 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { alone, type Ending } from '../../Common/attempt';
 import { numberOr } from '../../Common/numbers';
 import { together } from '../../Common/together';
@@ -29,6 +30,12 @@ interface Reading {
 export const NOT_SENT = 'The order was not sent.';
 export const UNDER_WAY = 'It is being closed or converted already';
 export const ORDERS_UNKNOWN = 'Your pending orders could not be read; what they close may be closed twice.';
+/** Nobody reads the positions for an order that is given from a quote. */
+export const ANOTHER_WAY = 'To get out all the same, close it from its quote, in the same product.';
+
+/** Without the order book the client is asked to take a risk: so long it may take. */
+const ORDERS_MS = 5000;
+export const ordersSoon = () => soon(ordersNow(), ORDERS_MS);
 
 /** What an order closes. Whichever road it has taken, it passes here when it leaves. */
 export class ClosedPosition {
@@ -36,6 +43,8 @@ export class ClosedPosition {
   stays = '';
   /** What of it was closed meanwhile, and no longer by this order. */
   note = '';
+  /** Nothing has left, since nobody could say what is held. */
+  isUnread = false;
   /** The notes for the result, when the order book has answered. */
   later: Promise<string> = Promise.resolve('');
 
@@ -60,9 +69,9 @@ export class ClosedPosition {
     return this.reading.left();
   }
 
-  /** Before the question. An order book without an answer keeps nobody from getting out. */
+  /** Before the question. */
   async look(quantity: number): Promise<void> {
-    this.stays = this.reading.asked ? ((await soon(this.reading.asked(quantity))) ?? ORDERS_UNKNOWN) : '';
+    this.stays = (await this.reading.asked?.(quantity)) ?? '';
   }
 
   /** What leaves, or why nothing does: never more than is left, and never more than the client has confirmed. */
@@ -70,7 +79,11 @@ export class ClosedPosition {
     const stays = this.reading.leaving?.(order);
     const left = await this.left();
     const asked = numberOr(order.Qty, 0);
-    if (typeof left !== 'object') return `${left ?? NOT_READ}. ${NOT_SENT}`;
+    this.isUnread = left === undefined;
+    if (typeof left !== 'object') {
+      const way = this.isUnread && this.isAlone ? ` ${ANOTHER_WAY}` : '';
+      return `${left ?? NOT_READ}. ${NOT_SENT}${way}`;
+    }
     if (stays) this.later = this.readLater(stays);
     const { quantity, isAll } = left;
     if (asked <= quantity) return order;
@@ -110,6 +123,15 @@ export function leftOf(
   return held.trading(position, side) || held.instead(position) || 'This position is closed already';
 }
 
+/** What the client has seen when he chose a position: his orders are told from it while the positions are late. */
+let seen: Held | undefined;
+atSessionEnd(() => {
+  seen = undefined;
+});
+export const noteSeen = (held: Held): void => {
+  seen = held;
+};
+
 /** An order of the form closes one position, all of it or a part. Orders that wait keep nobody from getting out. */
 export function closedBy(side: string, type: PositionType, whole: string): ClosedPosition {
   const position = { Whole: whole };
@@ -120,7 +142,10 @@ export function closedBy(side: string, type: PositionType, whole: string): Close
         const held = await settled();
         return held && leftOf(held, position, held.open(position), side);
       },
-      asked: (quantity) => readStays(Held.now(type, false), position, quantity),
+      asked: (quantity) => {
+        const now = soon(Held.now(type, false), ORDERS_MS).then((held) => held ?? seen);
+        return readStays(now, position, quantity, [], ordersSoon());
+      },
       leaving: (order) => readStays(settled(), position, numberOr(order.Qty, 0), [order]),
     },
     whole,
@@ -133,8 +158,9 @@ export async function readStays(
   position: Pick<fn_NetPosition, 'Whole'>,
   quantity: number,
   leaving: readonly Order[] = [],
+  book = ordersNow(),
 ): Promise<string> {
-  const [orders, held] = await Promise.all([ordersNow(), reading]);
+  const [orders, held] = await Promise.all([book, reading]);
   if (!orders || !held) return ORDERS_UNKNOWN;
   const others = orders.filter((row) => !leaving.some((order) => isAbout(row, order)));
   const sent = Math.min(quantity, Math.abs(held.open(position)));

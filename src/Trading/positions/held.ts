@@ -9,7 +9,7 @@ import type { OrderRow } from '../known/orderRecord';
 import { countsAsPending } from '../known/orderStatus';
 import { ordersNow } from '../known/ordersNow';
 import { fn_NetPosition, readKey } from '../known/position';
-import { type PositionType, readPositions } from '../known/readPositions';
+import { lastAnswerMs, type PositionType, readPositions } from '../known/readPositions';
 import { LAG_MS } from '../known/tradeNews';
 import {
   type Change,
@@ -54,7 +54,7 @@ export class Held {
     book = withOrders ? ordersNow() : undefined,
   ): Promise<Held | undefined> {
     const askedAt = performance.now();
-    const positions = await soon(positionsNow(type), LONGEST_WAIT_MS);
+    const positions = await soon(positionsNow(type), patienceMs());
     if (!positions) return undefined;
     const tookMs = performance.now() - askedAt;
     const orders = book && (await soon(book, BOOK_MS + tookMs));
@@ -86,30 +86,31 @@ export class Held {
     positions: readonly Whole[],
     withOrders = true,
     isClosing = false,
+    now = () => Held.now(type, withOrders, ordersNow()),
   ): Promise<Held | undefined> {
     const begin = performance.now();
     let lastFrom: number | undefined;
     for (let pauseMs = SOON_MS; ; pauseMs *= 2) {
       const askedAt = performance.now();
-      const held = await Held.now(type, withOrders, ordersNow());
+      const held = await now();
       if (!held) return undefined;
       expectBooked();
       await held.learnChanged(positions);
       const isOfThese = (change: Change) => positions.some((each) => held.isChangedBy(change, each));
       if (!isUnshown(isOfThese)) return held;
-      const now = performance.now();
+      const readAt = performance.now();
       if (lastFrom !== undefined && askedAt >= lastFrom) {
         const sure = isClosing && held.surely(positions, askedAt);
         if (sure) return sure;
         // whoever waits keeps the client from closing it
-        if (now > begin + LONGEST_WAIT_MS) return undefined;
+        if (readAt > begin + LONGEST_WAIT_MS) return undefined;
       }
       // what the first book has shown may have traded long ago: positions that are asked for so much later have it
-      lastFrom ??= Math.max(begin + (isClosing ? TRADING_MS : LONGEST_WAIT_MS), now + LAG_MS);
+      lastFrom ??= Math.max(begin + (isClosing ? TRADING_MS : LONGEST_WAIT_MS), readAt + LAG_MS);
       const nextMs = Math.min(pauseMs, unshownMs(isOfThese));
-      const restMs = lastFrom - now;
+      const restMs = lastFrom - readAt;
       // on a slow line, an answer that is still on its way by then would only keep him waiting
-      const isNextLast = restMs > 0 && nextMs + (now - askedAt) > restMs;
+      const isNextLast = restMs > 0 && nextMs + (readAt - askedAt) > restMs;
       // a timer drops fractions, and would wake a moment too early
       await new Promise((go) => setTimeout(go, Math.ceil(isNextLast ? restMs : nextMs)));
     }
@@ -117,14 +118,15 @@ export class Held {
 
   /**
    * The last look before a closing. Orders of his may trade all the time, and the positions never show all of it: he gets
-   * out all the same, with what is his whatever they lack, however slow his line.
+   * out all the same, with what is his whatever they lack, however slow his line. Looks that stand side by side share `now`.
    */
   static closable(
     type: PositionType,
     positions: readonly Whole[],
     withOrders = true,
+    now?: () => Promise<Held | undefined>,
   ): Promise<Held | undefined> {
-    return Held.settled(type, positions, withOrders, true);
+    return Held.settled(type, positions, withOrders, true, now);
   }
 
   private surely(positions: readonly Whole[], askedAt: number): Held | undefined {
@@ -306,6 +308,10 @@ const SOON_MS = 500;
 
 /** Longer than the positions lag behind a trade: whatever they still lack was traded since. */
 const TRADING_MS = 1.5 * LAG_MS;
+
+/** Where each answer takes long, he would never get out. */
+const MOST_PATIENCE_MS = 25_000;
+const patienceMs = () => Math.min(MOST_PATIENCE_MS, Math.max(LONGEST_WAIT_MS, 2 * (lastAnswerMs() ?? 0)));
 
 /** So long the order book may hold up a client who wants to get out, beyond what his line needs. */
 const BOOK_MS = 2000;

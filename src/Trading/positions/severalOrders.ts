@@ -17,6 +17,7 @@ import { ReturnPrecisionForPrice } from '../order/orderForm';
 import { marketTurn } from '../order/sending';
 import { NOT_CHECKED } from '../rules/refusals';
 import { FormatNumber } from '../scrips/prices';
+import { ANOTHER_WAY } from './closing';
 
 /** Orders that go out on one "Yes". Nobody looks at their forms. */
 
@@ -107,9 +108,14 @@ export async function sendSeveral(
     return why && `${name}: ${why}`;
   });
   const lines = [...stay, ...(await Promise.all(endings))].filter((text) => text !== undefined);
+  if (orders.some(({ order }) => order.closes?.isUnread)) lines.push(ANOTHER_WAY);
   if (lines.length > 0 && mayRead(client)) tellLasting(told(lines));
-  return orders.some(({ order }) => order.sent?.end !== undefined && order.sent.end !== 'refused');
+  return orders.some(hasLeft);
 }
+
+/** Or may have. */
+export const hasLeft = ({ order }: NamedOrder): boolean =>
+  order.sent?.end !== undefined && order.sent.end !== 'refused';
 
 /** Minutes may pass at the depository, and one of them wants its reference with the order. */
 async function checkAgain(order: fn_OrderEntryViewModel, isAtMarket?: boolean): Promise<string | undefined> {

@@ -13,6 +13,7 @@ import {
   readParts,
 } from '../known/readPositions';
 import { scripOrderText } from '../order/orderEntryText';
+import { noteSeen } from './closing';
 import { type Held, readable } from './held';
 
 export const hasOwnExit = ({ Product_Type }: Pick<fn_NetPosition, 'Product_Type'>): boolean =>
@@ -70,6 +71,7 @@ export async function openClosing(
   const { State } = ScenaGlobal;
   if (!position.IsCombined) {
     const quantity = held.closable(position);
+    noteSeen(held);
     if (quantity === 0) alert(HELD_AGAINST);
     else await State.openWith('Main.OrderEntry', closingOrder(position, type, quantity));
     return;
