@@ -158,7 +158,7 @@ function waysTo(road: Road): Record<string, Way> {
       come: (page) => openPlan(page, 'Stop'),
       booked: () => plansWith('|Stopped|'),
       each: 1,
-      unclear: [['No answer came. The book shows whether your plan was stopped.'], 'OK'],
+      unclear: [[/^No answer came: it is not known yet whether your plan was stopped\./], 'OK'],
       done: [[]],
     },
     'A converted position': {

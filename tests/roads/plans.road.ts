@@ -166,18 +166,17 @@ test.each(Object.entries(CLOCKS))(
     await page.getByText('Plan saved').waitFor();
     expect(saved()).toHaveLength(1);
 
-    await fill();
-    road.broker.behave('SaveEQSIPOrderDetails', { answer: 'cut' });
-    await button(page, 'Confirm').tap();
-    await page.getByText(/your plan is not in the book\. You can save it again/).waitFor();
-    // the browser has not sent it again on another connection
-    expect(saved()).toHaveLength(2);
-    await button(page, 'OK').tap();
-    road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
-    road.broker.behave('GetSystematicOrderBook', { answer: refusal('Busy'), times: 1 });
-    await button(page, 'Confirm').tap();
-    await page.getByText('Not known yet').waitFor();
-    expect(await button(page, 'Confirm').count()).toBe(0);
+    // the services may still be saving what the book doesn't show: a second one would buy every month, too
+    for (const book of [undefined, refusal('Busy')]) {
+      await fill();
+      road.broker.behave('SaveEQSIPOrderDetails', { answer: 'cut', delay: 500 });
+      if (book) road.broker.behave('GetSystematicOrderBook', { answer: book, times: 1 });
+      await button(page, 'Confirm').tap();
+      await page.getByText('Not known yet').waitFor();
+      expect(await button(page, 'Confirm').count()).toBe(0);
+    }
+    // the browser has not sent them again on another connection
+    expect(saved()).toHaveLength(3);
   },
 );
 
@@ -202,8 +201,13 @@ test('A change that is lost is not told as saved, and a plan for all dates keeps
   await button(page, 'Submit').tap();
   road.broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
   await button(page, 'Confirm').tap();
-  await page.getByText(/your plan is as it was/).waitFor();
-  await button(page, 'OK').tap();
+  await page.getByText('Not known yet').waitFor();
+  await button(page, 'Go to your plans').tap();
+  await row(page).locator('.scrip-line').tap();
+  await button(page, 'Modify').tap();
+  await startNextMonth(page, 6);
+  await choose(page, 'Days', 'All dates');
+  await button(page, 'Submit').tap();
   saveUnheard();
   await button(page, 'Confirm').tap();
   await page.getByText('Plan saved').waitFor();

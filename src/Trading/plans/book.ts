@@ -274,7 +274,10 @@ export class fn_SysOrderBookViewModel {
     const attempt = new Attempt(
       changeOf(plan.sSIPId),
       { id: plan.sSIPId, status },
-      { refused, unknown: `No answer came. The book shows whether your plan was ${verb}.` },
+      {
+        refused,
+        unknown: `No answer came: it is not known yet whether your plan was ${verb}. Look into the book again in a moment.`,
+      },
     );
     const { searched } = this;
     let told: PlanPage | undefined;

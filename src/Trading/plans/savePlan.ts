@@ -82,11 +82,10 @@ export async function savePlan(terms: Readonly<PlanTerms>, { plans, plan }: Befo
 const SAVED: Ending = { end: 'done', text: 'Your plan was saved.' };
 const UNKNOWN: Ending = { end: 'unknown' };
 
+/** What the book doesn't show may still be on its way: only what stands there is an answer. */
 async function endingOfChange(terms: Readonly<PlanTerms>, before: PlanRecord | undefined): Promise<Ending> {
   const plan = await loadPlanRecord(terms.id);
-  if (!plan) return UNKNOWN;
-  if (!holds(plan, terms))
-    return { end: 'refused', text: 'No answer came, and your plan is as it was. You can save it again.' };
+  if (!plan || !holds(plan, terms)) return UNKNOWN;
   // which days of a month count stands in no record: it may be all that was changed
   const isMonthly = Number(terms.frequency) === C_V_EQSIP_MONTHLYFREQ;
   return isMonthly && (!before || holds(before, terms)) ? UNKNOWN : SAVED;
@@ -125,14 +124,8 @@ async function endingOfNew(
 ): Promise<Ending> {
   const now = before && (await recentPlans());
   if (!now) return UNKNOWN;
-  const added = [...now].filter(([id]) => !before.has(id));
-  if (added.length === 0)
-    return {
-      end: 'refused',
-      text: 'No answer came, and your plan is not in the book. You can save it again.',
-    };
   // a share and its bond may have one symbol
   const isIt = ({ sSymbol, sSeries }: SystematicPlan) =>
     sSymbol === scrip.Symbol && (!sSeries || sSeries === scrip.Series);
-  return added.some(([, plan]) => isIt(plan)) ? SAVED : UNKNOWN;
+  return [...now].some(([id, plan]) => !before.has(id) && isIt(plan)) ? SAVED : UNKNOWN;
 }
