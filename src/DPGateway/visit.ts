@@ -42,6 +42,10 @@ export type Answer =
 
 const STAYS_MS = 1500;
 
+let answeredAt = 0;
+/** Who stands there has not forgotten what he has confirmed. */
+export const lastAnswerAt = (): number => answeredAt;
+
 /** One visit of the depository's page, with its own window. The first answer counts. */
 export class DepositoryVisit {
   private readonly client = Global.User;
@@ -61,6 +65,7 @@ export class DepositoryVisit {
     this.page = open(address) ?? (await this.openInTap(address));
     if (!this.page) return { said: this.isOver ? 'nothing' : 'unopened' };
     const result = await this.page.result;
+    answeredAt = Date.now();
     this.isOver = true;
     // what one client has authorised is nothing to the next
     if (!result || this.client !== Global.User) return { said: 'nothing' };

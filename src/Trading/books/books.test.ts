@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Order } from '../../../practice/orders/order';
 import { stopLosses } from '../../../practice/services/orderEntry';
 import type { Fields, Scrip } from '../../../practice/types';
@@ -283,6 +283,19 @@ test('Of a bracket order whose target has just traded, no more is converted than
   await convertPosition(row, ScenaGlobal.RootScope);
   const { positions } = desk.books.books(desk.broker.world.accounts[0]!);
   await expect.poll(() => positions.of(order.scrip, 'B').netQuantity, { timeout: 3000 }).toBe(0);
+});
+
+test('A bracket order is not converted when the phone has slept since the "Yes"', async () => {
+  const order = await placeBracket();
+  const row = await bookedRow(order);
+  desk.broker.behave('GetNetPositionCalyrApp', { delay: 50 });
+  const slept = Date.now() + 90_000;
+  const converting = convertPosition(row, ScenaGlobal.RootScope);
+  await desk.broker.receives('GetNetPositionCalyrApp');
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(slept);
+  onTestFinished(() => clock.mockRestore());
+  await converting;
+  expect(desk.desk.alerts.at(-1)).toMatch(/^Too long has passed since you confirmed it\./);
 });
 
 test('A bracket order is converted as it is open, also when more has traded before the "Yes"', async () => {

@@ -1,5 +1,6 @@
 import { Attempt } from '../../Common/attempt';
 import { whileBusy } from '../../Common/busy';
+import { isTooLate, TOO_LATE } from '../../Common/confirmed';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
@@ -48,10 +49,12 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
   if (!(await isWanted(row, open))) return;
   /** It may have traded on while the client was reading: nothing of it may stay without its legs. */
   const whyNot = async (): Promise<string | undefined> => {
+    const lookedAt = Date.now();
     const held = await whileBusy(positionOf(row));
     if (!held) return 'Your position could not be read.';
     positions = held.positions;
     const now = await whileBusy(openNow(row));
+    if (isTooLate(lookedAt)) return TOO_LATE;
     if (now === undefined) return NOT_READ;
     if (now <= 0) return `${NOTHING_OPEN}.`;
     if (now === open) return undefined;

@@ -13,6 +13,7 @@ import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { fn_OrderEntryViewModel, leaveSent, NewsOfSeveral, openResult, RESULT } from '../order';
 import type { OrderDetailValues } from '../order/orderDetails';
+import { contractOnExchange } from '../scrips/contractNames';
 import { GetPriceFormatterWithDLAndMksSegID, RoundNearestPriceTick } from '../scrips/prices';
 import type { fn_Scrip } from '../scrips/scrip';
 import { fn_MWData, PriceRows } from '../watchlist/priceRows';
@@ -290,7 +291,12 @@ export class fn_BulkOrderEntryModel {
       this.position.Whole,
       false,
     );
-    return { name: row.ScripDetail.ExchangeName, number: this.arrBOEData.indexOf(row) + 1, order, left };
+    return {
+      name: contractOnExchange(row.ScripDetail),
+      number: this.arrBOEData.indexOf(row) + 1,
+      order,
+      left,
+    };
   }
 
   /** What was closed elsewhere meanwhile is no longer in the question. */
@@ -350,9 +356,6 @@ export class fn_BulkOrderEntryModel {
 }
 
 function question(orders: readonly NamedOrder[], stays: string): string {
-  const lines = orders.map(({ name, order }) => {
-    const { items } = order.dcOrderDetails;
-    return inShort(items, `${items.SelSymbol} on ${name}`);
-  });
+  const lines = orders.map(({ name, order }) => inShort(order.dcOrderDetails.items, name));
   return told(['Do you want to place the order?', ...lines, ...marketNotes(orders), stays].filter(Boolean));
 }

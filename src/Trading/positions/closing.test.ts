@@ -435,3 +435,22 @@ test('Who closes a position before its first price has come reads that price, an
   expect([await form.SubmitOrder(), desk.desk.alerts]).toEqual([true, []]);
   expect(Number(form.SelPrice)).toBe(form.BuyPrice);
 });
+
+test('Before what lies on two exchanges is closed, the client reads which contract it is', async () => {
+  const { positions } = books();
+  positions.all.length = 0;
+  const future = desk.scrip({ segment: 13, instrument: 'FUTCUR' });
+  const { symbol = '', expiry } = future;
+  const there = desk.scrip({ segment: 38, instrument: 'FUTCUR', symbol, expiry });
+  for (const scrip of [future, there])
+    positions.of(scrip, 'M').book('B', 2, desk.broker.world.quote(scrip).last);
+  const model = new fn_BulkOrderEntryModel(scope(), (await squareOff({ symbol })) as BulkOrders);
+  onTestFinished(() => model.DestroyView());
+  await expect.poll(() => model.arrBOEData.every(({ LTP }) => Number(LTP) > 0), { interval: 5 }).toBe(true);
+  await model.OnSubmitBulkOrder();
+  const terms = `${symbol} \\d\\d [A-Z]{3}&#39;\\d\\d`;
+  expect(desk.desk.alerts[0]).toMatch(
+    new RegExp(`<br>Sell 2 lots ${terms} on NSE at [^<]*<br>Sell 2 lots ${terms} on BSE at`),
+  );
+  await trade();
+});

@@ -8,6 +8,7 @@ import { Global } from '../../Common/Global';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { ReleasedShares } from '../../DPGateway/releasedShares';
 import { GetProductTypeValue } from '../known/orderCodes';
 import { ordersNow } from '../known/ordersNow';
 import { DAILY } from '../known/readPositions';
@@ -127,6 +128,25 @@ test.each<QuantityKind>(['Net Quantity', 'Buy Quantity'])(
     expect(heldIn('M')).toBe(150);
   },
 );
+
+test('What is converted under a number of another exchange is recorded where it lies', async () => {
+  const [given, sold] = [SHARE, SAME_SHARE].map((wanted) => desk.scrip(wanted));
+  const word = {
+    eDISReqId: 'N1',
+    sDepository: 'NSDL',
+    sDPId: '',
+    nTotalAvailableQty: 10,
+    nApprovedFreeQty: 10,
+  };
+  const place = { sISINCode: given!.isin, sMktsegId: given!.segment, sToken: given!.token };
+  ReleasedShares.ofClient().block({ ...word, ...place });
+  books().authorise(given!.isin, 10);
+  Global.User.UserPOA = false;
+  trade(SAME_SHARE, 0, 10);
+  await (await openForm('Net Quantity', SAME_SHARE)).OnSubmit(scope());
+  const { text } = await desk.broker.receives('InsertEDISReqResponse');
+  expect(JSON.parse(text)).toMatchObject({ eDISReqId: 'N1', sMktsegId: 3, sToken: String(sold!.token) });
+});
 
 test('Who converts what he has sold into a product in which he has bought reads of the order that waits there', async () => {
   trade(NIFTY, 0, 150);

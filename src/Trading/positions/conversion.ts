@@ -1,5 +1,6 @@
 import { alert, confirm } from '../../Common/alerts';
 import { Attempt, type Ending } from '../../Common/attempt';
+import { isTooLate, TOO_LATE } from '../../Common/confirmed';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber, readNumber, sameId } from '../../Common/numbers';
@@ -238,7 +239,9 @@ export class fn_PosConvModel {
 
   /** The form may have stood open while the position was closed elsewhere, and so may the question. */
   private async whyNot(wanted: Wanted, asked = ''): Promise<string | undefined> {
+    const lookedAt = Date.now();
     const held = await Held.settled(this.type, [this.position]);
+    if (isTooLate(lookedAt)) return TOO_LATE;
     const { Symbol: name } = this.position.ScripDetail;
     if (!held)
       return isUnshown(({ symbol }) => symbol === name) ? TRADING : 'Your position could not be read.';

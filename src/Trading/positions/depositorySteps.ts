@@ -78,6 +78,9 @@ export function deliverConversion<Terms extends object>(
     }
     return undefined;
   };
+  const { MktSegId: sMktsegId, Token: sToken } = conversion.scrip.ScripDet;
+  // the number may have been given for another exchange
+  const place = { sMktsegId, sToken };
   return attempt.send(async (terms) => {
     const released = ReleasedShares.ofClient();
     // what was free before may leave with it
@@ -96,7 +99,7 @@ export function deliverConversion<Terms extends object>(
     const hasLeft = ending.end !== 'refused';
     for (const { word, quantity, sold } of taken) {
       released.settle(word, sold, hasLeft ? { isDoubtful: ending.end === 'unknown' } : { quantity: 0 });
-      if (hasLeft) keepWord(word, 'Pos.Conversion', quantity);
+      if (hasLeft) keepWord({ ...word, ...place }, 'Pos.Conversion', quantity);
     }
     return ending;
   }, stopped);

@@ -6,6 +6,7 @@ import { mayRead } from '../../Common/service';
 import { escapeMarkup } from '../../Common/text';
 import { orderWords } from '../../communicator/requestEndings';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { lastAnswerAt } from '../../DPGateway/visit';
 import { learnHours, needsHours } from '../exchange/lastDay';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { type Session, sessionOf } from '../exchange/marketSession';
@@ -94,6 +95,8 @@ export async function sendSeveral(
   { scope, isAtMarket, stay = [], arrived }: Sending,
 ): Promise<boolean> {
   const client = Global.User;
+  const confirmedAt = Date.now();
+  for (const { order } of orders) order.confirmedAt = confirmedAt;
   const held = lackingShares(orders.map(({ order }) => order));
   const released = held.length > 0 ? releaseTogether(held, scope) : undefined;
   const endings = orders.map(async ({ name, order }) => {
@@ -119,6 +122,7 @@ export const hasLeft = ({ order }: NamedOrder): boolean =>
 
 /** Minutes may pass at the depository, and one of them wants its reference with the order. */
 async function checkAgain(order: fn_OrderEntryViewModel, isAtMarket?: boolean): Promise<string | undefined> {
+  order.confirmedAt = Math.max(order.confirmedAt!, lastAnswerAt());
   const turn = marketTurn(order);
   if (turn) return `${turn} It was not sent.`;
   const refusal = await refusalOf(order, isAtMarket);

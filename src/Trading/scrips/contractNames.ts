@@ -17,6 +17,14 @@ const WHOLE = /\.0+$/;
 export const termsOf = ({ DisplayExpiryDate, DisplayStrikePrice, DisplayOptionType }: fn_Scrip): string[] =>
   [DisplayExpiryDate, `${DisplayStrikePrice.replace(WHOLE, '')} ${DisplayOptionType}`.trim()].filter(Boolean);
 
+/** A share and its bond may have one symbol: there the series tells them apart, and "EQ" is the share. */
+function nameOf(scrip: fn_Scrip): string {
+  const series = segmentOf(scrip) === Constants.C_V_NSE_CASH ? scrip.Series?.trim() : '';
+  return ['EQ', 'NA', 'XX', '', undefined].includes(series)
+    ? scrip.DisplaySymbol
+    : `${scrip.DisplaySymbol} ${series}`;
+}
+
 const ON_SEVERAL: readonly string[] = [
   Constants.C_S_CONST_COMBINED_EQ,
   Constants.C_S_CONST_COMBINED_DERV,
@@ -25,7 +33,7 @@ const ON_SEVERAL: readonly string[] = [
 
 /** "ABCIND on BSE", "USDINR 26 MAR'26 on NSE": where the same may stand there from another exchange. */
 export function contractOnExchange(scrip: fn_Scrip): string {
-  const name = [scrip.DisplaySymbol, ...termsOf(scrip)].join(' ');
+  const name = [nameOf(scrip), ...termsOf(scrip)].join(' ');
   if (ON_SEVERAL.includes(scrip.DisplayExchange)) return name;
   // currencies trade on a part of the exchange that has a name of its own
   const exchange = GetExchangeName(segmentOf(scrip)).replace(/CDS$/, '');
@@ -34,4 +42,4 @@ export function contractOnExchange(scrip: fn_Scrip): string {
 
 /** The same in a sentence. A share that was bought on one exchange is sold on any: there its symbol says enough. */
 export const contractInWords = (scrip: fn_Scrip): string =>
-  SHARE_SEGMENTS.has(segmentOf(scrip)) ? scrip.DisplaySymbol : contractOnExchange(scrip);
+  SHARE_SEGMENTS.has(segmentOf(scrip)) ? nameOf(scrip) : contractOnExchange(scrip);

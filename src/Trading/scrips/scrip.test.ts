@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
 import { TradingGlobal } from '../tradingMethods';
+import { contractInWords } from './contractNames';
 import { ConvertToMappedSegmentMobile, FormatScripDescMktInquiry, type ScripFields } from './descriptions';
 import { ConvertToReWithPrice } from './prices';
 import { fn_Scrip, sameScrip, scripKey } from './scrip';
@@ -26,6 +27,16 @@ test('the compiler refuses a segment by its other id, and rupees for paise', () 
   expect(strike).toBe('1250.00');
   // @ts-expect-error
   expect(ConvertToReWithPrice(strike)).toBe('12.50');
+});
+
+test.each([
+  [1, 'EQ', 'LOTUSPHRM'],
+  [1, 'N5', 'LOTUSPHRM N5'],
+  [1, 'XX', 'LOTUSPHRM'],
+  [3, 'A', 'LOTUSPHRM'],
+])('a share on %i in the series %s is called %s in a sentence', (segment, Series, name) => {
+  const scrip = Object.assign(new fn_Scrip(), { ScripDet: scripKey(segment, 1), Series });
+  expect(contractInWords(Object.assign(scrip, { DisplaySymbol: 'LOTUSPHRM' }))).toBe(name);
 });
 
 test.each([
