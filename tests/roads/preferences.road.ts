@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { refusal } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
 
@@ -65,14 +66,46 @@ test('What is chosen for one exchange is still there after a look at another, an
   await page.getByText('Preferences Updated Successfully.').waitFor();
   expect(road.broker.received('SaveUserPreferencesForApp').length).toBe(3);
   await road.picture(page, 'preferences-saved');
-  road.broker.behave('GetUserPreferencesForApp', { delay: 300, answer: 'error', times: 2 });
+  const speakAgain = road.broker.behave('GetUserPreferencesForApp', { answer: 'error' });
   const later = await road.logIn({ path: SCREENS });
   await open(later, 'Main.Preferences');
+  await button(later, 'Try again').waitFor();
+  speakAgain();
   await button(later, 'Try again').tap();
   for (const [at, exchange] of exchanges.entries()) {
     await choose(later, 'Exchange', exchange);
     await expect.poll(() => later.getByLabel('Protection percentage').inputValue()).toBe(String(at + 2));
   }
+});
+
+test('Preferences that the service refuses to tell are replaced after a question, and for one exchange alone', async () => {
+  road.broker.behave('GetUserPreferencesForApp', { answer: refusal('Server busy') });
+  const page = await road.logIn({ path: SCREENS, dark: true });
+  await open(page, 'Main.Preferences');
+  const protection = page.getByLabel('Protection percentage');
+  const question = page.getByText('Your saved preferences could not be read. Save these in their place?');
+  const sent = () => road.broker.received('SaveUserPreferencesForApp').map(({ fields }) => fields['486']);
+  await protection.fill('6');
+  await button(page, 'Save').dblclick();
+  await question.waitFor();
+  await road.picture(page, 'preferences-unread');
+  await button(page, 'No').tap();
+  await question.waitFor({ state: 'detached' });
+  expect(sent()).toEqual([]);
+  await button(page, 'Save').tap();
+  await button(page, 'Yes').tap();
+  await expect.poll(sent).toEqual(['6']);
+  await page.getByText('Preferences Updated Successfully.').waitFor();
+  // these are known now
+  await protection.fill('8');
+  await button(page, 'Save').tap();
+  await expect.poll(sent).toEqual(['6', '8']);
+  await page.getByRole('button', { name: /^Exchange: / }).tap();
+  await page.getByRole('option').nth(1).tap();
+  await protection.fill('9');
+  await button(page, 'Save').tap();
+  await question.waitFor();
+  expect(sent()).toEqual(['6', '8']);
 });
 
 test('A client changes his password and logs in with it; a lost answer tells which one to try', async () => {

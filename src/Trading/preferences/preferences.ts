@@ -1,3 +1,4 @@
+import { confirm } from '../../Common/alerts';
 import { ofClient } from '../../Common/clientFields';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
@@ -10,7 +11,7 @@ import { callService } from '../../Common/service';
 import { tagValues } from '../../Common/text';
 import type { PreferenceRow, ProfileEntry } from '../../Common/User';
 import type { ScreenScope } from '../../framework/types';
-import { awaitPreferences } from '../exchange/orderPreferences';
+import { readPreferences } from '../exchange/orderPreferences';
 import { keptProduct } from '../known/productNames';
 import { type AllowedSegment, GetExchangeName, GetExchangeswithMappedSegmentId } from '../scrips/segments';
 import { awaitLists, listOf, systemList } from '../watchlist/lists';
@@ -19,6 +20,7 @@ const USUAL_PROTECTION = 5;
 const ALL_INDICES_OF_STREAM = 2;
 /** Stands for the watch list of a client who has none. */
 const NO_LIST = 100;
+const UNREAD = 'Your saved preferences could not be read. Save these in their place?';
 
 /** What order forms of an exchange begin with. */
 interface Defaults {
@@ -54,6 +56,9 @@ export class fn_Preferences {
   private readonly changed = new Map<AllowedSegment, Defaults>();
   private shownExchange: AllowedSegment | undefined;
 
+  /** The service has not said what he has saved, or whether he has. */
+  private isUntold = false;
+
   fault: string | undefined;
   Message: Told | undefined;
   isSaving = false;
@@ -66,9 +71,10 @@ export class fn_Preferences {
   /** Whoever saved before he sees what he has chosen earlier would undo it. */
   readonly load = async (): Promise<void> => {
     this.state = 'loading';
-    const [isKnown] = this.isClient ? await Promise.all([awaitPreferences(), awaitLists()]) : [true];
-    this.state = isKnown ? 'shown' : 'failed';
-    if (isKnown && this.isClient) this.fill();
+    const [answer] = this.isClient ? await Promise.all([readPreferences(), awaitLists()]) : ['told'];
+    this.state = answer === 'lost' ? 'failed' : 'shown';
+    this.isUntold = answer === 'untold';
+    if (this.isClient && this.state === 'shown') this.fill();
     this.ScreenScope.refresh();
   };
 
@@ -138,18 +144,27 @@ export class fn_Preferences {
       this.fault = fault;
       return;
     }
-    this.keepTicker();
     if (!this.isClient) {
+      this.keepTicker();
       this.Message = { text: 'Record Saved Successfully.', isGood: true };
       return;
     }
     this.isSaving = true;
-    const isGood = await this.saveAll();
+    if (!this.mayReplaceOwn || (await isAgreed(UNREAD))) {
+      this.keepTicker();
+      const isGood = await this.saveAll();
+      this.Message = isGood
+        ? { text: 'Preferences Updated Successfully.', isGood }
+        : { text: 'Preferences Update Un-Successful.', isGood };
+    }
     this.isSaving = false;
-    this.Message = isGood
-      ? { text: 'Preferences Updated Successfully.', isGood }
-      : { text: 'Preferences Update Un-Successful.', isGood };
     this.ScreenScope.refresh();
+  }
+
+  /** What he has saved here since is known. */
+  private get mayReplaceOwn(): boolean {
+    const sent = this.changed.size > 0 ? [...this.changed.keys()] : [this.SelExchange];
+    return this.isUntold && sent.some((exchange) => !exchange || !savedRow(exchange));
   }
 
   /** The server takes one exchange at a time; what it has not taken goes out with the next "Save". */
@@ -197,13 +212,25 @@ export class fn_Preferences {
   }
 }
 
+const isAgreed = (question: string): Promise<boolean> =>
+  new Promise((answer) => {
+    confirm(
+      question,
+      () => answer(true),
+      () => answer(false),
+    );
+  });
+
 const preferredList = () => Global.User.MarketWatchPerfDetails?.[0]?.['nDefaultProfileId'];
 
 const productsOf = ({ MarketSegmentId: segment }: AllowedSegment): readonly string[] =>
   Global.ExchManager?.PopulateProductTypes(GetExchangeName(segment), segment) ?? [];
 
+const savedRow = ({ MarketSegmentId }: AllowedSegment) =>
+  Global.User.OrderPrefDic?.getItem(String(MarketSegmentId));
+
 function savedDefaults(exchange: AllowedSegment): Defaults {
-  const saved = Global.User.OrderPrefDic?.getItem(String(exchange.MarketSegmentId));
+  const saved = savedRow(exchange);
   return {
     product: (saved?.['sProductType'] as string | undefined) || (productsOf(exchange)[0] ?? ''),
     protection: saved?.['nBOProtPerc'] ?? USUAL_PROTECTION,
