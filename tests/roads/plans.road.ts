@@ -114,6 +114,31 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   await page.getByText(/^No plans with a next date from 01 /).waitFor();
 });
 
+test('Who waits for scrips or days reads so, and another try may be answered sooner', async () => {
+  const page = await road.logIn({ path: SCREENS, width: 320 });
+  const again = button(page, 'Try again');
+  await open(page, 'Main.SystematicOrderEntry');
+  road.broker.behave('LoadScripSymbols', { answer: 'none', times: 1 });
+  await page.getByRole('textbox', { name: 'Scrip' }).fill('ABC');
+  await page.getByText('Looking up scrips …').waitFor();
+  await road.picture(page, 'plan-looking-up');
+  expect(await button(page, 'Next').isDisabled()).toBe(true);
+  await again.tap();
+  await page
+    .getByRole('option', { name: /^ABCIND:EQ/ })
+    .first()
+    .tap();
+  await page.getByRole('textbox', { name: 'Quantity' }).fill('10');
+  await button(page, 'Next').tap();
+  road.broker.behave('GetFrequencyDetails', { answer: 'none', times: 1 });
+  await choose(page, 'Frequency', 'Weekly');
+  await page.getByText('Loading the days …').waitFor();
+  await road.picture(page, 'plan-loading-days');
+  await again.tap();
+  await button(page, 'Day: Monday').waitFor();
+  expect(await again.count()).toBe(0);
+});
+
 test('Who gives less than one share costs reads so before he confirms, also when its price comes late', async () => {
   const page = await road.logIn({ path: SCREENS });
   road.broker.behave('GetLTPDetails', { delay: 4000 });

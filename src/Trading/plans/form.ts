@@ -85,6 +85,7 @@ export class fn_EQSipOrderEntryViewModel {
   /** The server's own words about a saved plan. */
   told = '';
 
+  private daysAsked = 0;
   private readonly before: Before = {};
   private isLeft = false;
 
@@ -174,14 +175,21 @@ export class fn_EQSipOrderEntryViewModel {
   // the days
 
   /** True when the days have come. */
-  readonly OnFrequencyChange = async (): Promise<boolean> => {
-    const frequency = this.SelectedFrequency;
+  readonly OnFrequencyChange = (): Promise<boolean> => {
     this.faults = {};
     this.days = NO_DAYS;
     this.daysState = 'loading';
     this.scope.refresh();
+    return this.askDays();
+  };
+
+  /** On a bad line the client may ask once more: the first answer counts. */
+  readonly askDays = async (): Promise<boolean> => {
+    const frequency = this.SelectedFrequency;
+    const question = ++this.daysAsked;
     const tables = await loadDays(frequency);
-    if (frequency !== this.SelectedFrequency) return true;
+    const isOpen = frequency === this.SelectedFrequency && this.daysState === 'loading';
+    if (!isOpen || (!tables && question !== this.daysAsked)) return true;
     this.daysState = tables ? 'ready' : 'failed';
     if (tables && this.settings) {
       this.days = this.withOwnDays(readDays(frequency, tables, this.settings), this.settings);
@@ -266,10 +274,14 @@ export class fn_EQSipOrderEntryViewModel {
     return monthlyOptions || days || dates;
   }
 
+  get awaitsDays(): boolean {
+    return this.needsDays && this.daysState === 'loading';
+  }
+
   /** Lists choose for the client when they come: until then nothing is missing. */
   get isChoosing(): boolean {
-    const sendsDays = this.needsDays && (this.isModification || this.step === 'frequency');
-    return this.SymbolLookUp.isAsking || (sendsDays && this.daysState === 'loading');
+    const sendsDays = this.isModification || this.step === 'frequency';
+    return this.SymbolLookUp.isAsking || (sendsDays && this.awaitsDays);
   }
 
   private get isFaultless(): boolean {

@@ -3,6 +3,13 @@ import { findScrips, type PlanScrip } from './scrips';
 const SHORTEST = 2;
 const SYMBOL_LENGTH = 100;
 
+interface Question {
+  exchange: string;
+  text: string;
+  /** On a bad line the client may have asked it more than once. */
+  open: number;
+}
+
 /** The scrips for what the client has typed so far; one answer serves every longer text. */
 export class ScripSearch {
   scrips: readonly PlanScrip[] = [];
@@ -10,7 +17,8 @@ export class ScripSearch {
   none = '';
 
   private found: { exchange: string; text: string; scrips: readonly PlanScrip[] } | undefined;
-  private asked: { exchange: string; text: string } | undefined;
+  private asked: Question | undefined;
+  private lost: Question | undefined;
   /** What stands in the field by now. */
   private typed = '';
 
@@ -24,7 +32,19 @@ export class ScripSearch {
     const serves = (known: { exchange: string; text: string } | undefined) =>
       known?.exchange === exchange && text.includes(known.text);
     if (found && serves(found)) this.offer(found.scrips, text);
-    else if (!serves(asked)) void this.ask(exchange, text);
+    else if (!serves(asked)) void this.ask({ exchange, text, open: 0 });
+  }
+
+  /** The first answer counts. */
+  readonly again = (): void => {
+    const question = this.asked ?? this.lost;
+    this.lost = undefined;
+    this.none = '';
+    if (question) void this.ask(question);
+  };
+
+  get hasFailed(): boolean {
+    return this.lost !== undefined;
   }
 
   /** The scrip that he types may be on its way. */
@@ -36,20 +56,26 @@ export class ScripSearch {
   close(): void {
     this.typed = '';
     this.none = '';
+    this.lost = undefined;
     this.scrips = [];
   }
 
-  private async ask(exchange: string, text: string): Promise<void> {
-    const question = { exchange, text };
+  private async ask(question: Question): Promise<void> {
+    const { exchange, text } = question;
     this.asked = question;
     this.found = undefined;
+    question.open++;
     const scrips = await findScrips(exchange, text);
-    if (question !== this.asked) return;
+    question.open--;
+    if (question !== this.asked || (!scrips && question.open > 0)) return;
     this.asked = undefined;
-    if (scrips) this.found = { ...question, scrips };
+    if (scrips) this.found = { exchange, text, scrips };
     if (!this.typed) return;
     if (scrips) this.offer(scrips, this.typed);
-    else this.none = 'The scrips could not be looked up. Type again.';
+    else {
+      this.lost = question;
+      this.none = 'The scrips could not be looked up.';
+    }
     this.changed();
   }
 

@@ -11,6 +11,7 @@ import {
   dropdown,
   entry,
   field,
+  listEnd,
   outcome,
   placeholder,
   stepper,
@@ -118,6 +119,7 @@ export const general = (form: Form): TemplateResult => {
   const { settings, faults, isModification } = form;
   const types = settings?.types ?? [];
   const byValue = form.SelInvestedBy === '2';
+  const { none: noScrips, isAsking, hasFailed, again } = form.SymbolLookUp;
   return html`
     ${
       isModification
@@ -156,7 +158,9 @@ export const general = (form: Form): TemplateResult => {
               { note: form.SelScrip?.Company, wrong: faults.scrip },
             )
       }
-      <div role="status">${form.SymbolLookUp.none ? html`<p class="found muted">${form.SymbolLookUp.none}</p>` : nothing}</div>
+      <div role="status">${noScrips && !hasFailed ? html`<p class="found muted">${noScrips}</p>` : nothing}</div>
+      ${isAsking ? awaited('Looking up scrips …', again) : nothing}
+      ${hasFailed ? html`<div class="found">${listEnd(noScrips, { text: 'Try again', run: again })}</div>` : nothing}
       ${form.SymbolLookUp.scrips.length > 0 ? found(form) : nothing}
       ${form.LTP ? entry('Last price', groupDigits(form.LTP)) : nothing}
     </section>
@@ -192,6 +196,10 @@ export const general = (form: Form): TemplateResult => {
     </section>
   `;
 };
+
+/** The button at the foot waits for it, too. */
+const awaited = (text: string, run: () => void) =>
+  html`<div class="found awaited">${listEnd(text, { text: 'Try again', run })}</div>`;
 
 /** More of them would push the rest of the form away. */
 const SHOWN_SCRIPS = 8;
@@ -239,6 +247,7 @@ export const frequency = (form: Form): TemplateResult => {
       ),
       { wrong: faults.frequency },
     )}
+    ${form.awaitsDays ? awaited('Loading the days …', () => void form.askDays()) : nothing}
     ${
       shown.monthlyOptions
         ? entry(
