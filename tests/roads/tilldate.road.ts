@@ -13,6 +13,9 @@ const share = (symbol = 'ABCIND') => findScrip(road.broker.world, { segment: 1, 
 const below = (scrip = share()) =>
   Math.floor((road.broker.world.quote(scrip).close * 0.95) / scrip.tick) * scrip.tick;
 
+const shown = (paise: number) =>
+  (paise / 100).toLocaleString('en-IN', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
 beforeEach(() => {
   desk().reset();
   road.broker.setTime('2026-03-10T10:00:00+05:30');
@@ -53,11 +56,16 @@ test('An order till date is seen over two days, changed, and what is left of it 
   const secondDay = desk().orders[0]!;
 
   await openOrder(page);
-  await row(page).getByText('40 of 100').waitFor();
+  const limit = `limit ${shown(secondDay.price)}`;
+  await row(page).getByText(`40 of 100, ${limit}`).waitFor();
   await button(page, 'Day by day').tap();
   await expect
     .poll(() => screen(page, 'Main.GTDSummary').locator('.number strong').allTextContents())
     .toEqual(['0 traded', '40 traded']);
+  expect(await screen(page, 'Main.GTDSummary').locator('.number small').allTextContents()).toEqual([
+    limit,
+    limit,
+  ]);
   await screen(page, 'Main.GTDSummary').getByRole('button', { name: 'Back' }).tap();
 
   await row(page).locator('.scrip-line').tap();
@@ -74,6 +82,25 @@ test('An order till date is seen over two days, changed, and what is left of it 
   await expect.poll(state(secondDay)).toBe('CANCELLED 0/60');
   await row(page).getByText('Cancelled').waitFor();
   await row(page).getByText('40 of 100').waitFor();
+});
+
+test('Who has bought all of it today below his limit reads what he has paid', async () => {
+  const page = await logIn({ width: 320 });
+  const { world } = road.broker;
+  const above = Math.ceil((world.quote(share()).last * 1.04) / share().tick) * share().tick;
+  const order = await placeOrder(world, share(), { 12: '2', 14: String(above), 16: '11', 21: '5' });
+  await expect.poll(state(order)).toBe('EXECUTED 2/2');
+  const paid = shown(desk().trades[0]!.price);
+  expect(paid).not.toBe(shown(above));
+  await openOrder(page);
+  await row(page).getByText(`2 at ${paid}`, { exact: true }).waitFor();
+  await row(page)
+    .getByText(`Limit${shown(above)}`)
+    .waitFor();
+  await road.picture(page, 'till-date-paid');
+  await button(page, 'Day by day').tap();
+  await screen(page, 'Main.GTDSummary').getByText(`at ${paid}`, { exact: true }).waitFor();
+  await road.picture(page, 'till-date-day-paid');
 });
 
 test('An order that executes while it is withdrawn is told as executed', async () => {

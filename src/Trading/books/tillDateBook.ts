@@ -2,9 +2,11 @@ import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { loadTillDateOrders } from '../known/bookRequest';
+import { tradedQuantity } from '../known/orderWords';
 import { readTillDateRow, type TillDateRow, tillDateKey } from '../known/tillDateRecord';
 import { afterNews } from '../known/tradeNews';
 import { ALL, OrderChoices } from './orderFilter';
+import { fn_TradeBookViewModel } from './tradeBook';
 
 interface Choice {
   Key: string;
@@ -18,6 +20,8 @@ export class fn_GTDOrderBookViewModel {
   /** The order whose details are open, by its number. */
   openOrder: string | undefined;
 
+  private readonly Trades: fn_TradeBookViewModel;
+  private asked: readonly TillDateRow[] = [];
   private readonly endNews: () => void;
 
   constructor(
@@ -33,6 +37,7 @@ export class fn_GTDOrderBookViewModel {
       },
       () => this.take(),
     );
+    this.Trades = new fn_TradeBookViewModel(ScreenScope);
     this.endNews = afterNews(() => this.GetGTDOrderBook());
   }
 
@@ -44,7 +49,15 @@ export class fn_GTDOrderBookViewModel {
     return this.List.renew();
   }
 
+  /** Where the whole order has traded today. */
+  readonly paidFor = ({ Exc_Ord_No, Qty }: TillDateRow): string | undefined =>
+    this.Trades.paidToday(Exc_Ord_No, Qty);
+
   private take(): void {
+    if (this.OrdList !== this.asked && this.OrdList.some((row) => tradedQuantity(row) > 0)) {
+      this.asked = this.OrdList;
+      void this.Trades.GetTradeBook();
+    }
     this.Filter.offer(this.OrdList);
     const shown = new Set(this.FrontData.map(tillDateKey));
     this.FrontData = this.OrdList.filter((row) => this.Filter.takes(row) || shown.has(tillDateKey(row)));
@@ -78,6 +91,7 @@ export class fn_GTDOrderBookViewModel {
 
   DestroyView(): void {
     this.endNews();
+    this.Trades.DestroyView();
     this.List.forget();
   }
 }

@@ -1,8 +1,10 @@
 import { Global } from '../../Common/Global';
+import { numberOr } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { recordOf } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { bookPageSize, loadBookPage } from '../known/bookRequest';
+import { fn_TradeBookViewModel } from './tradeBook';
 
 const FIELDS = [
   'ID',
@@ -39,7 +41,10 @@ export class fn_GTDOrderSummaryViewModel {
   /** The day whose details are open. */
   openDay: string | undefined;
 
+  private readonly Trades: fn_TradeBookViewModel;
+
   constructor(ScreenScope: ScreenScope, gtdOrdId: string) {
+    this.Trades = new fn_TradeBookViewModel(ScreenScope);
     this.List = new PagedList(
       {
         name: 'GetGTDOrderSummary',
@@ -55,11 +60,17 @@ export class fn_GTDOrderSummaryViewModel {
     );
   }
 
-  GetGTDOrdSummay(): Promise<void> {
-    return this.List.renew();
+  async GetGTDOrdSummay(): Promise<void> {
+    await this.List.renew();
+    if (this.List.rows.some(({ QtyExe }) => numberOr(QtyExe, 0) > 0)) await this.Trades.GetTradeBook();
   }
 
+  /** Nothing for an earlier day. */
+  readonly paidOn = ({ ExchOrdNo, QtyExe }: TillDateDay): string | undefined =>
+    this.Trades.paidToday(ExchOrdNo, QtyExe);
+
   DestroyView(): void {
+    this.Trades.DestroyView();
     this.List.forget();
   }
 }

@@ -1,3 +1,4 @@
+import { readNumber } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { loadTrades } from '../known/bookRequest';
@@ -40,8 +41,14 @@ export class fn_TradeBookViewModel extends SteppedRows<TradeGroup> {
     return trades?.PercOfTrade === 100 ? trades.Price : this.paidFor(row);
   };
 
-  private tradesOf(row: OrderRow): TradeGroup | undefined {
-    return this.FrontData.find(({ Exc_Ord_No }) => Exc_Ord_No === row.Exc_Ord_No);
+  /** Of an order that lives for days: the trades of earlier ones stand in no book. */
+  paidToday(exchangeNumber: string, traded: string): string | undefined {
+    const trades = this.tradesOf({ Exc_Ord_No: exchangeNumber });
+    return trades && readNumber(trades.Qty) === readNumber(traded) ? trades.Price : undefined;
+  }
+
+  private tradesOf({ Exc_Ord_No: number }: Pick<OrderRow, 'Exc_Ord_No'>): TradeGroup | undefined {
+    return this.FrontData.find(({ Exc_Ord_No }) => Exc_Ord_No === number);
   }
 
   private take(): void {

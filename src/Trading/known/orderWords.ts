@@ -45,12 +45,16 @@ export function stateOf(row: OrderRow): OrderWord | undefined {
 /** Only its trades know at what price it went. */
 export const hasTradedAtMarket = (row: OrderRow): boolean => isAtMarket(row) && tradedQuantity(row) > 0;
 
-/** "100 at 2,950.00", or "75 of 150 at 26,300.00" when so much of it has traded. `paid` is the price of its trades. */
-export function quantityAndPrice(row: OrderRow, paid?: string): string {
+/** "100", or "75 of 150" when so much of it has traded. */
+export function quantityInWords(row: OrderRow): string {
   const traded = tradedQuantity(row);
   const isPart = traded > 0 && traded < enteredNumber(row.Qty);
-  return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${shownQuantity(row.Qty, isInLots(row))} ${paid ? `at ${groupDigits(paid)}` : atPrice(row)}`;
+  return `${isPart ? `${groupDigits(String(traded))} of ` : ''}${shownQuantity(row.Qty, isInLots(row))}`;
 }
+
+/** "100 at 2,950.00", or "75 of 150 at 26,300.00". `paid` is the price of its trades. */
+export const quantityAndPrice = (row: OrderRow, paid?: string): string =>
+  `${quantityInWords(row)} ${paid ? `at ${groupDigits(paid)}` : atPrice(row)}`;
 
 /** "Buy 100 ABCIND at 2,950.00" */
 export function orderInWords(row: Terms): string {

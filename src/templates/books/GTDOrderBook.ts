@@ -9,7 +9,14 @@ import { records } from '../../directives/record';
 import { addIcons, barButton, facts, placeholder, pullToRefresh, titleBar } from '../../framework';
 import { isUnderWay } from '../../Trading/books/cancellation';
 import { statusName } from '../../Trading/known/orderStatus';
+import {
+  isAtMarket,
+  quantityAndPrice,
+  quantityInWords,
+  tradedQuantity,
+} from '../../Trading/known/orderWords';
 import type { TillDateRow } from '../../Trading/known/tillDateRecord';
+import { groupDigits } from '../../Trading/scrips/prices';
 import { hidingFilter, orderFilter } from './OrderFilter';
 import { known, orderRecord, orNone } from './orderRows';
 
@@ -27,7 +34,15 @@ export function GTDOrderBook(scope: GTDOrderBookScope): TemplateResult {
         ${pagedRows(scope, model.List, {
           rows: () =>
             model.FrontData.length > 0
-              ? records(model.FrontData, (row) => orderRecord(row, model, () => opened(row, scope)))
+              ? records(model.FrontData, (row) => {
+                  const paid = model.paidFor(row);
+                  return orderRecord(
+                    row,
+                    model,
+                    () => opened(row, scope, paid),
+                    () => termsOf(row, paid),
+                  );
+                })
               : html`<div class="card">${placeholder('empty', 'No such orders')}</div>`,
           empty: 'No till-date orders',
           failed: 'Your orders could not be loaded',
@@ -37,10 +52,16 @@ export function GTDOrderBook(scope: GTDOrderBookScope): TemplateResult {
     ${orderFilter(TILL_DATE_FILTER, model)}`;
 }
 
-const opened = (row: TillDateRow, scope: GTDOrderBookScope) => html`
+/** Beside what has traded, "at" would name the price that was paid. */
+const termsOf = (row: TillDateRow, paid: string | undefined) =>
+  paid || tradedQuantity(row) === 0 || isAtMarket(row)
+    ? quantityAndPrice(row, paid)
+    : `${quantityInWords(row)}, limit ${groupDigits(row.Price)}`;
+
+const opened = (row: TillDateRow, scope: GTDOrderBookScope, paid: string | undefined) => html`
   ${facts(
     ['Valid until', row.isPending ? dayInWords(known(row.OrderDate)) : '–'],
-    ['Open', orNone(row.Pending_Qty)],
+    paid && !isAtMarket(row) ? ['Limit', orNone(row.Price)] : ['Open', orNone(row.Pending_Qty)],
     ['Traded', orNone(row.QtyExe)],
     ['Traded before today', orNone(row.PreviousTradedQty)],
     ['Cancelled', orNone(row.QtyCancelled)],

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { GTDSummaryScope } from '../../Controllers/books/ctrl_GTDSummary';
-import { sideWord } from '../../directives/orderLabels';
+import { isNone, sideWord } from '../../directives/orderLabels';
 import { pagedRows } from '../../directives/pagedRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { facts, pullToRefresh, titleBar } from '../../framework';
@@ -28,12 +28,15 @@ export const GTDSummary = (scope: GTDSummaryScope): TemplateResult => {
     </ion-content>`;
 };
 
+const priceOf = ({ Price }: TillDateDay, paid: string | undefined) =>
+  paid ? `at ${groupDigits(paid)}` : isNone(Price) ? 'at market' : `limit ${groupDigits(Price)}`;
+
 const dayRecord = (day: TillDateDay, model: fn_GTDOrderSummaryViewModel) =>
   record({
     side: sideWord(day.Buy_Sell),
     name: titled(day.Date, [day.Symbol, day.Exch].filter(Boolean).join(' · ')),
     figure: `${groupDigits(day.QtyExe || '0')} traded`,
-    note: `at ${groupDigits(day.Price)}`,
+    note: priceOf(day, model.paidOn(day)),
     ...oneOpen(model, 'openDay', dayKey(day)),
     opened: () =>
       facts(
@@ -41,6 +44,7 @@ const dayRecord = (day: TillDateDay, model: fn_GTDOrderSummaryViewModel) =>
         ['Whole order', `${orNone(day.TotalQty)}, ${statusName(day.GTDOrdStatus).toLowerCase()}`],
         ['Traded before', orNone(day.PrevTradedQty)],
         ['Open', orNone(day.QtyOpen)],
+        ['Limit', orNone(day.Price)],
         ['Time', day.OrderEntryTime || '–'],
         ['Series', day.Series || '–'],
         ['Exc.Ord.No.', day.ExchOrdNo || '–'],

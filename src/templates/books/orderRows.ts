@@ -30,7 +30,7 @@ export function orders(scope: OrderBookScope): TemplateResult {
                   row,
                   model,
                   () => html`${details(row, scope.TradeBook.tradedAt(row))} ${offered(row, scope)}`,
-                  scope.TradeBook.tradedAt,
+                  (each) => quantityAndPrice(each, scope.TradeBook.tradedAt(each)),
                 ),
               )
             : html`<div class="card">${placeholder('empty', 'No such orders today')}</div>`,
@@ -60,25 +60,20 @@ export function newOrders({ OrderBookData: { newOrders: count, showNew } }: Orde
   }</span>`;
 }
 
-type PriceOf = (row: OrderRow) => string | undefined;
-
-/**
- * An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. `paidFor` gives
- * the price at which one has traded.
- */
+/** An order of any book, with its reason and its legs. `holder.openOrder` keeps which one is open. */
 export const orderRecord = (
   row: OrderRow,
   holder: { openOrder: string | undefined },
   opened: () => unknown,
-  paidFor?: PriceOf,
+  terms: (row: OrderRow) => string,
 ): TemplateResult =>
   record({
     key: row.orderGatewayID,
     side: sideWord(row.Buy_Sell),
     name: scripDetail(row.ScriptName, { note: noteOf(row) }),
     figure: bookedState(row),
-    note: quantityAndPrice(row, paidFor?.(row)),
-    below: html`${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing} ${row.BracketOrderData.map((each) => shortLeg(each, paidFor))}`,
+    note: terms(row),
+    below: html`${row.Reason ? html`<p class="reason">${row.Reason}</p>` : nothing} ${row.BracketOrderData.map((each) => shortLeg(each, terms(each)))}`,
     ...oneOpen(holder, 'openOrder', row.orderGatewayID),
     opened,
   });
@@ -92,12 +87,8 @@ function noteOf(row: OrderRow): string | undefined {
   return [productNote(row), waits && 'Stop loss'].filter(Boolean).join(' · ') || undefined;
 }
 
-const shortLeg = (row: OrderRow, paidFor?: PriceOf) =>
-  leg(
-    row.LegIndicatorText,
-    `${sideWord(row.Buy_Sell)} ${quantityAndPrice(row, paidFor?.(row))}`,
-    bookedState(row),
-  );
+const shortLeg = (row: OrderRow, terms: string) =>
+  leg(row.LegIndicatorText, `${sideWord(row.Buy_Sell)} ${terms}`, bookedState(row));
 
 /** Books write "--" for what they do not know. */
 export const known = (text: string): string => (text === '--' ? '–' : text);
