@@ -2,6 +2,7 @@ import type { FrameLocator, Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { methods } from '../../practice/services/payments';
+import { reply } from '../../practice/types';
 import { CLOCKS, openRoad, type View } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 
@@ -436,6 +437,36 @@ test('A withdrawal is told where the client looks by then: at the foot of a long
   await withdraw('20', 'Filed as W000009.');
   await page.getByRole('tab', { name: 'To Morvane account' }).tap();
   await page.getByRole('alertdialog').getByText('Filed as W000009.').waitFor();
+});
+
+test('On the smallest phone each list of a withdrawal stays in its card, however long the name of the bank', async () => {
+  const sBankName = 'Jammu and Kashmir Grameen Bank Limited';
+  const Table1 = [
+    { sBankName: 'Select Bank', sMasterBankId: 'Select Bank' },
+    { sBankName, sMasterBankId: 'HDF' },
+  ];
+  const Table2 = [{ PGDefaultBank: 'HDF|50100012345678|9' }];
+  const answer = reply(JSON.stringify({ Table1, Table2 }));
+  const page = await openTransfer({ width: 320 }, 'Fund withdrawal');
+  await button(page, 'Withdraw funds').tap();
+  const outside = () =>
+    form(page)
+      .locator('.entry .dropdown')
+      .evaluateAll((lists) =>
+        lists.flatMap((list) => {
+          const [own, row] = [list, list.closest('.entry')!].map(
+            (each) => each.getBoundingClientRect().right,
+          );
+          return own! > row! ? [list.textContent] : [];
+        }),
+      );
+  await form(page).getByText('Select Bank Account').waitFor();
+  expect(await outside()).toEqual([]);
+  road.broker.behave('GetBankListForSelectedProduct', { answer });
+  await pick(page, 'Withdraw from', 'Trading');
+  await picked(page, 'Bank', sBankName);
+  expect(await outside()).toEqual([]);
+  await road.picture(page, 'funds-long-bank');
 });
 
 test('A renewed session leaves the form as it was filled in, and says that nothing was sent', async () => {
