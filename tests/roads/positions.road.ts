@@ -136,6 +136,26 @@ test.each([
   },
 );
 
+test.each([
+  ['by itself', { width: 320, height: 568, dark: true }],
+  ['with all others', {}],
+])('Who closes a position %s while nobody can say what he holds reads how he gets out', async (way, view) => {
+  books().positions.all.length = 0;
+  hold(FUTURE, 150);
+  hold(SHARE, 60);
+  const page = await road.logIn({ path: SCREENS, ...view });
+  const yes = way === 'by itself' ? undefined : button(closeAll(page), 'YES');
+  await (yes ? yes.waitFor() : squareOff(page, '150 · now'));
+  const readAgain = road.broker.behave('GetNetPositionCalyrApp', { answer: 'error' });
+  await (yes ? yes.tap() : confirmClosing(page));
+  const told = page.getByText(/Your position could not be read\. The order was not sent\./);
+  await told.waitFor();
+  const ways = (await told.innerText()).match(/To get out all the same, close it from its quote/g);
+  expect([ways?.length, sent().length]).toEqual([1, 0]);
+  await road.picture(page, `positions-not-read-${way.replaceAll(' ', '-')}`);
+  readAgain();
+});
+
 test('A position on two exchanges is closed on both, at an own price on one of them', async () => {
   hold(SHARE, 60);
   hold({ segment: 3, symbol: 'ABCIND' }, 40);
