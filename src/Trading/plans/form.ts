@@ -34,7 +34,7 @@ export type PlanStep = 'general' | 'frequency' | 'review' | 'done' | 'unknown';
 const SOURCE = 'tr_SysOrderEntry';
 const PLAN = 'systematic plan';
 const UNKNOWN =
-  'No answer came. It is not known whether your plan was saved: look into the order book of your plans before you save it again.';
+  'No answer came, and your plan may still be saved: look into the order book of your plans in a few minutes, before you save it again.';
 
 /** A choice that is offered stays, also where nothing is; one that is not gives way to the first. */
 const offered = (choices: readonly SipChoice[], chosen: string): string =>

@@ -300,7 +300,7 @@ const ended = (scope: SysOrderEntryScope) => {
         title: isDone ? 'Plan saved' : 'Not known yet',
         text: isDone
           ? form.told || 'Your plan was saved.'
-          : 'No answer came. Look into your plans before you save it again.',
+          : 'No answer came, and your plan may still be saved. Look into your plans in a few minutes, before you save it again.',
         about: form.review.slice(1, 4),
       })}
     </ion-content>
