@@ -141,6 +141,27 @@ test('News of many orders become a few lines, and whoever has something else to 
   expect(shown()).toEqual(['5 more have traded', 'B was cancelled']);
 });
 
+test('Of letters one stands at a time, and it takes the place of nothing', () => {
+  const place = document.createElement('div');
+  const shown = () => [...place.children].map((toast) => toast.textContent).join('');
+  const toasts = new ToastMessage(place);
+  const news = { about: 'order', sum: () => 'many' };
+  toasts.showToastMessage('a', 2000, news);
+  toasts.showToastMessage('b', 2000, { ...news, about: 'another' });
+  for (const letter of 'LMN') toasts.showToastMessage(letter, 20_000, 'letter');
+  expect(shown()).toBe('ab');
+  vi.advanceTimersByTime(2000);
+  expect(shown()).toBe('L');
+  for (const text of 'CDE') toasts.showToastMessage(text, 4000);
+  expect(shown()).toBe('LC');
+  vi.advanceTimersByTime(4000);
+  expect(shown()).toBe('LD');
+  (place.firstElementChild as HTMLElement).click();
+  expect(shown()).toBe('DE');
+  vi.advanceTimersByTime(4000);
+  expect(shown()).toBe('M');
+});
+
 test('A page of the broker keeps what it is made of, and nothing that acts', () => {
   const page =
     '<h2>Fund</h2><table><tbody><tr><th colspan="2">Year</th></tr></tbody></table><img src="https://a.test/x.png" alt="Growth">' +
