@@ -37,7 +37,7 @@ test('The loader hides itself 50 seconds after it was last shown; one hide ends 
   const back = new BackButton();
   const goBack = vi.fn();
   back.register(HISTORY_BACK, goBack);
-  const loader = new ShowLoading(place, autoLogin, back);
+  const loader = new ShowLoading(place, autoLogin, back, document.createElement('div'));
   const shown = () => place.textContent?.trim() || place.querySelector('.loader') !== null;
   loader.showLoader(2000);
   vi.advanceTimersByTime(40000);
