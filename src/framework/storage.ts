@@ -48,7 +48,7 @@ export class LocalStorage implements StorageService {
 }
 
 const STORE = 'records';
-const LONGEST_MS = 5000;
+const LONGEST_S = 5;
 
 /**
  * For what must hold even if the application is killed a moment later: browsers bring everything else to the disk
@@ -87,19 +87,16 @@ export class DiskStorage implements DiskStorageService {
   private async attempt(operation: string, work: () => Promise<void>): Promise<boolean> {
     // where nothing may be kept, nothing old stands either
     if (!isAllowed()) return true;
-    const ended = new AbortController();
     const again = () => {
       this.database = undefined;
       return work();
     };
     try {
-      await Promise.race([work().catch(again), tooLate(ended.signal)]);
+      await Promise.race([work().catch(again), tooLate()]);
       return true;
     } catch (error) {
       this.failed(operation, error);
       return false;
-    } finally {
-      ended.abort();
     }
   }
 
@@ -144,20 +141,10 @@ export class DiskStorage implements DiskStorageService {
   }
 }
 
-/** The time in which the page is left does not count. */
-function tooLate(ended: AbortSignal): Promise<never> {
-  return new Promise((_, reject) => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const stop = () => clearTimeout(timer);
-    const begin = () => {
-      stop();
-      timer = setTimeout(() => reject(new Error('No answer from the disk')), LONGEST_MS);
-    };
-    addEventListener('pagehide', stop, { signal: ended });
-    addEventListener('pageshow', begin, { signal: ended });
-    ended.addEventListener('abort', stop);
-    begin();
-  });
+/** Counted second by second: what a page has missed while it stood still, or its phone slept, is not late. */
+async function tooLate(): Promise<never> {
+  for (let second = 0; second < LONGEST_S; second++) await new Promise((next) => setTimeout(next, 1000));
+  throw new Error('No answer from the disk');
 }
 
 const SAFE = 'copies';

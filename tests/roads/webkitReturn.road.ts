@@ -35,6 +35,19 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
     road.takeErrors();
   });
 
+  test('What a phone was writing when it fell asleep is on its disk when it wakes', async () => {
+    await webkit.open(`${road.broker.address}/tests/pages/framework.html`);
+    const kept = await webkit.run(async () => {
+      const { DiskStorage, failures } = window.demo;
+      const writing = DiskStorage.change('record', () => 'kept');
+      await new Promise((next) => setTimeout(next));
+      for (const end = performance.now() + 5500; performance.now() < end; );
+      await writing;
+      return [await DiskStorage.read('record'), ...failures];
+    });
+    expect(kept).toEqual(['kept']);
+  });
+
   test('A page that is left while it writes to the disk keeps no other one from it, and goes on when it is back', async () => {
     const open = () => webkit.open(`${road.broker.address}/tests/pages/framework.html`);
     await open();
