@@ -7,6 +7,9 @@ import { type Order, pendingQuantity } from './order';
 /** An order that names none, from another device, goes out under one all the same. */
 const numbers = new WeakMap<Order, Release>();
 
+/** Of clients whose broker sells nothing that is blocked unless a new order names its number. */
+export const soldByNumber = new WeakSet<Books>();
+
 /** Of a conversion he asks the depository; it names no number. */
 export function hear({ releases }: Books, reference?: string): void {
   for (const release of releases)
@@ -14,8 +17,10 @@ export function hear({ releases }: Books, reference?: string): void {
 }
 
 function leftOf(release: Release, { orders }: Books, except?: Order): number {
+  const isUnder = (order: Order) =>
+    (numbers.get(order)?.reference ?? order.deliveryReference) === release.reference;
   return orders
-    .filter((order) => numbers.get(order) === release && order.gatewayNumber !== except?.gatewayNumber)
+    .filter((order) => isUnder(order) && order.gatewayNumber !== except?.gatewayNumber)
     .reduce(
       (left, order) => left - order.traded - pendingQuantity(order),
       release.quantity - (release.converted ?? 0),
@@ -29,6 +34,8 @@ export function numberProblem(order: Order, books: Books): string | undefined {
   if (reference && (!named || leftOf(named, books, order) <= 0))
     return `No ${scrip.symbol} are left under ${reference}`;
   const release = named ?? blockedFor(books, scrip, quantity, order);
+  if (release && !named && order.status === 'OMS XMITTED' && soldByNumber.has(books))
+    return `No ${scrip.symbol} are sold without the number of your depository`;
   if (release) numbers.set(order, release);
   return undefined;
 }

@@ -425,6 +425,28 @@ test('Shares that the exchange has refused to convert are sold under the number 
   await expect.poll(() => orders.sent).toMatchObject([{ 12: '10', 9014: 'N1' }]);
 });
 
+test('A refused sale is sent again under its number, and without it only where others may have sold its shares', async () => {
+  atOtherDepository();
+  orders.hearNews();
+  const refuse = async (form: fn_OrderEntryViewModel) => {
+    await expect.poll(() => form.isUnderWay).toBe(false);
+    orders.books.treat({ refuse: 'Beyond your limit of today', isInstant: true });
+    form.ConfirmOrder();
+    await form.ending;
+    await orders.broker.hasAll();
+  };
+  const first = await sell();
+  await expect.poll(() => phone.windows.length).toBe(1);
+  books().authorise(share().isin, 11, { reference: 'N1' });
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 11 });
+  await refuse(first);
+  for (let n = 0; n < 2; n++) await refuse(await sell());
+  await placeOrder(orders.broker.world, share(), { 11: '2', 12: '1' });
+  for (let n = 0; n < 2; n++) await refuse(await sell());
+  expect(orders.sent.map((sent) => sent['9014'])).toEqual(['N1', 'N1', 'N1', '', 'N1']);
+  expect(phone.windows).toHaveLength(1);
+});
+
 test('Of blocked shares that a changed order may have taken, the broker is asked before they are sold', async () => {
   atOtherDepository();
   await sell({ SelQty: '14' });

@@ -150,7 +150,6 @@ export class DeliveryAttempt {
     const { ISIN, QuantityToHold } = account;
     const { quantity, ahead = 0 } = this.delivery;
     const known = quantity + ahead - QuantityToHold;
-    this.released.count(ISIN, known);
     const answer = await this.open(account);
     const [given] = authorisedIn(answer);
     const word = given && this.recordOf(account, given, given.Quantity, QuantityToHold);

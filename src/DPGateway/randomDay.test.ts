@@ -1,14 +1,15 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { clients } from '../../practice/clients';
+import { type Client, clients } from '../../practice/clients';
+import { soldByNumber } from '../../practice/orders/blocked';
+import type { Books } from '../../practice/orders/books';
 import { isOpen } from '../../practice/orders/order';
 import { seededRandom } from '../../practice/random';
 import { sharesAt } from '../../practice/services/depository';
-import type { Scrip } from '../../practice/types';
+import type { Fields, Message, Scrip } from '../../practice/types';
 import { placeOrder } from '../../tests/orders';
 import { takeFailures } from '../../tests/setup';
 import { Attempt } from '../Common/attempt';
 import { Global } from '../Common/Global';
-import { fn_LoginModel } from '../Common/login/LoginModel';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_PosConvRequest } from '../communicator/requests';
 import { useDevice } from '../device';
@@ -34,11 +35,14 @@ let phone: FakeDevice;
 let random: () => number;
 /** What the depository has said yes to, by ISIN. */
 let authorised: Map<string, number>;
+/** He authorises whatever he is asked for. */
+let isWilling = false;
 
 const one = <Value>(...values: readonly Value[]): Value => values[Math.floor(random() * values.length)]!;
 const upTo = (most: number): number => 1 + Math.floor(random() * most);
 
 beforeEach(() => {
+  isWilling = false;
   authorised = new Map();
   phone = new FakeDevice();
   const { open } = phone.pages;
@@ -66,10 +70,10 @@ async function visit(window: FakeWindow): Promise<void> {
   const isNsdl = page.includes('<title>NSDL');
   // the no of a depository that blocks shares says that there is nothing more to block
   const no = isNsdl ? '' : answers[2]!;
-  let respdata = one(answers[0]!, answers[0]!, answers[0]!, answers[1]!, no, '');
+  let respdata = isWilling ? answers[0]! : one(answers[0]!, answers[0]!, answers[0]!, answers[1]!, no, '');
   if (respdata && isNsdl)
     respdata = await (await fetch(window.address, { method: 'POST', body: respdata })).text();
-  const isRead = respdata !== '' && (!isNsdl || orders.broker.world.isSparing || random() < 0.8);
+  const isRead = respdata !== '' && (isWilling || !isNsdl || orders.broker.world.isSparing || random() < 0.8);
   if (respdata) {
     const { Status, ScripDetails } = JSON.parse(respdata);
     if (Status === 'Success')
@@ -79,6 +83,12 @@ async function visit(window: FakeWindow): Promise<void> {
   if (isRead) window.tell({ messageCode: 'EDISResp', respdata }, new URL(window.address).origin);
   else window.close();
 }
+
+const openSummary = (summary: fn_EDISRequestSummaryViewModel) =>
+  new Promise<void>((closed) => {
+    summary.close = closed;
+    void choose(summary);
+  });
 
 async function choose(summary: fn_EDISRequestSummaryViewModel): Promise<void> {
   let isOpen = true;
@@ -95,7 +105,108 @@ async function choose(summary: fn_EDISRequestSummaryViewModel): Promise<void> {
   if (isOpen) summary.CancelRequest();
 }
 
-const DELIVERY_FAULT = /^(Your depository has authorised|No \w+ are left under)/;
+/** One client's day at his broker. */
+interface Day {
+  client: Client;
+  books: Books;
+  shares: readonly Scrip[];
+  listings: readonly Scrip[];
+  /** Why each conversion or change was refused; empty where it was done. */
+  reasons: string[];
+  soldElsewhere: number;
+}
+
+async function begin(userId: string, name: string): Promise<Day> {
+  const { broker } = orders;
+  orders.hearNews();
+  const client = clients(broker.world).get(userId)!;
+  // what he has let go holds all day
+  client.account.groupId = name;
+  await orders.logIn(client.account);
+  const books = orders.books.books(client.account);
+  books.clear();
+  const shares = SYMBOLS.map((symbol) => orders.scrip({ segment: 1, symbol }));
+  const listings = broker.world.scrips.filter(
+    ({ isin, segment }) => segment <= 3 && shares.some((share) => share.isin === isin),
+  );
+  for (const share of shares) books.hold(share, HELD, { place: client.depository });
+  const reasons: string[] = [];
+  const { push } = broker.world;
+  broker.world.push = (text, ...more) => {
+    if (/^64=252\||^64=122\|.*\|23=2(\||$)/.test(text)) reasons.push(/\|19=([^|]*)/.exec(text)?.[1] ?? '');
+    push(text, ...more);
+  };
+  return { client, books, shares, listings, reasons, soldElsewhere: 0 };
+}
+
+/** On another device, which has its own visits to the depository. */
+async function sellElsewhere(day: Day, share: Scrip, quantity: number): Promise<void> {
+  const { client, books } = day;
+  const missing = client.hasAttorney
+    ? 0
+    : soldByNumber.has(books)
+      ? quantity
+      : quantity - books.deliverable(share);
+  const { free, approved } = sharesAt(books, share.isin);
+  if (missing > free - approved) return;
+  const reference = `OTHER${++day.soldElsewhere}`;
+  if (missing > 0) {
+    books.authorise(share.isin, missing, { reference });
+    authorised.set(share.isin, (authorised.get(share.isin) ?? 0) + missing);
+  }
+  const isNumbered = missing > 0 && client.depository === 'NSDL';
+  await placeOrder(orders.broker.world, share, {
+    11: '2',
+    12: String(quantity),
+    ...(isNumbered && { 9014: reference }),
+  });
+}
+
+const NOTE = 'InsertEDISReqResponse';
+
+/** A short position of the day becomes a delivery of own shares. */
+async function convert({ books, reasons }: Day, share: Scrip, quantity: number): Promise<void> {
+  orders.books.treat({ fill: 'all', isInstant: true });
+  await placeOrder(orders.broker.world, share, { 11: '2', 12: String(quantity), 368: 'M' });
+  const scope = ScenaGlobal.RootScope.child<DeliveryScope>({
+    OpenCDSLSummaryModal: openSummary,
+  });
+  const before = reasons.length;
+  const [noted, releases] = [orders.broker.received(NOTE).length, books.releasesToday(share)];
+  const converted = releases.map((release) => release.converted);
+  const request = Object.assign(new fn_PosConvRequest(), {
+    ...{ MktSegID: share.segment, Token: share.token, Symbol: share.symbol, Series: share.series },
+    ...{ Quantity: quantity, BuySell: '2', ProductType: 'D', SourceProductType: 'M' },
+  });
+  const scrip = Object.assign(new fn_Scrip(), {
+    ...{ ScripDet: scripKey(share.segment, share.token), Symbol: share.symbol },
+    ...{ ExchangeName: share.exchange, InstrumentName: share.instrument },
+  });
+  const ending = await deliverConversion(
+    new Attempt(request, request),
+    { scrip, product: 'DELIVERY', quantity, side: 'SELL' },
+    scope,
+    (request) => sendConversion(request, () => {}),
+  );
+  if (ending?.end !== 'done') return;
+  await expect.poll(() => reasons.length).toBeGreaterThan(before);
+  const notes = orders.broker.received(NOTE).slice(noted);
+  if (notes.length === 0 || reasons.at(-1)) return;
+  // it names no number, but the broker hears of it
+  for (const [at, release] of releases.entries()) release.converted = converted[at]!;
+  for (const { eDISReqId, nOrderQty } of notes.map(({ text }) => JSON.parse(text))) {
+    const release = books.releasesToday(share).find(({ reference }) => reference === eDISReqId);
+    if (release) release.converted = (release.converted ?? 0) + Number(nOrderQty);
+  }
+}
+
+/** What has left has arrived. */
+const quiet = () =>
+  expect
+    .poll(() => orders.books.orders.some(({ status }) => status === 'OMS XMITTED'), { interval: 1 })
+    .toBe(false);
+
+const DELIVERY_FAULT = /^(Your depository has authorised|No \w+ are (left under|sold without))/;
 
 test.each([
   ['CDSL08', false, 1],
@@ -114,31 +225,9 @@ test.each([
     onTestFinished(() => {
       broker.world.isSparing = false;
     });
-    orders.hearNews();
-    const client = clients(broker.world).get(userId)!;
-    // what he has let go holds all day
-    client.account.groupId = `DAY${seed}`;
-    const login = new fn_LoginModel();
-    Object.assign(login, { UserId: userId, UserPassword: 'practice1' });
-    await login.Login();
-    await expect.poll(() => Global.User.OrderPrefDic, { interval: 2 }).toBeDefined();
-    const books = desk.books(client.account);
-    books.clear();
-    const shares = SYMBOLS.map((symbol) => orders.scrip({ segment: 1, symbol }));
-    const listings = broker.world.scrips.filter(
-      ({ isin, segment }) => segment <= 3 && shares.some((share) => share.isin === isin),
-    );
-    for (const share of shares) books.hold(share, HELD, { place: client.depository });
+    const day = await begin(userId, `DAY${seed}`);
+    const { client, books, shares, listings, reasons } = day;
     const asked: string[] = [];
-    /** Why each conversion or change was refused; empty where it was done. */
-    const reasons: string[] = [];
-    const { push } = broker.world;
-    broker.world.push = (text, ...more) => {
-      if (/^64=252\||^64=122\|.*\|23=2(\||$)/.test(text)) reasons.push(/\|19=([^|]*)/.exec(text)?.[1] ?? '');
-      push(text, ...more);
-    };
-    let soldElsewhere = 0;
-
     /** Whether it has gone out. */
     const submit = async (form: fn_OrderEntryViewModel, more: number): Promise<boolean> => {
       const share = broker.world.scrip(form.MarketSegmentId, form.SelToken)!;
@@ -176,52 +265,6 @@ test.each([
       return (await form.ending)?.end === 'done';
     };
 
-    /** On another device, which has its own visits to the depository. */
-    const sellElsewhere = async (share: Scrip, quantity: number) => {
-      const missing = client.hasAttorney ? 0 : quantity - books.deliverable(share);
-      const { free, approved } = sharesAt(books, share.isin);
-      if (missing > free - approved) return;
-      const reference = `OTHER${++soldElsewhere}`;
-      if (missing > 0) {
-        books.authorise(share.isin, missing, { reference });
-        authorised.set(share.isin, (authorised.get(share.isin) ?? 0) + missing);
-      }
-      const isNumbered = missing > 0 && client.depository === 'NSDL';
-      await placeOrder(broker.world, share, {
-        11: '2',
-        12: String(quantity),
-        ...(isNumbered && { 9014: reference }),
-      });
-    };
-
-    /** A short position of the day becomes a delivery of own shares. */
-    const convert = async (share: Scrip, quantity: number) => {
-      books.positions.of(share, 'M').book('S', quantity, broker.world.quote(share).last);
-      const scope = ScenaGlobal.RootScope.child<DeliveryScope>({
-        OpenCDSLSummaryModal: (summary) =>
-          new Promise<void>((closed) => {
-            summary.close = closed;
-            void choose(summary);
-          }),
-      });
-      const before = reasons.length;
-      const request = Object.assign(new fn_PosConvRequest(), {
-        ...{ MktSegID: share.segment, Token: share.token, Symbol: share.symbol, Series: share.series },
-        ...{ Quantity: quantity, BuySell: '2', ProductType: 'D', SourceProductType: 'M' },
-      });
-      const scrip = Object.assign(new fn_Scrip(), {
-        ...{ ScripDet: scripKey(share.segment, share.token), Symbol: share.symbol },
-        ...{ ExchangeName: share.exchange, InstrumentName: share.instrument },
-      });
-      const ending = await deliverConversion(
-        new Attempt(request, request),
-        { scrip, product: 'DELIVERY', quantity, side: 'SELL' },
-        scope,
-        (request) => sendConversion(request, () => {}),
-      );
-      if (ending?.end === 'done') await expect.poll(() => reasons.length).toBeGreaterThan(before);
-    };
-
     for (let step = 0; step < STEPS; step++) {
       const share = one(...listings);
       const saleable = books.saleable(share);
@@ -255,12 +298,10 @@ test.each([
         await submit(form, quantity);
         form.DestroyView();
       } else if (saleable > 0 && act === 'elsewhere')
-        await sellElsewhere(share, upTo(Math.min(saleable, 25)));
-      else if (saleable > 0 && act === 'convert') await convert(share, upTo(Math.min(saleable, 15)));
+        await sellElsewhere(day, share, upTo(Math.min(saleable, 25)));
+      else if (saleable > 0 && act === 'convert') await convert(day, share, upTo(Math.min(saleable, 15)));
       broker.behaveWell();
-      await expect
-        .poll(() => desk.orders.some(({ status }) => status === 'OMS XMITTED'), { interval: 1 })
-        .toBe(false);
+      await quiet();
     }
     // what was lost on the way is told by now
     await new TodaysShares().load();
@@ -269,11 +310,115 @@ test.each([
     const refusals = [...books.orders.map(({ reason }) => reason), ...reasons].filter(Boolean);
     expect(refusals.filter((reason) => !DELIVERY_FAULT.test(reason))).toEqual([]);
     // only another device can take what this one has kept
-    expect(refusals.length, refusals.join()).toBeLessThanOrEqual(soldElsewhere);
-    expect(books.orders.filter(({ side }) => side === 'S').length).toBeGreaterThan(STEPS / 10);
+    expect(refusals.length, refusals.join()).toBeLessThanOrEqual(day.soldElsewhere);
+    const sales = books.orders.filter(({ side, product }) => side === 'S' && product === 'D');
+    expect(sales.length).toBeGreaterThan(STEPS / 10);
     for (const share of client.hasAttorney || client.hasAutoHold ? [] : shares) {
       const yes = authorised.get(share.isin) ?? 0;
       expect(books.authorised.get(share.isin) ?? 0).toBe(yes);
     }
+  },
+);
+
+const OFTEN = Array.from({ length: 10 }, () => 'sell');
+
+/** Beside them, a broker may refuse a sale for any other reason. */
+test.each(
+  [19, 20, 21, 22, 23, 24, 25, 26].flatMap((seed): [string, boolean, number][] => [
+    ['NSDL09', false, seed],
+    ['NSDL09', true, seed],
+    ...(seed % 4 ? [] : [['CDSL08', false, seed] satisfies [string, boolean, number]]),
+  ]),
+)(
+  'On any day of %s, no sale is refused for its number twice in a row; broker insists on it: %s, seed %i',
+  async (userId, insists, seed) => {
+    random = seededRandom(1000 + seed);
+    isWilling = true;
+    const day = await begin(userId, `REFUSALS${seed}${insists}`);
+    const { broker, books: desk } = orders;
+    const { books, reasons } = day;
+    if (insists) soldByNumber.add(books);
+    const { isin } = one(...day.shares);
+    const listings = day.listings.filter((share) => share.isin === isin);
+    const buys = random() < 0.25;
+    // with the broker lie some that need no depository, and another order has them until it is cancelled
+    books.hold(listings[0]!, 40, { place: 'POOL' });
+    desk.treat({ fill: 0, isInstant: true });
+    const offer = await placeOrder(broker.world, listings[0]!, { 11: '2', 12: '40' });
+    const cancelledAt = 5 + upTo(25);
+    let isRefusing = false;
+    const sales: string[] = [];
+
+    const sell = async (share: Scrip, quantity: number) => {
+      const form = await orders.open(share, { BuySell: 'SELL' });
+      form.SelQty = String(quantity);
+      form.ContextCtrl!['OpenCDSLSummaryModal'] = openSummary;
+      // a limit stands for a while
+      if (random() < (isRefusing ? 0.4 : 0.2)) isRefusing = !isRefusing;
+      if (random() < 0.1) broker.behave('GetOrderBookCalyrApp', { answer: 'error', times: upTo(3) });
+      const shown = orders.confirmations;
+      form.SubmitOrder();
+      await expect.poll(() => form.isUnderWay, { interval: 1 }).toBe(false);
+      if (orders.confirmations === shown) return;
+      const refusal = {
+        refuse: 'Beyond your limit of today',
+        refusedBy: one('gateway', 'exchange'),
+      } as const;
+      const fill = isRefusing ? one(0, 0, 3) : one<'all' | number>('all', 'all', 0, 3);
+      desk.treat({ fill, isInstant: true, ...(isRefusing && refusal) });
+      if (random() < 0.1) broker.behave('ProcessCommRequest', { answer: 'lost', message: '121', times: 1 });
+      const [sent, placed] = [orders.sent.length, desk.orders.length];
+      form.ConfirmOrder();
+      await form.ending;
+      await quiet();
+      form.DestroyView();
+      if (orders.sent.length === sent) return;
+      const { reason = '' } = desk.orders[placed] ?? {};
+      const wasBought = books.orders.some(({ side, traded }) => side === 'B' && traded > 0);
+      sales.push(`${wasBought ? '' : reason} (${quantity} under "${orders.sent.at(-1)?.['9014']}")`);
+    };
+
+    const convertElsewhere = async (share: Scrip, quantity: number) => {
+      desk.treat({ fill: 'all', isInstant: true });
+      const terms = { 11: '2', 12: String(quantity) };
+      const { clientNumber } = await placeOrder(broker.world, share, { ...terms, 368: 'M' });
+      const place = { 1: String(share.segment), 7: share.token };
+      const fields: Fields = { ...terms, ...place, 10: `${clientNumber}9`, 368: 'D', 455: 'M' };
+      const before = reasons.length;
+      desk.convert({ fields, session: [...broker.world.sessions].at(-1)! } as Message);
+      await expect.poll(() => reasons.length, { interval: 1 }).toBeGreaterThan(before);
+    };
+
+    for (let step = 0; step < 30; step++) {
+      if (step === cancelledAt) desk.end(offer, 'CANCELLED');
+      const share = one(...listings);
+      const quantity = Math.min(one(6, 6, upTo(12)), books.saleable(share));
+      if (quantity <= 0) continue;
+      const act = one(...OFTEN, 'elsewhere', 'elsewhere', 'converted', 'convert', 'cancel', 'buy', 'login');
+      if (act === 'sell') await sell(share, quantity);
+      else if (act === 'elsewhere') {
+        desk.treat({ fill: 'all', isInstant: true });
+        await sellElsewhere(day, share, quantity);
+      } else if (act === 'converted') {
+        // only this device knows the numbers on which the broker insists
+        if (!insists && books.deliverable(share) >= quantity) await convertElsewhere(share, quantity);
+      } else if (act === 'convert') await convert(day, share, quantity);
+      else if (act === 'cancel') {
+        const row = (await ordersNow())?.find(({ isPending }) => isPending);
+        if (row) await new Promise<unknown>((sent) => CancelOrders(row, sent));
+      } else if (act === 'login') await orders.logIn(day.client.account);
+      else if (buys) {
+        desk.treat({ fill: 'all', isInstant: true });
+        await placeOrder(broker.world, share, { 12: String(quantity) });
+      }
+      await quiet();
+      broker.behaveWell();
+    }
+    expect(sales.length).toBeGreaterThan(3);
+    const isFault = (sale = '') => DELIVERY_FAULT.test(sale);
+    expect(
+      sales.filter((sale, n) => isFault(sale) && isFault(sales[n - 1])),
+      sales.join('\n'),
+    ).toEqual([]);
   },
 );

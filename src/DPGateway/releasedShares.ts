@@ -1,9 +1,10 @@
 import { atSessionEnd } from '../Common/atSessionEnd';
 import { inIndia } from '../Common/dates';
-import { numberOr, sameId } from '../Common/numbers';
+import { enteredNumber, numberOr, sameId } from '../Common/numbers';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { soon } from '../Common/soon';
 import { clientId, type OrderNumbers, orderInBook, saidBy } from '../communicator/orderNumbers';
+import type { OrderRow } from '../Trading/known/orderRecord';
 import { wordOfStatus } from '../Trading/known/orderStatus';
 import { ordersNow } from '../Trading/known/ordersNow';
 import { tradedQuantity } from '../Trading/known/orderWords';
@@ -36,33 +37,46 @@ interface Sold {
 }
 
 export interface Outcome extends Partial<Sold> {
-  /** Others may have sold what is left there. */
+  /** It was refused, as far as anybody knows: others may have sold what is left there. */
   isDoubtful?: boolean;
 }
 
 interface Taken extends Sold {
+  /** Which of his sales it was today. */
+  count: number;
   /** Nobody has told yet whether it has come. */
   isOpen: boolean;
-  /** What a refusal makes of the number: one that was doubtful before is not tried a third time. */
-  next: Blocked['trust'];
+  /** Nothing until somebody has told. */
+  isRefused?: boolean | undefined;
+  /** Of a sale without a number. */
+  place?: ScripId;
 }
 
 /** Shares that a depository has blocked under a number of its own: under no other one can they be sold today. */
 interface Blocked {
   word: EDISReqRes;
   taken: Taken[];
-  /**
-   * A sale goes by those that are `sure`. Others may have sold the `doubtful` ones, which the broker has to say; where he
-   * knows of none, they are the `last`, for when the depository blocks nothing more.
-   */
-  trust: 'sure' | 'doubtful' | 'last';
+  /** A sale goes by those that are `sure`. Others may have sold the `doubtful` ones, which the broker has to say. */
+  trust: 'sure' | 'doubtful';
+  /** The last sale of this share that was refused without a number. */
+  missedBy?: number;
 }
 
-const leftOf = ({ word, taken }: Pick<Blocked, 'word' | 'taken'>): number =>
-  taken.reduce((left, { quantity }) => left - quantity, numberOr(word.nTotalAvailableQty, 0));
+const totalOf = ({ word }: Pick<Blocked, 'word'>): number => numberOr(word.nTotalAvailableQty, 0);
+
+const leftOf = (number: Pick<Blocked, 'word' | 'taken'>): number =>
+  number.taken.reduce((left, { quantity }) => left - quantity, totalOf(number));
 
 const mostLeftOf = ({ word, taken }: Blocked): number =>
   leftOf({ word, taken: taken.filter(({ isOpen }) => !isOpen) });
+
+/** The last sale of which it is known whether it was refused. */
+const lastOf = (taken: readonly Taken[]): Taken | undefined =>
+  taken
+    .filter((sale) => sale.isRefused !== undefined)
+    .reduce<Taken | undefined>((last, sale) => (last && last.count > sale.count ? last : sale), undefined);
+
+const isRefused = ({ taken }: Blocked): boolean => lastOf(taken)?.isRefused === true;
 
 /** A number belongs to the security, on whichever exchange it is sold. */
 const isOf = ({ word }: Blocked, place: ScripId): boolean =>
@@ -89,6 +103,7 @@ atSessionEnd((isRenewed) => {
 });
 
 const OVER = ['Executed', 'Cancelled', 'Rejected'];
+const isOver = ({ Status }: OrderRow): boolean => OVER.includes(wordOfStatus(Status) ?? '');
 
 const today = () => inIndia().toDateString();
 
@@ -96,13 +111,22 @@ const today = () => inIndia().toDateString();
 export class ReleasedShares {
   /** The broker, or a depository, has said that they may go: all of them together, and nothing beside them. */
   private leaves: readonly Leave[] = [];
+  /** The order book as it was last read: other devices of his sell, too. */
+  private book: readonly OrderRow[] = [];
+  private count: number;
 
   private constructor(
     private readonly client: string,
     private readonly day: string,
     /** The newest first. */
     private readonly blocked: Blocked[],
-  ) {}
+  ) {
+    const counts = blocked.flatMap(({ taken, missedBy = 0 }) => [
+      missedBy,
+      ...taken.map(({ count }) => numberOr(count, 0)),
+    ]);
+    this.count = Math.max(0, ...counts);
+  }
 
   static ofClient(): ReleasedShares {
     const client = clientId();
@@ -116,28 +140,28 @@ export class ReleasedShares {
   /** On the device, too: nobody else knows the numbers. */
   private keep(): void {
     if (this.day !== today()) return;
-    const blocked = this.blocked.filter(
-      (each) => mostLeftOf(each) > 0 || each.taken.some(({ order }) => order),
-    );
-    const key = deviceKeyOf(this.client);
-    if (blocked.length > 0) ScenaGlobal.SafeStorage.setObject(key, { day: this.day, blocked } satisfies Kept);
-    else ScenaGlobal.SafeStorage.remove(key);
+    const { day, blocked, client } = this;
+    ScenaGlobal.SafeStorage.setObject(deviceKeyOf(client), { day, blocked } satisfies Kept);
   }
 
   /** Whether a number is for this security, the broker may have to say, and what has become of its sales. */
   async meet(place: ScripId): Promise<void> {
     if (this.blocked.length === 0) return;
     const sales = this.blocked.flatMap(({ taken }) => taken).filter(({ order }) => order);
-    const [rows = []] = await Promise.all([
-      sales.length > 0 ? soon(ordersNow()) : undefined,
+    const isInDoubt = this.blocked.some(isRefused);
+    const [rows] = await Promise.all([
+      sales.length > 0 || isInDoubt ? soon(ordersNow()) : undefined,
       soon(learnListings([scripAt(place)])),
     ]);
+    if (!rows) return;
+    this.book = rows;
     for (const row of rows) {
       const sale = sales.find(({ order }) => orderInBook(order!) === orderInBook(saidBy(row)));
-      if (!sale || !OVER.includes(wordOfStatus(row.Status) ?? '')) continue;
+      if (!sale || !isOver(row)) continue;
       Object.assign(sale, { quantity: Math.min(sale.quantity, tradedQuantity(row)), order: undefined });
     }
     this.keep();
+    if (isInDoubt) await soon(learnListings(rows.map(({ ScriptName }) => ScriptName)));
   }
 
   /** Nothing where the broker has to be asked first. Of what is blocked, the least that is enough. */
@@ -169,25 +193,39 @@ export class ReleasedShares {
   /** The number for a sale that the broker has called free: enough of it is blocked there, or the most. */
   numberFor(place: ScripId, quantity: number): EDISReqRes | undefined {
     const coveredBy = (each: Blocked) => Math.min(quantity, mostLeftOf(each));
-    const isLess = ({ trust }: Blocked) => Number(trust !== 'sure');
-    const [best] = this.blocked
-      .filter((each) => each.trust !== 'last' && mostLeftOf(each) > 0 && isOf(each, place))
+    const own = this.blocked.filter((each) => isOf(each, place));
+    const last = lastOf(own.flatMap(({ taken }) => taken));
+    // left out until a sale without it is refused as well
+    const isNumberMissed = own.some(({ missedBy = 0 }) => missedBy > (last?.count ?? 0));
+    if (last?.isRefused && !isNumberMissed && this.mayBeSoldOut(own)) return undefined;
+    const isLess = (each: Blocked) => Number(isRefused(each));
+    const [best] = own
+      .filter((each) => mostLeftOf(each) > 0)
       .sort((one, other) => isLess(one) - isLess(other) || coveredBy(other) - coveredBy(one));
     return best?.word;
   }
 
-  /** The broker knows of so many that are free: doubtful ones beyond that have been sold, or he has not heard of them. */
-  count(isin: string, known: number): void {
-    for (const each of this.blocked)
-      if (each.trust === 'doubtful' && sameShare(each.word.sISINCode, isin) && leftOf(each) > known)
-        each.trust = 'last';
-    this.keep();
+  /**
+   * Others may have sold what is left under these numbers of one share: the book has more than they account for, or some
+   * that was bought. Otherwise a refusal has nothing to do with the number.
+   */
+  private mayBeSoldOut(numbers: readonly Blocked[]): boolean {
+    const rows = this.book.filter(({ ScriptName }) =>
+      numbers.some((each) => isOf(each, ScriptName.ScripDet)),
+    );
+    const known = numbers.reduce((sum, each) => sum + totalOf(each) - Math.max(0, leftOf(each)), 0);
+    const sold = rows
+      .filter(({ Buy_Sell }) => Buy_Sell === 'SELL')
+      .reduce((sum, row) => sum + (isOver(row) ? tradedQuantity(row) : enteredNumber(row.Qty)), 0);
+    return sold > known || rows.some((row) => row.Buy_Sell === 'BUY' && tradedQuantity(row) > 0);
   }
 
   /** For when the depository blocks nothing more: what the broker may not have heard of. */
   lastNumberFor(isin: string, quantity: number, known: number): EDISReqRes | undefined {
-    return this.blocked.find(
-      (each) => sameShare(each.word.sISINCode, isin) && leftOf(each) >= quantity && leftOf(each) > known,
+    const own = this.blocked.filter((each) => sameShare(each.word.sISINCode, isin));
+    return own.find(
+      (each) =>
+        leftOf(each) >= quantity && leftOf(each) > known && !(isRefused(each) && this.mayBeSoldOut(own)),
     )?.word;
   }
 
@@ -196,13 +234,15 @@ export class ReleasedShares {
     const others = this.leaves.filter((each) => each.sale !== sale);
     // the others were counted without it
     this.leaves = others.length < this.leaves.length ? others : [];
-    return this.sell(word, sale.more);
+    return word
+      ? this.sell(word, sale.more)
+      : { quantity: sale.more, count: ++this.count, isOpen: true, place: sale };
   }
 
   /** What the number has not enough of, comes from others. */
-  sell(word: EDISReqRes | undefined, quantity: number): Taken {
+  sell(word: EDISReqRes, quantity: number): Taken {
     const from = this.under(word);
-    const taken: Taken = { quantity, isOpen: true, next: from?.trust === 'sure' ? 'doubtful' : 'last' };
+    const taken: Taken = { quantity, count: ++this.count, isOpen: true };
     if (!from) return taken;
     if (leftOf(from) < quantity)
       for (const other of this.blocked)
@@ -216,9 +256,18 @@ export class ReleasedShares {
   /** As far as it is known by now. */
   settle(word: EDISReqRes | undefined, taken: Taken, { isDoubtful, ...sold }: Outcome): void {
     const from = this.under(word);
-    if (!from) return;
+    const { place } = taken;
+    const own = this.blocked.filter((each) =>
+      place ? isOf(each, place) : from && sameShare(each.word.sISINCode, from.word.sISINCode),
+    );
+    if (own.length === 0) return;
     Object.assign(taken, sold, { isOpen: false });
-    if (isDoubtful) from.trust = taken.next;
+    if (isDoubtful || sold.quantity !== undefined) taken.isRefused = isDoubtful;
+    if (isDoubtful)
+      for (const each of own) {
+        each.trust = 'doubtful';
+        if (place) each.missedBy = taken.count;
+      }
     this.keep();
   }
 
@@ -245,6 +294,6 @@ function readKept(client: string): Blocked[] {
     const total = numberOr(word.nTotalAvailableQty, 0);
     const quantity = Math.max(0, total - (left ?? total));
     const trust = isDoubtful ? 'doubtful' : 'sure';
-    return [{ word, taken: [{ quantity, isOpen: false, next: 'last' }], trust }];
+    return [{ word, taken: [{ quantity, count: 0, isOpen: false }], trust }];
   });
 }

@@ -192,10 +192,10 @@ export async function recordAuthorisation(order: Order, sent: Promise<Ending | u
   const { sale, word } = leave;
   const { ModifyFlag, SelQty } = dcOrderDetails.items;
   const taken = released.take(leave);
-  const news = word && followSale(attempt.terms, sale, (outcome) => released.settle(word, taken, outcome));
+  const news = followSale(attempt.terms, sale, (outcome) => released.settle(word, taken, outcome));
   const ending = await duringSession(sent);
   if (ending?.end === 'refused') {
-    news?.end();
+    news.end();
     released.settle(word, taken, { quantity: 0 });
     released.restore(leave);
     return;
@@ -208,7 +208,7 @@ export async function recordAuthorisation(order: Order, sent: Promise<Ending | u
   }
   const isTaken = ending?.end === 'done' && !(await wordsUnlessTaken(attempt.terms, ending.text));
   if (isTaken) released.settle(word, taken, {});
-  else if (news && !news.hasArrived) released.settle(word, taken, { quantity: 0, isDoubtful: true });
+  else if (!news.hasArrived) released.settle(word, taken, { quantity: 0, isDoubtful: true });
 }
 
 /** What is refused or cancelled of it is still blocked under the number that it had. */
