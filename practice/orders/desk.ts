@@ -469,10 +469,14 @@ export class OrderDesk {
     order.steps.push({ status: order.status, quantity, price, at: this.world.now() });
   }
 
-  private tell({ userId }: Account, { isSilent, told }: Treatment, text: string): void {
+  private tell({ userId }: Account, { isSilent, told, toldLateMs }: Treatment, text: string): void {
     if (isSilent || told === 'never' || (told === 'later' && ACKNOWLEDGED.test(text))) return;
-    for (let times = told === 'twice' ? 2 : 1; times > 0; times--)
-      this.world.push(text, 'interactive', userId);
+    const push = () => {
+      for (let times = told === 'twice' ? 2 : 1; times > 0; times--)
+        this.world.push(text, 'interactive', userId);
+    };
+    if (toldLateMs) this.world.after(toldLateMs, this.untilReset(push));
+    else push();
   }
 
   private nextExchangeNumber(): string {

@@ -90,6 +90,8 @@ export interface Treatment {
   isSilent?: boolean;
   /** What becomes of it stands in the books alone, comes twice on the socket, or without the word of the gateway. */
   told?: 'never' | 'twice' | 'later';
+  /** So much later it is told on the socket. */
+  toldLateMs?: number;
   /** So long it is on its way to the gateway: what has left after it comes before it. */
   arrivesLateMs?: number;
   /** All that becomes of it at once happens, and is told, before the trading service has answered the request. */

@@ -12,6 +12,7 @@ import { type Call, type Messages, type Reply, refusal, type ServiceMethod, worl
  *     desk.treat({ refuse: 'Outside the band', refusedBy: 'exchange', fill: 4 }); // when 4 of it have traded
  *     desk.treat({ refuse: 'Margin is short', told: 'never' });    // only the book says so; or 'twice'
  *     desk.treat({ told: 'later' });     // the word of the gateway is lost, what comes after it is told
+ *     desk.treat({ toldLateMs: 20_000 }); // the books know long before the client hears of it
  *     desk.treat({ arrivesLateMs: 300 }); // what is sent after it overtakes it
  *     desk.treat({ refuse: 'Margin is short', lateMs: 3000 });     // after so long
  *     desk.end(order, 'A.CANCEL');       // by himself: the broker, or with 'CANCELLED' or 'ORDER ERROR' the exchange

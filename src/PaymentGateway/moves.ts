@@ -118,10 +118,9 @@ export async function withdraw(move: Move): Promise<Ending> {
   if (ending.end !== 'unknown') return ending;
   const requests = await duringSession(askRequestsSince(today));
   const filed = requests && rowTexts(requests);
-  const again = 'Look again before you withdraw once more.';
   const known = {
-    known: `${again} Your requests of today:${filed}`,
-    none: `The broker has no request of today yet. ${again}`,
+    known: `Your requests of today:${filed}`,
+    none: 'The broker has no request of today yet.',
     unread: 'Look at your funds before you withdraw again.',
   }[filed ? 'known' : requests ? 'none' : 'unread'];
   return {

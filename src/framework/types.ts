@@ -278,8 +278,7 @@ export interface ProgressService {
 
 /** `Global.ToastMessage`: plain text at the bottom of the screen, for 5000 ms unless told otherwise. */
 export interface ToastService {
-  /** A letter is what others have written, however long: one stands at a time. */
-  showToastMessage(text: string, ms?: number, kind?: News | 'letter'): void;
+  showToastMessage(text: string, ms?: number, news?: News): void;
 }
 
 /** What can wait until everything else was read. */

@@ -42,8 +42,7 @@ export function showNotices(): void {
       if (record.isShown) return;
       const text = textOf(record);
       const duration = least === LONG_MS ? Math.max(LONG_MS, text.length * LETTER_MS) : least;
-      const kind = record.MsgCategory === 'ALERTBKR' ? 'letter' : newsOf(record);
-      Global.ToastMessage.showToastMessage(text, duration, kind);
+      Global.ToastMessage.showToastMessage(text, duration, newsOf(record));
     }, RESULT_OPENS_MS);
   });
 }

@@ -60,6 +60,7 @@ export interface KnownOrder {
 /** What a reading of the book has shown more than was known: positions may have it later still. */
 export interface BookedTrade {
   row: OrderRow;
+  order: KnownOrder;
   quantity: number;
   at: number;
 }
@@ -140,8 +141,14 @@ export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): vo
   const quantity = traded - Math.max(order.traded, order.booked ?? 0);
   if (!(quantity > 0)) return;
   order.booked = traded;
-  bookOfClient().booked.push({ row, quantity, at: performance.now() });
+  bookOfClient().booked.push({ row, order, quantity, at: performance.now() });
 }
+
+/** A book has shown as much of it as messages have told by now. */
+export const isBooked = ({ booked = 0, traded }: KnownOrder): boolean => booked >= traded && traded > 0;
+
+/** Else a trade that is told now stands in the book already. */
+export const mayTrade = ({ row }: KnownOrder): boolean => numberOr(row?.Pending_Qty, Number.NaN) !== 0;
 
 const books = new Map<string, KnownBook>();
 
@@ -228,7 +235,7 @@ const isNews = (code: string, status: string) =>
 
 /** A trade says nothing of a change that is under way. */
 function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {
-  const { early, sent, traded, heard } = order;
+  const { early, sent, row, traded, heard } = order;
   const { MsgTime, Quantity, TradeNumber } = record;
   if (heard.has(TradeNumber)) {
     record.Quantity = 0;
@@ -239,11 +246,14 @@ function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () =
   if (Number(TradeNumber) !== 0) heard.add(TradeNumber);
   order.isAnswered ||= order.asked === NEW;
   // however late it comes, more than he has ordered cannot trade
-  const isSurelyTold = sent !== undefined && traded + Quantity > numberOr(sent.Qty, Number.POSITIVE_INFINITY);
+  const isSurelyTold = traded + Quantity > numberOr(sent?.Qty ?? row?.Qty, Number.POSITIVE_INFINITY);
   const isOld =
     early && (isSurelyTold || performance.now() < early.until || (MsgTime !== '' && MsgTime <= early.toldAt));
   if (isOld && Quantity <= early.quantity) {
     early.quantity -= Quantity;
+    // it may be the next one all the same, which the positions need not show yet
+    if (row && mayTrade(order))
+      bookOfClient().booked.push({ row, order, quantity: Quantity, at: performance.now() });
     record.Quantity = 0;
     record.isShown = true;
     lookAgain();

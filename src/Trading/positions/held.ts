@@ -97,7 +97,7 @@ export class Held {
       expectBooked();
       await held.learnChanged(positions);
       const isOfThese = (change: Change) => positions.some((each) => held.isChangedBy(change, each));
-      if (!isUnshown(isOfThese)) return held;
+      if (!isUnshown(isOfThese, askedAt)) return held;
       const readAt = performance.now();
       if (lastFrom !== undefined && askedAt >= lastFrom) {
         const sure = isClosing && held.surely(positions, askedAt);
