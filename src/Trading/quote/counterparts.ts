@@ -106,13 +106,29 @@ export class Counterparts {
     return found;
   }
 
+  /** What the options on its symbol are on: from a bond that is the share beside it. */
+  async underlying(scrip: fn_Scrip): Promise<fn_Scrip> {
+    const { segment, series } = CASH.NSE;
+    const isThere = Number(scrip.ScripDet.MktSegId) === segment;
+    if (isThere && scrip.Series.trim() === series) return scrip;
+    await Promise.all([this.isins, this.underWay.get('NSE')]);
+    const share = isThere ? await this.lookUp('NSE', scrip) : this.known.NSE;
+    return share && !sameSecurity(scrip, share) ? share : scrip;
+  }
+
   private GetScripInfoForEquities(name: Exchange, scrip: QuotedScrip): Promise<void> {
-    const asked = this.underWay.get(name) ?? this.lookUp(name, scrip);
+    const asked = this.underWay.get(name) ?? this.learn(name, scrip);
     this.underWay.set(name, asked);
     return asked;
   }
 
-  private async lookUp(name: Exchange, scrip: QuotedScrip): Promise<void> {
+  private async learn(name: Exchange, scrip: QuotedScrip): Promise<void> {
+    const found = await this.lookUp(name, scrip);
+    if (found) this.known[name] = found;
+    this.underWay.delete(name);
+  }
+
+  private async lookUp(name: Exchange, scrip: QuotedScrip): Promise<fn_Scrip | undefined> {
     const { segment, series } = CASH[name];
     const request = tagValues([
       ['template', Global.User.SITemplateId],
@@ -121,15 +137,15 @@ export class Counterparts {
       ['symbol', scrip.Symbol],
       ['series', series],
     ]);
+    let found: fn_Scrip | undefined;
     await ask(
       Global.URL_TRADINGWCF,
       'LoadAppScripDetailsForEQ',
       request,
       ({ ResponseStatus, ResponseString }) => {
-        const found = ResponseStatus && ResponseString && readQuotedScrip(ResponseString, segment);
-        if (found) this.known[name] = found;
+        if (ResponseStatus && ResponseString) found = readQuotedScrip(ResponseString, segment);
       },
     );
-    this.underWay.delete(name);
+    return found;
   }
 }

@@ -19,7 +19,7 @@ const followDepth: Follow = (operation, scrips) => {
   }
 };
 
-/** What the quote follows: the scrip that it shows, and what lies under a contract. */
+/** What the quote follows: the scrip that it shows, and what lies under its contracts. */
 export class FollowedQuote {
   private readonly depth = new FollowedScrips(followDepth);
   private readonly spot = new FollowedScrips(followLastPrices);
@@ -29,9 +29,13 @@ export class FollowedQuote {
   /** Asks anew also for what it has followed before: its figures begin empty, and in a still market nothing else comes. */
   show(scrip: fn_Scrip): void {
     this.end();
-    this.SpotScripKey = underlyingOf(scrip);
     this.depth.follow([{ ...scrip.ScripDet, scrip }]);
-    this.spot.follow(this.SpotScripKey ? [this.SpotScripKey] : []);
+    this.followSpot(underlyingOf(scrip));
+  }
+
+  followSpot(key: fn_ScripKey | undefined): void {
+    this.SpotScripKey = key;
+    this.spot.follow(key ? [key] : []);
   }
 
   end(): void {

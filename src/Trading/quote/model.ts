@@ -11,7 +11,7 @@ import { multiplier } from '../order/estimatedCost';
 import { type ListedScrip, openOrderOf } from '../order/openWithScrip';
 import { fn_RecoHistoryViewModel } from '../recommendations/history';
 import { FormatScripDisplayName } from '../scrips/descriptions';
-import { type fn_Scrip, sameScrip } from '../scrips/scrip';
+import { type fn_Scrip, type fn_ScripKey, sameScrip } from '../scrips/scrip';
 import { QuotedCompany } from './company';
 import { type ContractKind, DerivativesPicker } from './contractPicker';
 import { Counterparts } from './counterparts';
@@ -32,6 +32,8 @@ export class fn_BestFiveModel {
   readonly MultiScrip: readonly fn_Scrip[];
   TabIndex: number;
   SpotPrice = '';
+  /** Of the options on a share or its bond, once the client wants one. */
+  private underlying: fn_ScripKey | undefined;
   /** What exchange and contracts know of the company; a swipe leads to another one. */
   Counterparts!: Counterparts;
   Picker!: DerivativesPicker;
@@ -122,11 +124,25 @@ export class fn_BestFiveModel {
 
   /** Options start near the price of the share, or of what lies under the contract that is shown. */
   chooseKind(kind: ContractKind): void {
+    if (kind === 'options' && this.Information.isSecurityInfo && !this.underlying) void this.findUnderlying();
     this.Picker.choose(kind, this.priceForOptions);
   }
 
+  private async findUnderlying(): Promise<void> {
+    const { UIScripObject: scrip, followed } = this;
+    const { ScripDet } = await this.Counterparts.underlying(scrip);
+    if (scrip !== this.UIScripObject) return;
+    this.underlying = ScripDet;
+    if (!sameScrip(ScripDet, scrip.ScripDet)) followed.followSpot(ScripDet);
+    this.Picker.takePrice(this.priceForOptions);
+    this.Scope.refresh();
+  }
+
   private get priceForOptions(): string {
-    return this.Information.isSecurityInfo ? this.figures.ScripLTP : this.SpotPrice;
+    const { underlying, UIScripObject, figures, SpotPrice, Information } = this;
+    if (!Information.isSecurityInfo) return SpotPrice;
+    if (!underlying) return '';
+    return sameScrip(underlying, UIScripObject.ScripDet) ? figures.ScripLTP : SpotPrice;
   }
 
   GetScripInfo(): void {
@@ -143,6 +159,7 @@ export class fn_BestFiveModel {
     const { UIScripObject: scrip } = this;
     if (!scrip.DisplaySymbol) FormatScripDisplayName(scrip);
     this.SpotPrice = '';
+    this.underlying = undefined;
     this.followed.show(scrip);
     this.Counterparts.GetToggleExchangeData(scrip);
     this.Information = this.informationOf(scrip);

@@ -80,6 +80,23 @@ test('An option near the price is proposed, also when that comes later, and not 
   expect(chosen()).toBe(0);
 });
 
+test('From a bond the option near the price of the share of its symbol is proposed', async () => {
+  const { broker } = desk;
+  const ofSeries = (series: string) => desk.scrip({ segment: 1, symbol: 'LOTUSPHRM', series });
+  const { token, symbol, series, isin } = ofSeries('N5');
+  const bond = readQuotedScrip(`${token}|${symbol}||||${series}|EQUITIES||1|5|100|${isin}`, 1)!;
+  const scope = ScenaGlobal.RootScope.child({ OnScripChanged: () => {} }) as ScreenScope;
+  const model = new fn_BestFiveModel(scope, bond);
+  onTestFinished(() => model.DestroyView());
+  const { Picker } = model;
+  await expect.poll(() => Picker.isExpiryLoaded && model.figures.ScripLTP).toBeTruthy();
+  model.chooseKind('options');
+  await expect.poll(() => Picker.isSettling).toBe(false);
+  const price = broker.world.quote(ofSeries('EQ')).last / 100;
+  const below = Picker.ArrStrikePrice.map((strike) => readNumber(strike)!).filter((strike) => strike < price);
+  expect(readNumber(Picker.SelStkPrice)).toBe(below.at(-1));
+});
+
 test.each([
   ['OPTFUT', 'NCDEX', 'FUTCOM', 7],
   ['FUTIDX', 'MCX', 'FUTIDX', 5],
