@@ -429,6 +429,39 @@ describe('Automatic login', () => {
   });
 
   test.each([
+    ['prices', (ms: number) => void road.broker.behave('CheckSession', { delay: ms })],
+    [
+      'orders',
+      (ms: number) => {
+        road.broker.broadcast.delay = ms;
+      },
+    ],
+  ])(
+    'A phone that wakes after its session has expired goes on with what was entered, also where the connection for %s hears of it first',
+    async (_, delayOther) => {
+      const phone = { platform: 'android' } as const;
+      const page = await logIn('ASHA01', { path: '/tests/pages/screens.html', phone });
+      await until(page, 'MarketMain');
+      const { broker } = road;
+      await expect.poll(() => broker.interactive.connections + broker.broadcast.connections).toBe(2);
+      const order = orderText(broker.world, findScrip(broker.world, { segment: 1, symbol: 'ABCIND' }));
+      await page.evaluate((text) => window.openScreen('Main.OrderEntry', text), order);
+      const quantity = page.getByLabel('Quantity', { exact: true });
+      await quantity.fill('7');
+      await page.evaluate(() => window.phone.tell('App', 'pause'));
+      for (const session of [...broker.world.sessions]) broker.world.endSession(session);
+      broker.interactive.cut();
+      broker.broadcast.cut();
+      delayOther(700);
+      broker.forget();
+      await page.evaluate(() => window.phone.tell('App', 'resume'));
+      await broker.receives('GetProfileList');
+      await until(page, 'OrderEntry');
+      expect([await quantity.inputValue(), broker.received('Login').length]).toEqual(['7', 1]);
+    },
+  );
+
+  test.each([
     { answer: 'Yes', quantity: '7', dark: false },
     { answer: 'No', quantity: '1', dark: true },
   ])(

@@ -7,7 +7,7 @@ import { Constants } from '../constants';
 import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
 import { ScenaGlobal } from '../ScenaGlobal';
-import { callService, type ServiceOutcome } from '../service';
+import { type CallTerms, callService, type ServiceOutcome } from '../service';
 import { tagValues } from '../text';
 import type { fn_User } from '../User';
 import { logSession } from './auditLog';
@@ -21,14 +21,17 @@ const SOCKETS_CLOSE_MS = 100;
 
 /** One end is enough: what the server tells of it again, on each socket, changes nothing more. */
 let isEnding = false;
-/** The server has ended the session by itself while it owed the answer to a logout. */
-let hasEnded = false;
+/** The server has ended the session by itself: a logout need not wait for its answer. Nothing while none waits. */
+let endWait: (() => void) | undefined;
 /** What one has left open is the next one's to decide. */
 let logOuts = 0;
 
+const STILL_WAITS = 'Still waiting for the server to log you out.';
+
 /** What the side menu offers. */
 export function Logout(): void {
-  confirm('Are you sure you want to logout?', () => void SendLogOut('menu'));
+  if (endWait) Global.ToastMessage.showToastMessage(STILL_WAITS);
+  else confirm('Are you sure you want to logout?', () => void SendLogOut('menu'));
 }
 
 /** By then an application that could be closed is gone. */
@@ -76,7 +79,9 @@ function watchPage(): void {
 export async function SendLogOut(from: LogOut): Promise<void> {
   if (isEnding) return;
   isEnding = true;
-  hasEnded = false;
+  const ended = new Promise<ServiceOutcome>((end) => {
+    endWait = () => end({ outcome: 'expired' });
+  });
   logOuts++;
   page.logOut = undefined;
   const { departures } = page;
@@ -85,11 +90,11 @@ export async function SendLogOut(from: LogOut): Promise<void> {
   let isKept = from === 'exit' ? undefined : markLoggedOff(client);
   ScenaGlobal.Progress.showLoader();
   // it is on the disk before the server hears of it; a disk that hangs keeps nobody logged in
-  await Promise.race([isKept, new Promise((go) => setTimeout(go, MARKED_MS))]);
-  const { outcome } = await logOff(client, from === 'notice');
-  const isLost = outcome !== 'reply' && outcome !== 'expired';
-  if (isLost) await new Promise((told) => setTimeout(told, LEAVES_MS));
-  if (isLost && !hasEnded) {
+  await Promise.race([isKept, pause(MARKED_MS)]);
+  let answer = await Promise.race([logOff(client, from === 'notice'), ended]);
+  if (isLost(answer)) answer = await Promise.race([ended, pause(LEAVES_MS).then(() => answer)]);
+  endWait = undefined;
+  if (isLost(answer)) {
     isEnding = false;
     if (page.isLeft) page.logOut = from;
     else if (page.departures !== departures) void SendLogOut(from);
@@ -103,6 +108,10 @@ export async function SendLogOut(from: LogOut): Promise<void> {
   tellLasting('You have successfully logout!');
   tellIfLost(isSaved);
 }
+
+const pause = (ms: number) => new Promise((passed) => setTimeout(passed, ms));
+
+const isLost = ({ outcome }: ServiceOutcome) => outcome !== 'reply' && outcome !== 'expired';
 
 /** He is no longer marked as logged out, unless he may be: the server may have ended his session all the same. */
 function stayLoggedIn(departures: number): void {
@@ -178,7 +187,7 @@ const LOG_OFF_MESSAGES: Record<number, string> = {
 
 function loggedOff(reason: unknown): void {
   const code = leadingInteger(reason) ?? 0;
-  if (code === Constants.C_V_LOGOUT_ERRORCODE_IDLE || code in LOG_OFF_MESSAGES) hasEnded = true;
+  if (code === Constants.C_V_LOGOUT_ERRORCODE_IDLE || code in LOG_OFF_MESSAGES) endWait?.();
   if (isEnding || Global.IsGuestUser) return;
   const { UserId, GroupId } = Global.User;
   const version = `|ApplicationVersion${ScenaGlobal.ApplicationVersion ?? ''}`;
@@ -192,14 +201,35 @@ function loggedOff(reason: unknown): void {
   }
   const message = LOG_OFF_MESSAGES[code];
   if (!message) return;
+  if (code === Constants.C_V_LOGOUT_ERRORCODE_USER_NOT_LOGGEDIN && Global.AutoLoginFlag)
+    void endUnlessExpired(message);
+  else endWith(message);
+}
+
+function endWith(message: string): void {
   Global.isSessionExpired = false;
   diconnectOnLogOff();
   tellLasting(message);
 }
 
+/** Meanwhile prices stand still, and nobody tells him. */
+const ANSWER_MS = 15_000;
+
+/**
+ * A connection that is made anew hears the same of an expired session as of one that was ended: the services know, and
+ * the question itself announces the expiry.
+ */
+async function endUnlessExpired(message: string): Promise<void> {
+  if (Global.isSessionExpired) return;
+  const { QCToken } = Global.User;
+  const { outcome } = await askForSession({ limitMs: ANSWER_MS });
+  const isRenewed = Global.isSessionExpired || Global.User.QCToken !== QCToken;
+  if (outcome !== 'expired' && !isRenewed && !isEnding) endWith(message);
+}
+
 /** A guest has no session: what expires then is an old one's late answer. */
 function sessionExpired(): void {
-  hasEnded = true;
+  endWait?.();
   if (isEnding) return;
   if (Global.IsGuestUser) {
     Global.isSessionExpired = false;
@@ -207,6 +237,8 @@ function sessionExpired(): void {
   }
   // An idle session has lost its token. Each socket tells of its end, and the second takes the mark back.
   if (Global.User.QCToken === '') Global.isSessionExpired = true;
+  // so has a socket whose own word comes next, and says more
+  else if (!Global.isSessionExpired) return;
   const { RootScope } = ScenaGlobal;
   RootScope['PrevLoggedInStatus'] = RootScope['IsLoggedIn'];
   RootScope['IsLoggedIn'] = Global.User.QCToken !== '';
@@ -230,10 +262,10 @@ function diconnectOnLogOff(): void {
 }
 
 /** Asks the server whether it still knows the session: if not, the call itself announces the end. */
-export function askForSession(): Promise<ServiceOutcome> {
+export function askForSession(terms?: CallTerms): Promise<ServiceOutcome> {
   const { QCToken } = Global.User;
   const fields = tagValues(ofClient('userId', 'groupId', 'userCode', 'groupCode', 'template'));
-  return callService(Global.URL_TESSVALWCF, 'CheckSession', `${fields}/${QCToken}`);
+  return callService(Global.URL_TESSVALWCF, 'CheckSession', `${fields}/${QCToken}`, terms);
 }
 
 async function checkSession(reason: unknown): Promise<void> {
