@@ -56,6 +56,17 @@ export const pageLife = {
     addEventListener('pageshow', ({ persisted }) => {
       if (persisted) task();
     }),
+  whileHidden: () =>
+    document.hidden
+      ? new Promise<void>((seen) => {
+          const look = () => {
+            if (document.hidden) return;
+            document.removeEventListener('visibilitychange', look);
+            seen();
+          };
+          document.addEventListener('visibilitychange', look);
+        })
+      : undefined,
 };
 
 export const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };

@@ -73,6 +73,7 @@ class FakePush implements Push {
 export class FakeDevice implements Device {
   platform: Device['platform'] = 'Android';
   exited = false;
+  isHidden = false;
   readonly windows: FakeWindow[] = [];
   readonly outside: string[] = [];
   readonly shared: { title: string; text: string }[] = [];
@@ -98,6 +99,8 @@ export class FakeDevice implements Device {
     onResume: (task: () => void) => void this.moments.resume.push(task),
     onLeave: (task: () => void) => void this.moments.leave.push(task),
     onReturn: (task: () => void) => void this.moments.return.push(task),
+    whileHidden: () =>
+      this.isHidden ? new Promise<void>((seen) => void this.moments.resume.push(seen)) : undefined,
     onBack: (task: () => void) => void this.moments.back.push(task),
     exit: () => {
       this.exited = true;

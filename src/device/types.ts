@@ -72,6 +72,8 @@ export interface Life {
   /** The page ends, or is put aside as it is: browsers show it again on the way back. */
   onLeave(task: () => void): void;
   onReturn(task: () => void): void;
+  /** Ends when the client looks at the page. Nothing while it can be seen. */
+  whileHidden(): Promise<void> | undefined;
   /** The hardware back key. */
   onBack(task: () => void): void;
   /** Ends the application where the platform lets it. */

@@ -1,7 +1,7 @@
 import { deviceFacts } from '../Common/deviceFacts';
 import { Global } from '../Common/Global';
 import { openGuestStart } from '../Common/login/guestStart';
-import { isOfThisWindow, rememberedForAutomaticLogin } from '../Common/login/remembered';
+import { opensFor, rememberedForAutomaticLogin } from '../Common/login/remembered';
 import type { FieldName } from '../Common/requestFields';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ServiceResponse } from '../Common/service';
@@ -28,7 +28,7 @@ const logsInByItself = () => Global.dConfigMaster['AUTO_LOGIN_FLAG'] === Global.
 export async function startsAsGuest(): Promise<boolean> {
   if (expectsQuickTour()) return false;
   const client = logsInByItself() && (await rememberedForAutomaticLogin());
-  return !client || client.isLoggedOff === true || !isOfThisWindow(client);
+  return !client || !opensFor(client);
 }
 
 /** The first screen of a known device. False when it could not be opened. */

@@ -1,7 +1,7 @@
 import { device } from '../../device';
 import { confirm } from '../alerts';
 import { atSessionEnd } from '../atSessionEnd';
-import { tellLasting } from '../attempt';
+import { Attempt, tellLasting } from '../attempt';
 import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -16,16 +16,18 @@ import {
   isDayKnown,
   isHis,
   isOfThisPage,
-  isOfThisWindow,
   isOfToday,
+  opensFor,
   rememberedForAutomaticLogin,
+  requirePassword,
 } from './remembered';
 import { resetSession } from './resetSession';
 
 /** Nobody waits longer than this behind the closed screen before he may try again, or log in by hand. */
 const LONGEST_WAIT_MS = 14_000;
-/** Who tries again may be in at once: a server that is slow has often begun to answer. */
+/** Who tries again may be in at once: a server that is slow has often begun to answer. Each time it gets twice as long. */
 const LAST_WAIT_MS = 5000;
+let lastWait = LAST_WAIT_MS;
 
 /** A broker that ends each new session at once would have every client log in without end. */
 const MOST_RENEWALS = 5;
@@ -39,6 +41,7 @@ const ELSEWHERE = 'You have logged in in another window. Your session here has e
 /** When sessions were renewed since the client's own login. */
 let renewals: number[] = [];
 atSessionEnd(() => {
+  lastWait = LAST_WAIT_MS;
   if (!Global.isSessionExpired) renewals = [];
 });
 
@@ -60,14 +63,18 @@ async function logInClientOfToday(): Promise<void> {
   const client = Global.User;
   const details = await rememberedForAutomaticLogin();
   if (client !== Global.User) return;
-  if (Global.isSessionExpired && !(await isStillHis(details, client))) return;
-  if (!Global.AutoLoginFlag || !details || details.isLoggedOff || !isOfThisWindow(details))
-    return letNobodyIn();
+  const isRenewal = Global.isSessionExpired;
+  if (isRenewal && !(await isStillHis(details, client))) return;
+  if (!Global.AutoLoginFlag || !details || !(isRenewal || opensFor(details))) return letNobodyIn();
   if (isDayKnown() && !isOfToday(details)) return letNobodyIn();
   showConnecting();
   const late = noAnswerAfter(LONGEST_WAIT_MS);
-  const isRenewal = Global.isSessionExpired;
   if (isRenewal && !(await mayRenew(client))) return;
+  const isBack = whileUnseen();
+  if (isBack) {
+    await isBack;
+    return client === Global.User ? logInClientOfToday() : undefined;
+  }
   const attempt = logIn(details, client);
   let ending = await Promise.race([attempt.ending, late]);
   if (ending.end === 'unanswered') {
@@ -75,7 +82,8 @@ async function logInClientOfToday(): Promise<void> {
       attempt.leave();
       return logInByHand();
     }
-    ending = await Promise.race([attempt.ending, noAnswerAfter(LAST_WAIT_MS)]);
+    ending = await Promise.race([attempt.ending, noAnswerAfter(lastWait)]);
+    lastWait *= 2;
   }
   if (isRenewal && ending.end === 'loggedIn') renewals.push(Date.now());
   if (ending.end !== 'unanswered') return land(ending);
@@ -83,6 +91,12 @@ async function logInClientOfToday(): Promise<void> {
   showConnecting();
   return logInClientOfToday();
 }
+
+/**
+ * He may use another device meanwhile, and would lose his session there. Nothing while he looks, or stands at his bank
+ * or depository: that has hidden the page, too.
+ */
+const whileUnseen = () => (Attempt.isAnyUnderWay ? undefined : device.life.whileHidden());
 
 type AutomaticEnding =
   | LoginEnding
@@ -137,6 +151,7 @@ function goesOn(attempt: Promise<AutomaticEnding> = Promise.resolve(UNANSWERED))
 
 /** He may be somebody else. */
 async function logInByHand(): Promise<void> {
+  void requirePassword();
   await letNobodyIn();
   await open('Main.Login');
 }
@@ -172,6 +187,7 @@ async function mayRenew(client: fn_User): Promise<boolean> {
   renewals = renewalsOfLate();
   const before = renewals.length;
   if (before === MOST_RENEWALS) {
+    void requirePassword();
     await endHere(ENDED_TOO_OFTEN);
     return false;
   }
@@ -211,8 +227,11 @@ async function land(ending: Exclude<AutomaticEnding, { end: 'unanswered' }>): Pr
       Global.AutoLoginChangePwdFlag = true;
       await open('Main.Login');
       break;
-    case 'invalid':
     case 'taken':
+      void requirePassword();
+      await open('Main.Login');
+      break;
+    case 'invalid':
       await open('Main.Login');
       break;
     case 'refused':

@@ -1,3 +1,4 @@
+import { device } from '../../device';
 import { tellLasting } from '../attempt';
 import { Constants } from '../constants';
 import { byServers, daysBetween, formatDate, inIndia, isTimeKnown, readDate, timeTold } from '../dates';
@@ -17,6 +18,8 @@ export interface AutoLoginDetails {
   isLoggedOff: boolean;
   /** By the server, which may have ended his session for the sake of a login that is on its way. */
   isByServer?: boolean;
+  /** He stands on the login screen, where nobody can log out, and others may use the device: no start lets him in. */
+  needsPassword?: boolean;
   /** A new one for each login and log-out: another window may have written since. */
   login: string;
 }
@@ -102,8 +105,12 @@ export async function rememberedForAutomaticLogin(): Promise<Details | undefined
   return ScenaGlobal.DiskStorage.read<Details>(KEY);
 }
 
+/** Whether a start logs him in. */
+export const opensFor = (details: Details): boolean =>
+  !details.isLoggedOff && !details.needsPassword && isOfThisWindow(details);
+
 /** A window that is loaded anew shows its own client or nobody: another one may have logged in beside it. */
-export function isOfThisWindow(details: Details): boolean {
+function isOfThisWindow(details: Details): boolean {
   const own = ScenaGlobal.WindowStorage.getObject<Details | null>(KEY, null);
   return !own?.userId || (own.userId === details.userId && (own.groupId ?? '') === (details.groupId ?? ''));
 }
@@ -175,6 +182,15 @@ export async function markEnded(client: fn_User): Promise<void> {
       ? { ...details, isLoggedOff: true, isByServer: true }
       : details,
   );
+}
+
+/** Until his next login, in whichever window. A phone is his own. */
+export async function requirePassword(): Promise<void> {
+  if (device.platform !== 'browser') return;
+  const isKept = await change((details) =>
+    details && isOfThisWindow(details) ? { ...details, needsPassword: true } : details,
+  );
+  tellIfLost(isKept);
 }
 
 export function tellIfLost(isKept: boolean): void {

@@ -1,10 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { methods } from '../../../practice/services/login';
 import { type Behaviour, refusal, reply, type ServiceMethod } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
-import { useDevice } from '../../device';
+import { type Device, useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
 import { atSessionEnd } from '../atSessionEnd';
+import { Attempt } from '../attempt';
 import { formatDate, inIndia } from '../dates';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -118,13 +119,34 @@ test.each<{ how: string; behaviour: Behaviour; next: () => unknown }>([
   expect([isLoggedOff(), desk.broker.received('Login')]).toEqual([true, []]);
 });
 
-test('A session that ends while the answer to its logout is lost does not stay as a dead one', async () => {
-  desk.broker.behave('LogOff', { answer: 'error', delay: 50 });
+test.each<Behaviour>([{ answer: 'error', delay: 50 }, { answer: 'none' }])(
+  'A session that ends while its logout waits for %o does not stay as a dead one',
+  async (behaviour) => {
+    desk.broker.behave('LogOff', behaviour);
+    Logout();
+    await desk.broker.receives('LogOff');
+    Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '10' });
+    await until('Main.Login');
+    isGuest();
+  },
+);
+
+test('A log-out that is answered after 20 seconds holds; who asks for it again reads that it still waits', async () => {
+  const passes = controlTime();
+  desk.broker.behave('LogOff', { delay: 20_000 });
   Logout();
-  await desk.broker.receives('LogOff');
-  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '10' });
-  await until('Main.Login');
+  await passes(15);
+  desk.alerts = [];
+  Logout();
+  expect(desk.alerts).toEqual(['Still waiting for the server to log you out.']);
+  await passes(6);
   isGuest();
+  await passes(5);
+  expect([desk.screen, isLoggedOff(), desk.broker.received('LogOff').length]).toEqual([
+    'Main.Login',
+    true,
+    1,
+  ]);
 });
 
 test('Whoever leaves the application is logged in by the next start, unless it could not be closed', async () => {
@@ -262,6 +284,88 @@ test('An expired session goes on as a new one on the same screen; without automa
   expect(desk.alerts).toEqual([]);
 });
 
+const isNotLoggedIn = () => Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '10' });
+
+test.each<{ what: string; first?: () => void; behaviour?: Behaviour; screen: string; alerts: string[] }>([
+  { what: 'has expired, is renewed', screen: 'Main.MarketMain again', alerts: [] },
+  {
+    what: 'has expired, as the services have told a moment before, is renewed',
+    first: () => {
+      Global.pubsub.publish('SESEXPRES', 'true');
+      // the message of a connection takes the mark back before anybody has read either
+      Global.isSessionExpired = false;
+    },
+    screen: 'Main.MarketMain again',
+    alerts: [],
+  },
+  {
+    what: 'the services still know, ends',
+    behaviour: { answer: reply('') },
+    screen: 'Main.Login',
+    alerts: ['User is not logged In.'],
+  },
+  {
+    what: 'nobody tells anything of, ends',
+    behaviour: { answer: 'error' },
+    screen: 'Main.Login',
+    alerts: ['User is not logged In.'],
+  },
+])('A session that a connection does not know, and that $what', async (given) => {
+  const { first, behaviour, screen, alerts } = given;
+  for (const session of desk.broker.world.sessions) desk.broker.world.endSession(session);
+  if (behaviour) desk.broker.behave('CheckSession', behaviour);
+  first?.();
+  isNotLoggedIn();
+  isNotLoggedIn();
+  await until(screen);
+  await new Promise((next) => setTimeout(next, 200));
+  expect([desk.screen, desk.alerts]).toEqual([screen, alerts]);
+  expect(desk.broker.received('Login')).toHaveLength(alerts.length > 0 ? 0 : 1);
+});
+
+describe('A page that nobody looks at', () => {
+  let page: FakeDevice;
+  beforeEach(() => {
+    page = new FakeDevice();
+    page.isHidden = true;
+    useDevice(page);
+  });
+  const look = () => {
+    page.isHidden = false;
+    for (const seen of page.moments.resume) seen();
+  };
+
+  test.each([
+    ['renews no session', expires],
+    ['logs nobody in when it starts', loginAutomatically],
+  ])('%s before its client is back', async (_, begin) => {
+    void begin();
+    await new Promise((next) => setTimeout(next, 200));
+    expect(desk.broker.received('Login')).toEqual([]);
+    look();
+    await vi.waitFor(() => expect(desk.broker.received('Login')).toHaveLength(1));
+    await vi.waitFor(() => expect([Global.isSessionExpired, desk.isLoading]).toEqual([false, false]));
+  });
+
+  test('renews the session of who pays at his bank', async () => {
+    const payment = new Attempt('payment', {});
+    let paid = (_: { end: 'done' }) => {};
+    void payment.send(() => new Promise((end) => (paid = end)));
+    expires();
+    await until('Main.MarketMain again');
+    paid({ end: 'done' });
+  });
+
+  test('knows of a log-out elsewhere when he is back', async () => {
+    expires();
+    await new Promise((next) => setTimeout(next, 50));
+    logsOutElsewhere();
+    look();
+    await until('Main.Login');
+    expect(desk.broker.received('Login')).toEqual([]);
+  });
+});
+
 test('A notice that is answered when the session has ended says so, and that it comes again', async () => {
   Global.AutoLoginFlag = false;
   const notices = new fn_AddendumNoticeDisplayModel(ScenaGlobal.RootScope, (() => '') as never);
@@ -325,6 +429,33 @@ test('A broker that ends each new session gets five more logins, with pauses bet
     [expect.stringContaining('ended your session again and again')],
   ]);
 });
+
+test('Who tries again and again is in, also where each answer takes 12 seconds', async () => {
+  const passes = controlTime();
+  desk.broker.behave('*', { delay: 12_000 });
+  expires();
+  await passes(75);
+  expect([desk.screen, desk.broker.received('Login').length]).toEqual(['Main.MarketMain again', 3]);
+});
+
+test.each<{ why: string; platform: Device['platform']; method: string; answer: 'error' | 'expired' }>([
+  { why: 'has given up a login', platform: 'browser', method: 'Login', answer: 'error' },
+  { why: 'was logged out at once', platform: 'browser', method: 'GetDynamicDateTime', answer: 'expired' },
+  { why: 'has given up a login', platform: 'Android', method: 'Login', answer: 'error' },
+])(
+  'Who $why stands on the login screen, and needs his password at the next start unless the device is his own: $platform',
+  async ({ platform, method, answer }) => {
+    useDevice(Object.assign(new FakeDevice(), { platform }));
+    desk.saysYes = false;
+    desk.broker.behave(method, { answer });
+    expires();
+    await until('Main.Login');
+    desk.broker.behaveWell();
+    desk.broker.forget();
+    await loginAutomatically();
+    expect(desk.broker.received('Login')).toHaveLength(platform === 'browser' ? 0 : 1);
+  },
+);
 
 test('The answer to a renewal that comes after the next one has let the client in changes nothing', async () => {
   const passes = controlTime();
