@@ -246,7 +246,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
   });
   afterAll(() => webkit?.end());
 
-  test.each(CASES)(NAME, async (given) => {
+  async function begin(): Promise<void> {
     await webkit.open(road.broker.address + ELSEWHERE);
     await webkit.run(() => {
       sessionStorage.clear();
@@ -255,7 +255,34 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
       localStorage.setItem('Walkthrough', '1');
       indexedDB.deleteDatabase('kept');
     });
-    if (given.beside !== 'nobody') await webkit.ask('POST', '/window/new', { type: 'tab' });
+  }
+
+  test('A tab behind another one takes no session: it is renewed when its client is back', async () => {
+    const { broker } = road;
+    broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
+    await begin();
+    const [front] = await webkit.windows();
+    const { handle } = await webkit.ask<{ handle: string }>('POST', '/window/new', { type: 'tab' });
+    const tab = tabOfWebKit(webkit, handle);
+    await tab.open(APPLICATION);
+    await logIn(tab, OWN);
+    broker.forget();
+    for (const session of [...broker.world.sessions]) broker.world.endSession(session, 2);
+    await pause(SLOW_MS);
+    expect(broker.received('Login')).toEqual([]);
+    // what is loaded anew there waits as well
+    await tab.open(APPLICATION);
+    await pause(SLOW_MS);
+    expect(broker.received('Login')).toEqual([]);
+    await webkit.look(front!);
+    await webkit.ask('DELETE', '/window');
+    await shows(tab, OWN);
+  });
+
+  test.each(CASES)(NAME, async (given) => {
+    await begin();
+    // side by side both can be seen
+    if (given.beside !== 'nobody') await webkit.ask('POST', '/window/new', { type: 'window' });
     const handles = await webkit.windows();
     await play(
       handles.map((handle) => tabOfWebKit(webkit, handle)),
