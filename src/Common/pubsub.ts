@@ -111,18 +111,19 @@ export class PubSub {
     return true;
   }
 
-  /** At once: for whoever stands in a task of its own already, as live data does. */
-  deliver(topic: Topic, argument: unknown): void {
+  /** The same at once: for whoever stands in a task of its own already, as live data does. */
+  deliver(topic: Topic, argument: unknown): boolean {
     const subscribers = this.topics.get(topic);
-    if (!subscribers) return;
+    if (!subscribers) return false;
     if (subscribers.length === 1) {
       subscribers[0]!.handler(topic, argument);
-      return;
+      return true;
     }
     const present = subscribers.slice();
     for (let i = present.length - 1; i >= 0; i--) {
       const subscriber = present[i]!;
       if (subscriber.active) subscriber.handler(topic, argument);
     }
+    return true;
   }
 }

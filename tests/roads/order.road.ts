@@ -1,12 +1,12 @@
 import type { Locator, Page } from 'playwright-core';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { rupees } from '../../practice/records';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import type { OrderEntryValues } from '../../src/Trading/order/orderEntryText';
 import { openRoad } from '../harness';
-import { findScrip, orderText } from '../orders';
+import { findScrip, orderText, placeOrder } from '../orders';
 
 const road = openRoad();
 const SCREENS = '/tests/pages/screens.html';
@@ -342,6 +342,44 @@ describe('When the session is renewed beneath the form', () => {
       .toMatchObject([{ 11: '2', 12: '7', 14: '250000' }]);
   });
 });
+
+test.each([
+  ['a list', 'Buy 1 lot GOLD', 'Confirm buy', false],
+  ['the order book', 'Modify order', 'Confirm change', true],
+] as const)(
+  'Who comes from %s of yesterday reads that the lot has changed before he is asked',
+  async (_, name, question, dark) => {
+    const { world } = road.broker;
+    const gold = scripOf({ segment: 5, instrument: 'FUTCOM', symbol: 'GOLD' });
+    const { lot } = gold;
+    onTestFinished(() => {
+      gold.lot = lot;
+    });
+    const page = await road.logIn({ path: SCREENS, dark });
+    const text = textOf(gold);
+    if (dark) {
+      books().treat({ fill: 0 });
+      await placeOrder(world, gold, { 12: '1' });
+      await page.evaluate(() => window.openScreen('Main.OrderBook'));
+      const screen = page.locator('[data-screen="Main.OrderBook"] .screen:not([inert])');
+      await screen.locator('.scrip-line:visible', { hasText: 'GOLD' }).tap();
+      await button(page, 'Modify').waitFor();
+    }
+    gold.lot = 10 * lot;
+    road.broker.behave('GetDeviceWatchListDetails', { delay: 2500 });
+    if (dark) await button(page, 'Modify').tap();
+    else await open(page, text);
+    await button(page, name).tap();
+    await page.getByText('Checking …').waitFor();
+    await page.getByText(`One lot is ${10 * lot} now, and was ${lot}. Check the quantity.`).waitFor();
+    expect(await button(page, question).count()).toBe(0);
+    await picture(page, `order-lot-changed-${dark ? 'dark' : 'light'}`);
+    const cost = await page.locator('.order-submit strong').textContent();
+    await button(page, name).tap();
+    await button(page, question).and(page.locator(':enabled')).waitFor();
+    await page.locator('#confirmed-order', { hasText: cost!.trim() }).waitFor();
+  },
+);
 
 test('A double tap sends one order, and confirms nothing unread', async () => {
   const page = await road.logIn({ path: SCREENS });

@@ -77,12 +77,11 @@ export function OrderEntryCtrl(scope: OrderEntryScope): void {
     if (left.entry) resumeEntry(scope.OrderModel, left.entry);
     ScenaGlobal.SharedObject = null;
     const { OrderModel } = scope;
-    const isBack = left.entry !== undefined;
     const ask = () => {
-      if (isBack) void renewLot(OrderModel);
       OrderModel.FollowContract();
       OrderModel.GetEstimatedCostDetails();
       Global.MarketStatus?.RequestStatus();
+      void scope.after(0, () => void renewLot(OrderModel));
     };
     // the client sees the form first: what it asks for comes later anyway
     scope.afterDraw(() => void scope.after(0, ask));

@@ -104,6 +104,7 @@ export async function showChanges(order: Order): Promise<void> {
     const change = isOpen() && takeChanges(order, row);
     if (!change) continue;
     order.renewalNote = change;
+    order.isNoteLate = true;
     order.ContextCtrl?.refresh();
     return;
   }
@@ -130,9 +131,9 @@ function isNoChange(order: Order, term: Term): boolean {
 
 function takeOver(order: Order, before: ChangeableTerms, text: string): void {
   const entered = changedTerms(order, before).map((term) => [term, order[term]]);
-  const { OrdEntDetailsVisible } = order;
+  const { OrdEntDetailsVisible, SelMarketLot, lotAsked } = order;
   order.PopulateOE(text);
-  Object.assign(order, Object.fromEntries(entered), { OrdEntDetailsVisible });
+  Object.assign(order, Object.fromEntries(entered), { OrdEntDetailsVisible, SelMarketLot, lotAsked });
 }
 
 function inWords(

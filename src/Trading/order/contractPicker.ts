@@ -187,7 +187,7 @@ export function fn_FillScripDetails(this: Order, record: string): void {
 /** What must be known of a contract before it can be ordered. */
 export function FollowContract(this: Order): void {
   this.bIsBanned = false;
-  this.banAsked = undefined;
+  this.banAsked = this.lotAsked = undefined;
   if (this.isGone || !this.SelToken || !this.isSegmentAllowed) return;
   this.CreateAndSendMultiTouchLineRequest();
   if (this.isOn(Constants.C_V_OFS_IPO_BONDS)) this.GetOTSCutOffParams();

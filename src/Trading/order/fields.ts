@@ -99,6 +99,8 @@ export class OrderFields extends ContractFields {
   bIsBanned = false;
   /** Whether it is banned is still to come. */
   banAsked: Promise<void> | undefined;
+  /** The same of its lot, which the exchange may have changed since the list was read that has opened the form. */
+  lotAsked: Promise<void> | undefined;
   faults: Faults = {};
   /** The order as it was checked: this is what the client confirms and what is sent. */
   dcOrderDetails: OrderDetails = orderDetails();
@@ -118,6 +120,8 @@ export class OrderFields extends ContractFields {
   confirmedAt: number | undefined;
   /** What the client should know of the form before he sends it, as after the renewal of a session. */
   renewalNote = '';
+  /** It has come while he fills the form: above the fields it would move them. */
+  isNoteLate = false;
   /** What is left of it is read again when the order is sent. */
   closes: ClosedPosition | undefined;
   /** Why the client is asked once more. */

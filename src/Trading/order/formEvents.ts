@@ -2,6 +2,7 @@ import { alert } from '../../Common/alerts';
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr, readNumber } from '../../Common/numbers';
 import { ContractFields, type ContractTerms } from './contractTerms';
+import { awaitsPrice } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import type { Entered } from './orderDetails';
 import { exchanges } from './session';
@@ -93,7 +94,9 @@ export type PriceField =
   | 'SelSLJumpPrice'
   | 'SelLTPJumpPrice';
 
+/** Plus and minus beside a price. Before there is one, they have nothing to begin from. */
 export function AddSubPrice(this: Order, field: PriceField, direction: 1 | -1): void {
+  if (field === 'SelPrice' && awaitsPrice(this)) return;
   const tick = numberOr(this.SelPriceTick, 0) / this.SelDecimalloc;
   const before = enteredNumber(this[field]);
   if (Number.isNaN(before)) return;

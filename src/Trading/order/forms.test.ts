@@ -13,6 +13,7 @@ import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { DatePickerOptions } from '../../framework/types';
 import { openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
+import { renewLot } from './renewal';
 
 const orders = openOrderDesk();
 const SHARE = { segment: 1, symbol: 'ABCIND' };
@@ -723,6 +724,56 @@ test('A contract that is banned for new positions is asked about first, however 
   ]);
   expect(orders.confirmations).toBe(1);
   Global.BannedScriptStatusFlag = false;
+});
+
+test('Who changes the contract while it is asked about is asked about the new one, at his next tap', async () => {
+  const { broker } = orders;
+  Global.BannedScriptStatusFlag = true;
+  onTestFinished(() => {
+    Global.BannedScriptStatusFlag = false;
+  });
+  const banned = bannedSymbols(broker.world);
+  banned.clear();
+  const [first, next] = broker.world.scrips.filter(({ instrument }) => instrument === 'FUTSTK');
+  const form = await orders.open(first!);
+  await form.banAsked;
+  banned.add(next!.symbol);
+  broker.behave('GetBannedScriptsStatus', { delay: 100 });
+  form.FollowContract();
+  const tapped = form.SubmitOrder();
+  Object.assign(form, { SelToken: next!.token, SelSymbol: next!.symbol });
+  form.FollowContract();
+  expect([await tapped, orders.confirmations]).toEqual([false, 0]);
+  await form.SubmitOrder();
+  expect(orders.desk.alerts).toEqual(['Security is in banned list, do you want to place order?']);
+});
+
+test('A tap waits for the lot of today, and is none for another one', async () => {
+  const gold = orders.scrip({ segment: 5, instrument: 'FUTCOM', symbol: 'GOLD' });
+  const { lot } = gold;
+  onTestFinished(() => {
+    gold.lot = lot;
+  });
+  const form = await orders.open(gold);
+  gold.lot = 10 * lot;
+  orders.broker.behave('GetDeviceWatchListDetails', { delay: 100 });
+  void renewLot(form);
+  expect([await form.SubmitOrder(), orders.confirmations]).toEqual([false, 0]);
+  expect(form.leftNote).toBe(`One lot is ${10 * lot} now, and was ${lot}. Check the quantity.`);
+  const cost = Number(form.EstimatedCost);
+  expect([await form.SubmitOrder(), Number(form.CheckedCost)]).toEqual([true, cost]);
+});
+
+test('Before the first quote, plus and minus make no price of nothing', async () => {
+  const form = orders.blank();
+  const position = { PageSource: 5, Qty: '10', BuySell: 'SELL' } as const;
+  form.PopulateOE(orders.textOf(orders.scrip(SHARE), position), false);
+  form.AddSubPrice('SelPrice', 1);
+  form.AddSubPrice('SelPrice', -1);
+  expect(form.SelPrice).toBe('');
+  form.CreateAndSendMultiTouchLineRequest();
+  await expect.poll(() => form.BuyPrice, { interval: 2 }).toBeGreaterThan(0);
+  expect(form.SelPrice).toBe(form.BuyPrice.toFixed(2));
 });
 
 test('Plus and minus make no price and no quantity of what cannot be read', async () => {

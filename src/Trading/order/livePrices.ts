@@ -83,6 +83,7 @@ export function HearNews(this: Order, record: fn_OnlineResponse): void {
   // of a trade that is told once more nothing is left
   if (!isOver && quantity === 0) return;
   this.tradedSince += quantity;
+  this.isNoteLate = true;
   const traded = `${this.tradedSince} of this order ${this.tradedSince === 1 ? 'has' : 'have'} traded`;
   if (isOver)
     this.renewalNote = `This order was ${is === 'refused' ? 'rejected' : 'cancelled'} since you opened it.`;

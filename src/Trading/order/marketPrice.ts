@@ -40,14 +40,17 @@ const OLD_MS = 15_000;
 const movesBlindly = ({ isFirstLegDone, keepsStopTrigger, quotedAt, MPLTP }: Order): boolean =>
   isFirstLegDone && !keepsStopTrigger && (MPLTP === 0 || Date.now() - quotedAt > OLD_MS);
 
-/** What closes a position proposes the price of its first quote: on a busy phone his tap is quicker. */
-const awaitsPrice = ({ closes, IsPopulatePrice, isLimitOrder, SelPrice }: Order): boolean =>
-  closes !== undefined && IsPopulatePrice && isLimitOrder && SelPrice === '';
+/** The first quote fills the price. */
+export const awaitsPrice = ({ changesOrder, IsPopulatePrice, isLimitOrder, SelPrice }: Order): boolean =>
+  !changesOrder && IsPopulatePrice && isLimitOrder && SelPrice === '';
+
+/** What closes a position proposes no other one: on a busy phone his tap is quicker. */
+const closesUnpriced = (order: Order): boolean => order.closes !== undefined && awaitsPrice(order);
 
 /** Positions that are closed all at once go out at market, whatever their form says. What has traded needs no price. */
 export const needsQuote = (order: Order, squareOffAll: boolean): boolean =>
   movesBlindly(order) ||
-  (!squareOffAll && awaitsPrice(order)) ||
+  (!squareOffAll && closesUnpriced(order)) ||
   (order.hasQty && (squareOffAll || !needsPrice(order.SelOrderTypeMod)) && lacksMarketPrice(order));
 
 const LONGEST_WAIT_MS = 5000;
@@ -56,7 +59,7 @@ const LONGEST_WAIT_MS = 5000;
 export async function askForQuote(order: Order, squareOffAll = false): Promise<boolean> {
   order.isUnderWay = true;
   // what closes all positions stays at market: the quote is no limit for it
-  if (order.isLimitOrder && (squareOffAll || !awaitsPrice(order))) order.IsPopulatePrice = false;
+  if (order.isLimitOrder && (squareOffAll || !closesUnpriced(order))) order.IsPopulatePrice = false;
   const isWanted = await takeNewQuote(order, LONGEST_WAIT_MS);
   order.isUnderWay = false;
   order.ContextCtrl?.refresh();

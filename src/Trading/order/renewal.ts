@@ -107,8 +107,16 @@ export function resumeEntry(order: Order, entry: LeftEntry): void {
   order.OEJSONData.recommended = undefined;
 }
 
-/** Hours may lie between, and a night: an exchange can have changed the lot since the form was opened. */
-export async function renewLot(order: Order): Promise<void> {
+/** Whatever has opened the form may be of yesterday, and an exchange changes lots overnight. */
+export function renewLot(order: Order): Promise<void> {
+  const asked = askForLot(order).then(() => {
+    if (order.lotAsked === asked) order.lotAsked = undefined;
+  });
+  order.lotAsked = asked;
+  return asked;
+}
+
+async function askForLot(order: Order): Promise<void> {
   const isWanted = order.whileContractIsShown();
   const { MarketSegmentId, SelToken, SelMarketLot: before } = order;
   if (MarketSegmentId === undefined || !SelToken) return;
@@ -120,6 +128,7 @@ export async function renewLot(order: Order): Promise<void> {
   if (!hasChanged) return;
   order.SelMarketLot = now.MarketLot;
   order.renewalNote = `One lot is ${now.MarketLot} now, and was ${before}. Check the quantity.`;
+  order.isNoteLate = true;
   // what stands there for a "Yes" was reckoned with the old one
   order.ContextCtrl?.['closeModal']?.();
   order.ContextCtrl?.refresh();

@@ -47,10 +47,13 @@ function asItsProduct(
   );
 }
 
-/** "Done": the trading service has it. What becomes of it there arrives on `OLRES`. */
+/**
+ * "Done": the trading service has it. What becomes of it there arrives on `OLRES`. It leaves at once: a phone that falls
+ * asleep runs the next task when it wakes.
+ */
 export function sendOrder(order: Readonly<fn_OrderEntryRequest>): Promise<Ending> {
   return new Promise((ended) => {
-    if (!Global.pubsub.publish('OEREQ', { ...order, ended })) ended({ end: 'refused' });
+    if (!Global.pubsub.deliver('OEREQ', { ...order, ended })) ended({ end: 'refused' });
   });
 }
 
@@ -65,6 +68,6 @@ export function sendConversion(
       heardLate,
       ended: (ending) => end(ending.end === 'unknown' && sent.isHeard ? { end: 'done' } : ending),
     };
-    if (!Global.pubsub.publish('POSCONVREQ', sent)) end({ end: 'refused' });
+    if (!Global.pubsub.deliver('POSCONVREQ', sent)) end({ end: 'refused' });
   });
 }

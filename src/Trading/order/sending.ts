@@ -33,8 +33,8 @@ export type Passed = boolean | Promise<boolean>;
 
 export function SubmitOrder(this: Order, squareOffAll?: boolean): Passed {
   if (this.isUnderWay || !this.EnbDisSubmit) return false;
-  if (this.banAsked)
-    return whileAsked(this, hearOfBan(this)).then((isThere) => isThere && this.SubmitOrder(squareOffAll));
+  if (this.banAsked || this.lotAsked)
+    return hearOfContract(this).then((isAsBefore) => isAsBefore && this.SubmitOrder(squareOffAll));
   this.marketTurn = '';
   this.isForNextSession = false;
   // a tap on the button need not leave the field
@@ -53,10 +53,18 @@ export function SubmitOrder(this: Order, squareOffAll?: boolean): Passed {
   return false;
 }
 
-/** On a slow line a tap may be quicker than the word about the contract. */
-async function hearOfBan(order: Order): Promise<void> {
-  await soon(order.banAsked!);
-  order.banAsked = undefined;
+const LONGEST_LOT_MS = 5000;
+
+/** On a slow line a tap may be quicker than the word about the contract. False when he has tapped for something else. */
+async function hearOfContract(order: Order): Promise<boolean> {
+  const { banAsked, lotAsked, SelMarketLot: lot } = order;
+  const isWanted = order.whileContractIsShown();
+  const answers = [banAsked && soon(banAsked), lotAsked && soon(lotAsked, LONGEST_LOT_MS)];
+  await whileAsked(order, Promise.all(answers));
+  // another contract has questions of its own
+  if (order.banAsked === banAsked) order.banAsked = undefined;
+  if (order.lotAsked === lotAsked) order.lotAsked = undefined;
+  return isWanted() && order.SelMarketLot === lot;
 }
 
 /** A stop loss at market needs a limit of its own. */
@@ -86,7 +94,7 @@ async function askFirst(
   return true;
 }
 
-async function whileAsked(order: Order, answer: Promise<void> | undefined): Promise<boolean> {
+async function whileAsked(order: Order, answer: Promise<unknown> | undefined): Promise<boolean> {
   order.isUnderWay = true;
   await answer;
   order.isUnderWay = false;

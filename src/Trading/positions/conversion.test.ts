@@ -175,10 +175,10 @@ test('What one exchange has converted is awaited, though nothing has left for th
   const model = await openPositions();
   const position = model.NpsList.find(({ IsCombined, Net_Qty }) => IsCombined && Net_Qty === 100);
   const form = await model.Convert(position!);
-  const publish = Global.pubsub.publish.bind(Global.pubsub);
+  const deliver = Global.pubsub.deliver.bind(Global.pubsub);
   let sent = 0;
-  vi.spyOn(Global.pubsub, 'publish').mockImplementation((topic, request) =>
-    topic === 'POSCONVREQ' && sent++ === 0 ? false : publish(topic, request),
+  vi.spyOn(Global.pubsub, 'deliver').mockImplementation((topic, request) =>
+    topic === 'POSCONVREQ' && sent++ === 0 ? false : deliver(topic, request),
   );
   onTestFinished(() => void vi.restoreAllMocks());
   desk.books.treat({ lateMs: 400 });

@@ -19,17 +19,15 @@ export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
     return html`${bar}<ion-content>${placeholder('denied', NOT_ALLOWED)}</ion-content>`;
   const isKnown = !order.isManual || Boolean(order.SelToken);
   const note = order.leftNote ? html`<p class="told" role="alert">${order.leftNote}</p>` : nothing;
-  // a trade is told while the client types: above the fields it would move them
-  const comesLate = order.tradedSince > 0;
   return html`${bar}
     <ion-content>
       <div class="page">
-        ${comesLate ? nothing : note}
+        ${order.isNoteLate ? nothing : note}
         ${order.isManual ? contractChoice(order) : nothing}
         ${isKnown ? html`${market(order)} ${orderFields(order)}` : nothing}
       </div>
     </ion-content>
-    ${isKnown ? html`<ion-footer>${comesLate ? note : nothing}${submit(order)}</ion-footer>` : nothing}`;
+    ${isKnown ? html`<ion-footer>${order.isNoteLate ? note : nothing}${submit(order)}</ion-footer>` : nothing}`;
 };
 
 function title(order: Order): string {
