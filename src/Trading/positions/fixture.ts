@@ -154,6 +154,8 @@ export async function setMarkets(state: '1' | '2'): Promise<void> {
 export async function trade(): Promise<void> {
   const { world } = desk.broker;
   const isOnItsWay = () => desk.books.orders.some(({ status }) => status === 'OMS XMITTED');
+  // on a busy machine the broker has the last one a moment after his answer
+  await pause(50);
   await expect.poll(isOnItsWay, { interval: 5 }).toBe(false);
   await pause(50);
   for (const scrip of scrips())
