@@ -633,6 +633,33 @@ describe('Who changes an order again before the book shows his first change', ()
     catchUp();
   });
 
+  test.each([
+    ['made', '50', ''],
+    ['refused', '100', 'Your last change was refused, and the order is as it was: quantity 100, was 50.'],
+  ])('reads that its answer is not known, until it is: %s', async (outcome, quantity, note) => {
+    const order = await placeShare();
+    const { form: first } = await openFromBook(order, AT_ONCE);
+    first.SelQty = '50';
+    await first.SubmitOrder();
+    orders.broker.behave('ProcessCommRequest', { message: '121', answer: 'error', times: 1 });
+    first.ConfirmOrder();
+    await first.ending;
+    const { form } = await openFromBook(order, AT_ONCE);
+    expect([form.SelQty, form.leftNote]).toEqual([
+      '50',
+      'It is not known yet whether your last change was made: quantity 50, was 100.',
+    ]);
+    const isRefusal = outcome === 'refused';
+    if (!isRefusal) order.quantity = 50;
+    const { gatewayNumber: GatewayOrderNo } = order;
+    const news = { MsgCode: '122', GatewayOrderNo, RequestType: '2', isRefusal };
+    const record = Object.assign(new fn_OnlineResponse(), news);
+    if (isRefusal) record.SubMsgCategory = '9';
+    completeNumbers(record);
+    Global.pubsub.publish('OLRES', record);
+    await expect.poll(() => [form.SelQty, form.leftNote], { timeout: 5000 }).toEqual([quantity, note]);
+  });
+
   test('reads nothing of it either when the book has known it for long', async () => {
     const order = await placeShare();
     const { form: first } = await openFromBook(order, AT_ONCE);

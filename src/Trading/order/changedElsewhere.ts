@@ -1,34 +1,14 @@
-import { formatDate } from '../../Common/dates';
 import { openingText } from '../books/modification';
 import { withLegs } from '../known/orderRecord';
 import { ordersNow } from '../known/ordersNow';
+import { changedTerms, inWords, isSame, NAMES, type Term } from './changedTerms';
 import type { ChangeableTerms } from './contractTerms';
 import { fn_OrderEntryViewModel as Order } from './model';
-import { changedTerms, isSame } from './ownChanges';
 
 /**
  * A dealer, or the client on another device, can change an order while its form is open. A change names all terms of
  * its order: without a look into the book it would undo theirs.
  */
-
-type Term = keyof ChangeableTerms;
-
-const NAMES: readonly (readonly [term: Term, name: string])[] = [
-  ['SelQty', 'quantity'],
-  ['SelOrderTypeMod', 'order type'],
-  ['limitPrice', 'price'],
-  ['SelTriggerPrice', 'trigger price'],
-  ['enteredProtection', 'protection'],
-  ['SelDiscQty', 'disclosed quantity'],
-  ['SelValidity', 'validity'],
-  ['SelDate', 'last day'],
-  ['SelMPTriggerPrice', 'SL trigger price'],
-  ['SelMPPrice', 'SL price'],
-  ['SelProfitOrderPrice', 'profit order price'],
-  ['SelSLJumpPrice', 'SL jump price'],
-  ['SelLTPJumpPrice', 'LTP jump price'],
-];
-const WORDS: readonly Term[] = ['SelOrderTypeMod', 'SelValidity'];
 
 const LONGEST_WAIT_MS = 5000;
 
@@ -43,8 +23,11 @@ export async function rowOfNow(order: Order, tellLate?: (change: string) => void
   return rowOf(order, book);
 }
 
+const ELSEWHERE = 'The order was changed elsewhere';
+const REFUSED = 'Your last change was refused, and the order is as it was';
+
 /** What was changed, which the form takes over beside what its client has changed himself. */
-export function takeChanges(order: Order, row: Row | undefined): string {
+export function takeChanges(order: Order, row: Row | undefined, cause = ELSEWHERE): string {
   const { asItStood: before } = order;
   const now = before && bookedTerms(order, row);
   if (!now) return '';
@@ -56,7 +39,7 @@ export function takeChanges(order: Order, row: Row | undefined): string {
   if (!order.isGone) takeOver(order, before, now.text);
   const told = changed.map((name) => inWords(name, before, now.terms));
   if (hasTraded) told.unshift('it has traded');
-  return `The order was changed elsewhere: ${told.join(', ')}.`;
+  return `${cause}: ${told.join(', ')}.`;
 }
 
 /** Who moves his stop loss waits no longer for a slow book: what he has undone without knowing he reads afterwards. */
@@ -67,9 +50,7 @@ function lookLate(order: Order, before: ChangeableTerms, tell: (change: string) 
     const undone = now ? untouched.filter(([term]) => !isSame(before[term], now.terms[term])) : [];
     if (undone.length === 0) return;
     const told = undone.map((name) => inWords(name, before, now!.terms));
-    tell(
-      `The order was changed elsewhere before your change: ${told.join(', ')}. See the order book for how it stands.`,
-    );
+    tell(`${ELSEWHERE} before your change: ${told.join(', ')}. See the order book for how it stands.`);
   };
 }
 
@@ -96,12 +77,12 @@ const BOOK_LAGS_MS = [500, 3000];
  * When a change is told, which may also be an earlier one of the client's own. What he is about to confirm stays as he
  * reads it.
  */
-export async function showChanges(order: Order): Promise<void> {
+export async function showChanges(order: Order, isRefused = false): Promise<void> {
   const isOpen = () => !order.isGone && !order.isChecked && !order.isUnderWay;
   for (const lag of BOOK_LAGS_MS) {
     await new Promise((settled) => setTimeout(settled, lag));
     const row = isOpen() ? await rowOfNow(order) : undefined;
-    const change = isOpen() && takeChanges(order, row);
+    const change = isOpen() && takeChanges(order, row, isRefused ? REFUSED : ELSEWHERE);
     if (!change) continue;
     order.renewalNote = change;
     order.isNoteLate = true;
@@ -134,14 +115,4 @@ function takeOver(order: Order, before: ChangeableTerms, text: string): void {
   const { OrdEntDetailsVisible, SelMarketLot, lotAsked } = order;
   order.PopulateOE(text);
   Object.assign(order, Object.fromEntries(entered), { OrdEntDetailsVisible, SelMarketLot, lotAsked });
-}
-
-function inWords(
-  [term, name]: (typeof NAMES)[number],
-  before: ChangeableTerms,
-  now: ChangeableTerms,
-): string {
-  const shown = (value: unknown) =>
-    value instanceof Date ? formatDate(value, 'dd mmm yyyy') : String(value || 'none');
-  return WORDS.includes(term) ? name : `${name} ${shown(now[term])}, was ${shown(before[term])}`;
 }

@@ -120,7 +120,9 @@ export class OrderFields extends ContractFields {
   confirmedAt: number | undefined;
   /** What the client should know of the form before he sends it, as after the renewal of a session. */
   renewalNote = '';
-  /** It has come while he fills the form: above the fields it would move them. */
+  /** What of his own last change stands on the form, though nobody has confirmed it. */
+  unsure = '';
+  /** The note has come while he fills the form: above the fields it would move them. */
   isNoteLate = false;
   /** What is left of it is read again when the order is sent. */
   closes: ClosedPosition | undefined;

@@ -78,8 +78,13 @@ export function HearNews(this: Order, record: fn_OnlineResponse): void {
   const { GatewayOrderNo = '', ExchangeOrderNo = '', SelToken: TokenNo = '', SelOperation: OrderSide } = this;
   const its = { GatewayOrderNo, ExchangeOrderNo, TokenNo, OrderSide };
   if (record.order !== orderOf(its)) return;
-  const { is, quantity, isOver } = meaningOf(record);
-  if (is === 'changed') return void showChanges(this);
+  const { is, about, quantity, isOver } = meaningOf(record);
+  const isDenied = this.unsure !== '' && is === 'refused' && about === 'change';
+  if (is === 'changed' || isDenied) {
+    this.unsure = '';
+    this.ContextCtrl?.refresh();
+    return void showChanges(this, isDenied);
+  }
   // of a trade that is told once more nothing is left
   if (!isOver && quantity === 0) return;
   this.tradedSince += quantity;

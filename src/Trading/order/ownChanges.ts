@@ -1,12 +1,12 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import type { Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
-import { readNumber } from '../../Common/numbers';
 import { isAbout } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { meaningOf } from '../known/meaning';
 import { LAG_MS } from '../known/tradeNews';
+import { changedTerms, inWords, isSame, NAMES, type Term } from './changedTerms';
 import type { ChangeableTerms } from './contractTerms';
 import type { fn_OrderEntryViewModel as Order } from './model';
 
@@ -14,8 +14,6 @@ import type { fn_OrderEntryViewModel as Order } from './model';
  * The book may lag behind what the client has changed himself. His next change begins from there: it neither undoes the
  * first nor takes it for somebody else's.
  */
-
-type Term = keyof ChangeableTerms;
 
 interface OwnChange {
   request: Readonly<fn_OrderEntryRequest>;
@@ -27,6 +25,8 @@ interface OwnChange {
 
 /** So long an exchange may take, or nobody tells what becomes of it. */
 const UNANSWERED_MS = 60_000;
+
+const UNSURE = 'It is not known yet whether your last change was made';
 
 /** The oldest first. */
 let changes: readonly OwnChange[] = [];
@@ -64,21 +64,21 @@ export async function noteChange(
   return ending;
 }
 
-/** What the client has entered on the form of an order that stands. */
-export const changedTerms = (order: Order, before: ChangeableTerms | undefined): Term[] =>
-  (Object.keys(before ?? {}) as Term[]).filter((term) => !isSame(order[term], before![term]));
-
 /** What the book does not show yet. Where it shows something else, somebody has changed it since. */
 export function takeOwnChanges(order: Order): void {
   changes = changes.filter(({ until }) => performance.now() < until);
-  for (const { request, terms } of changes) {
+  const was: Partial<ChangeableTerms> = {};
+  const now: Partial<ChangeableTerms> = {};
+  for (const { request, terms, isAnswered } of changes) {
     if (String(request.GatewayOrderNo) !== String(order.GatewayOrderNo)) continue;
-    for (const { term, before, now } of terms)
-      if (isSame(order[term], before)) Object.assign(order, { [term]: now });
+    for (const { term, before, now: value } of terms) {
+      if (!isSame(order[term], before)) continue;
+      Object.assign(order, { [term]: value });
+      if (isAnswered) continue;
+      Object.assign(was, { [term]: was[term] ?? before });
+      Object.assign(now, { [term]: value });
+    }
   }
-}
-
-export function isSame(a: unknown, b: unknown): boolean {
-  const [one, other] = [a, b].map((value) => (value instanceof Date ? value.getTime() : (value ?? '')));
-  return one === other || readNumber(String(one)) === (readNumber(String(other)) ?? Number.NaN);
+  const unsure = NAMES.filter(([term]) => term in now).map((name) => inWords(name, was, now));
+  order.unsure = unsure.length > 0 ? `${UNSURE}: ${unsure.join(', ')}.` : '';
 }

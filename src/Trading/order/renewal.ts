@@ -59,9 +59,9 @@ const NOT_OFFERED =
   'Your session was renewed, and something that you had chosen is no longer offered. Check the order.';
 
 /** What stands over the form. An answer that comes while the client reads changes it. */
-export function leftNote({ sentBefore: sent, renewalNote }: Order): string {
+export function leftNote({ sentBefore: sent, renewalNote, unsure }: Order): string {
   const isRead = sent?.isTold && renewalNote !== '';
-  return (sent && !isRead && SENT[sent.end ?? 'underWay']) || renewalNote;
+  return (sent && !isRead && SENT[sent.end ?? 'underWay']) || renewalNote || unsure;
 }
 
 export interface LeftEntry {

@@ -191,14 +191,18 @@ async function sendAfterLook(
   // one that waits for its market may be too late for that, and no exchange takes it then
   if (sessionOf(order.dcOrderDetails.items.MarketStatus) !== 'OPEN') Global.MarketStatus?.RequestStatus();
   const late = new Promise<void>((end) => setTimeout(end, LONGEST_LOOK_MS));
+  let sent: Promise<Ending | undefined> | undefined;
+  const tellLate = async (change: string) => {
+    if (sent && (await sent)?.end !== 'refused') tellLasting(change);
+  };
   const [row] = await Promise.all([
-    isChange ? rowOfNow(order, (later) => void tellLasting(later)) : undefined,
+    isChange ? rowOfNow(order, (later) => void tellLate(later)) : undefined,
     Promise.race([Global.MarketStatus?.answered, late]),
   ]);
   const change = takeChanges(order, row) || marketTurn(order);
   if (!change) {
-    const ending = send(order, attempt, confirmedAt, row);
-    return isChange ? noteChange(order, attempt.terms, ending) : ending;
+    sent = send(order, attempt, confirmedAt, row);
+    return isChange ? noteChange(order, attempt.terms, sent) : sent;
   }
   Object.assign(order, { isOrderSend: false, isUnderWay: false, sent: { end: 'refused' } });
   if (order.isGone) {
