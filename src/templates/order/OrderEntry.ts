@@ -18,7 +18,8 @@ export const OrderEntry = (scope: OrderEntryScope): TemplateResult => {
   if (!order.isSegmentAllowed)
     return html`${bar}<ion-content>${placeholder('denied', NOT_ALLOWED)}</ion-content>`;
   const isKnown = !order.isManual || Boolean(order.SelToken);
-  const note = order.leftNote ? html`<p class="told" role="alert">${order.leftNote}</p>` : nothing;
+  const place = order.isNoteLate ? 'told order-late' : 'told';
+  const note = order.leftNote ? html`<p class=${place} role="alert">${order.leftNote}</p>` : nothing;
   return html`${bar}
     <ion-content>
       <div class="page">
