@@ -1,4 +1,4 @@
-import type { Call, Reply } from './types';
+import type { Call, NamedNumbers, Reply } from './types';
 
 /**
  * A broker that writes no more than he must, and otherwise than this one does where he may: `isSparing` when he
@@ -68,6 +68,19 @@ export function sparingNews(text: string): string {
   if (!NEWS.test(text)) return text;
   const unsaid = TRADE.test(text) || REFUSED.test(text) ? /\|(?:10|28)=[^|]*/g : /\|10=[^|]*/g;
   return text.replace(unsaid, '').replace(/\|(?:15|21|33|34|35|43|471)=(?:|0|XX)(?=\||$)/g, '');
+}
+
+const HIDDEN: Record<NamedNumbers, RegExp | undefined> = {
+  own: /\|(28)=[^|]*/g,
+  gateway: /\|(10)=[^|]*/g,
+  both: undefined,
+  none: /\|(10|28)=[^|]*/g,
+};
+
+/** Some servers leave out what they do not name, others write 0. */
+export function newsNaming(numbers: NamedNumbers, text: string, writesZero: boolean): string {
+  const hidden = NEWS.test(text) && HIDDEN[numbers];
+  return hidden ? text.replace(hidden, writesZero ? '|$1=0' : '') : text;
 }
 
 /** After the first quote of a scrip those parts that hardly change. */

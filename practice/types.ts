@@ -238,6 +238,9 @@ export interface Index {
   members: Scrip[];
 }
 
+/** Which numbers of an order its news name, beside that of the exchange. */
+export type NamedNumbers = 'own' | 'gateway' | 'both' | 'none';
+
 /** Everything one broker knows. The same seed and clock make the same world. */
 export interface World {
   readonly seed: number;
@@ -251,6 +254,8 @@ export interface World {
   isSparing: boolean;
   /** Neither do his books know an order by its client's own number. */
   hidesOwnNumbers: boolean;
+  /** Where nobody says, as sparing as he is. */
+  numbersInNews: NamedNumbers | undefined;
   productNames: string;
   /** A scrip or an index. Ids may be numbers or texts; the segment is the market segment id. */
   scrip(segment: number | string | undefined, token: number | string | undefined): Scrip | undefined;

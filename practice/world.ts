@@ -51,6 +51,7 @@ export class PracticeWorld implements World {
   readonly seed: number;
   isSparing: boolean;
   hidesOwnNumbers = false;
+  numbersInNews: World['numbersInNews'];
   productNames: string;
   interactivePort = 0;
   broadcastPort = 0;

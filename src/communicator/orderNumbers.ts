@@ -48,7 +48,15 @@ const guessedOf = (order: Order): readonly fn_OnlineResponse[] => guesses.get(or
 const guessedTrades = new WeakMap<Order, fn_OnlineResponse[]>();
 /** What the gateway refuses need not get a number. */
 const isAnswered = (order: Order): boolean => order.gateway !== '' || guessedOf(order).length > 0;
-const mayBeMeant = (order: Order): boolean => !isAnswered(order) && order.doubt < 2;
+const mayBeMeant = (order: Order): boolean => !isAnswered(order) && order.exchange === '' && order.doubt < 2;
+
+/** Of a new order, while several could be meant. */
+interface Refusal {
+  record: fn_OnlineResponse;
+  among: readonly Order[];
+  /** Without numbers, two of the same words may be one message or two: it says no more than why an order is missing. */
+  mayBeCopy: boolean;
+}
 
 /** Every client has numbers of his own. */
 class Orders {
@@ -59,8 +67,7 @@ class Orders {
   readonly byExchange = new Map<string, Order>();
   /** Numbers of new orders that the gateway has taken or refused while several could be meant. */
   readonly unclaimed = new Set<string>();
-  /** Of those the refusals, with the orders that could be meant. */
-  readonly refusals = new Set<{ record: fn_OnlineResponse; among: readonly Order[] }>();
+  readonly refusals = new Set<Refusal>();
   day = '';
 }
 
@@ -194,11 +201,13 @@ export function expectNoNumbers(): void {
 export function giveUp(numbers: OrderNumbers): void {
   const order = numbers as Order;
   const orders = ofClient();
-  // without numbers, two of the same words are one message
   const refusal = [...orders.refusals].find(
     ({ record, among }) => record.GatewayOrderNo === '' && among.includes(order),
   );
-  if (refusal && mayBeMeant(order)) refuse(orders, refusal.record, order);
+  if (refusal && mayBeMeant(order)) {
+    refusal.mayBeCopy = true;
+    refuse(orders, refusal.record, order);
+  }
   order.doubt = 2;
   settle(orders);
 }
@@ -225,15 +234,15 @@ export function forgetOldNumbers(isWanted: (order: OrderNumbers) => boolean): vo
 export function completeNumbers(record: fn_OnlineResponse, product = ''): void {
   const orders = ofClient();
   const { MsgCode, Token: token, OrderSide: side, Quantity, OrderQuantity } = record;
-  const said: Said = {
-    own: numberIn(record.ClientOrderNumber),
-    gateway: numberIn(record.GatewayOrderNo),
-    exchange: numberIn(record.ExchangeOrderNo),
-    token,
-    side,
-    product: productIn(product),
-    quantity: MsgCode === TRADED ? Quantity : OrderQuantity,
-  };
+  const own = numberIn(record.ClientOrderNumber);
+  const gateway = numberIn(record.GatewayOrderNo);
+  const exchange = numberIn(record.ExchangeOrderNo);
+  Object.assign(record, {
+    ...{ ClientOrderNumber: own, GatewayOrderNo: gateway, ExchangeOrderNo: exchange },
+    SaidNumbers: [own, gateway, exchange].join(),
+  });
+  const quantity = MsgCode === TRADED ? Quantity : OrderQuantity;
+  const said: Said = { own, gateway, exchange, token, side, product: productIn(product), quantity };
   if (MsgCode === ACKNOWLEDGED) acknowledge(orders, record, said);
   else {
     const order = find(orders, said, true, MsgCode === TRADED) ?? orderFrom(said);
@@ -359,13 +368,16 @@ function entered(orders: Orders, record: fn_OnlineResponse, { own, gateway }: Sa
   const open = [...sent].filter(mayBeMeant);
   const expected = open.filter(({ doubt }) => doubt === 0);
   const among = expected.length > 0 ? expected : open;
-  if (among.length < 2) return among[0];
   const id = gateway || `${record.MsgTime} ${record.Reason}`;
-  if (unclaimed.has(id)) return undefined;
-  unclaimed.add(id);
-  if (!record.isRefusal) return undefined;
+  const isRepeated = unclaimed.has(id);
+  const isNameless = gateway === '' && record.isRefusal;
+  const mayBeCopy = isNameless && isRepeated;
+  if (isNameless || among.length > 1) unclaimed.add(id);
+  if (among.length === 0 || (among.length === 1 && !mayBeCopy)) return among[0];
+  if (!record.isRefusal || (isRepeated && !isNameless)) return undefined;
   record.Notice = `One of your orders was refused. ${record.Reason}`;
-  refusals.add({ record, among });
+  refusals.add({ record, among, mayBeCopy });
+  settle(orders);
   return undefined;
 }
 
@@ -381,10 +393,13 @@ function take({ byGateway }: Orders, record: fn_OnlineResponse, order: Order): v
 function settle(orders: Orders): void {
   const { refusals, sent } = orders;
   const left = (among: readonly Order[]) => among.filter((order) => mayBeMeant(order) && sent.has(order));
-  for (const each of [...refusals]) {
+  const sure = [...refusals].filter(({ mayBeCopy }) => !mayBeCopy);
+  for (const each of sure) {
     if (!refusals.has(each)) continue;
     const open = left(each.among);
-    const alike = [...refusals].filter((other) => left(other.among).every((order) => open.includes(order)));
+    const alike = sure.filter(
+      (other) => refusals.has(other) && left(other.among).every((order) => open.includes(order)),
+    );
     if (open.length > alike.length) continue;
     const Reason = [...new Set(alike.map(({ record }) => record.Reason))].join(' / ');
     for (const [at, refusal] of alike.entries()) {
@@ -397,7 +412,7 @@ function settle(orders: Orders): void {
 
 /** What was told of one of several, now by its name. */
 function refuse(orders: Orders, told: fn_OnlineResponse, order: Order, Reason = told.Reason): void {
-  const { Notice: _, ...record } = told;
+  const { Notice: _, isShown: __, ...record } = told;
   told.isShown = true;
   const named = Object.assign(new fn_OnlineResponse(), record, { Reason });
   take(orders, named, order);

@@ -221,7 +221,9 @@ export class fn_OnlineResponse {
   OrderType = 0;
   /** The order that it tells of, where that can be said: one object stands for it, see `orderNumbers.ts`. */
   order?: OrderNumbers;
-  /** Its numbers, as far as the message names them. */
+  /** Those that the message itself names: what comes twice tells of one order, whoever is found to be meant. */
+  SaidNumbers = '';
+  /** Its numbers, as far as they are known. */
   ClientOrderNumber = '';
   GatewayOrderNo = '';
   ExchangeOrderNo = '';

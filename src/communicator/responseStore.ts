@@ -81,13 +81,13 @@ class ResponseRecords {
     return this.ranges.get(scrip) ?? this.ranges.add(scrip, new fn_TERResponse());
   }
 
-  /** Passes a notification on unless one of the same text and time has passed before on the same day. */
+  /** Passes a notification on unless one of the same text, time and numbers has passed before on the same day. */
   SendOnlineResponse(record: fn_OnlineResponse | undefined): void {
     if (!record) return;
     const today = inIndia().getDate();
     if (today !== this.notifiedOn) this.notifications.clear();
     this.notifiedOn = today;
-    const identity = `${record.MsgData}\n${record.MsgTime}\n${record.GatewayOrderNo}`.replaceAll(' ', '');
+    const identity = `${record.MsgData}\n${record.MsgTime}\n${record.SaidNumbers}`.replaceAll(' ', '');
     if (this.notifications.has(identity)) return;
     this.notifications.add(identity);
     this.pass(record);

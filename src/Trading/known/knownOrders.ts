@@ -198,12 +198,20 @@ const OF_BRACKET = '422';
 function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   const { MsgCode, isRefusal, isBooked } = record;
   const isAcknowledged = MsgCode === ACKNOWLEDGED;
+  if (isAcknowledged && isRefusal && !record.order) hearOfOne(lookAgain);
   if (isBooked || !record.order || !(isAcknowledged || TOLD.includes(MsgCode))) return;
   const order = bookOfClient().of(record.order);
   if (order.sent && [NEW, record.RequestType].includes(order.asked))
     Object.assign(order.sent, { isPassedOn: true, isRefused: isRefusal });
   if (MsgCode === TRADED) hearTrade(order, record, lookAgain);
   else if (!isAcknowledged || isRefusal) hearAnswer(order, record, lookAgain);
+}
+
+/** One of several was refused: which, the book tells by what it lacks. What the service has said to them is no answer. */
+function hearOfOne(lookAgain: () => void): void {
+  const waiting = bookOfClient().orders.filter(({ asked, isAnswered }) => asked === NEW && !isAnswered);
+  for (const { sent } of waiting) if (sent) Object.assign(sent, { isPassedOn: true, isRefused: true });
+  if (waiting.length > 0) lookAgain();
 }
 
 function hearAnswer(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {
