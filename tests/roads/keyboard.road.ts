@@ -55,8 +55,13 @@ test('An order is placed and another one cancelled, and what became of them is h
   await type(page, 'Quantity', '10');
   await press(page, /^Buy 10/);
   await isAsked(page, /^Confirm your order ABCIND.* Buy Quantity 10 Price .*Product Delivery Validity/);
+  orders(world).treat({ fill: 0 });
   await press(page, 'Confirm buy');
-  await hears(page, /(Order request sent|Pending|Executed)(.|\n)*Traded/);
+  await hears(page, /(Order request sent|Pending)(.|\n)*Pending/);
+  const [order] = orders(world).orders;
+  order!.treatment = {};
+  world.trade(share(), order!.price, 10);
+  await hears(page, /Pending(.|\n)*Traded/);
   const waiting = await placeOrder(world, share(), {
     12: '100',
     14: String(world.quote(share()).last - 50 * share().tick),

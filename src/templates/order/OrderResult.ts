@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import type { OrderResultScope } from '../../Controllers/order/ctrl_OrderResult';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { chip } from '../../directives/orderState';
@@ -15,7 +16,7 @@ function status(record: fn_OnlineResponse): unknown {
   return word ? chip(word, record.isRefusal ? 'bad' : DONE.includes(word) ? 'done' : '') : nothing;
 }
 
-/** In the exchange's own words. */
+/** In the exchange's own words. The latest stands first, and what comes new has to be an element of its own: only that is read out. */
 const news = (record: fn_OnlineResponse) => html`<div class="news">
   ${status(record)} <small class="muted">${record.MsgTime}</small>
   <p class="muted">${record.MsgData.trim()}</p>
@@ -49,7 +50,7 @@ export const OrderResult = (scope: OrderResultScope): TemplateResult => {
         ${[now, scope.note].map((line) => (line ? html`<br /><strong>${line}</strong>` : nothing))}`,
       below:
         scope.news.records.length > 0
-          ? html`<section class="card">${scope.news.records.map(news)}</section>`
+          ? html`<section class="card">${repeat(scope.news.records, (record) => record, news)}</section>`
           : nothing,
     })}
   </ion-content>
