@@ -304,7 +304,12 @@ test.each(Object.entries(WAYS))('%s: two taps are no answer', async (name, way) 
     const opened = await tapAt(page, x, y);
     await page.waitForTimeout(pause);
     const apart = Math.round((await tapAt(page, x, y)) - opened);
-    if (apart > ANSWERS_MS) break;
+    if (apart > ANSWERS_MS) {
+      // it was an answer: the broker's log follows what a depository is asked
+      await page.waitForTimeout(1000);
+      expect(road.takeErrors().filter((line) => !line.includes('EDIS Req'))).toEqual([]);
+      break;
+    }
     const told = `${name}, ${apart} ms apart at ${width}x${height}`;
     // what opens a question may be called like its answer
     const answer = page.getByRole('button', { name: yes, exact: true }).and(page.locator(':not(.scrip *)'));
