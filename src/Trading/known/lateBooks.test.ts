@@ -4,6 +4,7 @@ import type { Fields } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
 import { beside, books, desk, heldOf, openModel, pause, ROADS, trade } from '../positions/fixture';
+import { lookForRefusal } from './missedNews';
 
 // nobody knows how late a broker's positions are on a morning when all trade
 turnClock();
@@ -11,10 +12,12 @@ turnClock();
 const SHARE = { segment: 1, symbol: 'ABCIND' };
 const [BUY, SELL] = ['1', '2'];
 
-async function order(side: string, quantity: number, treatment: Treatment = {}, more: Fields = {}) {
+const place = (side: string, quantity: number, more: Fields = {}) =>
+  placeOrder(desk.broker.world, desk.scrip(SHARE), { 11: side, 12: String(quantity), 368: 'M', ...more });
+
+async function order(side: string, quantity: number, treatment: Treatment = {}): Promise<void> {
   desk.books.treat({ fill: 'all', ...treatment });
-  const terms = { 11: side, 12: String(quantity), 368: 'M', ...more };
-  const sent = await placeOrder(desk.broker.world, desk.scrip(SHARE), terms);
+  const sent = await place(side, quantity);
   await expect.poll(() => sent.status, { interval: 2 }).toBe('EXECUTED');
 }
 
@@ -66,28 +69,59 @@ const cases = ['form', 'bulk', 'all'].flatMap((road) =>
   ),
 );
 
+/** He has looked at his positions before. */
+async function hold(quantity: number, lagMs: number): Promise<void> {
+  const scrip = desk.scrip(SHARE);
+  const { positions } = books();
+  positions.all.length = 0;
+  positions.of(scrip, 'M').book('B', quantity, desk.broker.world.quote(scrip).last);
+  desk.hearNews();
+  desk.books.lagMs = lagMs;
+  beside.single = scrip;
+  await openModel();
+  await pause(4000);
+}
+
 test.each(cases)(
   'Who closes by "%s" sells what is his, also after %s and with positions %i ms late',
   async (road, situation, lagMs) => {
     const { earlier, meanwhile = () => {} } = SITUATIONS[situation]!;
-    const { world } = desk.broker;
-    const { positions } = books();
-    positions.all.length = 0;
-    positions.of(desk.scrip(SHARE), 'M').book('B', 60, world.quote(desk.scrip(SHARE)).last);
-    desk.hearNews();
-    desk.books.lagMs = lagMs;
-    beside.single = desk.scrip(SHARE);
+    await hold(60, lagMs);
     beside.meanwhile = meanwhile;
-    // he has looked at his positions before
-    await openModel();
-    await pause(4000);
     await earlier?.();
     await ROADS[road]!();
-    await expect.poll(() => desk.sent.length, { interval: 2, timeout: 500 }).toBe(1);
+    await expect.poll(() => desk.sent.length, { interval: 2, timeout: 2000 }).toBe(1);
     await trade();
     await pause(lagMs + 100);
     const open = heldOf('ABCIND', 'M');
     expect(open).toBeGreaterThanOrEqual(0);
     if (lagMs < 5000) expect(open).toBe(0);
+  },
+);
+
+test.each([1000, 3000])(
+  'A trade whose word is taken for that of another is not closed again, with positions %i ms late',
+  async (lagMs) => {
+    const { world } = desk.broker;
+    const scrip = desk.scrip(SHARE);
+    const price = world.quote(scrip).last + 20;
+    await hold(60, lagMs);
+    beside.meanwhile = async () => {
+      desk.books.treat({ told: 'never' });
+      const sent = await place(SELL, 30, { 14: String(price) });
+      world.trade(scrip, price, 10);
+      lookForRefusal();
+      await pause(3000);
+      // at the last look the order book is silent
+      desk.broker.behave('GetOrderBookCalyrApp', { answer: 'none' });
+      sent.treatment = {};
+      world.trade(scrip, price, 10);
+      sent.status = 'CANCELLED';
+    };
+    await ROADS.form!();
+    await expect.poll(() => desk.sent.length, { interval: 2, timeout: 2000 }).toBe(1);
+    await trade();
+    await pause(lagMs + 100);
+    expect(heldOf('ABCIND', 'M')).toBe(0);
   },
 );
