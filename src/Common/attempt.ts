@@ -97,7 +97,7 @@ export class Attempt<Terms extends object> {
   tellLate(text: string): void {
     if (!this.words || !mayRead(this.client)) return;
     this.told?.close();
-    tellLasting(text);
+    this.told = tellLasting(text);
   }
 
   /** Also after the end of his session, but never to anybody else: it waits until he is back. */

@@ -33,7 +33,10 @@ refuseEach(road, {
     'late and twice': [/Margin is short/],
     'only in the book': [/^Position not converted: NIFTY is still/],
     'in a gap': [/^Position not converted: NIFTY is still/],
-    'and the answer is lost': [/^No answer to your conversion/, /^Position not converted: NIFTY is still/],
+    'and the answer is lost': [
+      /^No answer to your conversion/,
+      /^Not known yet whether your position was converted: NIFTY is still/,
+    ],
   },
 });
 

@@ -17,6 +17,8 @@ const ENDED = '252';
 const LATE_MS = 60_000;
 /** Until its answer has come. */
 const SOON_MS = 500;
+/** So long a request without an answer may still be carried out. */
+const LATEST_MS = 30_000;
 
 const today = () => inIndia().toDateString();
 
@@ -26,6 +28,8 @@ interface Conversion {
   request: fn_PosConvRequest & Awaited;
   /** What he has read of it in the positions, and when. */
   told?: { isRefusal: boolean; at: number };
+  /** He has read that nobody can say yet. */
+  isOpen?: true;
   /** Its own message has come. */
   heardAt?: number;
 }
@@ -109,7 +113,12 @@ async function askPositions(): Promise<boolean | undefined> {
   }
   // a message may have been quicker
   const left = mine.filter((one) => awaited().includes(one));
-  for (const conversion of left) tell(conversion, held.get(typeOf(conversion.request))!);
+  for (const conversion of left) {
+    const positions = held.get(typeOf(conversion.request))!;
+    if (hasMoved(conversion.request, positions) || openMs(conversion.request) <= 0)
+      tell(conversion, positions);
+    else if (!conversion.isOpen) tellOpen(conversion, positions);
+  }
   return awaited().length > 0 ? false : left.length > 0 || undefined;
 }
 
@@ -130,34 +139,62 @@ async function positionsOf(type: 0 | 1): Promise<fn_NetPosition[] | undefined> {
   return (await readPositions(type))?.map((record) => new Position(record));
 }
 
-/** What both products of a conversion hold on its exchange. */
+/** On its exchange: what is left in the product of before, and what has come to the new one, sold again or not. */
 export function heldBy(
-  { MktSegID, Token, SourceProductType, ProductType }: Readonly<fn_PosConvRequest>,
+  { MktSegID, Token, BuySell, SourceProductType, ProductType }: Readonly<fn_PosConvRequest>,
   positions: readonly fn_NetPosition[],
   type: fn_PosConvRequest['before']['type'],
 ): fn_PosConvRequest['before'] {
   const here = positions.filter((each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID));
   const heldAs = (product: string) =>
-    here.find(({ Product_Type }) => productCodes(Product_Type, MktSegID).has(product))?.Net_Qty ?? 0;
-  return { type, source: heldAs(SourceProductType), target: heldAs(ProductType) };
+    here.find(({ Product_Type }) => productCodes(Product_Type, MktSegID).has(product));
+  const target = heldAs(ProductType);
+  const come = BuySell === '2' ? -(target?.Sell_Qty ?? 0) : (target?.Buy_Qty ?? 0);
+  return { type, source: heldAs(SourceProductType)?.Net_Qty ?? 0, target: come };
+}
+
+/** Only of one without any answer. */
+const openMs = ({ ending, endedAt }: Awaited): number =>
+  ending?.end === 'unknown' && !ending.words && endedAt !== undefined
+    ? endedAt + LATEST_MS - performance.now()
+    : 0;
+
+/** "10 MARGIN, 5 DELIVERY" */
+function stillHeld({ Token, MktSegID }: Readonly<fn_PosConvRequest>, all: readonly fn_NetPosition[]): string {
+  const held = all.filter(
+    (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
+  );
+  return held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`).join(', ');
+}
+
+const endOf = (request: Readonly<fn_PosConvRequest>, MsgData: string): fn_OnlineResponse =>
+  Object.assign(new fn_OnlineResponse(), {
+    MsgCode: ENDED,
+    MsgTime: brokersTime(),
+    MsgCategory: 'ACK',
+    Token: String(request.Token),
+    isBooked: true,
+    MsgData,
+  });
+
+function tellOpen(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
+  const { request } = conversion;
+  const parts = stillHeld(request, positions);
+  conversion.isOpen = true;
+  request.heardLate?.(
+    `Not known yet whether your position was converted${parts && `: ${request.Symbol} is still ${parts}`}`,
+  );
+  setTimeout(askPositions, openMs(request));
 }
 
 function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
   const { request } = conversion;
-  const { Token, MktSegID, Symbol: symbol, Quantity, ending, isPassedOn } = request;
-  const held = positions.filter(
-    (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
-  );
+  const { Symbol: symbol, Quantity, ending, isPassedOn } = request;
   const isRefusal = !hasMoved(request, positions);
-  const parts = held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`).join(', ');
+  const parts = stillHeld(request, positions);
   const answer = !isPassedOn && (ending?.end === 'done' ? ending.text?.trim() : ending?.words);
-  const record = new fn_OnlineResponse();
-  record.MsgCode = ENDED;
-  record.MsgTime = brokersTime();
-  record.MsgCategory = 'ACK';
-  record.Token = String(Token);
+  const record = endOf(request, `Position Conversion: ${symbol} is now ${parts || 'closed'}`);
   record.isRefusal = isRefusal;
-  record.isBooked = true;
   if (isRefusal) {
     record.MsgData = `Position not converted: ${symbol}${parts && ` is still ${parts}`}`;
     if (answer) record.MsgData += `. The answer to your request was: ${answer}`;
@@ -165,7 +202,7 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
     const [moved] = movedIn(request, positions);
     record.MsgData = `${moved} ${symbol} were converted, not ${Quantity}: it is now ${parts}`;
     record.isUnexpected = true;
-  } else record.MsgData = `Position Conversion: ${symbol} is now ${parts || 'closed'}`;
+  }
   conversion.told = { isRefusal, at: performance.now() };
   if (isRefusal) noteRefused(conversion);
   tellLate(conversion, record);

@@ -89,10 +89,13 @@ async function ask(order: Order, terms: Partial<fn_OrderEntryRequest>, treatment
 }
 
 /** Some of those that are held for the day become a delivery. */
-async function convert(quantity: number, treatment: Treatment): Promise<void> {
+async function convert(
+  quantity: number,
+  treatment: Treatment,
+  heardLate?: (text: string) => void,
+): Promise<void> {
   desk().treat(treatment);
   const { positions } = desk().books(channel.session.account);
-  const heldIn = (product: string) => positions.of(scrip(), product).netQuantity;
   const { segment, token: Token, symbol, series } = scrip();
   Global.pubsub.publish('POSCONVREQ', {
     ...new fn_PosConvRequest(),
@@ -100,7 +103,12 @@ async function convert(quantity: number, treatment: Treatment): Promise<void> {
     ...{
       SourceProductType: 'M',
       ProductType: 'D',
-      before: { type: 1, source: heldIn('M'), target: heldIn('D') },
+      before: {
+        type: 1,
+        source: positions.of(scrip(), 'M').netQuantity,
+        target: positions.of(scrip(), 'D').whole.buyQuantity,
+      },
+      heardLate,
     },
   });
   await pause(100);
@@ -638,6 +646,38 @@ test.each([
   await pause(10_000);
   expect(heard).toEqual(reads.map((text) => expect.stringMatching(text)));
 });
+
+test('Whose converted shares are sold at once reads that they were converted', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const { positions } = desk().books(channel.session.account);
+  positions.of(scrip(), 'M').book('B', 10, 240_000);
+  await convert(10, { told: 'never' });
+  positions.of(scrip(), 'D').book('S', 10, 240_000);
+  await pause(10_000);
+  expect(heard).toEqual(['Position Conversion: ABCIND is now closed']);
+});
+
+test.each([
+  ['converts it late', {}, /10 converted to {2}DELIVERY/],
+  ['never has it', { refuse: 'No', told: 'never' }, /^Position not converted: ABCIND is still 10 MARGIN$/],
+] as const)(
+  'Where the answer to a conversion is lost, and a slow gateway %s, he reads nothing else before',
+  async (_, treatment, end) => {
+    const { broker } = channel;
+    const late: string[] = [];
+    channel.logIn(true);
+    await broker.receivesMessage('255');
+    desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000);
+    broker.behave('ProcessCommRequest', { message: '250', answer: 'lost', times: 1 });
+    await convert(10, { lateMs: 14_000, ...treatment }, (text) => late.push(text));
+    await pause(70_000);
+    expect(late).toEqual([
+      'Not known yet whether your position was converted: ABCIND is still 10 MARGIN',
+      expect.stringMatching(end),
+    ]);
+  },
+);
 
 test('A refusal in a gap is told, whatever the service has answered', async () => {
   channel.logIn(true);
