@@ -63,13 +63,17 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   const { drawing } = root;
   const back = new BackButton();
   const layers = new Layers(ground, over, back);
-  const Progress = new ShowLoading(place('busy'), settings.autoLogin, back);
+  const Progress = new ShowLoading(place('busy'), settings.autoLogin, back, over);
   const toasts = new ToastMessage(place('toasts'));
   const notLoaded = (what: string, isSaid?: boolean) => void lostCode.tell(what, isSaid);
   const State = new Navigation({ ...settings, ground, root, drawing, notLoaded });
   back.register(HISTORY_BACK, () => void State.history.back());
   State.onChanged(() => toasts.makeRoom());
-  new MutationObserver(() => toasts.makeRoom()).observe(over, { childList: true });
+  const changed = () => {
+    toasts.makeRoom();
+    Progress.giveWay();
+  };
+  new MutationObserver(changed).observe(over, { childList: true });
   const Popup = new PopupWindow({
     root: RootScope,
     layers,

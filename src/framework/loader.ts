@@ -16,13 +16,22 @@ export class ShowLoading implements ProgressService {
   private limit: ReturnType<typeof setTimeout> | undefined;
   private releaseBack = () => {};
   private used: Element | null = null;
+  private under: readonly Element[] = [];
 
   constructor(
     private readonly place: HTMLElement,
     private readonly autoLogin: AutoLoginMark,
     private readonly back: BackButtonService,
+    /** Where questions and dialogs stand. */
+    private readonly layers: Element,
   ) {
     place.role = 'status';
+  }
+
+  /** It stands over what was open when it came, and under what the client has opened since. */
+  giveWay(): void {
+    const isCovered = Array.from(this.layers.children).some((layer) => !this.under.includes(layer));
+    this.place.classList.toggle('covered', isCovered);
   }
 
   showLoader(duration?: number, cssClass?: string): void {
@@ -62,5 +71,7 @@ export class ShowLoading implements ProgressService {
     this.releaseBack();
     this.used?.removeAttribute('aria-busy');
     render(content, this.place);
+    this.under = Array.from(this.layers.children);
+    this.giveWay();
   }
 }

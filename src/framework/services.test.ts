@@ -37,7 +37,7 @@ test('The loader hides itself 50 seconds after it was last shown; one hide ends 
   const back = new BackButton();
   const goBack = vi.fn();
   back.register(HISTORY_BACK, goBack);
-  const loader = new ShowLoading(place, autoLogin, back);
+  const loader = new ShowLoading(place, autoLogin, back, document.createElement('div'));
   const shown = () => place.textContent?.trim() || place.querySelector('.loader') !== null;
   loader.showLoader(2000);
   vi.advanceTimersByTime(40000);
@@ -139,6 +139,27 @@ test('News of many orders become a few lines, and whoever has something else to 
   expect(shown()).toEqual(['Stop loss cancelled', 'A']);
   vi.advanceTimersByTime(2000);
   expect(shown()).toEqual(['5 more have traded', 'B was cancelled']);
+});
+
+test('Of letters one stands at a time, and it takes the place of nothing', () => {
+  const place = document.createElement('div');
+  const shown = () => [...place.children].map((toast) => toast.textContent).join('');
+  const toasts = new ToastMessage(place);
+  const news = { about: 'order', sum: () => 'many' };
+  toasts.showToastMessage('a', 2000, news);
+  toasts.showToastMessage('b', 2000, { ...news, about: 'another' });
+  for (const letter of 'LMN') toasts.showToastMessage(letter, 20_000, 'letter');
+  expect(shown()).toBe('ab');
+  vi.advanceTimersByTime(2000);
+  expect(shown()).toBe('L');
+  for (const text of 'CDE') toasts.showToastMessage(text, 4000);
+  expect(shown()).toBe('LC');
+  vi.advanceTimersByTime(4000);
+  expect(shown()).toBe('LD');
+  (place.firstElementChild as HTMLElement).click();
+  expect(shown()).toBe('DE');
+  vi.advanceTimersByTime(4000);
+  expect(shown()).toBe('M');
 });
 
 test('A page of the broker keeps what it is made of, and nothing that acts', () => {

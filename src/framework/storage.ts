@@ -48,7 +48,7 @@ export class LocalStorage implements StorageService {
 }
 
 const STORE = 'records';
-const LONGEST_MS = 5000;
+const LONGEST_S = 5;
 
 /**
  * For what must hold even if the application is killed a moment later: browsers bring everything else to the disk
@@ -56,8 +56,16 @@ const LONGEST_MS = 5000;
  */
 export class DiskStorage implements DiskStorageService {
   private database: Promise<IDBDatabase> | undefined;
+  /** While the page is left: it may be shown again as it was. */
+  private back: Promise<unknown> | undefined;
+  private readonly underWay = new Set<() => void>();
 
-  constructor(private readonly failed: Failed) {}
+  constructor(private readonly failed: Failed) {
+    addEventListener('pagehide', () => {
+      this.back = new Promise((shown) => addEventListener('pageshow', shown, { once: true }));
+      for (const leave of this.underWay) leave();
+    });
+  }
 
   async read<T>(key: string): Promise<T | undefined> {
     let found: T | undefined;
@@ -79,34 +87,40 @@ export class DiskStorage implements DiskStorageService {
   private async attempt(operation: string, work: () => Promise<void>): Promise<boolean> {
     // where nothing may be kept, nothing old stands either
     if (!isAllowed()) return true;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const limit = new Promise<never>((_, reject) => {
-      timer = setTimeout(() => reject(new Error('No answer from the disk')), LONGEST_MS);
-    });
     const again = () => {
       this.database = undefined;
       return work();
     };
     try {
-      await Promise.race([work().catch(again), limit]);
+      await Promise.race([work().catch(again), tooLate()]);
       return true;
     } catch (error) {
       this.failed(operation, error);
       return false;
-    } finally {
-      clearTimeout(timer);
     }
   }
 
+  /** A page that is left stands still, and what it has begun would keep all other windows from the disk. */
   private async exchange<T>(
     key: string,
     mode: 'readonly' | 'readwrite',
     change: (before: T | undefined) => T | undefined,
   ): Promise<void> {
+    await this.back;
     this.database ??= openDatabase();
     const transaction = (await this.database).transaction(STORE, mode, { durability: 'strict' });
     const store = transaction.objectStore(STORE);
-    await new Promise<void>((resolve, reject) => {
+    let leave = () => {};
+    const ending = new Promise<void>((resolve, reject) => {
+      leave = () => {
+        try {
+          transaction.abort();
+        } catch {
+          // it needs the page no more
+          return;
+        }
+        resolve(this.exchange(key, mode, change));
+      };
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error);
       const reading = store.get(key);
@@ -122,7 +136,15 @@ export class DiskStorage implements DiskStorageService {
         }
       };
     });
+    this.underWay.add(leave);
+    await ending.finally(() => this.underWay.delete(leave));
   }
+}
+
+/** Counted second by second: what a page has missed while it stood still, or its phone slept, is not late. */
+async function tooLate(): Promise<never> {
+  for (let second = 0; second < LONGEST_S; second++) await new Promise((next) => setTimeout(next, 1000));
+  throw new Error('No answer from the disk');
 }
 
 const SAFE = 'copies';

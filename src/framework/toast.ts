@@ -10,6 +10,7 @@ interface Notice {
   text: string;
   ms: number;
   news?: News | undefined;
+  isLetter?: boolean;
   /** Those that it sums up. */
   parts?: readonly Notice[];
 }
@@ -21,7 +22,8 @@ interface Standing extends Notice {
 
 /**
  * Short notices at the bottom of the screen, two at a time; none is lost, and none stands while nobody looks. One that
- * comes again while it stands takes its own place. News wait for everything else. A tap takes one away.
+ * comes again while it stands takes its own place. News wait for everything else, and one place is never a letter's.
+ * A tap takes one away.
  */
 export class ToastMessage implements ToastService {
   private waiting: Notice[] = [];
@@ -38,8 +40,10 @@ export class ToastMessage implements ToastService {
     );
   }
 
-  showToastMessage(text: string, ms = SHOWN_MS, news?: News): void {
-    const notice = { text, ms, news };
+  showToastMessage(text: string, ms = SHOWN_MS, kind?: News | 'letter'): void {
+    const isLetter = kind === 'letter';
+    const news = kind === 'letter' ? undefined : kind;
+    const notice = { text, ms, news, isLetter };
     const isSame = (other: Notice) =>
       news ? other.news?.about === news.about && other.news?.sum === news.sum : other.text === text;
     const standing = this.standing.find(isSame);
@@ -51,7 +55,7 @@ export class ToastMessage implements ToastService {
     } else if (waiting) Object.assign(waiting, notice);
     else {
       this.waiting.push(notice);
-      if (!news && this.standing.length === MOST_SHOWN)
+      if (!news && !isLetter && this.standing.length === MOST_SHOWN)
         this.takeBack(this.standing.filter((other) => other.news).slice(0, 1));
       this.showNext();
     }
@@ -63,7 +67,9 @@ export class ToastMessage implements ToastService {
   }
 
   private takeBack(notices: readonly Standing[]): void {
-    this.waiting.unshift(...notices.flatMap(({ text, ms, news, parts }) => parts ?? { text, ms, news }));
+    this.waiting.unshift(
+      ...notices.flatMap(({ text, ms, news, isLetter, parts }) => parts ?? { text, ms, news, isLetter }),
+    );
     for (const notice of notices) this.remove(notice);
   }
 
@@ -76,7 +82,11 @@ export class ToastMessage implements ToastService {
   }
 
   private takeNext(): Notice | undefined {
-    const next = this.waiting.find(({ news }) => !news) ?? this.waiting[0];
+    const hasLetter = this.standing.some(({ isLetter }) => isLetter);
+    const next =
+      this.waiting.find(({ news, isLetter }) => !news && !isLetter) ??
+      this.waiting.find(({ isLetter }) => isLetter && !hasLetter) ??
+      this.waiting.find(({ news }) => news);
     const sum = next?.news?.sum;
     const ofKind = ({ news }: Notice) => news !== undefined && news.sum === sum;
     // "more" than the one that he is reading
@@ -95,6 +105,8 @@ export class ToastMessage implements ToastService {
     place.addEventListener('click', () => this.end(standing));
     this.place.append(place);
     this.standing.push(standing);
+    // the rest of a long one is read by key as well
+    if (place.scrollHeight > place.clientHeight) place.tabIndex = 0;
     this.makeRoom();
   }
 

@@ -278,7 +278,8 @@ export interface ProgressService {
 
 /** `Global.ToastMessage`: plain text at the bottom of the screen, for 5000 ms unless told otherwise. */
 export interface ToastService {
-  showToastMessage(text: string, ms?: number, news?: News): void;
+  /** A letter is what others have written, however long: one stands at a time. */
+  showToastMessage(text: string, ms?: number, kind?: News | 'letter'): void;
 }
 
 /** What can wait until everything else was read. */

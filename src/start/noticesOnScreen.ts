@@ -42,7 +42,8 @@ export function showNotices(): void {
       if (record.isShown) return;
       const text = textOf(record);
       const duration = least === LONG_MS ? Math.max(LONG_MS, text.length * LETTER_MS) : least;
-      Global.ToastMessage.showToastMessage(text, duration, newsOf(record));
+      const kind = record.MsgCategory === 'ALERTBKR' ? 'letter' : newsOf(record);
+      Global.ToastMessage.showToastMessage(text, duration, kind);
     }, RESULT_OPENS_MS);
   });
 }

@@ -403,6 +403,27 @@ test('A notice stays in sight, above the buttons of a screen that comes under it
   await notice.tap();
 });
 
+test('What is opened while something is awaited stands over the loader, and the loader over what has begun it', async () => {
+  const top = () =>
+    page.evaluate(() => {
+      const loader = document.querySelector<HTMLElement>('.loader')!;
+      loader.style.pointerEvents = 'auto';
+      const { left, top, width, height } = loader.getBoundingClientRect();
+      return document.elementFromPoint(left + width / 2, top + height / 2)!.closest('.loader, .layer')!
+        .className;
+    });
+  await page.evaluate(() => {
+    const { Popup, Progress, RootScope, html } = window.demo;
+    const ask = (text: string) => Popup.show({ scope: RootScope, template: () => html`<p>${text}</p>` });
+    ask('Form');
+    Progress.showLoader();
+    ask('Question');
+  });
+  await expect.poll(top).toContain('layer');
+  await page.evaluate(() => window.demo.BackButton.press());
+  await expect.poll(top).toContain('loader');
+});
+
 test('The calendar hands back a day after Set and nothing when it is closed', async () => {
   const pick = (button: string) => async () => {
     await page.evaluate(() => {

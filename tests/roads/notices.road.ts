@@ -49,3 +49,26 @@ test('When the day ends, his open orders are told in three lines, and a lost sto
   await road.picture(page, 'notices-close-sum');
   await expect.poll(() => notices(page), { timeout: 12_000 }).toEqual([]);
 });
+
+test('Long messages of the broker are read one at a time, and beside them what cannot wait', async () => {
+  for (const size of [{}, { width: 320, height: 568, dark: true }]) {
+    const page = await road.logIn({ path: '/tests/pages/screens.html', ...size });
+    const { world } = road.broker;
+    for (const subject of ['Margins', 'Holidays'])
+      road.broker.push(`64=907|325=${subject}|19=${'Please read this before you trade. '.repeat(30)}The end`);
+    const letters = page.locator('.toast', { hasText: 'Subject:' });
+    await letters.waitFor();
+    desk().treat({ refuse: 'Margin is short' });
+    await placeOrder(world, share('OMEGABNK'));
+    await page.locator('.toast', { hasText: 'Margin is short' }).waitFor({ timeout: 2000 });
+    expect(await letters.allTextContents()).toEqual([expect.stringContaining('Margins')]);
+    const { y } = (await page.locator('.toasts').boundingBox())!;
+    expect(y).toBeGreaterThan(0);
+    const letter = (await letters.boundingBox())!.height;
+    expect(letter).toBeLessThanOrEqual(page.viewportSize()!.height / 2);
+    await road.picture(page, `notices-letter-${page.viewportSize()!.width}`);
+    await road.checkAccess(page, 'letter');
+    await letters.click();
+    await letters.filter({ hasText: 'Holidays' }).waitFor();
+  }
+});

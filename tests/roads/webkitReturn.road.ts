@@ -5,6 +5,12 @@ import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 import { until, WebKitRoad } from '../webkit';
 
+declare global {
+  interface Window {
+    written: number;
+  }
+}
+
 /** Safari breaks off the calls and connections of a page that is left, and shows it again as it was. */
 describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
   const road = openRoad({ pace: 300 });
@@ -27,6 +33,54 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
     await webkit.find('.message .popup-body', 'You have successfully logout!');
     expect(await webkit.run(() => document.querySelectorAll('.toast, .message').length)).toBe(1);
     road.takeErrors();
+  });
+
+  test('What a phone was writing when it fell asleep is on its disk when it wakes', async () => {
+    await webkit.open(`${road.broker.address}/tests/pages/framework.html`);
+    const kept = await webkit.run(async () => {
+      const { DiskStorage, failures } = window.demo;
+      const writing = DiskStorage.change('record', () => 'kept');
+      await new Promise((next) => setTimeout(next));
+      for (const end = performance.now() + 5500; performance.now() < end; );
+      await writing;
+      return [await DiskStorage.read('record'), ...failures];
+    });
+    expect(kept).toEqual(['kept']);
+  });
+
+  test('A page that is left while it writes to the disk keeps no other one from it, and goes on when it is back', async () => {
+    const open = () => webkit.open(`${road.broker.address}/tests/pages/framework.html`);
+    await open();
+    await webkit.run(() => {
+      window.written = 0;
+      const write = async () => {
+        while (await window.demo.DiskStorage.change<number>('sum', (sum = 0) => sum + 1)) window.written++;
+      };
+      void write();
+    });
+    const [own] = await webkit.windows();
+    const { handle: other } = await webkit.ask<{ handle: string }>('POST', '/window/new', { type: 'tab' });
+    await webkit.look(other);
+    await open();
+    const written = () => webkit.run(() => window.written);
+    for (let round = 0; round < 3; round++) {
+      await webkit.look(own!);
+      await leave();
+      await webkit.look(other);
+      expect(
+        await webkit.run(() => window.demo.DiskStorage.change<number>('sum', (sum = 0) => sum + 100)),
+      ).toBe(true);
+      await webkit.look(own!);
+      await comeBack();
+      const before = await written();
+      await until('The next one', async () => (await written()) > before);
+    }
+    // each change was made once, on what stood there by then
+    const sum = () => webkit.run(() => window.demo.DiskStorage.read<number>('sum'));
+    const [least, now, most] = [await written(), await sum(), await written()];
+    expect(now).toBeGreaterThanOrEqual(least + 300);
+    expect(now).toBeLessThanOrEqual(most + 301);
+    expect(await webkit.run(() => window.demo.failures)).toEqual([]);
   });
 
   test('What the bank has said meanwhile is read', async () => {
