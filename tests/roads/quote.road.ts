@@ -15,6 +15,18 @@ const button = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: true });
 const title = (page: Page, text: string) => quote(page).locator('ion-title', { hasText: text });
 
+/** Between the name of the scrip and the edges of its bar. */
+const spaceInBar = (page: Page) =>
+  quote(page)
+    .locator('ion-title')
+    .evaluate((title) => {
+      const bar = title.closest('ion-toolbar')!.getBoundingClientRect();
+      const [first, last] = ['strong', 'small'].map((part) =>
+        title.querySelector(part)!.getBoundingClientRect(),
+      );
+      return Math.min(first!.top - bar.top, bar.bottom - last!.bottom);
+    });
+
 const scrip = (symbol: string, segment = 1) =>
   road.broker.world.scrips.find((each) => each.segment === segment && each.symbol === symbol)!;
 
@@ -130,6 +142,10 @@ test('The quote changes to the other exchange and to an option, which is bought;
     .poll(() => quote(page).locator('.facts', { hasText: 'Spot price' }).textContent())
     .toMatch(/Spot price\s*1,5/);
   await road.picture(page, 'quote-option');
+  await page.setViewportSize({ width: 320, height: 568 });
+  expect(await spaceInBar(page)).toBeGreaterThanOrEqual(4);
+  await road.picture(page, 'quote-option-small');
+  await page.setViewportSize({ width: 390, height: 844 });
 
   await button(quote(page), 'Buy').tap();
   const order = screen(page, 'OrderEntry');
