@@ -137,7 +137,7 @@ export class ReleasedShares {
     return released;
   }
 
-  /** On the device, too: nobody else knows the numbers. */
+  /** On the device, too: nobody else knows the numbers, nor what has left under those that are used up. */
   private keep(): void {
     if (this.day !== today()) return;
     const { day, blocked, client } = this;
@@ -288,7 +288,11 @@ const deviceKeyOf = (client: string) => `${client}_BlockedShares`;
 
 function readKept(client: string): Blocked[] {
   const kept = ScenaGlobal.SafeStorage.getObject<Kept | KeptBefore>(deviceKeyOf(client), []);
-  if (!Array.isArray(kept)) return kept.day === today() ? kept.blocked : [];
+  if (!Array.isArray(kept)) {
+    if (kept.day === today()) return kept.blocked;
+    ScenaGlobal.SafeStorage.remove(deviceKeyOf(client));
+    return [];
+  }
   return kept.flatMap(([text, { EDISReqRes: word, left, isDoubtful }]) => {
     if (!word || !text.startsWith(today())) return [];
     const total = numberOr(word.nTotalAvailableQty, 0);

@@ -284,9 +284,10 @@ test('Who closes the application before he confirms sells under the reference th
     { quantity: 3, deliveryReference },
   ]);
   expect(road.broker.received(VISIT)).toHaveLength(1);
-  // they have left
-  const kept = () => next.evaluate(() => Object.keys(localStorage).filter((key) => /Blocked/.test(key)));
-  await expect.poll(kept).toEqual([]);
+  // they have left, and what the device still knows of them lets nothing more go
+  await openSale(next, '1');
+  await depository(next, () => submit(next));
+  await expect.poll(() => road.broker.received(VISIT).length).toBe(2);
 });
 
 test('What a refused sale has not sold is sold under the same reference, also in parts', async () => {
