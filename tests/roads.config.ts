@@ -21,6 +21,7 @@ const FOR_ONE_NAME = ['positions', 'depository'];
 /** In their order they begin before all others, or the last of them would run alone for minutes. */
 const LONGEST = [
   'depository',
+  'windowsWebkit',
   'windows',
   'contracts',
   'copies',
@@ -31,6 +32,7 @@ const LONGEST = [
   'lostFiles',
   'login',
   'clients',
+  'killed',
   'plans',
   'refusals',
   'contractsOfMovers',
