@@ -12,6 +12,7 @@ import {
   type ServiceMethods,
   type Texts,
   type World,
+  worldPart,
 } from '../types';
 import { orders } from './orders';
 
@@ -165,6 +166,17 @@ function logOff({ session, world }: Call): Reply {
   return reply('Logged off');
 }
 
+/** Later than a new connection for prices is turned away. */
+const LATE_MS = 400;
+const questions = worldPart(() => ({ ofEnded: 0 }));
+
+/** Whether a client hears first here or there that his session has ended is chance: each time it is the other one. */
+async function checkSession({ session, world }: Call): Promise<Reply> {
+  if (session) return reply('');
+  if (++questions(world).ofEnded % 2 === 1) await new Promise<void>((late) => world.after(LATE_MS, late));
+  return refusal('', SESSION_ENDED);
+}
+
 const facilities = (): Reply => {
   const everything = segmentList.reduce((mask, { mapped }) => mask | mapped, 0);
   const names = ['MOBILE', 'TABLET', 'ALERT', 'POSCONV', 'HEATMAP', 'GREEKWATCH'];
@@ -175,7 +187,7 @@ const facilities = (): Reply => {
 export const methods: ServiceMethods = {
   [`${TESSVAL}/Login`]: (call) => (call.fields['64'] === '271' ? changePassword(call) : login(call)),
   [`${TESSVAL}/LogOff`]: logOff,
-  [`${TESSVAL}/CheckSession`]: ({ session }) => (session ? reply('') : refusal('', SESSION_ENDED)),
+  [`${TESSVAL}/CheckSession`]: checkSession,
   [`${TESSVAL}/LogloginRequest`]: () => reply(''),
   [`${TESSVAL}/GetPTNType`]: () => reply(JSON.stringify({ Table1: [{ nPTNTypeId: 1 }] })),
   [`${TESSVAL}/GetDynamicDateTime`]: ({ session }) => (session ? reply('0') : refusal('', SESSION_ENDED)),
