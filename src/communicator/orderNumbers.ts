@@ -31,12 +31,14 @@ interface Order extends Said {
   doubt: 0 | 1 | 2;
   /** From before the last login, or the last night, and no book has named it since. */
   isOld: boolean;
+  /** How often what was told of it has turned out to be another order's. */
+  mistaken: number;
   /** Where nobody has told its product: as which it was to be changed or cancelled, and the gateway refused. */
   askedAs?: string;
   refusedAs?: string | undefined;
 }
 
-export type OrderNumbers = Readonly<Said>;
+export type OrderNumbers = Readonly<Said & Pick<Order, 'mistaken'>>;
 
 /** Who logs in again is the same client. */
 export const clientId = (): string => `${Global.User.GroupId} ${Global.User.UserId}`;
@@ -46,9 +48,25 @@ const guesses = new WeakMap<Order, fn_OnlineResponse[]>();
 const guessedOf = (order: Order): readonly fn_OnlineResponse[] => guesses.get(order) ?? [];
 /** Trades that have named the exchange's number alone, of an order that nobody had named yet. */
 const guessedTrades = new WeakMap<Order, fn_OnlineResponse[]>();
+/**
+ * What names his number, but other terms: the broker may have booked the order so, or another device of his stands at
+ * the same number. It is this order's until one with its own terms comes.
+ */
+const doubtful = new WeakMap<Order, Doubt>();
+interface Doubt {
+  told: fn_OnlineResponse[];
+  /** A part of it may have traded, which tells no terms. */
+  hasOtherTerms: boolean;
+  /** Whose the other numbers were before. */
+  before: Order | undefined;
+}
+/** What was told of it may be another order's. */
+export const hasOtherTerms = (order: OrderNumbers): boolean =>
+  doubtful.get(order as Order)?.hasOtherTerms === true;
 /** What the gateway refuses need not get a number. */
 const isAnswered = (order: Order): boolean => order.gateway !== '' || guessedOf(order).length > 0;
-const mayBeMeant = (order: Order): boolean => !isAnswered(order) && order.exchange === '' && order.doubt < 2;
+const mayBeMeant = (order: Order): boolean =>
+  order.doubt < 2 && (hasOtherTerms(order) || (!isAnswered(order) && order.exchange === ''));
 
 /** Of a new order, while several could be meant. */
 interface Refusal {
@@ -95,7 +113,7 @@ const NOTHING: Said = { own: '', gateway: '', exchange: '', token: '', side: '',
 const orderFrom = (said: Partial<Said>): Order => ({
   ...NOTHING,
   ...said,
-  ...{ isNamed: false, doubt: 0, isOld: false },
+  ...{ isNamed: false, doubt: 0, isOld: false, mistaken: 0 },
 });
 
 /** An exchange that has none yet writes 0, and so does a book that keeps none of the client's own. */
@@ -245,10 +263,13 @@ export function completeNumbers(record: fn_OnlineResponse, product = ''): void {
   const said: Said = { own, gateway, exchange, token, side, product: productIn(product), quantity };
   if (MsgCode === ACKNOWLEDGED) acknowledge(orders, record, said);
   else {
-    const order = find(orders, said, true, MsgCode === TRADED) ?? orderFrom(said);
-    name(orders, order, said);
+    const isTrade = MsgCode === TRADED;
+    const order = find(orders, said, true, isTrade) ?? orderFrom(said);
+    name(orders, order, said, isTrade);
     record.order = order;
-    if (isGuess(orders, order)) guessedTrades.set(order, [...(guessedTrades.get(order) ?? []), record]);
+    const doubt = doubtful.get(order);
+    if (doubt) doubt.told.push(record);
+    else if (isGuess(orders, order)) guessedTrades.set(order, [...(guessedTrades.get(order) ?? []), record]);
   }
   const order = record.order as Order | undefined;
   if (!order) return;
@@ -275,7 +296,10 @@ function find(orders: Orders, said: Said, mayBeSent: boolean, isTrade = false): 
   if (named && isToday(named) && isSure(named) && (named.own !== '' || said.own === '')) return named;
   const open = [...orders.sent].filter((order) => mayHaveNumbers(order, said) && isOfScrip(order, said));
   const alike = open.filter((order) => hasTerms(order, said, isTrade));
-  if (said.own !== '') return (mayBeSent ? open : alike).find(({ own }) => own === said.own) ?? named;
+  if (said.own !== '') {
+    const his = open.find(({ own }) => own === said.own);
+    return his && isHis(his, said, { isAlike: alike.includes(his), isTrade, mayBeSent }) ? his : named;
+  }
   if (!mayBeSent) return named;
   if (ofGateway && alike.includes(ofGateway)) return ofGateway;
   // most trade whole, and what the book does not know comes last
@@ -285,6 +309,18 @@ function find(orders: Orders, said: Said, mayBeSent: boolean, isTrade = false): 
     2 * Number(isAnswered(order)) +
     Number(order.quantity !== said.quantity);
   return alike.sort((one, other) => unsure(one) - unsure(other))[0] ?? named;
+}
+
+/** His number and equal terms decide. With others it is his only while nothing else is known of that number. */
+function isHis(
+  order: Order,
+  { gateway, exchange }: Said,
+  { isAlike, isTrade, mayBeSent }: Record<'isAlike' | 'isTrade' | 'mayBeSent', boolean>,
+): boolean {
+  if (order.isNamed || (isAlike && !isTrade)) return isAlike;
+  const isRefused = guessedOf(order).some(({ isRefusal }) => isRefusal);
+  const mayBe = agree(order.gateway, gateway) && agree(order.exchange, exchange) && !isRefused;
+  return mayBe && (isAlike || mayBeSent);
 }
 
 /** What a trade has tied to it by its terms alone may be another order's, until one of them is named. */
@@ -305,8 +341,16 @@ const hasTerms = (order: Order, { product, quantity }: Said, isTrade: boolean): 
   (isTrade ? quantity <= order.quantity : quantity === 0 || quantity === order.quantity);
 
 /** From the exchange or the book: whatever was taken for this order before, by less, was another one. */
-function name(orders: Orders, order: Order, said: Said): void {
-  const { gateway, exchange } = said;
+function name(orders: Orders, order: Order, said: Said, isTrade = false): void {
+  const { own, gateway, exchange } = said;
+  const isSure = !isTrade && said.quantity === order.quantity && agree(order.product, said.product);
+  if (doubtful.has(order) && isAnother(order, said, isSure)) takeBack(orders, order);
+  const isNew = orders.sent.has(order) && !order.isNamed;
+  if (isNew && !isSure && (own !== '' || doubtful.has(order))) {
+    doubt(orders, order, said, isTrade);
+    return;
+  }
+  doubtful.delete(order);
   if (exchange !== '') {
     const other = orders.byExchange.get(exchange);
     if (other && other !== order && isGuess(orders, other)) letTradesGo(orders, other);
@@ -326,10 +370,60 @@ function name(orders: Orders, order: Order, said: Said): void {
     orders.byExchange.set(exchange, order);
     order.exchange = exchange;
   }
-  order.own ||= said.own;
+  // not every message names the gateway's
+  if (isNew && own !== '') order.isNamed = true;
+  order.own ||= own;
   order.token ||= said.token;
   order.side ||= said.side;
   settle(orders);
+}
+
+/** Than what was taken for this one so far. */
+function isAnother(order: Order, { gateway, exchange }: Said, isSure: boolean): boolean {
+  const isSame = (one: string, other: string) => one !== '' && one === other;
+  if (isSame(order.gateway, gateway) || isSame(order.exchange, exchange)) return false;
+  const hasOtherNumbers = !agree(order.gateway, gateway) || !agree(order.exchange, exchange);
+  return hasOtherNumbers || (isSure && hasOtherTerms(order));
+}
+
+function doubt(orders: Orders, order: Order, said: Said, isTrade: boolean): void {
+  const { byGateway, byExchange } = orders;
+  const { gateway, exchange } = said;
+  const other = byGateway.get(gateway) ?? byExchange.get(exchange);
+  const isGuessed = other && other !== order && isGuess(orders, other);
+  if (isGuessed) {
+    letGo(orders, other);
+    letTradesGo(orders, other);
+  }
+  const known = doubtful.get(order) ?? {
+    told: [],
+    hasOtherTerms: false,
+    before: isGuessed || other === order ? undefined : other,
+  };
+  doubtful.set(order, known);
+  known.hasOtherTerms ||= !hasTerms(order, said, isTrade);
+  order.gateway ||= gateway;
+  order.exchange ||= exchange;
+  if (gateway !== '') byGateway.set(gateway, order);
+  if (exchange !== '') byExchange.set(exchange, order);
+}
+
+/** It was an order of another device. */
+function takeBack(orders: Orders, order: Order): void {
+  const { own, gateway, exchange, token, side } = order;
+  const { told, before } = doubtful.get(order)!;
+  doubtful.delete(order);
+  letGo(orders, order);
+  letTradesGo(orders, order);
+  order.mistaken++;
+  const other = before ?? orderFrom({ own, gateway, exchange, token, side });
+  other.isNamed = true;
+  if (gateway !== '') orders.byGateway.set(gateway, other);
+  if (exchange !== '') orders.byExchange.set(exchange, other);
+  for (const record of told) {
+    record.order = other;
+    ResponseStore.readAgain(record);
+  }
 }
 
 function letGo({ byGateway }: Orders, order: Order): void {
@@ -360,6 +454,7 @@ function entered(orders: Orders, record: fn_OnlineResponse, { own, gateway }: Sa
   const { byGateway, sent, unclaimed, refusals } = orders;
   const tied = byGateway.get(gateway);
   const ours = own === '' ? undefined : [...sent].find((order) => order.own === own);
+  if (ours && hasOtherTerms(ours) && !tied) takeBack(orders, ours);
   // overnight numbers begin anew
   if (tied && !tied.isOld && (!ours || tied === ours || !tied.isNamed)) return tied;
   // a browser repeats what broke, and the gateway refuses the copy: that is no news of any order
@@ -381,7 +476,9 @@ function entered(orders: Orders, record: fn_OnlineResponse, { own, gateway }: Sa
   return undefined;
 }
 
-function take({ byGateway }: Orders, record: fn_OnlineResponse, order: Order): void {
+function take(orders: Orders, record: fn_OnlineResponse, order: Order): void {
+  const { byGateway } = orders;
+  if (hasOtherTerms(order) && record.GatewayOrderNo !== order.gateway) takeBack(orders, order);
   record.order = order;
   if (order.isNamed) return;
   order.gateway = numberIn(record.GatewayOrderNo);

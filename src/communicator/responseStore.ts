@@ -94,8 +94,13 @@ class ResponseRecords {
   }
 
   pass(record: fn_OnlineResponse): void {
-    for (const read of this.readers) guarded('readFirst', 'ResponseStore', undefined, () => read(record));
+    this.readAgain(record);
     WorkerHelper.SendMessageToUI('OLRES', record);
+  }
+
+  /** It tells of another order than was thought, which nobody has to be shown. */
+  readAgain(record: fn_OnlineResponse): void {
+    for (const read of this.readers) guarded('readFirst', 'ResponseStore', undefined, () => read(record));
   }
 
   /** Whoever knows what was told before marks a notification that tells it again, ahead of all who show it. */

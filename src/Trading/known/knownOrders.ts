@@ -1,7 +1,14 @@
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
-import { clientId, type OrderNumbers, orderInBook, orderOf, saidBy } from '../../communicator/orderNumbers';
+import {
+  clientId,
+  hasOtherTerms,
+  type OrderNumbers,
+  orderInBook,
+  orderOf,
+  saidBy,
+} from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
@@ -39,6 +46,8 @@ export interface KnownOrder {
   /** Since when no book that was read has it, and that he knows. */
   absentSince?: number;
   isAbsent?: boolean;
+  /** How often it was taken for another order. */
+  mistaken: number;
   /** From its first trade on: else the book says first what was before. */
   isCounted: boolean;
   isOver: boolean;
@@ -77,8 +86,9 @@ export class KnownBook {
 
   /** For what has left the device. */
   get isWaiting(): boolean {
-    return this.orders.some(
-      ({ isAnswered, isAbsent, sent }) => !isAnswered && !isAbsent && sent?.ending?.end !== 'refused',
+    return [...this.all].some(
+      ([numbers, { isAnswered, isAbsent, sent }]) =>
+        (!isAnswered || hasOtherTerms(numbers)) && !isAbsent && sent?.ending?.end !== 'refused',
     );
   }
 
@@ -87,8 +97,9 @@ export class KnownBook {
   }
 
   of(numbers: OrderNumbers): KnownOrder {
-    const order = this.all.get(numbers) ?? newOrder(this.isRead);
+    const order = this.all.get(numbers) ?? newOrder(this.isRead, numbers.mistaken);
     if (order.heardIn && order.heardIn.order !== numbers) Object.assign(order, nothingHeard());
+    if (order.mistaken !== numbers.mistaken) Object.assign(order, nothingKnown(numbers.mistaken));
     this.all.set(numbers, order);
     return order;
   }
@@ -96,9 +107,10 @@ export class KnownBook {
   /** Of those alike, the first was sent first. */
   meet(rows: readonly OrderRow[]): [OrderRow, KnownOrder][] {
     const numberOf = ({ orderGatewayID }: OrderRow) => numberOr(orderGatewayID, 0);
-    return [...rows]
-      .sort((one, other) => numberOf(one) - numberOf(other))
-      .map((row) => [row, Object.assign(this.ofRow(row), { row })]);
+    const sorted = [...rows].sort((one, other) => numberOf(one) - numberOf(other));
+    // a later row may say that an earlier one is another order's
+    for (const row of sorted) this.ofRow(row);
+    return sorted.map((row) => [row, Object.assign(this.ofRow(row), { row })]);
   }
 
   private ofRow(row: OrderRow): KnownOrder {
@@ -119,7 +131,8 @@ export class KnownBook {
   }
 }
 
-const newOrder = (isCounted: boolean): KnownOrder => ({
+const newOrder = (isCounted: boolean, mistaken: number): KnownOrder => ({
+  mistaken,
   asked: NEW,
   isAnswered: true,
   since: performance.now(),
@@ -135,6 +148,13 @@ const nothingHeard = () => ({
   heard: new Set(),
   heardAt: undefined,
   heardIn: undefined,
+});
+
+/** All that was known of it was another order's. */
+const nothingKnown = (mistaken: number) => ({
+  ...nothingHeard(),
+  ...{ mistaken, asked: NEW, isOver: false, isClosed: false, isDenied: false },
+  ...{ early: undefined, doubted: undefined, lostAt: undefined, row: undefined, booked: undefined },
 });
 
 export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {

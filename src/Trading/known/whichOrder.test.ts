@@ -1,7 +1,8 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { acknowledgement, tradeConfirmation } from '../../../practice/orders/notifications';
 import type { Order, Treatment } from '../../../practice/orders/order';
 import { orders } from '../../../practice/services/orders';
+import type { NamedNumbers } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { Attempt, type Ending } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
@@ -303,3 +304,88 @@ test.each(
     expect(read).toEqual(place === 1 ? ['Pending', 'Executed'] : ['Part executed', 'Pending']);
   },
 );
+
+const EXECUTED = 'Executed: 10 ABCIND bought.';
+/** What becomes of his order, and what he reads of it then. */
+const HIS: [Treatment, string][] = [
+  [{ fill: 'all' }, EXECUTED],
+  [{ fill: 'all', told: 'never' }, EXECUTED],
+  [{ fill: 0 }, 'Pending: It waits at the exchange.'],
+  [{ refuse: 'Margin is short' }, 'Rejected: Margin is short'],
+];
+const LATE: [Treatment, string] = [{ refuse: 'It is late', refusedBy: 'gateway' }, 'Rejected: It is late'];
+
+/** What he reads of one order, as soon as it says so, and still a while later. */
+async function readAtLast(request: fn_OrderEntryRequest, reads: string, send: () => unknown) {
+  const news = new OrderNews(request);
+  news.follow();
+  void deliver(request);
+  await send();
+  const read = () => {
+    const { title, text } = standingOf(request, news.records);
+    return `${title}: ${text}`;
+  };
+  for (let halves = 0; halves < 60 && read() !== reads; halves++) await pause(500);
+  await pause(LAG_MS);
+  news.end();
+  return read();
+}
+
+async function logInWhere(numbersInNews: NamedNumbers): Promise<void> {
+  const { broker } = channel;
+  Object.assign(broker.world, { isSparing: false, hidesOwnNumbers: false, numbersInNews });
+  onTestFinished(() => {
+    broker.world.numbersInNews = undefined;
+  });
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  await ordersNow();
+}
+
+/** Both devices stand at one number: the other one orders more of the same share while his order is on its way. */
+const OTHERS: [string, Treatment, typeof HIS][] = [
+  ['trades', { fill: 'all' }, [...HIS, LATE]],
+  ['is refused', { refuse }, [...HIS, LATE]],
+  ['is refused by the gateway', { refuse, refusedBy: 'gateway' }, HIS],
+];
+test.each(
+  OTHERS.flatMap(([other, treatment, his]) =>
+    his.map(([his, reads], at) => ({
+      ...{ other, treatment, his, reads },
+      numbers: (['own', 'both'] as const)[at % 2]!,
+    })),
+  ),
+)(
+  'An order that hangs is none of another device, which $other: $reads (news name $numbers)',
+  async ({ treatment, his, reads, numbers }) => {
+    await logInWhere(numbers);
+    const { world } = channel.broker;
+    const request = requestOf(LEAVING[0]!);
+    const of = String(request.ClientOrderNumber);
+    desk().treat({ of, ...his, arrivesLateMs: 5000 });
+    const read = await readAtLast(request, reads, async () => {
+      await pause(100);
+      world.startSession(channel.session.account);
+      desk().treat({ of, ...treatment });
+      // one that the gateway refuses never arrives
+      const scrip = world.scrip('1', String(request.TokenNo))!;
+      placeOrder(world, scrip, { 10: of, 12: '20' }).catch(() => {});
+      await pause(1000);
+    });
+    expect(read).toBe(reads);
+  },
+);
+
+test.each([
+  { booked: { quantity: 8 }, reads: 'Executed: 8 ABCIND bought.' },
+  { booked: { product: 'M' }, reads: EXECUTED },
+])('An order that is booked otherwise is his all the same: $booked', async ({ booked, reads }) => {
+  await logInWhere('both');
+  const request = requestOf(LEAVING[0]!);
+  desk().treat({ fill: 'all', lateMs: 5000 });
+  const read = await readAtLast(request, reads, async () => {
+    await expect.poll(() => orderOf(request)).toBeDefined();
+    Object.assign(orderOf(request)!, booked);
+  });
+  expect(read).toBe(reads);
+});
