@@ -118,9 +118,10 @@ export async function withdraw(move: Move): Promise<Ending> {
   if (ending.end !== 'unknown') return ending;
   const requests = await duringSession(askRequestsSince(today));
   const filed = requests && rowTexts(requests);
+  const again = 'Look again before you withdraw once more.';
   const known = {
-    known: `Your requests of today:${filed}`,
-    none: 'The broker has no request of today yet.',
+    known: `${again} Your requests of today:${filed}`,
+    none: `The broker has no request of today yet. ${again}`,
     unread: 'Look at your funds before you withdraw again.',
   }[filed ? 'known' : requests ? 'none' : 'unread'];
   return {

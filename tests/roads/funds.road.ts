@@ -352,7 +352,9 @@ test('A phone sends by itself what moves money, and a connection that breaks rep
   await form(page).getByLabel('Amount in rupees').fill('100');
   await submit(page);
   await button(page, 'Yes').tap();
-  await page.getByText('The broker has no request of today yet.').waitFor();
+  await page
+    .getByText('The broker has no request of today yet. Look again before you withdraw once more.')
+    .waitFor();
   expect(moves.map((method) => road.broker.received(method).length)).toEqual([1, 1, 1]);
   expect(sentByPage.filter((method) => moves.includes(method))).toEqual([]);
   expect(sentByPage).toContain('GetFundsReport');

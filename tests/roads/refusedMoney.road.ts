@@ -39,7 +39,9 @@ const ENDS: [way: keyof typeof METHODS, kind: string, reads: (string | RegExp)[]
   [
     'a withdrawal',
     'and the answer is lost',
-    [/^No answer came: .* The broker has no request of today yet\.$/],
+    [
+      /^No answer came: .* The broker has no request of today yet\. Look again before you withdraw once more\.$/,
+    ],
   ],
   ['a withdrawal', 'by the broker himself', [/^Your withdrawal of Rs. 400.00 is on its way/]],
   ['money for another product', 'in the answer', ['Not today']],
