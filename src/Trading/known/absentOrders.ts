@@ -6,6 +6,7 @@ import { orderInShort } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
 import { type KnownBook, type KnownOrder, NEW, type SentOrder } from './knownOrders';
+import { COVERED, productMeant } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import { LAG_MS } from './tradeNews';
 
@@ -46,7 +47,10 @@ export function tellAbsent(
     );
     const unclaimed = rows.filter(
       ([{ ScriptData, Buy_Sell }, row]) =>
-        !row.sent && row.since > since && isAlike(sent, ScriptData.token, Buy_Sell),
+        !row.sent &&
+        row.since > since &&
+        isAlike(sent, ScriptData.token, Buy_Sell) &&
+        !isLegOfOther(sent, ScriptData.product),
     );
     const earliest = (sent.endedAt ?? askedAt) + (sent.ending?.end === 'unknown' ? LATEST_MS : LAG_MS);
     if (unclaimed.length >= alike.length) delete order.absentSince;
@@ -64,6 +68,12 @@ export function tellAbsent(
 
 const isAlike = (sent: SentOrder, token: unknown, side: string): boolean =>
   sameId(sent.TokenNo, token) && sent.OrderSide === side;
+
+/** Legs of cover and bracket orders appear by themselves. */
+function isLegOfOther({ ProductType, MarketSegID }: SentOrder, product: string): boolean {
+  const meant = productMeant(product, MarketSegID);
+  return COVERED.includes(meant) && meant !== ProductType;
+}
 
 function tell(sent: SentOrder): void {
   const { OrderSide, TokenNo } = sent;

@@ -270,8 +270,9 @@ function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () =
     record.isShown = true;
     return;
   }
-  // not every server numbers them
   if (Number(TradeNumber) !== 0) heard.add(TradeNumber);
+  // where a server numbers none, a second one that reads like the first passes for its copy
+  else lookAgain();
   order.isAnswered ||= order.asked === NEW;
   // however late it comes, more than he has ordered cannot trade
   const isSurelyTold = traded + Quantity > numberOr(sent?.Qty ?? row?.Qty, Number.POSITIVE_INFINITY);

@@ -160,7 +160,7 @@ const WAITING: [string, (order: Order) => unknown][] = [
 
 /** "! Executed" of "! Buy 10 ABCIND at 2,450.00: Executed"; what was not done stands first. */
 const outcomeOf = (text: string) =>
-  text.replace(/(?<=^(! )?)Buy 10 ABCIND at [\d,.]+: /, '').replace(/: Buy 10 .*/, '');
+  text.replace(/(?<=^(! )?)Buy 10 ABCIND(?: at|, limit) [\d,.]+: /, '').replace(/: Buy 10 .*/, '');
 
 test.each([
   { server: 'names every number', isSparing: false },
@@ -456,6 +456,45 @@ test('A trade that the book has told is not told again by its message, and the n
   await until(() => expect(channel.toasts).toHaveLength(3));
   await pause(4000);
   expect(channel.toasts.slice(1)).toEqual([7, 8].map((traded) => `Bought ${traded} of 10 ABCIND`));
+});
+
+test('Of two equal parts without a number he reads the second, too', async () => {
+  const { broker } = channel;
+  const { push } = broker.world;
+  onTestFinished(() => {
+    broker.world.push = push;
+  });
+  broker.world.push = (text, ...to) => push(text.replace(/^(64=124.*\|25=)\d+/, '$10'), ...to);
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const order = await send({ fill: 0 }, 'PENDING');
+  await until(() => expect(heard).toHaveLength(1));
+  order.treatment = {};
+  for (let part = 0; part < 2; part++) broker.world.trade(scrip(), order.price, 5);
+  await until(() => expect(heard.at(-1)).toMatch(/^Buy 10 ABCIND, limit [\d,.]+: Executed$/));
+});
+
+test('Of a target that has grown with its position he reads what was sold, and no less in all', async () => {
+  const { broker } = channel;
+  const { world } = broker;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const { last } = world.quote(scrip());
+  const near = (factor: number) => String(Math.round((last * factor) / 100) * 100);
+  desk().treat({ fill: 0 });
+  const main = await placeOrder(world, scrip(), {
+    ...{ 12: '20', 368: 'B', 491: '0', 498: '4', 492: near(0.9), 493: near(1.1) },
+  });
+  main.treatment = {};
+  for (let part = 0; part < 2; part++) {
+    world.trade(scrip(), main.price, 10);
+    await pause(1000);
+  }
+  for (let part = 0; part < 2; part++) {
+    world.trade(scrip(), Number(near(1.1)), 10);
+    await pause(1000);
+  }
+  expect(channel.toasts.filter((text) => text.startsWith('Sold'))).toEqual(['Sold 20 ABCIND']);
 });
 
 test('A trade whose message comes again is read once, and hides none that he misses later', async () => {

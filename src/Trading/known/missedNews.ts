@@ -214,7 +214,10 @@ export function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'r
 
 const isSettled = (at: number | undefined): boolean => at !== undefined && performance.now() - at >= LAG_MS;
 
-/** Of an order whose price and quantity were as asked before, the rest tells. */
+/**
+ * Of an order whose price and quantity were as asked before, the rest tells. The result of a change (`order/standing.ts`)
+ * has no row of before, and has to read the words of the book.
+ */
 function isChanged(sent: SentOrder, row: OrderRow, before?: OrderRow): boolean {
   if (!isAsAsked(sent, row)) return false;
   return !before || !isAsAsked(sent, before) || termsBeside(row) !== termsBeside(before);

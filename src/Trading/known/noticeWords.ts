@@ -7,6 +7,7 @@ import { groupDigits } from '../scrips/prices';
 import { ConvertScripDetailStringToObj } from '../scrips/scripText';
 import { bookOfClient, type KnownOrder, NEW } from './knownOrders';
 import { meaningOf } from './meaning';
+import { COVERED } from './orderCodes';
 import { statusName } from './orderStatus';
 import { orderInWords } from './orderWords';
 
@@ -56,9 +57,11 @@ function nameOf({ sent, row }: KnownOrder, { Terms, OrderSide, OrderQuantity }: 
 }
 
 /** "Bought 16 of 24 lots of GOLD 05 FEB'27 on MCX" */
-function inParts(order: KnownOrder, { OrderSide, Terms }: fn_OnlineResponse): string {
+function inParts(order: KnownOrder, { OrderSide, Terms, order: numbers }: fn_OnlineResponse): string {
   const scrip = Terms && ConvertScripDetailStringToObj(Terms.contract);
-  const all = quantities.get(order) ?? (order.isCounted && order.row?.Qty);
+  const isLeg = COVERED.includes(numbers?.product ?? '') && !order.sent;
+  // a leg grows with what it protects, and nobody tells it
+  const all = !isLeg && (quantities.get(order) ?? (order.isCounted && order.row?.Qty));
   const parts = [order.traded, ...(all ? [all] : [])].map((part) => groupDigits(String(part)));
   const side = OrderSide === 'SELL' ? 'Sold' : 'Bought';
   return inWords(side, parts.join(' of '), scrip?.ScripDet.MktSegId, scrip ? contractInWords(scrip) : '');

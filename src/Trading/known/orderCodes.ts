@@ -91,6 +91,9 @@ export function productCodes(name: string, segment: Id<SegmentId>): ReadonlySet<
   return new Set(own.length > 0 ? own : codes((texts) => texts.includes(name.trim())));
 }
 
+/** Orders that bring legs of their own. */
+export const COVERED: readonly string[] = ['B', 'MP'];
+
 /** Nothing where it may mean several. */
 export function productMeant(name: string, segment: Id<SegmentId>): string {
   const [code = '', ...others] = productCodes(name, segment);

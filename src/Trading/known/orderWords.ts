@@ -56,13 +56,22 @@ export function quantityInWords(row: OrderRow): string {
 export const quantityAndPrice = (row: OrderRow, paid?: string): string =>
   `${quantityInWords(row)} ${paid ? `at ${groupDigits(paid)}` : atPrice(row)}`;
 
-/** "Buy 100 ABCIND at 2,950.00" */
-export function orderInWords(row: Terms): string {
+/** "Buy 100 ABCIND" */
+function tradeInWords(row: Terms): string {
   const side = row.Buy_Sell === 'BUY' ? 'Buy' : 'Sell';
-  return `${side} ${shownQuantity(row.Qty, isInLots(row))} ${contractInWords(row.ScriptName)} ${atPrice(row)}`;
+  return `${side} ${shownQuantity(row.Qty, isInLots(row))} ${contractInWords(row.ScriptName)}`;
 }
 
-/** "Buy 10 ABCIND at 2,950.00: 4 of 10 bought. The rest was rejected. Outside the band" */
+/** "Buy 100 ABCIND at 2,950.00" */
+export const orderInWords = (row: Terms): string => `${tradeInWords(row)} ${atPrice(row)}`;
+
+/** What has traded was paid at another price. */
+const withLimit = (row: Terms): string =>
+  enteredNumber(row.Price) > 0 && !isAtMarket(row)
+    ? `${tradeInWords(row)}, limit ${groupDigits(row.Price)}`
+    : orderInWords(row);
+
+/** "Buy 10 ABCIND, limit 2,950.00: 4 of 10 bought. The rest was rejected. Outside the band" */
 export function outcomeInWords(row: OrderRow, traded: number): string {
   const { Status, Buy_Sell, Qty, Reason } = row;
   const word = wordOfStatus(Status);
@@ -70,7 +79,8 @@ export function outcomeInWords(row: OrderRow, traded: number): string {
   const isOver = word === 'Rejected' || word === 'Cancelled';
   const isPart = traded > 0 && word !== 'Executed';
   const rest = isPart && isOver && `The rest was ${word.toLowerCase()}`;
-  return `${orderInWords(row)}: ${[isPart ? done : statusName(Status), rest, Reason].filter(Boolean).join('. ')}`;
+  const name = traded > 0 || word === 'Executed' ? withLimit(row) : orderInWords(row);
+  return `${name}: ${[isPart ? done : statusName(Status), rest, Reason].filter(Boolean).join('. ')}`;
 }
 
 /** A question of the application, with the order that it is about. */

@@ -228,6 +228,30 @@ test('Of two orders, one is missing where the book has one that may be either', 
   expect(toasts.filter((text) => text.includes('is not in the order book'))).toHaveLength(1);
 });
 
+test('A leg that appears in a gap is not taken for the order that is missing', async () => {
+  const { broker, toasts } = channel;
+  const { world } = broker;
+  Object.assign(world, { isSparing: true, hidesOwnNumbers: true });
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const request = requestOf({ name: '', share: 'ABCIND', quantity: 10, closes: 'ABCIND' });
+  const scrip = world.scrip('1', String(request.TokenNo))!;
+  const near = (factor: number) => String(Math.round((world.quote(scrip).last * factor) / 100) * 100);
+  await ordersNow();
+  broker.interactive.refusing = true;
+  broker.interactive.cut();
+  toasts.length = 0;
+  desk().treat({ refuse, refusedBy: 'gateway' });
+  await deliver(request);
+  desk().treat({ fill: 'all' });
+  await placeOrder(world, scrip, { 368: 'B', 491: '0', 498: '4', 492: near(0.9), 493: near(1.1) });
+  await pause(30_000);
+  broker.interactive.refusing = false;
+  expect(toasts.filter((text) => text.includes('to sell 10 ABCIND is not in the order book'))).toHaveLength(
+    1,
+  );
+});
+
 test.each(
   [false, true].flatMap((hidesOwnNumbers) => [false, true].map((isKnown) => ({ hidesOwnNumbers, isKnown }))),
 )(

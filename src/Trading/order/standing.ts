@@ -130,6 +130,7 @@ function refusalOfChange(
   return isRefused ? refusal : undefined;
 }
 
+/** `answerOf` (`known/missedNews.ts`) has the row of before, too, and needs no word of the book: not every one is known. */
 function isChanged(request: SentRequest, row: OrderRow): boolean {
   if (!isAsAsked(request, row)) return false;
   const isOver = wordOfStatus(row.Status) === 'Executed';
