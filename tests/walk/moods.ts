@@ -90,3 +90,7 @@ export const MOODS: readonly Mood[] = [
   market('5'),
   market('0'),
 ];
+
+export const TRADING = MOODS.filter(({ name }) => !name.startsWith('market'));
+/** Whatever trades is told. */
+export const TELLING = MOODS.filter(({ name }) => /^answers (?!.*expired)/.test(name));

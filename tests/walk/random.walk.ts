@@ -6,7 +6,7 @@ import { openRoad, type View } from '../harness';
 import { placeOrder } from '../orders';
 import { Confirmations } from './confirmed';
 import { Evening, setMarkets } from './evening';
-import { MOODS } from './moods';
+import { MOODS, TELLING, TRADING } from './moods';
 import { findStillPrices, followedScrips } from './prices';
 import { OTHERS, SlowDay } from './slowDay';
 import type { Walked } from './walk.config';
@@ -31,6 +31,9 @@ function random(): number {
   return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
 }
 const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)]!;
+
+/** So late may positions be where nobody tells of trades. */
+const BELIEVED_MS = 3500;
 
 interface Place {
   name: string;
@@ -190,6 +193,8 @@ class Client {
   private title = '';
   /** He does not wait for what he sees to change. */
   private isHasty = false;
+  /** Only messages tell how late the positions are: without them, and after a gap, the time has to. */
+  private isLateDay = false;
   /** So many steps he still wants to trade or to pay, and not only to look around. */
   private intent = 0;
 
@@ -528,8 +533,13 @@ class Client {
     const account = [...world.sessions].at(-1)?.account;
     if (!account || account.userId !== this.confirmations.client) return;
     const clients = world.accounts.filter(({ userId }) => CLIENTS.includes(userId));
-    const lagMs = Math.round(random() * 3500);
+    const lagMs = Math.round(random() * 8000);
     const other = pick([undefined, ...OTHERS]);
+    this.isLateDay = lagMs > BELIEVED_MS;
+    if (this.isLateDay) {
+      await this.begin(['Trading', 'Net position']);
+      await this.page.waitForTimeout(BELIEVED_MS + 1000);
+    }
     const day = await SlowDay.begin(world, clients, this.confirmations, lagMs, other);
     this.note(`closes on a slow day, ${lagMs} ms behind, beside ${JSON.stringify(other) ?? 'nothing'}`);
     this.isHasty = true;
@@ -539,7 +549,7 @@ class Client {
       else await this.close();
       this.check();
     }
-    this.isHasty = false;
+    this.isHasty = this.isLateDay = false;
     await this.soothe();
     await this.page.waitForTimeout(3000);
     const turned = await day.end();
@@ -567,8 +577,8 @@ class Client {
     const { places } = await this.sight();
     const chance = random();
     if (chance < 0.03) return this.goBack();
-    if (chance < 0.07) return this.changeMood(MOODS.filter(({ name }) => !name.startsWith('market')));
-    if (chance < 0.08) return this.logOut();
+    if (chance < 0.07) return this.changeMood(this.isLateDay ? TELLING : TRADING);
+    if (chance < 0.08 && !this.isLateDay) return this.logOut();
     if (places.some(({ name }) => name.startsWith('User id'))) {
       this.note('log in');
       return this.logIn().catch(() => {});

@@ -106,7 +106,11 @@ export class ShownLine {
       for (const { change } of news) change.miss(askedAt);
     } else {
       for (const { change, isNew } of expected) if (!isNew) change.judgeByTime(askedAt);
-      this.compare(quantity, askedAt, news, steps);
+      const old = all.at(-1)! - steps.at(-1)!;
+      // the others alone would explain it, too
+      if (old !== 0 && steps.slice(0, -1).includes(quantity - old))
+        for (const { change } of news) change.judgeByTime(askedAt);
+      else this.compare(quantity, askedAt, news, steps);
     }
   }
 
