@@ -26,6 +26,9 @@ const ELSEWHERE = '/icon.svg';
 const CLIENTS = ['ASHA01', 'VIKRAM02'];
 const MOST_WINDOWS = 3;
 const DONE = 'You have successfully logout!';
+/** He stands on the login screen without a log-out: there is none to be had. */
+const GIVEN_UP =
+  /^(No answer from the server: you are not|You were logged out again at once|The server has ended your session again)/;
 
 const LOSSES: readonly Behaviour[] = [
   { answer: 'error', times: 1 },
@@ -231,11 +234,22 @@ class Desk {
 
   private async answer(page: Page, button: string): Promise<string> {
     const message = await page.evaluate(readMessage, button).catch(() => '');
-    if (message) this.note(`${this.nameOf(page)} says: ${message}`);
+    if (message)
+      this.note(`${this.nameOf(page)} says: ${message}${message.endsWith('?') ? ` ${button}` : ''}`);
+    if (GIVEN_UP.test(message) && !(message.endsWith('?') && button !== 'No')) await this.giveUp(page);
     if (message !== DONE) return message;
     count('log-outs read as done');
     for (const logOut of this.logOuts) if (logOut.page === page) logOut.read ??= Date.now();
     return message;
+  }
+
+  /** Another window may go on, and be loaded anew. */
+  private async giveUp(page: Page): Promise<void> {
+    const { fields } = road.broker.received('Login').at(-1)!;
+    if (fields['autologin'] !== 'true' || this.windows.length > 1) return;
+    count('logins given up');
+    await pause(500);
+    this.logOuts.push({ client: fields['67']!, page, said: Date.now(), read: Date.now() });
   }
 
   private check(): void {

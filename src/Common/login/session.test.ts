@@ -149,6 +149,16 @@ test('A log-out that is answered after 20 seconds holds; who asks for it again r
   ]);
 });
 
+test('Who confirms his log-out when another login has ended his session is not told that he has logged out', async () => {
+  change({ login: 'other' });
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '1' });
+  await until('Main.Login');
+  desk.alerts = [];
+  Logout();
+  await new Promise((next) => setTimeout(next, 200));
+  expect([desk.alerts.length, desk.broker.received('LogOff'), isLoggedOff()]).toEqual([1, [], false]);
+});
+
 test('Whoever leaves the application is logged in by the next start, unless it could not be closed', async () => {
   leaveApplication();
   await until('Main.Login');

@@ -77,7 +77,8 @@ function watchPage(): void {
 
 /** Without an answer the client stays logged in; an answer that the session has ended is as good as any. */
 export async function SendLogOut(from: LogOut): Promise<void> {
-  if (isEnding) return;
+  // his session may have ended before he has confirmed it; what stands on the device may be his other window's
+  if (isEnding || Global.IsGuestUser) return;
   isEnding = true;
   const ended = new Promise<ServiceOutcome>((end) => {
     endWait = () => end({ outcome: 'expired' });
