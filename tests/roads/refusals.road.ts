@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Order, Treatment } from '../../practice/orders/order';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
 import { breakOff, followEnds, refuse, refuseEach } from '../refusedWays';
-import { button } from '../ways';
+import { button, strip } from '../ways';
 
 /** However money and shares are refused: the broker's books, what their client has read, and his screens say the same. */
 
@@ -90,6 +90,40 @@ test.each(Object.entries(KINDS))('An order that is refused %s', async (_, kind) 
   else expect(await row.count()).toBe(0);
   road.takeErrors();
 });
+
+test.each(['own', 'none'] as const)(
+  'Of three positions that he closes at once two stay: he reads which, and why, where news name %s of their numbers',
+  async (numbersInNews) => {
+    const { world } = road.broker;
+    world.numbersInNews = numbersInNews;
+    onTestFinished(() => {
+      world.numbersInNews = undefined;
+      desk().reset();
+    });
+    const { positions } = desk().books(world.accounts[0]!);
+    positions.all.length = 0;
+    for (const symbol of ['ABCIND', 'OMEGABNK', 'XYZPOWER']) {
+      const scrip = findScrip(world, { segment: 1, symbol });
+      positions.of(scrip, 'M').book('B', 30, world.quote(scrip).last);
+    }
+    const page = await road.logIn({ path: SCREENS });
+    await strip(page, 'Portfolio');
+    await button(page, /^Open positions/).tap();
+    await button(page, 'Close all').tap();
+    await button(page, 'YES').waitFor();
+    const read = await followEnds(page);
+    desk().treat({ refuse: 'Server busy', refusedBy: 'gateway' }, 2);
+    desk().treat({ fill: 'all' });
+    await button(page, 'YES').tap();
+    const open = () => positions.all.filter(({ netQuantity }) => netQuantity !== 0);
+    await expect.poll(() => open().length).toBe(2);
+    const names = open().map(({ scrip }) => `Rejected: Sell 30 ${scrip.symbol}. Server busy`);
+    // until the book says which they are, the same words may be one refusal
+    const first = numbersInNews === 'none' ? ['One of your orders was refused. Server busy'] : [];
+    const refusals = async () => (await read()).filter((text) => text.includes('Server busy'));
+    await expect.poll(refusals, { timeout: 30_000 }).toEqual([...first, ...names].toSorted());
+  },
+);
 
 refuseEach(road, {
   'a cancelled order': {
