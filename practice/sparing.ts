@@ -2,7 +2,8 @@ import type { Call, NamedNumbers, Reply } from './types';
 
 /**
  * A broker that writes no more than he must, and otherwise than this one does where he may: `isSparing` when he
- * starts, or `broker.world.isSparing` for a while. What his books write of contracts stands in `orders/words.ts`.
+ * starts, or `broker.world.isSparing` for a while. What his books write of contracts stands in `orders/words.ts`. Which
+ * numbers of an order any broker's news name says `broker.world.numbersInNews`: 'own', 'gateway', 'both' or 'none'.
  */
 
 /** Whose status says nothing: whoever asks reads the text alone. */
