@@ -28,6 +28,7 @@ const LONGEST = [
   'funds',
   'order',
   'questions',
+  'asleep',
   'orderbook',
   'lostFiles',
   'login',
