@@ -566,6 +566,28 @@ describe('What a dealer has changed meanwhile', () => {
     await expect.poll(() => order.quantity).toBe(100);
   });
 
+  test('is not told as undone by a change that has not left, since the phone has slept', async () => {
+    const order = await place(orders.scrip(SHARE), { price: 0.97 });
+    const { form } = await openFromBook(order, AT_ONCE);
+    form.AddSubPrice('SelPrice', 1);
+    await form.SubmitOrder();
+    Object.assign(order, { quantity: 10 });
+    jumpClock();
+    orders.broker.behave('GetOrderBookCalyrApp', { delay: 5300, times: 1 });
+    orders.broker.forget();
+    form.ConfirmOrder();
+    const at = Date.now() + 90_000;
+    const clock = vi.spyOn(Date, 'now').mockImplementation(() => at);
+    onTestFinished(() => clock.mockRestore());
+    await orders.broker.receives('GetOrderBookCalyrApp');
+    await vi.advanceTimersByTimeAsync(5100);
+    await form.ending;
+    await vi.advanceTimersByTimeAsync(1000);
+    await new Promise((passed) => setImmediate(passed));
+    expect(orders.desk.alerts).toEqual([expect.stringContaining('Too long has passed')]);
+    expect(order.quantity).toBe(10);
+  });
+
   test.each<[string, Partial<Order>, Partial<fn_OnlineResponse>, string]>([
     ['a change', { quantity: 10 }, { RequestType: '2' }, 'quantity 10, was 100'],
     ['a change of his own', {}, { RequestType: '2' }, ''],
