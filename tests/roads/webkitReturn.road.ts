@@ -20,6 +20,10 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
 
   const leave = () => webkit.open(`${road.broker.address}/icon.svg`);
   const comeBack = () => webkit.ask('POST', '/back', {});
+  const openFramework = async () => {
+    await webkit.open(`${road.broker.address}/tests/pages/framework.html`);
+    await until('The page', () => webkit.run(() => 'demo' in window));
+  };
 
   test('Who has logged out, and left the page before the answer, is logged out and reads nothing else', async () => {
     await webkit.logIn();
@@ -36,7 +40,7 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
   });
 
   test('What a phone was writing when it fell asleep is on its disk when it wakes', async () => {
-    await webkit.open(`${road.broker.address}/tests/pages/framework.html`);
+    await openFramework();
     const kept = await webkit.run(async () => {
       const { DiskStorage, failures } = window.demo;
       const writing = DiskStorage.change('record', () => 'kept');
@@ -49,8 +53,7 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
   });
 
   test('A page that is left while it writes to the disk keeps no other one from it, and goes on when it is back', async () => {
-    const open = () => webkit.open(`${road.broker.address}/tests/pages/framework.html`);
-    await open();
+    await openFramework();
     await webkit.run(() => {
       window.written = 0;
       const write = async () => {
@@ -61,7 +64,7 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
     const [own] = await webkit.windows();
     const { handle: other } = await webkit.ask<{ handle: string }>('POST', '/window/new', { type: 'tab' });
     await webkit.look(other);
-    await open();
+    await openFramework();
     const written = () => webkit.run(() => window.written);
     for (let round = 0; round < 3; round++) {
       await webkit.look(own!);
