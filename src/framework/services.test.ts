@@ -4,7 +4,7 @@ import { BackButton, HISTORY_BACK } from './backButton';
 import { ShowLoading } from './loader';
 import { LostCode } from './lostCode';
 import { cleanMarkup } from './markup';
-import { LocalStorage, SafeStorage } from './storage';
+import { DiskStorage, LocalStorage, SafeStorage } from './storage';
 import { ToastMessage } from './toast';
 import type { ScreenScope, ToastService } from './types';
 
@@ -196,6 +196,16 @@ test('What was kept or removed before the application was killed is so at the ne
   localStorage.setItem('told', early);
   const next = await start();
   expect([next.getObject('told', 0), next.getObject('payment', 0)]).toEqual([0, 2]);
+});
+
+test('A disk that never answers keeps nobody waiting for long', async () => {
+  vi.stubGlobal('indexedDB', { open: () => ({}) });
+  const failures: string[] = [];
+  const disk = new DiskStorage((operation) => failures.push(operation));
+  const isKept = disk.change('record', () => 1);
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect([await isKept, failures]).toEqual([false, ['write "record"', 'remove "record"']]);
+  vi.unstubAllGlobals();
 });
 
 test('An older copy takes the place of nothing that was kept later', async () => {

@@ -59,6 +59,8 @@ export class DiskStorage implements DiskStorageService {
   /** While the page is left: it may be shown again as it was. */
   private back: Promise<unknown> | undefined;
   private readonly underWay = new Set<() => void>();
+  /** Of the disk. */
+  private answers = 0;
 
   constructor(private readonly failed: Failed) {
     addEventListener('pagehide', () => {
@@ -87,17 +89,34 @@ export class DiskStorage implements DiskStorageService {
   private async attempt(operation: string, work: () => Promise<void>): Promise<boolean> {
     // where nothing may be kept, nothing old stands either
     if (!isAllowed()) return true;
+    const ended = new AbortController();
     const again = () => {
       this.database = undefined;
       return work();
     };
     try {
-      await Promise.race([work().catch(again), tooLate()]);
+      await Promise.race([work().catch(again), this.silence(ended.signal)]);
       return true;
     } catch (error) {
       this.failed(operation, error);
       return false;
+    } finally {
+      ended.abort();
     }
+  }
+
+  /**
+   * Counted second by second: what a page has missed while it stood still, or its phone slept, is none. On a busy phone
+   * one step after the other may take its time.
+   */
+  private async silence(ended: AbortSignal): Promise<never> {
+    let [heard, seconds] = [this.answers, 0];
+    while (seconds < LONGEST_S && !ended.aborted) {
+      await new Promise((next) => setTimeout(next, 1000));
+      seconds = heard === this.answers ? seconds + 1 : 0;
+      heard = this.answers;
+    }
+    throw new Error('No answer from the disk');
   }
 
   /** A page that is left stands still, and what it has begun would keep all other windows from the disk. */
@@ -107,7 +126,7 @@ export class DiskStorage implements DiskStorageService {
     change: (before: T | undefined) => T | undefined,
   ): Promise<void> {
     await this.back;
-    this.database ??= openDatabase();
+    this.database ??= openDatabase().finally(() => void this.answers++);
     const transaction = (await this.database).transaction(STORE, mode, { durability: 'strict' });
     const store = transaction.objectStore(STORE);
     let leave = () => {};
@@ -121,10 +140,14 @@ export class DiskStorage implements DiskStorageService {
         }
         resolve(this.exchange(key, mode, change));
       };
-      transaction.oncomplete = () => resolve();
+      transaction.oncomplete = () => {
+        this.answers++;
+        resolve();
+      };
       transaction.onabort = () => reject(transaction.error);
       const reading = store.get(key);
       reading.onsuccess = () => {
+        this.answers++;
         try {
           const after = change(reading.result);
           if (after === reading.result) return;
@@ -139,12 +162,6 @@ export class DiskStorage implements DiskStorageService {
     this.underWay.add(leave);
     await ending.finally(() => this.underWay.delete(leave));
   }
-}
-
-/** Counted second by second: what a page has missed while it stood still, or its phone slept, is not late. */
-async function tooLate(): Promise<never> {
-  for (let second = 0; second < LONGEST_S; second++) await new Promise((next) => setTimeout(next, 1000));
-  throw new Error('No answer from the disk');
 }
 
 const SAFE = 'copies';
