@@ -57,20 +57,20 @@ export class fn_NetPosition extends fn_MWData {
     const fields = record.split('|');
     const text = (at: number) => fields[at]?.trim() ?? '';
     const amount = (at: number) => numberOr(text(at), 0);
-    const quantity = readNumber(text(1));
     const data = text(23).split(',');
-    if (quantity === undefined || data.length < 13) throw new Error(`No position: ${record}`);
+    const held = readHeld(fields);
+    if (!held) throw new Error(`No position: ${record}`);
 
-    const segment = GetMarketSegmentID(amount(15));
+    const segment = held.SegmentId;
     const preferred = GetMarketSegmentID(numberOr(text(26), -1));
     const isCombined = isCombinedMktSegId(segment);
     const Preferred = preferred > 0 && numberOr(text(27), 0) > 0 ? scripKey(preferred, text(27)) : undefined;
     const lies = isCombined && Preferred ? Preferred : scripKey(segment, text(16));
     super(scripOf(data, lies, segment));
 
-    this.Net_Qty = quantity;
+    this.Net_Qty = held.shown;
     this.Net_Price = text(2);
-    this.Product_Type = bookedProduct(text(5));
+    this.Product_Type = held.Product_Type;
     this.Buy_Value = amount(6);
     this.Sell_Value = amount(7);
     this.Buy_Qty = amount(8);
@@ -79,7 +79,7 @@ export class fn_NetPosition extends fn_MWData {
     this.Avg_Sell_Pr = text(11);
     this.Net_Val = amount(12);
     this.SegmentId = segment;
-    this.Token = text(16);
+    this.Token = held.Token;
     this.IsCombined = isCombined;
     this.AllowedNetQty = amount(25);
     this.Preferred = Preferred;
@@ -88,7 +88,7 @@ export class fn_NetPosition extends fn_MWData {
     this.nRegLot = amount(18);
     this.multipliers = [amount(21), amount(22), amount(19), amount(20)];
     this.ordered = {
-      quantity: readNumber(data[15]) ?? quantity,
+      quantity: held.quantity,
       product: bookedProduct(data[7]!) || this.Product_Type,
       token: data[14]?.trim() || this.Token,
     };
@@ -133,6 +133,21 @@ export class fn_NetPosition extends fn_MWData {
         )
       : undefined;
   }
+}
+
+/** So much is held of what, as orders count it and as it is shown: the fields of a record, or nothing of what is none. */
+export function readHeld(fields: readonly string[]) {
+  const text = (at: number) => fields[at]?.trim() ?? '';
+  const shown = readNumber(text(1));
+  const data = text(23).split(',');
+  if (shown === undefined || data.length < 13) return undefined;
+  return {
+    SegmentId: GetMarketSegmentID(numberOr(text(15), 0)),
+    Token: text(16),
+    Product_Type: bookedProduct(text(5)),
+    quantity: readNumber(data[15]) ?? shown,
+    shown,
+  };
 }
 
 /** What names a position wherever it is spoken of. */

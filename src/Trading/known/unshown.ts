@@ -5,7 +5,7 @@ import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/r
 import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
 import { bookOfClient, isBooked, type KnownOrder, mayTrade } from './knownOrders';
 import { productCodes, productMeant } from './orderCodes';
-import { fn_NetPosition } from './position';
+import { readHeld } from './position';
 import { tradedAs } from './productNames';
 import type { PositionType } from './readPositions';
 import { Change, ShownLine } from './shownLine';
@@ -172,22 +172,15 @@ function tellFollowers(): void {
 
 function quantitiesOf(records: readonly string[]): Map<string, number> {
   const quantities = new Map<string, number>();
-  for (const position of records.flatMap(readable)) {
-    const { SegmentId, Token, Product_Type, ordered } = position;
-    const codes = productCodes(Product_Type, SegmentId);
+  for (const record of records) {
+    const held = readHeld(record.split('|'));
+    // whoever shows them says what makes no sense
+    if (!held) continue;
+    const codes = productCodes(held.Product_Type, held.SegmentId);
     for (const code of codes)
-      quantities.set(lineOf(SegmentId, Token, code), codes.size > 1 ? Number.NaN : ordered.quantity);
+      quantities.set(lineOf(held.SegmentId, held.Token, code), codes.size > 1 ? Number.NaN : held.quantity);
   }
   return quantities;
-}
-
-function readable(record: string): fn_NetPosition[] {
-  try {
-    return [new fn_NetPosition(record)];
-  } catch {
-    // whoever shows them says so
-    return [];
-  }
 }
 
 const TRADED = '124';
