@@ -5,6 +5,7 @@ import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
 import { beside, books, desk, heldOf, openModel, pause, ROADS, trade } from '../positions/fixture';
 import { lookForRefusal } from './missedNews';
+import { DAILY, readPositions } from './readPositions';
 
 // nobody knows how late a broker's positions are on a morning when all trade
 turnClock();
@@ -98,6 +99,21 @@ test.each(cases)(
     if (lagMs < 5000) expect(open).toBe(0);
   },
 );
+
+test('Nobody waits for a trade that the positions have shown before its message came', async () => {
+  await hold(60, 0);
+  let yesAt = 0;
+  beside.meanwhile = async () => {
+    await order(SELL, 10);
+    await order(SELL, 10, { toldLateMs: 200 });
+    await readPositions(DAILY);
+    await pause(300);
+    yesAt = performance.now();
+  };
+  await ROADS.form!();
+  expect(performance.now() - yesAt).toBeLessThan(1000);
+  expect(desk.sent).toMatchObject([{ 12: '40' }]);
+});
 
 test.each([1000, 3000])(
   'A trade whose word is taken for that of another is not closed again, with positions %i ms late',

@@ -131,21 +131,22 @@ export class ShownLine {
 
   /** It shows all that was told. */
   private settle(quantity: number, askedAt: number): void {
+    // what had no message has one now
+    if (this.expected.length > 0 && Number.isNaN(this.untold.by)) this.untold.by = 0;
     for (const { change } of this.expected) change.show(askedAt);
     this.expected = [];
     this.quantity = quantity;
   }
 
-  /** It has changed without a message. */
+  /** It has changed without a message, which may be on its way: then the sum is right again. */
   private move(quantity: number, askedAt: number): void {
     const isAlone = this.expected.length === 0;
     const now = performance.now();
     const earlier = now - this.untold.at > LATE_MS ? 0 : this.untold.by;
     this.untold = { by: isAlone ? earlier + quantity - this.quantity : Number.NaN, at: now };
     for (const { change } of this.expected) change.judgeByTime(askedAt);
-    this.expected = this.expected
-      .filter(({ change }) => change.until > askedAt)
-      .map(({ change }) => ({ change, isNew: false }));
+    if (this.expected.some(({ change }) => change.until > askedAt)) return;
+    this.expected = [];
     this.quantity = quantity;
   }
 
