@@ -50,6 +50,7 @@ beforeEach(() => {
 afterEach(() => void takeFailures());
 
 const share = () => orders.scrip({ segment: 1, symbol: 'ABCIND' });
+const keyOfKept = () => `${clientId()}_BlockedShares`;
 const books = () => orders.books.books(orders.broker.world.accounts[0]!);
 
 /** Ten shares for sale by a client who authorises them himself; the summary is taken as it comes. */
@@ -323,7 +324,7 @@ test('What a device has kept in its former way is sold under the number that it 
   const day = inIndia().toDateString();
   const word = { eDISReqId: 'N1', sISINCode: share().isin, sDepository: 'NSDL', nTotalAvailableQty: 25 };
   const place = { sMktsegId: 1, sToken: share().token };
-  ScenaGlobal.SafeStorage.setObject(`${clientId()}_BlockedShares`, [
+  ScenaGlobal.SafeStorage.setObject(keyOfKept(), [
     ['Mon Jan 05 2026 SELL DELIVERY 1 1001 left  N0', { EDISReqRes: { ...word, eDISReqId: 'N0' }, left: 25 }],
     [`${day} SELL DELIVERY 1 1001 left  N1`, { EDISReqRes: { ...word, ...place }, left: 10 }],
   ]);
@@ -445,6 +446,34 @@ test('A refused sale is sent again under its number, and without it only where o
   for (let n = 0; n < 2; n++) await refuse(await sell());
   expect(orders.sent.map((sent) => sent['9014'])).toEqual(['N1', 'N1', 'N1', '', 'N1']);
   expect(phone.windows).toHaveLength(1);
+});
+
+/** What he sells next, from shares that lie with the broker too; the number is blocked for ten. */
+test.each<[string, Treatment, string]>([
+  ['is used up goes with no sale', { fill: 'all' }, ''],
+  ['has sold nothing goes with the next one', { refuse: 'Margin is short' }, 'N1'],
+])('Who closes the application while he sells: a number that %s', async (_, treatment, number) => {
+  atOtherDepository();
+  orders.hearNews();
+  const first = await sell();
+  await expect.poll(() => phone.windows.length).toBe(1);
+  books().authorise(share().isin, 10, { reference: 'N1' });
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 10 });
+  await expect.poll(() => orders.confirmations).toBe(1);
+  orders.books.treat({ isInstant: true, ...treatment });
+  first.ConfirmOrder();
+  const kept = structuredClone(ScenaGlobal.SafeStorage.getObject(keyOfKept(), {}));
+  await first.ending;
+
+  // nothing but that is known of another client
+  Global.User.GroupId = `GROUP${++group}`;
+  ScenaGlobal.SafeStorage.setObject(keyOfKept(), kept);
+  books().hold(share(), 40, { place: 'POOL' });
+  const next = await sell();
+  await expect.poll(() => next.isUnderWay).toBe(false);
+  next.ConfirmOrder();
+  await next.ending;
+  expect(orders.sent.map((sent) => sent['9014'])).toEqual(['N1', number]);
 });
 
 test('Of blocked shares that a changed order may have taken, the broker is asked before they are sold', async () => {

@@ -11,6 +11,7 @@ import { takeFailures } from '../../tests/setup';
 import { Attempt } from '../Common/attempt';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { clientId } from '../communicator/orderNumbers';
 import { fn_PosConvRequest } from '../communicator/requests';
 import { useDevice } from '../device';
 import { FakeDevice, type FakeWindow } from '../device/fake';
@@ -137,6 +138,15 @@ async function begin(userId: string, name: string): Promise<Day> {
     push(text, ...more);
   };
   return { client, books, shares, listings, reasons, soldElsewhere: 0 };
+}
+
+const keyOfKept = () => `${clientId()}_BlockedShares`;
+
+/** The application is opened anew, and knows what the device has kept. */
+async function reopen({ client }: Day, kept: object): Promise<void> {
+  client.account.groupId += '+';
+  await orders.logIn(client.account);
+  ScenaGlobal.SafeStorage.setObject(keyOfKept(), kept);
 }
 
 /** On another device, which has its own visits to the depository. */
@@ -369,13 +379,18 @@ test.each(
       if (random() < 0.1) broker.behave('ProcessCommRequest', { answer: 'lost', message: '121', times: 1 });
       const [sent, placed] = [orders.sent.length, desk.orders.length];
       form.ConfirmOrder();
+      const kept = structuredClone(ScenaGlobal.SafeStorage.getObject<object>(keyOfKept(), {}));
       await form.ending;
       await quiet();
       form.DestroyView();
+      // the phone has closed the application in the wait: of that sale he has heard nothing
+      const isClosed = random() < 0.1;
+      if (isClosed) await reopen(day, kept);
       if (orders.sent.length === sent) return;
       const { reason = '' } = desk.orders[placed] ?? {};
       const wasBought = books.orders.some(({ side, traded }) => side === 'B' && traded > 0);
       sales.push(`${wasBought ? '' : reason} (${quantity} under "${orders.sent.at(-1)?.['9014']}")`);
+      if (isClosed) sales.push('closed');
     };
 
     const convertElsewhere = async (share: Scrip, quantity: number) => {

@@ -284,12 +284,20 @@ interface Kept {
 /** As devices kept them before: the first words of the text are the day. */
 type KeptBefore = [text: string, release: { EDISReqRes?: EDISReqRes; left?: number; isDoubtful?: boolean }][];
 
+/** Of a sale in whose wait the application was closed nobody tells any more: the broker and his book have to say. */
+function afterStart(each: Blocked): Blocked {
+  if (!each.taken.some(({ isOpen }) => isOpen)) return each;
+  const unknown = { quantity: 0, isOpen: false, isRefused: true };
+  const taken = each.taken.map((sale) => (sale.isOpen ? { ...sale, ...unknown } : sale));
+  return { ...each, taken, trust: 'doubtful' };
+}
+
 const deviceKeyOf = (client: string) => `${client}_BlockedShares`;
 
 function readKept(client: string): Blocked[] {
   const kept = ScenaGlobal.SafeStorage.getObject<Kept | KeptBefore>(deviceKeyOf(client), []);
   if (!Array.isArray(kept)) {
-    if (kept.day === today()) return kept.blocked;
+    if (kept.day === today()) return kept.blocked.map(afterStart);
     ScenaGlobal.SafeStorage.remove(deviceKeyOf(client));
     return [];
   }
