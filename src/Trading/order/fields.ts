@@ -122,7 +122,7 @@ export class OrderFields extends ContractFields {
   renewalNote = '';
   /** What of his own last change stands on the form, though nobody has confirmed it. */
   unsure = '';
-  /** The note has come while he fills the form: above the fields it would move them. */
+  /** The note comes or goes while he fills the form: above the fields it would move them. */
   isNoteLate = false;
   /** What is left of it is read again when the order is sent. */
   closes: ClosedPosition | undefined;

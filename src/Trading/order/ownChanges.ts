@@ -80,5 +80,7 @@ export function takeOwnChanges(order: Order): void {
     }
   }
   const unsure = NAMES.filter(([term]) => term in now).map((name) => inWords(name, was, now));
-  order.unsure = unsure.length > 0 ? `${UNSURE}: ${unsure.join(', ')}.` : '';
+  if (unsure.length === 0) return;
+  order.unsure = `${UNSURE}: ${unsure.join(', ')}.`;
+  order.isNoteLate = true;
 }
