@@ -7,6 +7,7 @@ import type { Awaited } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
+import { inWords } from '../order/termWords';
 import { productCodes } from './orderCodes';
 import type { fn_NetPosition } from './position';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
@@ -159,12 +160,12 @@ const openMs = ({ ending, endedAt }: Awaited): number =>
     ? endedAt + LATEST_MS - performance.now()
     : 0;
 
-/** "10 MARGIN, 5 DELIVERY" */
+/** "10 Margin, 5 Delivery" */
 function stillHeld({ Token, MktSegID }: Readonly<fn_PosConvRequest>, all: readonly fn_NetPosition[]): string {
   const held = all.filter(
     (each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID) && each.Net_Qty !== 0,
   );
-  return held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${Product_Type}`).join(', ');
+  return held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${inWords(Product_Type)}`).join(', ');
 }
 
 const endOf = (request: Readonly<fn_PosConvRequest>, MsgData: string): fn_OnlineResponse =>

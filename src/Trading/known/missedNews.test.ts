@@ -403,7 +403,7 @@ test('What only the books say of an order, a cancellation or a conversion is tol
   await ask(order, CANCEL, { refuse: 'No', told: 'never' });
   desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000);
   await convert(4, { refuse: 'No', told: 'never' });
-  const wanted = ['! Not cancelled', '! Position not converted: ABCIND is still 10 MARGIN', '! Rejected. No'];
+  const wanted = ['! Not cancelled', '! Position not converted: ABCIND is still 10 Margin', '! Rejected. No'];
   await until(() => expect(told().slice(1).map(outcomeOf).sort()).toEqual(wanted));
 });
 
@@ -611,8 +611,8 @@ test('Where numbers begin again, the order of today is none of yesterday', async
 });
 
 test.each([
-  ['refused', { refuse: 'Not now' }, 'Position not converted: ABCIND is still 5 DELIVERY, 10 MARGIN'],
-  ['done', {}, 'Position Conversion: ABCIND is now 15 DELIVERY'],
+  ['refused', { refuse: 'Not now' }, 'Position not converted: ABCIND is still 5 Delivery, 10 Margin'],
+  ['done', {}, 'Position Conversion: ABCIND is now 15 Delivery'],
 ] as const)(
   'A conversion that is %s in a gap is told once, and so is the next one',
   async (_, treatment, text) => {
@@ -675,7 +675,7 @@ test.each([
   [
     'reads the answer beside what the positions say',
     { refuse: 'Margin is short', refusedBy: 'answer' },
-    [/^Position not converted: ABCIND is still 10 MARGIN\. The answer .*: Margin is short$/],
+    [/^Position not converted: ABCIND is still 10 Margin\. The answer .*: Margin is short$/],
   ],
 ] as const)('Who converts a position %s', async (_, treatment, reads) => {
   channel.logIn(true);
@@ -699,7 +699,7 @@ test('Whose converted shares are sold at once reads that they were converted', a
 
 test.each([
   ['converts it late', {}, /10 converted to {2}DELIVERY/],
-  ['never has it', { refuse: 'No', told: 'never' }, /^Position not converted: ABCIND is still 10 MARGIN$/],
+  ['never has it', { refuse: 'No', told: 'never' }, /^Position not converted: ABCIND is still 10 Margin$/],
 ] as const)(
   'Where the answer to a conversion is lost, and a slow gateway %s, he reads nothing else before',
   async (_, treatment, end) => {
@@ -712,7 +712,7 @@ test.each([
     await convert(10, { lateMs: 14_000, ...treatment }, (text) => late.push(text));
     await pause(70_000);
     expect(late).toEqual([
-      'Not known yet whether your position was converted: ABCIND is still 10 MARGIN',
+      'Not known yet whether your position was converted: ABCIND is still 10 Margin',
       expect.stringMatching(end),
     ]);
   },
@@ -730,7 +730,7 @@ test('A refusal in a gap is told, whatever the service has answered', async () =
 
 test.each([
   ['knows the copy', false, []],
-  ['converts it, too', true, ['20 ABCIND were converted, not 10: it is now 80 MARGIN, 20 DELIVERY']],
+  ['converts it, too', true, ['20 ABCIND were converted, not 10: it is now 80 Margin, 20 Delivery']],
 ])('A browser sends a conversion twice, and the gateway %s', async (_, convertsCopies, more) => {
   const { broker, session } = channel;
   channel.logIn(true);
