@@ -153,6 +153,22 @@ test.each(WAYS.flatMap((road) => NEWS.map((news) => [road, news] as const)))(
   },
 );
 
+test.each(WAYS)('While books are quick, who closes by "%s" waits for two answers at most', async (road) => {
+  hold(true);
+  desk.hearNews();
+  beside.single = desk.scrip(FUTURE);
+  let yesAt = 0;
+  beside.meanwhile = () => {
+    desk.broker.behave('*', { delay: 200 });
+    yesAt = performance.now();
+  };
+  const closing = ROADS[road]!();
+  await expect.poll(() => desk.sent.length, { interval: 1 }).toBeGreaterThan(0);
+  expect(performance.now() - yesAt).toBeLessThan(500);
+  await closing;
+  await trade();
+});
+
 test.each(WAYS)('Who closes by "%s" without an answer hears in time that nothing was sent', async (road) => {
   const { world } = desk.broker;
   const scrip = desk.scrip(NSE);
