@@ -1,3 +1,4 @@
+import { alone } from '../Common/attempt';
 import { logFailure } from '../Common/failures';
 import { device } from '../device';
 import { originOf } from '../device/addresses';
@@ -48,6 +49,8 @@ export function openOutsidePage<Result>(
   if (!page) return undefined;
 
   const closed = new Promise<void>((resolve) => page.onExit(resolve));
+  // whoever stands there has hidden the application, and is not away
+  void alone([page], () => closed);
   let isOpen = true;
   const result = new Promise<Result | undefined>((resolve) => {
     const end = (value?: Result) => {

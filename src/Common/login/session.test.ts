@@ -4,8 +4,8 @@ import { type Behaviour, refusal, reply, type ServiceMethod } from '../../../pra
 import { takeFailures } from '../../../tests/setup';
 import { type Device, useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
+import { openOutsidePage } from '../../Services/outsidePage';
 import { atSessionEnd } from '../atSessionEnd';
-import { Attempt } from '../attempt';
 import { formatDate, inIndia } from '../dates';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -357,13 +357,11 @@ describe('A page that nobody looks at', () => {
     await vi.waitFor(() => expect([Global.isSessionExpired, desk.isLoading]).toEqual([false, false]));
   });
 
-  test('renews the session of who pays at his bank', async () => {
-    const payment = new Attempt('payment', {});
-    let paid = (_: { end: 'done' }) => {};
-    void payment.send(() => new Promise((end) => (paid = end)));
+  test('renews the session of who stands at his bank or depository', async () => {
+    openOutsidePage('https://depository.example', { read: () => undefined });
     expires();
     await until('Main.MarketMain again');
-    paid({ end: 'done' });
+    page.windows[0]!.close();
   });
 
   test('knows of a log-out elsewhere when he is back', async () => {
