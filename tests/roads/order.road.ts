@@ -358,6 +358,7 @@ test.each([
     const page = await road.logIn({ path: SCREENS, dark });
     const text = textOf(gold);
     if (dark) {
+      books().reset();
       books().treat({ fill: 0 });
       await placeOrder(world, gold, { 12: '1' });
       await page.evaluate(() => window.openScreen('Main.OrderBook'));
