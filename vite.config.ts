@@ -33,6 +33,25 @@ const contentSecurityPolicy: Plugin = {
   },
 };
 
+/**
+ * Safari breaks off code that is loading when its page is left, a moment before the page hears of it, and may show that
+ * page again. So all code that comes later has a second try after a pause, in which a page that is left stands still.
+ */
+const secondTry: Plugin = {
+  name: 'second-try',
+  apply: 'build',
+  transform: {
+    filter: { id: /vite\/preload-helper/ },
+    handler(code) {
+      const helper = 'export const __vitePreload =';
+      if (!code.includes(helper)) this.error('Code that comes later would have no second try');
+      return `${code.replace(helper, 'const load =')};
+export const __vitePreload = (...code) =>
+  load(...code).catch(() => new Promise((next) => setTimeout(next, 1000)).then(() => load(...code)));`;
+    },
+  },
+};
+
 /** The screens of a capability come together: a client who opens one opens the next. */
 const capabilityOf = (file: string) =>
   /\/src\/(?:Controllers|templates|Trading)\/(\w+)\//.exec(file)?.[1] ?? null;
@@ -52,7 +71,7 @@ const TOGETHER: Record<string, RegExp> = {
 
 export default defineConfig({
   base: './',
-  plugins: [serverKey, contentSecurityPolicy],
+  plugins: [serverKey, contentSecurityPolicy, secondTry],
   define: {
     'import.meta.env.VITE_APP_NAME': JSON.stringify(application.appName),
     'import.meta.env.VITE_APP_VERSION': JSON.stringify(project.version),

@@ -39,6 +39,23 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
     road.takeErrors();
   });
 
+  test('A screen whose code was on its way opens when the page is back', async () => {
+    await webkit.logIn();
+    road.broker.behave('GetPTNType', { answer: 'none' });
+    await webkit.run(() => {
+      // as many as the engine sends at a time: the code waits behind them
+      for (let call = 0; call < 6; call++)
+        fetch('/TessvalJSONWCF.svc/GetPTNType', { method: 'POST', body: '{"strRequest":""}' }).catch(
+          () => {},
+        );
+      void window.openScreen('Main.FundsView');
+    });
+    await leave();
+    await comeBack();
+    await webkit.find('[data-screen="Main.FundsView"] .screen');
+    expect(road.takeErrors().filter((error) => error.includes('module'))).toEqual([]);
+  });
+
   test('What a phone was writing when it fell asleep is on its disk when it wakes', async () => {
     await openFramework();
     const kept = await webkit.run(async () => {
