@@ -184,7 +184,7 @@ test('What one exchange has converted is awaited, though nothing has left for th
   desk.books.treat({ lateMs: 400 });
   await form!.OnSubmit(scope());
   expect([heldIn('D', SHARE), heldIn('D', SAME_SHARE)]).toEqual([0, 40]);
-  expect(desk.desk.alerts[0]).toBe('60 ABCIND: Your position conversion was not sent.');
+  expect(desk.desk.alerts[0]).toBe('60 ABCIND on NSE: Your position conversion was not sent.');
 });
 
 test('Shares are converted under a name that futures have for another product', async () => {

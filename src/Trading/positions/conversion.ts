@@ -16,7 +16,7 @@ import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { isUnshown } from '../known/unshown';
 import { sendConversion } from '../order/sendOrder';
-import { contractInWords } from '../scrips/contractNames';
+import { contractInWords, contractOnExchange } from '../scrips/contractNames';
 import type { Id } from '../scrips/scrip';
 import { staysBehind, UNDER_WAY } from './closing';
 import { deliverConversion } from './depositorySteps';
@@ -34,6 +34,7 @@ export type QuantityKind = (typeof QUANTITY_KINDS)[number];
 
 const NOT_CONVERTED = 'Position conversion not allowed';
 const TRADING = 'Your own order is trading this position now. Cancel it, or convert when it has traded.';
+const LATE = 'Your positions do not show yet what you have traded. Try again in a moment.';
 export const NOTHING_TO_CONVERT = 'No position available for conversion';
 
 const STAYS = segmentSet('NSEL_DERIVATIVES', 'DGCX_DERIVATIVES', 'BFX_DERIVATIVES', 'MCX_DERIVATIVES');
@@ -189,7 +190,7 @@ export class fn_PosConvModel {
         MktSegID: scrip.ScripDet.MktSegId,
         Token: part.Token,
         Symbol: scrip.Symbol,
-        ScripName: contractInWords(scrip),
+        ScripName: this.isCombined ? contractOnExchange(scrip) : contractInWords(scrip),
         Series: part.series,
         Quantity,
         BuySell: isSold ? '2' : '1',
@@ -240,11 +241,13 @@ export class fn_PosConvModel {
   /** The form may have stood open while the position was closed elsewhere, and so may the question. */
   private async whyNot(wanted: Wanted, asked = ''): Promise<string | undefined> {
     const lookedAt = Date.now();
-    const held = await Held.settled(this.type, [this.position]);
+    let read: Held | undefined;
+    const held = await Held.settled(this.type, [this.position], true, false, async () => {
+      read = await Held.now(this.type);
+      return read;
+    });
     if (isTooLate(lookedAt)) return TOO_LATE;
-    const { Symbol: name } = this.position.ScripDetail;
-    if (!held)
-      return isUnshown(({ symbol }) => symbol === name) ? TRADING : 'Your position could not be read.';
+    if (!held) return read ? this.whyUnsettled() : 'Your position could not be read.';
     this.held = held.positions;
     const { quantity, kind } = wanted;
     const now = held.find(this.position);
@@ -258,6 +261,13 @@ export class fn_PosConvModel {
     const question = this.whatComes(held, wanted);
     if (question === '' || question === asked) return undefined;
     return (await isWanted(question)) ? this.whyNot(wanted, question) : '';
+  }
+
+  /** What was traded a moment ago goes on trading; else the positions are late. */
+  private whyUnsettled(): string {
+    const now = performance.now();
+    const { Symbol: name } = this.position.ScripDetail;
+    return isUnshown(({ symbol, until }) => symbol === name && until > now) ? TRADING : LATE;
   }
 
   /** Whoever moves more than is open, or what is closed, ends with two positions. */
@@ -312,11 +322,13 @@ async function sendAll(
 /** With several exchanges the client reads on which of them it went wrong. */
 function together(endings: readonly Ending[], requests: readonly Readonly<fn_PosConvRequest>[]): Ending {
   if (endings.length === 1) return endings[0]!;
-  const lost = endings.flatMap(({ end, text }, at) =>
-    end === 'done'
+  const lost = endings.flatMap(({ end, text }, at) => {
+    const request = requests[at]!;
+    const quantity = shownQuantity(request.Quantity, countsLots(request.MktSegID));
+    return end === 'done'
       ? []
-      : [`${requests[at]!.Quantity} ${requests[at]!.Symbol}: ${text || conversionWords(requests[at]!)[end]}`],
-  );
+      : [`${quantity} ${request.ScripName}: ${text || conversionWords(request)[end]}`];
+  });
   if (lost.length === 0) return { end: 'done' };
   // one that was done has moved something
   const end = endings.every((each) => each.end === 'refused') ? 'refused' : 'unknown';

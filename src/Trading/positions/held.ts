@@ -29,6 +29,13 @@ import { heldWords } from './heldWords';
 
 type Whole = Pick<fn_NetPosition, 'Whole'>;
 
+/** What is surely open, as orders count it. */
+interface Reckoned {
+  open: number;
+  /** Else more may be. */
+  isAll: boolean;
+}
+
 /** What is held at one moment, and what orders that wait will do to it. */
 export class Held {
   /** By exchange. */
@@ -38,8 +45,8 @@ export class Held {
   constructor(
     readonly positions: readonly fn_NetPosition[],
     private readonly orders?: readonly OrderRow[],
-    /** Where more may be held, what is surely held: by `Whole`, as orders count it. */
-    private readonly sure: ReadonlyMap<string, number> = new Map(),
+    /** Where the positions lack what was traded, by `Whole`. */
+    private readonly reckoned: ReadonlyMap<string, Reckoned> = new Map(),
   ) {
     this.parts = positions.filter(({ IsCombined }) => !IsCombined);
   }
@@ -130,15 +137,21 @@ export class Held {
   }
 
   private surely(positions: readonly Whole[], askedAt: number): Held | undefined {
-    const sure = new Map<string, number>();
+    const reckoned = new Map<string, Reckoned>();
     for (const position of positions) {
       const { less, more } = doubtOf((change) => this.isChangedBy(change, position), askedAt);
       if (Number.isNaN(less + more)) return undefined;
       if (less === 0 && more === 0) continue;
       const open = this.open(position);
-      sure.set(position.Whole, open > 0 ? Math.max(0, open + less) : Math.min(0, open + more));
+      // told long before, and missing all the same: nothing trades any more
+      const isProven = (change: Change) =>
+        change.isMissing && change.until <= askedAt && this.isSurelyOf(change, position);
+      const rest = doubtOf((each) => this.isChangedBy(each, position) && !isProven(each), askedAt);
+      const isAll = rest.less === 0 && rest.more === 0;
+      const sure = open > 0 ? Math.max(0, open + less) : Math.min(0, open + more);
+      reckoned.set(position.Whole, { open: isAll ? open + less + more : sure, isAll });
     }
-    return new Held(this.positions, this.orders, sure);
+    return new Held(this.positions, this.orders, reckoned);
   }
 
   private async learnChanged(positions: readonly Whole[]): Promise<void> {
@@ -155,20 +168,30 @@ export class Held {
     return others.length > 0 ? [part.ScripDetail, ...others] : [];
   }
 
-  private isChangedBy(change: Change, { Whole }: Whole): boolean {
-    const { line, symbol: name } = change;
-    const { scrip: own, product } = readKey(Whole);
-    if (!isOfProduct(change, product)) return false;
+  private isChangedBy(change: Change, position: Whole): boolean {
+    if (!isOfProduct(change, readKey(position.Whole).product)) return false;
+    const changed = scripOf(change);
+    return (
+      this.isSurelyOf(change, position) ||
+      this.partsOf(position.Whole).some(
+        (part) =>
+          !isOfShares(part.ScripDetail.ScripDet.MktSegId) &&
+          // other contracts of its underlying trade all the time, and it must not wait for them
+          part.ScripDetail.Symbol === change.symbol &&
+          !this.isKnownOn(changed, part),
+      )
+    );
+  }
+
+  /** Of the same scrip, on whatever exchange. */
+  private isSurelyOf(change: Change, { Whole }: Whole): boolean {
     const changed = scripOf(change);
     const parts = this.partsOf(Whole);
-    const scrips = [own, ...parts.map(({ Key }) => readKey(Key).scrip)];
+    const scrips = [readKey(Whole).scrip, ...parts.map(({ Key }) => readKey(Key).scrip)];
     return (
-      scrips.some((scrip) => line.startsWith(`${scrip} `)) ||
-      parts.some((part) =>
-        isOfShares(part.ScripDetail.ScripDet.MktSegId)
-          ? sameSecurity(part.ScripDetail, changed)
-          : // other contracts of its underlying trade all the time, and it must not wait for them
-            part.ScripDetail.Symbol === name && !this.isKnownOn(changed, part),
+      scrips.some((scrip) => change.line.startsWith(`${scrip} `)) ||
+      parts.some(
+        ({ ScripDetail }) => isOfShares(ScripDetail.ScripDet.MktSegId) && sameSecurity(ScripDetail, changed),
       )
     );
   }
@@ -184,7 +207,7 @@ export class Held {
 
   /** Over all exchanges, as orders count it; below 0 it is to be bought. */
   open({ Whole }: Whole): number {
-    return this.sure.get(Whole) ?? this.shown(Whole);
+    return this.reckoned.get(Whole)?.open ?? this.shown(Whole);
   }
 
   private shown(whole: string): number {
@@ -193,7 +216,7 @@ export class Held {
 
   /** Else orders of his trade it at this moment, and more may be open. */
   isSure({ Whole }: Whole): boolean {
-    return !this.sure.has(Whole);
+    return this.reckoned.get(Whole)?.isAll ?? true;
   }
 
   /** Why nothing is left for an order of this side while another one of his closes the same. */
@@ -201,7 +224,7 @@ export class Held {
     const isLong = side === 'SELL';
     const [part] = this.partsOf(Whole);
     const shown = this.shown(Whole);
-    if (!part || !this.sure.has(Whole) || (isLong ? shown <= 0 : shown >= 0)) return undefined;
+    if (!part || this.isSure({ Whole }) || (isLong ? shown <= 0 : shown >= 0)) return undefined;
     return `Your own order is ${isLong ? 'selling' : 'buying'} ${contractInWords(part.ScripDetail)} now. Cancel it to close the rest`;
   }
 
@@ -225,11 +248,17 @@ export class Held {
     const { scrip, product } = readKey(Whole);
     const parts = this.parts.filter((part) => readKey(part.Whole).scrip === scrip);
     const held = new Map([[product, 0]]);
-    for (const { Product_Type, Net_Qty } of parts)
-      held.set(Product_Type, (held.get(Product_Type) ?? 0) + Net_Qty);
+    for (const part of parts)
+      held.set(part.Product_Type, (held.get(part.Product_Type) ?? 0) + part.Net_Qty * this.rest(part));
     const shown = [...held].filter(([name, quantity]) => name === product || quantity !== 0);
     if (!parts[0] || shown.every(([, quantity]) => quantity === 0)) return 0;
     return `This position has changed: ${heldWords(parts[0], shown)}`;
+  }
+
+  /** So much of what the positions show is still open. */
+  private rest(position: Whole): number {
+    const shown = this.shown(position.Whole);
+    return shown === 0 || !this.isSure(position) ? 1 : this.open(position) / shown;
   }
 
   /** Orders that trade by themselves. */

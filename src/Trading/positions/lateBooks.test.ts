@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ordersNow } from '../known/ordersNow';
 import { DAILY } from '../known/readPositions';
 import { beside, books, desk, heldOf, openModel, pause, ROADS, scope, trade } from './fixture';
@@ -124,5 +125,40 @@ test.each(cases)(
     // who has read no answer in time may try again
     if (way !== CONVERSION && answerMs < 10_000) expect(rest).toBe(0);
     if (way === CONVERSION) expect(Math.min(rest!, converted!)).toBe(0);
+  },
+);
+
+test.each([
+  ['form', 20, 8000, 0, 'Only 40 of 60 were left to close.'],
+  ['all', 20, 8000, 0, 'Only 40 of 60 were left to close.'],
+  ['form', 60, 8000, 0, 'This position is closed already.'],
+  ['all', 60, 8000, 0, 'This position is closed already.'],
+  [CONVERSION, 20, 20_000, 0, 'Your positions do not show yet what you have traded. Try again in a moment.'],
+  [CONVERSION, 20, 1000, 12_000, 'Your position could not be read.'],
+])(
+  'By "%s", beside a sale of %i that has ended, he reads what is so: positions %i ms late, answers after %i',
+  async (way, quantity, lagMs, delay, words) => {
+    const { positions } = books();
+    positions.all.length = 0;
+    positions.of(desk.scrip(SHARE), 'M').book('B', 60, desk.broker.world.quote(desk.scrip(SHARE)).last);
+    desk.hearNews();
+    desk.books.lagMs = lagMs;
+    await openModel();
+    await pause(4000);
+    let note = '';
+    ScenaGlobal.State.go = async (_screen, parameters) => {
+      note = String((parameters as { note?: string }).note);
+      return true;
+    };
+    beside.single = SHARE;
+    beside.meanwhile = async () => {
+      await order(SELL, quantity);
+      if (delay) desk.broker.behave('GetNetPositionCalyrApp', { delay });
+    };
+    onTestFinished(() => {
+      beside.meanwhile = () => {};
+    });
+    await WAYS[way]!();
+    expect([...desk.desk.alerts, note].join()).toContain(words);
   },
 );
