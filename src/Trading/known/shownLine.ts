@@ -51,6 +51,8 @@ interface Expected {
   change: Change;
   /** The last known quantity is surely without it. */
   isNew: boolean;
+  /** The positions had changed by as much before its message came. */
+  isEarly?: boolean;
 }
 
 /** One scrip in one product, as positions of one kind have shown it, and what was told since. */
@@ -63,7 +65,9 @@ export class ShownLine {
 
   /** The message of a trade is news, unless the positions were quicker. */
   expect(change: Change, isTrade: boolean): void {
-    this.expected.push({ change, isNew: isTrade && !this.mayHaveShown(change.by) });
+    const isEarly = isTrade && this.mayHaveShown(change.by);
+    this.expected.push({ change, isNew: isTrade && !isEarly, isEarly });
+    if (isTrade) this.explainTogether();
   }
 
   /** The order book has told it before its message came. */
@@ -79,6 +83,26 @@ export class ShownLine {
     const isUntold = !(this.partUntold(by) < 1);
     if (isUntold) this.untold.by -= by;
     return isUntold;
+  }
+
+  /** The positions may have shown several at once, before any of their messages came. */
+  private explainTogether(): void {
+    let sum = 0;
+    for (let first = this.expected.length - 1; this.expected[first]?.isNew; first--) {
+      sum += this.expected[first]!.change.by;
+      if (this.partUntold(sum) !== 1) continue;
+      for (const each of this.expected.slice(first)) Object.assign(each, { isNew: false, isEarly: true });
+      this.untold.by = 0;
+      return;
+    }
+  }
+
+  /** What it had shown before a message came, it now shows once more: that of one of both is still to come. */
+  private expectMessages(): void {
+    const early = this.expected.filter(({ isEarly }) => isEarly);
+    if (early.length === 0 || Number.isNaN(this.untold.by)) return;
+    const by = early.reduce((sum, { change }) => sum + change.by, this.untold.by);
+    this.untold = { by, at: performance.now() };
   }
 
   /** The order book tells what nobody told: true where it has changed the positions already. */
@@ -100,15 +124,17 @@ export class ShownLine {
     const news = expected.filter(({ isNew }) => isNew);
     const steps = this.steps(news);
     const isPart = steps.slice(0, -1).includes(quantity);
-    if (all.indexOf(quantity) === expected.length && !isPart) this.settle(quantity, askedAt);
-    else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
+    if (all.indexOf(quantity) === expected.length && !isPart) {
+      this.expectMessages();
+      this.settle(quantity, askedAt);
+    } else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
       // nobody can say what of it the answer has
       for (const { change } of news) change.miss(askedAt);
     } else {
       for (const { change, isNew } of expected) if (!isNew) change.judgeByTime(askedAt);
       const old = all.at(-1)! - steps.at(-1)!;
-      // the others alone would explain it, too
-      if (old !== 0 && steps.slice(0, -1).includes(quantity - old))
+      // the others alone would explain it, too, and so would all together
+      if (old !== 0 && steps.includes(quantity - old))
         for (const { change } of news) change.judgeByTime(askedAt);
       else this.compare(quantity, askedAt, news, steps);
     }

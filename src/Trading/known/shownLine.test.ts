@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { seededRandom } from '../../../practice/random';
+import { Change, ShownLine } from './shownLine';
+
+beforeAll(() => void vi.useFakeTimers({ toFake: ['performance'] }));
+afterAll(() => void vi.useRealTimers());
+
+const [TRADED_MS, STEP_MS, LAG_MS] = [10_000, 50, 3500];
+
+interface Trade {
+  by: number;
+  shownAt: number;
+  toldAt: number;
+}
+
+/** Positions and messages are late by a random time each, in the order of the trades. */
+function tradesOf(random: () => number): Trade[] {
+  let [at, shownAt, toldAt] = [0, 0, 0];
+  return Array.from({ length: 4 }, () => {
+    at += (random() * TRADED_MS) / 4;
+    shownAt = Math.max(shownAt, at + random() * 3000);
+    toldAt = Math.max(toldAt, at + random() * 2000);
+    return { by: [-20, -10, 10, 20][Math.floor(random() * 4)]!, shownAt, toldAt };
+  });
+}
+
+const sumOf = (trades: readonly Trade[]) => trades.reduce((sum, { by }) => sum + by, 0);
+
+/** What is believed though it lacks a trade that was told, and how long something is waited for that has long been there. */
+function live(seed: number): { wrong: string[]; waitedMs: number } {
+  const trades = tradesOf(seededRandom(seed));
+  const line = new ShownLine(100);
+  const changes: Change[] = [];
+  const wrong: string[] = [];
+  const allAt = Math.max(...trades.flatMap(({ shownAt, toldAt }) => [shownAt, toldAt]));
+  let waitedMs = 0;
+  for (let now = 0; now < allAt + 2 * LAG_MS; now += STEP_MS) {
+    vi.advanceTimersByTime(STEP_MS);
+    const told = trades.filter(({ toldAt }) => toldAt <= now);
+    for (const { by } of told.slice(changes.length)) {
+      const change = new Change('', '', by, LAG_MS);
+      line.expect(change, true);
+      changes.push(change);
+    }
+    if (now % 500 !== 0) continue;
+    const shown = trades.filter(({ shownAt }) => shownAt <= now);
+    line.take(100 + sumOf(shown), performance.now());
+    const isBelieved = changes.every((change) => change.shownAt !== undefined);
+    if (!isBelieved) waitedMs = now - allAt;
+    else if (shown.length <= told.length && sumOf(shown) !== sumOf(told)) wrong.push(`${now} ms`);
+  }
+  return { wrong, waitedMs };
+}
+
+test('However late positions and messages are, no trade is left out, and none is waited for that is shown', () => {
+  const days = Array.from({ length: 400 }, (_, seed) => ({ seed, ...live(seed) }));
+  expect(days.filter(({ wrong, waitedMs }) => wrong.length > 0 || waitedMs > LAG_MS + 500)).toEqual([]);
+});
