@@ -448,17 +448,18 @@ test('A refused sale is sent again under its number, and without it only where o
   expect(phone.windows).toHaveLength(1);
 });
 
-/** What he sells next, from shares that lie with the broker too; the number is blocked for ten. */
-test.each<[string, Treatment, string]>([
-  ['is used up goes with no sale', { fill: 'all' }, ''],
-  ['has sold nothing goes with the next one', { refuse: 'Margin is short' }, 'N1'],
-])('Who closes the application while he sells: a number that %s', async (_, treatment, number) => {
+/** He sells ten, and then ten more of shares that lie with the broker, too. */
+test.each<[string, number, Treatment, string]>([
+  ['is used up goes with no sale', 10, { fill: 'all' }, ''],
+  ['has enough left goes with the next one', 20, { fill: 'all' }, 'N1'],
+  ['has sold nothing goes with the next one', 10, { refuse: 'Margin is short' }, 'N1'],
+])('Who closes the application while he sells: a number that %s', async (_, BlkQty, treatment, number) => {
   atOtherDepository();
   orders.hearNews();
   const first = await sell();
   await expect.poll(() => phone.windows.length).toBe(1);
-  books().authorise(share().isin, 10, { reference: 'N1' });
-  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 10 });
+  books().authorise(share().isin, BlkQty, { reference: 'N1' });
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty });
   await expect.poll(() => orders.confirmations).toBe(1);
   orders.books.treat({ isInstant: true, ...treatment });
   first.ConfirmOrder();

@@ -50,6 +50,8 @@ interface Taken extends Sold {
   isRefused?: boolean | undefined;
   /** Of a sale without a number. */
   place?: ScripId;
+  /** So many were to be sold when the application was closed in the wait: nobody tells any more what has become of it. */
+  unheard?: number;
 }
 
 /** Shares that a depository has blocked under a number of its own: under no other one can they be sold today. */
@@ -77,6 +79,8 @@ const lastOf = (taken: readonly Taken[]): Taken | undefined =>
     .reduce<Taken | undefined>((last, sale) => (last && last.count > sale.count ? last : sale), undefined);
 
 const isRefused = ({ taken }: Blocked): boolean => lastOf(taken)?.isRefused === true;
+
+const isUnheard = ({ unheard }: Taken): boolean => unheard !== undefined;
 
 /** A number belongs to the security, on whichever exchange it is sold. */
 const isOf = ({ word }: Blocked, place: ScripId): boolean =>
@@ -148,7 +152,7 @@ export class ReleasedShares {
   async meet(place: ScripId): Promise<void> {
     if (this.blocked.length === 0) return;
     const sales = this.blocked.flatMap(({ taken }) => taken).filter(({ order }) => order);
-    const isInDoubt = this.blocked.some(isRefused);
+    const isInDoubt = this.blocked.some((each) => isRefused(each) || each.taken.some(isUnheard));
     const [rows] = await Promise.all([
       sales.length > 0 || isInDoubt ? soon(ordersNow()) : undefined,
       soon(learnListings([scripAt(place)])),
@@ -160,8 +164,19 @@ export class ReleasedShares {
       if (!sale || !isOver(row)) continue;
       Object.assign(sale, { quantity: Math.min(sale.quantity, tradedQuantity(row)), order: undefined });
     }
-    this.keep();
     if (isInDoubt) await soon(learnListings(rows.map(({ ScriptName }) => ScriptName)));
+    for (const each of this.blocked) for (const sale of each.taken.filter(isUnheard)) this.trace(sale, each);
+    this.keep();
+  }
+
+  /** What the book has more than is known is this one, unless it is too much for that. */
+  private trace(sale: Taken, { word }: Blocked): void {
+    const { unheard = 0 } = sale;
+    Object.assign(sale, { quantity: 0, isRefused: true });
+    const more = this.soldBeside(
+      this.blocked.filter((each) => sameShare(each.word.sISINCode, word.sISINCode)),
+    );
+    if (more <= unheard) Object.assign(sale, { quantity: Math.max(0, more), isRefused: more < unheard });
   }
 
   /** Nothing where the broker has to be asked first. Of what is blocked, the least that is enough. */
@@ -210,14 +225,20 @@ export class ReleasedShares {
    * that was bought. Otherwise a refusal has nothing to do with the number.
    */
   private mayBeSoldOut(numbers: readonly Blocked[]): boolean {
-    const rows = this.book.filter(({ ScriptName }) =>
-      numbers.some((each) => isOf(each, ScriptName.ScripDet)),
-    );
+    const wasBought = (row: OrderRow) => row.Buy_Sell === 'BUY' && tradedQuantity(row) > 0;
+    return this.soldBeside(numbers) > 0 || this.rowsOf(numbers).some(wasBought);
+  }
+
+  private rowsOf(numbers: readonly Blocked[]): readonly OrderRow[] {
+    return this.book.filter(({ ScriptName }) => numbers.some((each) => isOf(each, ScriptName.ScripDet)));
+  }
+
+  private soldBeside(numbers: readonly Blocked[]): number {
     const known = numbers.reduce((sum, each) => sum + totalOf(each) - Math.max(0, leftOf(each)), 0);
-    const sold = rows
+    const sold = this.rowsOf(numbers)
       .filter(({ Buy_Sell }) => Buy_Sell === 'SELL')
       .reduce((sum, row) => sum + (isOver(row) ? tradedQuantity(row) : enteredNumber(row.Qty)), 0);
-    return sold > known || rows.some((row) => row.Buy_Sell === 'BUY' && tradedQuantity(row) > 0);
+    return sold - known;
   }
 
   /** For when the depository blocks nothing more: what the broker may not have heard of. */
@@ -284,11 +305,13 @@ interface Kept {
 /** As devices kept them before: the first words of the text are the day. */
 type KeptBefore = [text: string, release: { EDISReqRes?: EDISReqRes; left?: number; isDoubtful?: boolean }][];
 
-/** Of a sale in whose wait the application was closed nobody tells any more: the broker and his book have to say. */
+/** What has become of a sale in whose wait the application was closed, the broker and his book have to say. */
 function afterStart(each: Blocked): Blocked {
   if (!each.taken.some(({ isOpen }) => isOpen)) return each;
   const unknown = { quantity: 0, isOpen: false, isRefused: true };
-  const taken = each.taken.map((sale) => (sale.isOpen ? { ...sale, ...unknown } : sale));
+  const taken = each.taken.map((sale) =>
+    sale.isOpen ? { ...sale, ...unknown, unheard: sale.quantity } : sale,
+  );
   return { ...each, taken, trust: 'doubtful' };
 }
 
