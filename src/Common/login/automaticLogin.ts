@@ -83,10 +83,10 @@ async function logInClientOfToday(): Promise<void> {
       return logInByHand();
     }
     ending = await Promise.race([attempt.ending, noAnswerAfter(lastWait)]);
-    lastWait *= 2;
   }
   if (isRenewal && ending.end === 'loggedIn') renewals.push(Date.now());
   if (ending.end !== 'unanswered') return land(ending);
+  lastWait *= 2;
   attempt.leave();
   showConnecting();
   return logInClientOfToday();

@@ -259,6 +259,31 @@ test.each([
   },
 );
 
+test('A log-out that waits for its page to come back ends no later session', async () => {
+  const phone = new FakeDevice();
+  useDevice(phone);
+  stopWatching();
+  stopWatching = watchSession();
+  const isLeft = () => phone.moments.leave.forEach((task) => void task());
+  const isBack = () => phone.moments.return.forEach((task) => void task());
+  desk.broker.behave('LogOff', { answer: 'error', times: 1 });
+  Logout();
+  isLeft();
+  await desk.broker.receives('LogOff');
+  await new Promise((next) => setTimeout(next, 700));
+  Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '1' });
+  await until('Main.Login');
+  isBack();
+
+  const model = new fn_LoginModel();
+  Object.assign(model, { UserId: 'ASHA01', UserPassword: 'practice1' });
+  await model.Login();
+  isLeft();
+  isBack();
+  await new Promise((next) => setTimeout(next, 200));
+  expect([Global.User.UserId, desk.broker.received('LogOff').length]).toEqual(['ASHA01', 1]);
+});
+
 test('Who logs out reads it when his device could not save that', async () => {
   ScenaGlobal.DiskStorage.change = async () => false;
   Logout();
@@ -309,6 +334,12 @@ test.each<{ what: string; first?: () => void; behaviour?: Behaviour; screen: str
     alerts: [],
   },
   {
+    what: 'has expired, is renewed, also where a phone that wakes changes its network once more',
+    behaviour: { answer: 'cut', times: 4 },
+    screen: 'Main.MarketMain again',
+    alerts: [],
+  },
+  {
     what: 'the services still know, ends',
     behaviour: { answer: reply('') },
     screen: 'Main.Login',
@@ -327,7 +358,7 @@ test.each<{ what: string; first?: () => void; behaviour?: Behaviour; screen: str
   first?.();
   isNotLoggedIn();
   isNotLoggedIn();
-  await until(screen);
+  await vi.waitFor(() => expect(desk.screen).toBe(screen), 5000);
   await new Promise((next) => setTimeout(next, 200));
   expect([desk.screen, desk.alerts]).toEqual([screen, alerts]);
   expect(desk.broker.received('Login')).toHaveLength(alerts.length > 0 ? 0 : 1);
@@ -444,6 +475,13 @@ test('Who tries again and again is in, also where each answer takes 12 seconds',
   expires();
   await passes(75);
   expect([desk.screen, desk.broker.received('Login').length]).toEqual(['Main.MarketMain again', 3]);
+
+  desk.broker.forget();
+  desk.broker.behave('Login', { answer: 'none', times: 1 });
+  expires();
+  // once in, the first "Yes" gives five seconds again; four more pass before each further renewal
+  await passes(14 + 5 + 4 + 2);
+  expect(desk.broker.received('Login')).toHaveLength(2);
 });
 
 test.each<{ why: string; platform: Device['platform']; method: string; answer: 'error' | 'expired' }>([

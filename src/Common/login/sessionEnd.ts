@@ -69,9 +69,10 @@ function watchPage(): void {
     page.departures++;
   });
   device.life.onReturn(() => {
-    page.isLeft = false;
+    const { logOut } = page;
+    Object.assign(page, { isLeft: false, logOut: undefined });
     endLostFetches();
-    if (page.logOut) void SendLogOut(page.logOut);
+    if (logOut) void SendLogOut(logOut);
   });
 }
 
@@ -84,7 +85,6 @@ export async function SendLogOut(from: LogOut): Promise<void> {
     endWait = () => end({ outcome: 'expired' });
   });
   logOuts++;
-  page.logOut = undefined;
   const { departures } = page;
   const client = Global.User;
   // the application may be closed before the answer comes
@@ -215,17 +215,27 @@ function endWith(message: string): void {
 
 /** Meanwhile prices stand still, and nobody tells him. */
 const ANSWER_MS = 15_000;
+/** A phone that wakes may change its network once more, which breaks off whatever is on its way. */
+const ASKED_AGAIN_MS = [500, 2000];
 
 /**
  * A connection that is made anew hears the same of an expired session as of one that was ended: the services know, and
  * the question itself announces the expiry.
  */
 async function endUnlessExpired(message: string): Promise<void> {
-  if (Global.isSessionExpired) return;
   const { QCToken } = Global.User;
-  const { outcome } = await askForSession({ limitMs: ANSWER_MS });
-  const isRenewed = Global.isSessionExpired || Global.User.QCToken !== QCToken;
-  if (outcome !== 'expired' && !isRenewed && !isEnding) endWith(message);
+  const isOver = () => isEnding || Global.isSessionExpired || Global.User.QCToken !== QCToken;
+  const late = performance.now() + ANSWER_MS;
+  for (const ms of [0, ...ASKED_AGAIN_MS]) {
+    if (ms > 0) await pause(ms);
+    const limitMs = late - performance.now();
+    if (isOver()) return;
+    if (limitMs <= 0) break;
+    const answer = await askForSession({ limitMs });
+    if (answer.outcome === 'expired') return;
+    if (!isLost(answer)) break;
+  }
+  if (!isOver()) endWith(message);
 }
 
 /** A guest has no session: what expires then is an old one's late answer. */
