@@ -228,6 +228,25 @@ test('A window whose new session another login has taken says so, and leaves tha
   expect(desk.asked).not.toContain('LogOff');
 });
 
+test.each([0, 30, 200])(
+  'Who has just logged in elsewhere stays in there, also when a call hears of it %i ms before the socket',
+  async (ms) => {
+    Global.interactiveSocketConnected = true;
+    const { world } = desk.broker;
+    const own = world.session(Global.User.QCToken)!;
+    world.endSession(own);
+    const other = world.startSession(own.account);
+    await callService(Global.URL_TESSVALWCF, 'CheckSession', `/${own.token}`);
+    await new Promise((next) => setTimeout(next, ms));
+    Global.pubsub.publish('OLRES', { MsgCode: '109', MsgData: '1' });
+    await until('Main.Login');
+    Global.interactiveSocketConnected = false;
+    await new Promise((next) => setTimeout(next, 500));
+    expect([...world.sessions]).toEqual([other]);
+    expect(desk.alerts).toEqual([expect.stringContaining('another device')]);
+  },
+);
+
 test('A window that is loaded anew is not logged in as the client of another one', async () => {
   desk.window.set(KEY, JSON.stringify({ userId: 'BINOY2', groupId: 'HO' }));
   desk.stored.set('Walkthrough', '1');

@@ -238,6 +238,12 @@ async function endUnlessExpired(message: string): Promise<void> {
   if (!isOver()) endWith(message);
 }
 
+/**
+ * A call may hear that the session has ended before the socket says why: who has logged in elsewhere would be thrown out
+ * there by a new login here.
+ */
+const REASON_MS = 300;
+
 /** A guest has no session: what expires then is an old one's late answer. */
 function sessionExpired(): void {
   endWait?.();
@@ -250,6 +256,17 @@ function sessionExpired(): void {
   if (Global.User.QCToken === '') Global.isSessionExpired = true;
   // so has a socket whose own word comes next, and says more
   else if (!Global.isSessionExpired) return;
+  else if (Global.interactiveSocketConnected) {
+    const { QCToken } = Global.User;
+    setTimeout(() => {
+      if (Global.isSessionExpired && !isEnding && Global.User.QCToken === QCToken) endExpired();
+    }, REASON_MS);
+    return;
+  }
+  endExpired();
+}
+
+function endExpired(): void {
   const { RootScope } = ScenaGlobal;
   RootScope['PrevLoggedInStatus'] = RootScope['IsLoggedIn'];
   RootScope['IsLoggedIn'] = Global.User.QCToken !== '';
