@@ -294,7 +294,9 @@ function find(orders: Orders, said: Said, mayBeSent: boolean, isTrade = false): 
   const isToday = (order: Order) => !order.isOld || (isTrade && order === ofExchange);
   const isSure = (order: Order) => !isGuess(orders, order) || hasTerms(order, said, isTrade);
   if (named && isToday(named) && isSure(named) && (named.own !== '' || said.own === '')) return named;
-  const open = [...orders.sent].filter((order) => mayHaveNumbers(order, said) && isOfScrip(order, said));
+  const open = [...orders.sent].filter(
+    (order) => mayHaveNumbers(order, said, isTrade) && isOfScrip(order, said),
+  );
   const alike = open.filter((order) => hasTerms(order, said, isTrade));
   if (said.own !== '') {
     const his = open.find(({ own }) => own === said.own);
@@ -330,10 +332,10 @@ const isOfScrip = (order: Said, { token, side }: Said): boolean =>
   agree(order.token, token) && agree(order.side, side);
 
 /** A number that an order has already is not to be another one, unless only a trade has guessed it. */
-const mayHaveNumbers = (order: Order, { own, gateway, exchange }: Said): boolean =>
+const mayHaveNumbers = (order: Order, { own, gateway, exchange }: Said, isTrade: boolean): boolean =>
   order.isNamed
     ? agree(order.gateway, gateway) && agree(order.exchange, exchange)
-    : agree(order.exchange, exchange) || own !== '' || gateway !== '';
+    : !isTrade || agree(order.exchange, exchange) || own !== '' || gateway !== '';
 
 /** A trade tells its own quantity: it rules out smaller orders only. */
 const hasTerms = (order: Order, { product, quantity }: Said, isTrade: boolean): boolean =>
@@ -363,7 +365,8 @@ function name(orders: Orders, order: Order, said: Said, isTrade = false): void {
     guesses.delete(order);
     orders.unclaimed.delete(gateway);
     orders.byGateway.set(gateway, order);
-    Object.assign(order, { gateway, isNamed: true, isOld: false });
+    // a trade alone tells too little to be sure
+    Object.assign(order, { gateway, isNamed: !isNew || !isTrade, isOld: false });
   }
   if (exchange !== '') {
     if (guessedOf(order).some(({ isRefusal }) => isRefusal)) letGo(orders, order);
