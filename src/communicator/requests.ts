@@ -67,7 +67,12 @@ export class fn_PosConvRequest implements Awaited {
   LegIndicator: Id = '';
   BOGatewayOrderNo: Id = '';
   /** What both products held when it left: of the day, or (1) since the contract was opened. */
-  before: { type: 0 | 1; source: number; target: number } = { type: 1, source: 0, target: 0 };
+  before: { type: 0 | 1; source: number; target: number; targetNet: number } = {
+    type: 1,
+    source: 0,
+    target: 0,
+    targetNet: 0,
+  };
   ended?: Awaited['ended'];
   heardLate?: Awaited['heardLate'];
   refused?: Awaited['refused'];

@@ -77,7 +77,7 @@ const convert = ({ TokenNo: Token, Symbol: symbol, Series }: fn_OrderEntryReques
   const products = {
     SourceProductType: 'M',
     ProductType: 'D',
-    before: { type: 1 as const, source: 10, target: 0 },
+    before: { type: 1 as const, source: 10, target: 0, targetNet: 0 },
   };
   return send('POSCONVREQ', { ...new fn_PosConvRequest(), ...terms, ...products }, how);
 };

@@ -151,7 +151,8 @@ export function heldBy(
     here.find(({ Product_Type }) => productCodes(Product_Type, MktSegID).has(product));
   const target = heldAs(ProductType);
   const come = BuySell === '2' ? -(target?.Sell_Qty ?? 0) : (target?.Buy_Qty ?? 0);
-  return { type, source: heldAs(SourceProductType)?.Net_Qty ?? 0, target: come };
+  const source = heldAs(SourceProductType)?.Net_Qty ?? 0;
+  return { type, source, target: come, targetNet: target?.Net_Qty ?? 0 };
 }
 
 /** Only of one without any answer. */
@@ -224,7 +225,9 @@ function movedIn(
   const { before, BuySell } = request;
   const now = heldBy(request, positions, before.type);
   const side = BuySell === '2' ? -1 : 1;
-  const [left, come] = [(before.source - now.source) * side, (now.target - before.target) * side];
+  const left = (before.source - now.source) * side;
+  // not every broker counts a conversion among what was bought and sold
+  const come = Math.max((now.target - before.target) * side, (now.targetNet - before.targetNet) * side);
   return [Math.min(left, come), Math.max(left, come)];
 }
 

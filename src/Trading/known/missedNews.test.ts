@@ -107,6 +107,7 @@ async function convert(
         type: 1,
         source: positions.of(scrip(), 'M').netQuantity,
         target: positions.of(scrip(), 'D').whole.buyQuantity,
+        targetNet: positions.of(scrip(), 'D').netQuantity,
       },
       heardLate,
     },
@@ -684,6 +685,19 @@ test.each([
   await convert(4, treatment);
   await pause(10_000);
   expect(heard).toEqual(reads.map((text) => expect.stringMatching(text)));
+});
+
+test('Whose broker takes converted shares off what was sold reads that they were converted', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const { positions } = desk().books(channel.session.account);
+  positions.of(scrip(), 'M').book('B', 10, 240_000);
+  const delivery = positions.of(scrip(), 'D');
+  delivery.book('S', 10, 240_000);
+  await convert(10, { told: 'never' });
+  for (const side of ['B', 'S'] as const) delivery.book(side, -10, 240_000);
+  await pause(10_000);
+  expect(heard).toEqual(['Position Conversion: ABCIND is now closed']);
 });
 
 test('Whose converted shares are sold at once reads that they were converted', async () => {
