@@ -682,6 +682,26 @@ describe('Who changes an order again before the book shows his first change', ()
     await expect.poll(() => [form.SelQty, form.leftNote], { timeout: 5000 }).toEqual([quantity, note]);
   });
 
+  test('reads that it was not made where the book says so a minute later', async () => {
+    const order = await placeShare();
+    const { form: first } = await openFromBook(order, AT_ONCE);
+    first.SelQty = '50';
+    await first.SubmitOrder();
+    orders.broker.behave('ProcessCommRequest', { message: '121', answer: 'error', times: 1 });
+    first.ConfirmOrder();
+    await first.ending;
+    const { form } = await openFromBook(order, AT_ONCE);
+    form.AddSubPrice('SelPrice', -1);
+    const now = performance.now.bind(performance);
+    vi.spyOn(performance, 'now').mockImplementation(() => now() + 120_000);
+    onTestFinished(() => void vi.restoreAllMocks());
+    await confirm(form);
+    expect([form.SelQty, form.leftNote]).toEqual([
+      '100',
+      'Your last change was not made, or was changed elsewhere since: quantity 100, was 50.',
+    ]);
+  });
+
   test('reads nothing of it either when the book has known it for long', async () => {
     const order = await placeShare();
     const { form: first } = await openFromBook(order, AT_ONCE);

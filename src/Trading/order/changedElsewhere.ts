@@ -25,9 +25,14 @@ export async function rowOfNow(order: Order, tellLate?: (change: string) => void
 
 const ELSEWHERE = 'The order was changed elsewhere';
 const REFUSED = 'Your last change was refused, and the order is as it was';
+const NOT_MADE = 'Your last change was not made, or was changed elsewhere since';
 
 /** What was changed, which the form takes over beside what its client has changed himself. */
-export function takeChanges(order: Order, row: Row | undefined, cause = ELSEWHERE): string {
+export function takeChanges(
+  order: Order,
+  row: Row | undefined,
+  cause = order.unsure ? NOT_MADE : ELSEWHERE,
+): string {
   const { asItStood: before } = order;
   const now = before && bookedTerms(order, row);
   if (!now) return '';
@@ -82,7 +87,7 @@ export async function showChanges(order: Order, isRefused = false): Promise<void
   for (const lag of BOOK_LAGS_MS) {
     await new Promise((settled) => setTimeout(settled, lag));
     const row = isOpen() ? await rowOfNow(order) : undefined;
-    const change = isOpen() && takeChanges(order, row, isRefused ? REFUSED : ELSEWHERE);
+    const change = isOpen() && takeChanges(order, row, isRefused ? REFUSED : undefined);
     if (!change) continue;
     order.renewalNote = change;
     order.isNoteLate = true;
