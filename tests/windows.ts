@@ -61,14 +61,16 @@ export const CASES = (
 export const NAME =
   'Beside $beside, after $end, $answer its answer, a window that $then shows its own client or nobody; automatic login $automatic';
 
-/** Both want to renew the session of one client: whichever loses it says why. */
-async function oneGoesOn(first: Tab, second: Tab): Promise<void> {
-  const clientsIn = async () => [await clientIn(first), await clientIn(second)];
-  await expect.poll(async () => (await clientsIn()).sort()).toEqual(['', OWN]);
-  const left = (await clientIn(first)) === '' ? first : second;
+/** Both want to renew the session of one client: whichever loses it says why. The one that is loaded anew begins empty. */
+async function oneGoesOn(...tabs: [Tab, Tab]): Promise<void> {
+  const whoOrWhy = (tab: Tab) =>
+    tab.run(() => {
+      const why = /another (window|device)/.exec(document.querySelector('.popup')?.textContent ?? '');
+      return window.client?.() || (why ? 'elsewhere' : '');
+    });
   await expect
-    .poll(() => left.run(() => document.querySelector('.popup')?.textContent))
-    .toMatch(/another (window|device)/);
+    .poll(async () => [await whoOrWhy(tabs[0]), await whoOrWhy(tabs[1])].sort())
+    .toEqual([OWN, 'elsewhere']);
 }
 
 /** Clients at one browser, whose windows are left, loaded anew and put to sleep: `windows.road.ts` and those beside it. */
