@@ -85,6 +85,7 @@ async function logInClientOfToday(): Promise<void> {
     ending = await Promise.race([attempt.ending, noAnswerAfter(lastWait)]);
   }
   if (isRenewal && ending.end === 'loggedIn') renewals.push(Date.now());
+  if (ending.end === 'taken') void requirePassword(details);
   if (ending.end !== 'unanswered') return land(ending);
   lastWait *= 2;
   attempt.leave();
@@ -228,9 +229,6 @@ async function land(ending: Exclude<AutomaticEnding, { end: 'unanswered' }>): Pr
       await open('Main.Login');
       break;
     case 'taken':
-      void requirePassword();
-      await open('Main.Login');
-      break;
     case 'invalid':
       await open('Main.Login');
       break;

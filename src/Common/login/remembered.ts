@@ -184,11 +184,13 @@ export async function markEnded(client: fn_User): Promise<void> {
   );
 }
 
-/** Until his next login, in whichever window. A phone is his own. */
-export async function requirePassword(): Promise<void> {
+/** Until his next login, in whichever window: one that has come since `last` is left alone. A phone is his own. */
+export async function requirePassword(last?: Details): Promise<void> {
   if (device.platform !== 'browser') return;
   const isKept = await change((details) =>
-    details && isOfThisWindow(details) ? { ...details, needsPassword: true } : details,
+    details && isOfThisWindow(details) && (!last || details.login === last.login)
+      ? { ...details, needsPassword: true }
+      : details,
   );
   tellIfLost(isKept);
 }

@@ -221,11 +221,16 @@ test('A log-out in another window holds while a session that ends again and agai
 });
 
 test('A window whose new session another login has taken says so, and leaves that one alone', async () => {
-  desk.broker.behave('GetDynamicDateTime', { answer: 'expired' });
+  useDevice(Object.assign(new FakeDevice(), { platform: 'browser' }));
+  desk.broker.behave('GetDynamicDateTime', { answer: 'expired', delay: 100 });
   expires();
+  await desk.broker.receives('GetDynamicDateTime');
+  change({ login: 'other' });
   await until('Main.Login');
   expect(desk.alerts).toEqual([expect.stringContaining('another window')]);
   expect(desk.asked).not.toContain('LogOff');
+  // which may be loaded anew
+  expect(record().needsPassword).toBeUndefined();
 });
 
 test.each([0, 30, 200])(
