@@ -10,7 +10,7 @@ import { type Closed, type Closing, NOTHING_TO_CLOSE, SquareOffAll } from '../..
 import { ordersSoon } from '../../Trading/positions/closing';
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import { told } from '../../Trading/positions/severalOrders';
-import { contractInWords } from '../../Trading/scrips/contractNames';
+import { contractOnExchange } from '../../Trading/scrips/contractNames';
 import { SquareOffAll as SquareOffAllDialog, StopsStay } from '../../templates/positions/SquareOffAll';
 import { showsSummary } from '../order/deliverySummary';
 
@@ -105,10 +105,14 @@ async function prepare(model: fn_NetPosModel, which: Closed): Promise<SquareOffA
   return positions && SquareOffAll.of(positions, which, model.selectedPostype, orders);
 }
 
+/** Which of them lose or gain he has not chosen himself. */
+export const whatLeaves = ({ which, sendable }: SquareOffAll): string =>
+  which === 'ALL' ? '' : sendable.map(({ name }) => name).join(', ');
+
 /** "All losing" says nothing of those that have no price. */
 export function notJudged({ unjudged }: SquareOffAll): string {
-  const names = unjudged.map(({ ScripDetail }) => contractInWords(ScripDetail)).join(', ');
-  return names && `Without a price, and not judged: ${names}`;
+  const names = new Set(unjudged.map(({ ScripDetail }) => contractOnExchange(ScripDetail)));
+  return names.size > 0 ? `Without a price, and not judged: ${[...names].join(', ')}` : '';
 }
 
 /** What no order closes, each reason once. */

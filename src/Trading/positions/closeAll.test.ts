@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { Fields, Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
+import { whatLeaves } from '../../Controllers/positions/squareOffAll';
 import { stopsStay } from './closing';
 import { askToClose, beside, books, closeAll, desk, hold, pause, scope, scrips, sell } from './fixture';
 
@@ -63,4 +64,11 @@ test('Only what his own order trades, and what belongs to it, waits for the posi
   expect(at(future)).toBeGreaterThan(3000);
   expect(Math.abs(at(future)! - at(option)!)).toBeLessThan(100);
   expect(closing.stops.map(stopsStay).join()).toMatch(/NIFTY .* on NSE stays.*ABCIND stays/);
+});
+
+test('Who closes all that lose reads where each of them lies', async () => {
+  hold(false);
+  const closing = await askToClose('LOSS');
+  closing.drop();
+  expect(whatLeaves(closing)).toMatch(/^NIFTY .* on NSE, ABCIND on NSE, ABCIND on BSE$/);
 });

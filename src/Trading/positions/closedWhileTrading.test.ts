@@ -197,7 +197,8 @@ test.each(WAYS)(
     await ROADS[road]!();
     expect(desk.sent).toEqual([]);
     const way = 'To get out all the same, close it from its quote, in the same product.';
-    expect(desk.desk.alerts.join().split(way)).toHaveLength(2);
+    for (const once of ['Your position could not be read.', way])
+      expect(desk.desk.alerts.join().split(once)).toHaveLength(2);
     await pause(5000);
     await ROADS[road]!();
     expect(desk.sent.length).toBeGreaterThan(0);

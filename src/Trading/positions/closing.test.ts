@@ -309,7 +309,7 @@ test('When the market opens before the "Yes", nothing of what was to wait for it
   const closing = await SquareOffAll.of(positions, 'ALL', model.selectedPostype, []);
   await setMarkets('1');
   await closing.send(scope());
-  expect(desk.desk.alerts.join()).toMatch(/^NIFTY [^:]*: The market has opened\. It was not sent\.<br>/);
+  expect(desk.desk.alerts.join()).toMatch(/^NIFTY [^:]*: The market has opened\. It was not sent\.$/);
   expect(desk.sent).toEqual([]);
 });
 

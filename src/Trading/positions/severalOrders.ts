@@ -108,12 +108,21 @@ export async function sendSeveral(
       return kept ?? send(order, arrived);
     });
     order.DestroyView();
-    return why && `${name}: ${why}`;
+    return why === undefined ? [] : [{ name, why }];
   });
-  const lines = [...stay, ...(await Promise.all(endings))].filter((text) => text !== undefined);
+  const lines = [...stay, ...byReason((await Promise.all(endings)).flat())];
   if (orders.some(({ order }) => order.closes?.isUnread)) lines.push(ANOTHER_WAY);
   if (lines.length > 0 && mayRead(client)) tellLasting(told(lines));
   return orders.some(hasLeft);
+}
+
+/** Who is in a hurry reads each once. */
+function byReason(kept: readonly { name: string; why: string }[]): string[] {
+  const reasons = new Set(kept.map(({ why }) => why));
+  return [...reasons].map((reason) => {
+    const names = kept.filter(({ why }) => why === reason).map(({ name }) => name);
+    return `${names.join(', ')}: ${reason}`;
+  });
 }
 
 /** Or may have. */

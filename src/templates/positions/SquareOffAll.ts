@@ -1,5 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { notJudged, type SquareOffAllScope, whatStays } from '../../Controllers/positions/squareOffAll';
+import {
+  notJudged,
+  type SquareOffAllScope,
+  whatLeaves,
+  whatStays,
+} from '../../Controllers/positions/squareOffAll';
 import { gain } from '../../directives/gain';
 import { record } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
@@ -8,7 +13,6 @@ import type { Closing } from '../../Trading/positions/closeAll';
 import { ORDERS_UNKNOWN, stopsStay } from '../../Trading/positions/closing';
 import { marketNotes } from '../../Trading/positions/severalOrders';
 import { signedRupees } from '../../Trading/scrips/amounts';
-import { contractInWords } from '../../Trading/scrips/contractNames';
 import { product } from './positionRows';
 
 /** What is closed, in one sum or one by one, and what is not. */
@@ -19,10 +23,7 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     sendable.reduce((paise, { position }) => paise + Math.round((position.MTM ?? 0) * 100), 0) / 100;
   const orders = sendable.length === 1 ? 'One order' : `${sendable.length} orders`;
   const notes = [
-    // which of them lose or gain he has not chosen himself
-    closing.which === 'ALL'
-      ? ''
-      : sendable.map(({ position }) => contractInWords(position.ScripDetail)).join(', '),
+    whatLeaves(closing),
     closing.knowsOrders ? '' : ORDERS_UNKNOWN,
     ...marketNotes(sendable),
     ...whatStays(closing),
