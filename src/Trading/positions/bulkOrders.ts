@@ -113,7 +113,8 @@ export class fn_BulkOrder extends fn_MWData {
     const text = closingText(this.position, this.position.AllowedNetQty, this.startPrice);
     order.PopulateOE(text, scope ? undefined : false);
     order.SelQty = String(this.Net_Qty);
-    order.IsPopulatePrice = false;
+    // who edits it before there is a price gets the first one
+    order.IsPopulatePrice = scope !== undefined && order.SelPrice === '';
     if (this.terms) {
       order.SelOrderTypeMod = this.terms.SelOrderTypeMod;
       order.OnOrderTypesChange();

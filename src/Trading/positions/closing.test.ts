@@ -230,6 +230,20 @@ test('Who taps before the first price has come closes at the one that comes', as
   await trade();
 });
 
+test('Who edits an order before the first price has come gets that one, and plus makes none of nothing', async () => {
+  hold(true);
+  const bulk = { ...((await squareOff({ symbol: 'ABCIND' })) as BulkOrders), SelectedRowLTP: '' };
+  const answersAgain = desk.broker.behave('ProcessCommRequest', { delay: 100 });
+  const model = new fn_BulkOrderEntryModel(scope(), bulk);
+  onTestFinished(() => model.DestroyView());
+  model.ModifyOrderDetails(model.arrBOEData[0]!);
+  const form = model.OrderModel!;
+  form.AddSubPrice('SelPrice', 1);
+  expect(form.SelPrice).toBe('');
+  answersAgain();
+  await expect.poll(() => Number(form.SelPrice), { interval: 5 }).toBeGreaterThan(1000);
+});
+
 const FORMS = ['form', 'bulk'];
 
 test.each(FORMS)(
