@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { conversionAnswer } from '../../../practice/orders/notifications';
 import { positionRecords } from '../../../practice/services/netPosition';
-import type { Scrip } from '../../../practice/types';
+import { reply, type Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
 import { Attempt } from '../../Common/attempt';
@@ -387,7 +387,10 @@ test('Without an answer nobody reads that his position can be neither closed nor
   desk.broker.behave('GetBulkOrderEntryScripCalyrApp', { answer: 'error' });
   await model.SquareOff(position!);
   expect(await model.Convert(position!)).toBeUndefined();
-  expect(desk.desk.alerts).toEqual([NOT_READ, NOT_READ]);
+  // a broker who names no exchange allows none
+  desk.broker.behave('GetBulkOrderEntryScripCalyrApp', { answer: reply('') });
+  expect(await model.Convert(position!)).toBeUndefined();
+  expect(desk.desk.alerts).toEqual([NOT_READ, NOT_READ, 'Position conversion not allowed']);
 });
 
 test('Shares on two exchanges are closed under a name that futures have for another product', async () => {

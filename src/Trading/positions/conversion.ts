@@ -32,7 +32,7 @@ export interface fn_GetProductType {
 export const QUANTITY_KINDS = ['Net Quantity', 'Buy Quantity', 'Sell Quantity'] as const;
 export type QuantityKind = (typeof QUANTITY_KINDS)[number];
 
-const NOT_CONVERTED = 'Position conversion not allowed';
+export const NOT_CONVERTED = 'Position conversion not allowed';
 const TRADING = 'Your own order is trading this position now. Cancel it, or convert when it has traded.';
 const LATE = 'Your positions do not show yet what you have traded. Try again in a moment.';
 export const NOTHING_TO_CONVERT = 'No position available for conversion';

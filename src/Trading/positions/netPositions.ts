@@ -20,7 +20,7 @@ import {
 } from '../known/readPositions';
 import { afterTrades } from '../known/tradeNews';
 import { onChannel, PriceRows } from '../watchlist/priceRows';
-import { conversionRefusal, fn_PosConvModel, NOTHING_TO_CONVERT } from './conversion';
+import { conversionRefusal, fn_PosConvModel, NOT_CONVERTED, NOTHING_TO_CONVERT } from './conversion';
 import { Held, readable } from './held';
 import { closingRefusal, openClosing } from './squareOff';
 
@@ -173,7 +173,8 @@ export class fn_NetPosModel {
       const parts = Array.isArray(records) ? CheckMarketAllowed(records) : [];
       if (parts.length > 0)
         return new fn_PosConvModel(position, this.selectedPostype, parts.flatMap(readable));
-      alert(refusal ?? (Array.isArray(records) ? NOTHING_TO_CONVERT : NOT_READ));
+      if (!Array.isArray(records)) alert(NOT_READ);
+      else alert(refusal ?? (records.length > 0 ? NOTHING_TO_CONVERT : NOT_CONVERTED));
       return undefined;
     });
   }
