@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Treatment } from '../../practice/orders/order';
 import { placeOrder } from '../../tests/orders';
 import { takeFailures } from '../../tests/setup';
@@ -10,6 +10,7 @@ import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { fn_User } from '../Common/User';
 import { clientId } from '../communicator/orderNumbers';
 import { fn_PosConvRequest } from '../communicator/requests';
+import { ResponseStore } from '../communicator/responseStore';
 import { useDevice } from '../device';
 import { FakeDevice } from '../device/fake';
 import { nodeOf } from '../framework/scope';
@@ -446,6 +447,33 @@ test('A refused sale is sent again under its number, and without it only where o
   for (let n = 0; n < 2; n++) await refuse(await sell());
   expect(orders.sent.map((sent) => sent['9014'])).toEqual(['N1', 'N1', 'N1', '', 'N1']);
   expect(phone.windows).toHaveLength(1);
+});
+
+test('What a refused sale has sold before nobody else has sold, also where no message told him of it', async () => {
+  atOtherDepository();
+  orders.hearNews();
+  const { pass } = ResponseStore;
+  const missed = vi
+    .spyOn(ResponseStore, 'pass')
+    .mockImplementation((record) => record.MsgCode !== '124' && pass.call(ResponseStore, record));
+  onTestFinished(() => missed.mockRestore());
+  const first = await sell();
+  await expect.poll(() => phone.windows.length).toBe(1);
+  books().authorise(share().isin, 10, { reference: 'N1' });
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 10 });
+  await expect.poll(() => orders.confirmations).toBe(1);
+  orders.books.treat({ refuse: 'Margin is short', fill: 2, isInstant: true });
+  first.ConfirmOrder();
+  await first.ending;
+  await orders.broker.hasAll();
+  const next = await sell({ SelQty: '8' });
+  await expect.poll(() => next.isUnderWay).toBe(false);
+  next.ConfirmOrder();
+  await next.ending;
+  expect(orders.sent.map((sent) => [sent['12'], sent['9014']])).toEqual([
+    ['10', 'N1'],
+    ['8', 'N1'],
+  ]);
 });
 
 /** He sells ten, and then ten more of shares that lie with the broker, too. */

@@ -32,7 +32,7 @@ export interface Leave {
 /** What a sale takes from under its number: of one that was refused or cancelled, what it has sold. */
 interface Sold {
   quantity: number;
-  /** While it may still be cancelled. */
+  /** Until the book has said what it has sold in the end. */
   order?: Partial<OrderNumbers> | undefined;
 }
 
@@ -44,6 +44,8 @@ export interface Outcome extends Partial<Sold> {
 interface Taken extends Sold {
   /** Which of his sales it was today. */
   count: number;
+  /** It cannot take more, whatever its order has sold. */
+  most?: number;
   /** Nobody has told yet whether it has come. */
   isOpen: boolean;
   /** Nothing until somebody has told. */
@@ -160,9 +162,12 @@ export class ReleasedShares {
     if (!rows) return;
     this.book = rows;
     for (const row of rows) {
-      const sale = sales.find(({ order }) => orderInBook(order!) === orderInBook(saidBy(row)));
+      const sale = sales.find(({ order }) => order && orderInBook(order) === orderInBook(saidBy(row)));
       if (!sale || !isOver(row)) continue;
-      Object.assign(sale, { quantity: Math.min(sale.quantity, tradedQuantity(row)), order: undefined });
+      Object.assign(sale, {
+        quantity: Math.min(sale.most ?? sale.quantity, tradedQuantity(row)),
+        order: undefined,
+      });
     }
     if (isInDoubt) await soon(learnListings(rows.map(({ ScriptName }) => ScriptName)));
     for (const each of this.blocked) for (const sale of each.taken.filter(isUnheard)) this.trace(sale, each);
@@ -263,7 +268,7 @@ export class ReleasedShares {
   /** What the number has not enough of, comes from others. */
   sell(word: EDISReqRes, quantity: number): Taken {
     const from = this.under(word);
-    const taken: Taken = { quantity, count: ++this.count, isOpen: true };
+    const taken: Taken = { quantity, most: quantity, count: ++this.count, isOpen: true };
     if (!from) return taken;
     if (leftOf(from) < quantity)
       for (const other of this.blocked)

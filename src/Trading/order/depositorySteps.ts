@@ -227,13 +227,15 @@ function followSale(
     const isRefused = told.some(({ is, about }) => is === 'refused' && about === asked);
     const isOver = told.some(({ isOver }) => isOver);
     const isEnded = isRefused || isOver || traded >= quantity;
+    const mayHaveSold = changed === '' && traded < quantity;
     // a refused change adds nothing, whatever trades of its order
     const sold = isRefused && changed !== '' ? 0 : Math.min(traded, more);
     const { gateway, token, side } = news.records[0]?.order ?? {};
     settle({
       quantity: isRefused || isOver ? sold : more,
       isDoubtful: isRefused,
-      order: isEnded || !gateway ? undefined : { gateway, token, side },
+      // the message of a trade may have been lost, or overtaken by the end
+      order: !gateway || (isEnded && !mayHaveSold) ? undefined : { gateway, token, side },
     });
     if (isEnded) news.end();
   };
