@@ -6,6 +6,7 @@ import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { settings } from '../settings';
+import { soon } from '../soon';
 import { loadModuleVersions } from '../storedList';
 import type { fn_User } from '../User';
 import { logSession } from './auditLog';
@@ -85,7 +86,7 @@ async function logInClientOfToday(): Promise<void> {
     ending = await Promise.race([attempt.ending, noAnswerAfter(lastWait)]);
   }
   if (isRenewal && ending.end === 'loggedIn') renewals.push(Date.now());
-  if (ending.end === 'taken') void requirePassword(details);
+  if (ending.end === 'taken') await passwordNeeded(details);
   if (ending.end !== 'unanswered') return land(ending);
   lastWait *= 2;
   attempt.leave();
@@ -150,9 +151,14 @@ function goesOn(attempt: Promise<AutomaticEnding> = Promise.resolve(UNANSWERED))
   });
 }
 
+const MARKED_MS = 300;
+
+/** It is on the disk before he stands on the login screen and may close the page; a disk that hangs keeps nobody. */
+const passwordNeeded = (last?: Partial<AutoLoginDetails>) => soon(requirePassword(last), MARKED_MS);
+
 /** He may be somebody else. */
 async function logInByHand(): Promise<void> {
-  void requirePassword();
+  await passwordNeeded();
   await letNobodyIn();
   await open('Main.Login');
 }
@@ -188,7 +194,7 @@ async function mayRenew(client: fn_User): Promise<boolean> {
   renewals = renewalsOfLate();
   const before = renewals.length;
   if (before === MOST_RENEWALS) {
-    void requirePassword();
+    await passwordNeeded();
     await endHere(ENDED_TOO_OFTEN);
     return false;
   }

@@ -527,6 +527,20 @@ test.each<{ why: string; platform: Device['platform']; method: string; answer: '
   },
 );
 
+test('Who closes the page as soon as he stands on the login screen needs his password, also where the disk is slow', async () => {
+  useDevice(Object.assign(new FakeDevice(), { platform: 'browser' }));
+  desk.saysYes = false;
+  desk.broker.behave('Login', { answer: 'error' });
+  const { change } = ScenaGlobal.DiskStorage;
+  ScenaGlobal.DiskStorage.change = async (key, by) => {
+    await new Promise((written) => setTimeout(written, 100));
+    return change(key, by);
+  };
+  expires();
+  await until('Main.Login');
+  expect(record().needsPassword).toBe(true);
+});
+
 test('The answer to a renewal that comes after the next one has let the client in changes nothing', async () => {
   const passes = controlTime();
   const answer: ServiceMethod = async (call) => {
