@@ -475,28 +475,35 @@ test('Of two equal parts without a number he reads the second, too', async () =>
   await until(() => expect(heard.at(-1)).toMatch(/^Buy 10 ABCIND, limit [\d,.]+: Executed$/));
 });
 
-test('Of a target that has grown with its position he reads what was sold, and no less in all', async () => {
-  const { broker } = channel;
-  const { world } = broker;
-  channel.logIn(true);
-  await broker.receivesMessage('255');
-  const { last } = world.quote(scrip());
-  const near = (factor: number) => String(Math.round((last * factor) / 100) * 100);
-  desk().treat({ fill: 0 });
-  const main = await placeOrder(world, scrip(), {
-    ...{ 12: '20', 368: 'B', 491: '0', 498: '4', 492: near(0.9), 493: near(1.1) },
-  });
-  main.treatment = {};
-  for (let part = 0; part < 2; part++) {
-    world.trade(scrip(), main.price, 10);
-    await pause(1000);
-  }
-  for (let part = 0; part < 2; part++) {
-    world.trade(scrip(), Number(near(1.1)), 10);
-    await pause(1000);
-  }
-  expect(channel.toasts.filter((text) => text.startsWith('Sold'))).toEqual(['Sold 20 ABCIND']);
-});
+test.each([false, true])(
+  'Of a target that has grown with its position he reads what was sold, and no less in all; he has changed it: %s',
+  async (isChanged) => {
+    const { broker } = channel;
+    const { world } = broker;
+    channel.logIn(true);
+    await broker.receivesMessage('255');
+    const { last } = world.quote(scrip());
+    const near = (factor: number) => String(Math.round((last * factor) / 100) * 100);
+    desk().treat({ fill: 0 });
+    const main = await placeOrder(world, scrip(), {
+      ...{ 12: '20', 368: 'B', 491: '0', 498: '4', 492: near(0.9), 493: near(1.1) },
+    });
+    main.treatment = {};
+    for (let part = 0; part < 2; part++) {
+      world.trade(scrip(), main.price, 10);
+      await pause(1000);
+      const Price = main.cover!.profit!.price / 100;
+      const terms = { ProductType: 'B', LegIndicator: 11, OrderSide: 'SELL', Price } as const;
+      if (isChanged && part === 0) await ask(main.cover!.profit!, { ...terms, ModifyFlag: true }, {});
+    }
+    for (let part = 0; part < 2; part++) {
+      world.trade(scrip(), Number(near(1.1)), 10);
+      await pause(1000);
+    }
+    world.trade(scrip(), last, 10);
+    expect(channel.toasts.filter((text) => text.startsWith('Sold'))).toEqual(['Sold 20 ABCIND']);
+  },
+);
 
 test('A trade whose message comes again is read once, and hides none that he misses later', async () => {
   const { broker } = channel;

@@ -1,3 +1,5 @@
+import { Constants } from '../../Common/constants';
+import { sameId } from '../../Common/numbers';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { inWords, orderInShort } from '../../communicator/requestEndings';
@@ -34,6 +36,8 @@ export function wordNotices(): void {
   });
 }
 
+const MAIN_LEG = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
+
 const REFUSED = { order: 'Rejected', change: 'Not changed', cancellation: 'Not cancelled' };
 
 function outcomeOf(record: fn_OnlineResponse): string {
@@ -56,10 +60,14 @@ function nameOf({ sent, row }: KnownOrder, { Terms, OrderSide, OrderQuantity }: 
   });
 }
 
+/** He may have changed a leg, too. */
+const isEntered = ({ sent }: KnownOrder): boolean =>
+  sent !== undefined && (sent.GatewayOrderNo === '' || sameId(sent.LegIndicator, MAIN_LEG));
+
 /** "Bought 16 of 24 lots of GOLD 05 FEB'27 on MCX" */
 function inParts(order: KnownOrder, { OrderSide, Terms, order: numbers }: fn_OnlineResponse): string {
   const scrip = Terms && ConvertScripDetailStringToObj(Terms.contract);
-  const isLeg = COVERED.includes(numbers?.product ?? '') && !order.sent;
+  const isLeg = COVERED.includes(numbers?.product ?? '') && !isEntered(order);
   // a leg grows with what it protects, and nobody tells it
   const all = !isLeg && (quantities.get(order) ?? (order.isCounted && order.row?.Qty));
   const parts = [order.traded, ...(all ? [all] : [])].map((part) => groupDigits(String(part)));
