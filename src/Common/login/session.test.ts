@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { methods } from '../../../practice/services/login';
 import { type Behaviour, refusal, reply, type ServiceMethod } from '../../../practice/types';
 import { takeFailures } from '../../../tests/setup';
@@ -251,6 +251,22 @@ test.each([0, 30, 200])(
     expect(desk.alerts).toEqual([expect.stringContaining('another device')]);
   },
 );
+
+test('Who logs out as his session expires is out, also where the server does not answer that', async () => {
+  Global.interactiveSocketConnected = true;
+  onTestFinished(() => {
+    Global.interactiveSocketConnected = false;
+  });
+  const { world } = desk.broker;
+  const { QCToken } = Global.User;
+  world.endSession(world.session(QCToken)!);
+  desk.broker.behave('LogOff', { answer: 'error' });
+  await callService(Global.URL_TESSVALWCF, 'CheckSession', `/${QCToken}`);
+  await new Promise((next) => setTimeout(next, 20));
+  Logout();
+  await vi.waitFor(() => expect(desk.screen).toBe('Main.Login'), 5000);
+  expect(desk.broker.received('Login')).toEqual([]);
+});
 
 test('A window that is loaded anew is not logged in as the client of another one', async () => {
   desk.window.set(KEY, JSON.stringify({ userId: 'BINOY2', groupId: 'HO' }));

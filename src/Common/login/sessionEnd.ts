@@ -258,9 +258,13 @@ function sessionExpired(): void {
   else if (!Global.isSessionExpired) return;
   else if (Global.interactiveSocketConnected) {
     const { QCToken } = Global.User;
-    setTimeout(() => {
-      if (Global.isSessionExpired && !isEnding && Global.User.QCToken === QCToken) endExpired();
-    }, REASON_MS);
+    const look = () => {
+      if (!Global.isSessionExpired || Global.User.QCToken !== QCToken) return;
+      // a log-out may stay without an answer
+      if (isEnding) setTimeout(look, REASON_MS);
+      else endExpired();
+    };
+    setTimeout(look, REASON_MS);
     return;
   }
   endExpired();
