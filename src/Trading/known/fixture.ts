@@ -1,4 +1,10 @@
 import { afterEach, beforeEach, vi } from 'vitest';
+// the application loads these later, and the quick clock would not wait for them
+import './bookRequest';
+import './lostLegs';
+import './ordersNow';
+import './readPositions';
+import './tradeRecord';
 
 /** Servers answer in real time: the test's own clock goes on in small steps, and gives each some turns to answer in. */
 const [TURNS, STEP_MS] = [10, 20];
