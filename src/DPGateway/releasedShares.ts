@@ -8,6 +8,7 @@ import type { OrderRow } from '../Trading/known/orderRecord';
 import { wordOfStatus } from '../Trading/known/orderStatus';
 import { ordersNow } from '../Trading/known/ordersNow';
 import { tradedQuantity } from '../Trading/known/orderWords';
+import { type TradedOf, tradedIn } from '../Trading/known/tradedInBook';
 import { fn_Scrip, type ScripId, scripKey } from '../Trading/scrips/scrip';
 import { learnListings, listingOf } from '../Trading/scrips/security';
 import type { EDISReqRes } from './delivery';
@@ -111,6 +112,10 @@ atSessionEnd((isRenewed) => {
 const OVER = ['Executed', 'Cancelled', 'Rejected'];
 const isOver = ({ Status }: OrderRow): boolean => OVER.includes(wordOfStatus(Status) ?? '');
 
+/** After a new start only its numbers are left. */
+const isKept = ({ gateway = '', token = '', side = '' }: Partial<OrderNumbers>, booked: OrderNumbers) =>
+  gateway !== '' && orderInBook({ gateway, token, side }) === booked;
+
 const today = () => inIndia().toDateString();
 
 /** The shares that one client has let go today, until his sales have taken them. */
@@ -119,6 +124,7 @@ export class ReleasedShares {
   private leaves: readonly Leave[] = [];
   /** The order book as it was last read: other devices of his sell, too. */
   private book: readonly OrderRow[] = [];
+  private traded: TradedOf = tradedQuantity;
   private count: number;
 
   private constructor(
@@ -160,16 +166,19 @@ export class ReleasedShares {
       soon(learnListings([scripAt(place)])),
     ]);
     if (!rows) return;
-    this.book = rows;
+    if (isInDoubt) await soon(learnListings(rows.map(({ ScriptName }) => ScriptName)));
+    const traded = await soon(tradedIn(this.rowsOf(this.blocked, rows)));
+    if (!traded) return;
+    Object.assign(this, { book: rows, traded });
     for (const row of rows) {
-      const sale = sales.find(({ order }) => order && orderInBook(order) === orderInBook(saidBy(row)));
+      const booked = orderInBook(saidBy(row));
+      const sale = sales.find(({ order }) => order && (order === booked || isKept(order, booked)));
       if (!sale || !isOver(row)) continue;
       Object.assign(sale, {
-        quantity: Math.min(sale.most ?? sale.quantity, tradedQuantity(row)),
+        quantity: Math.min(sale.most ?? sale.quantity, traded(row)),
         order: undefined,
       });
     }
-    if (isInDoubt) await soon(learnListings(rows.map(({ ScriptName }) => ScriptName)));
     for (const each of this.blocked) for (const sale of each.taken.filter(isUnheard)) this.trace(sale, each);
     this.keep();
   }
@@ -230,19 +239,19 @@ export class ReleasedShares {
    * that was bought. Otherwise a refusal has nothing to do with the number.
    */
   private mayBeSoldOut(numbers: readonly Blocked[]): boolean {
-    const wasBought = (row: OrderRow) => row.Buy_Sell === 'BUY' && tradedQuantity(row) > 0;
+    const wasBought = (row: OrderRow) => row.Buy_Sell === 'BUY' && this.traded(row) > 0;
     return this.soldBeside(numbers) > 0 || this.rowsOf(numbers).some(wasBought);
   }
 
-  private rowsOf(numbers: readonly Blocked[]): readonly OrderRow[] {
-    return this.book.filter(({ ScriptName }) => numbers.some((each) => isOf(each, ScriptName.ScripDet)));
+  private rowsOf(numbers: readonly Blocked[], book = this.book): readonly OrderRow[] {
+    return book.filter(({ ScriptName }) => numbers.some((each) => isOf(each, ScriptName.ScripDet)));
   }
 
   private soldBeside(numbers: readonly Blocked[]): number {
     const known = numbers.reduce((sum, each) => sum + totalOf(each) - Math.max(0, leftOf(each)), 0);
     const sold = this.rowsOf(numbers)
       .filter(({ Buy_Sell }) => Buy_Sell === 'SELL')
-      .reduce((sum, row) => sum + (isOver(row) ? tradedQuantity(row) : enteredNumber(row.Qty)), 0);
+      .reduce((sum, row) => sum + (isOver(row) ? this.traded(row) : enteredNumber(row.Qty)), 0);
     return sold - known;
   }
 

@@ -24,6 +24,7 @@ import { GetOrderStatusValue } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import { isAtExchange, isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
 import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';
+import { isEnded, tradedIn } from './tradedInBook';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
 /**
@@ -83,14 +84,12 @@ async function askBook(): Promise<boolean | undefined> {
   const orders = known.meet(rows);
   forgetOldNumbers(known.isAwaited);
   const { hasLost } = known;
-  const trades = orders.some(([row, { isClosed }]) => (hasLost || !isClosed) && hidesTrades(row))
-    ? await tradedByOrder()
-    : NONE;
-  if (!trades) return false;
+  const traded = await tradedIn(
+    orders.filter(([, { isClosed }]) => hasLost || !isClosed).map(([row]) => row),
+  );
+  if (!traded) return false;
   const told = orders.map(([row, order]) =>
-    guarded('tellMissed', 'missedNews', 'nothing', () =>
-      tellMissed(row, order, tradedOf(row, trades), askedAt),
-    ),
+    guarded('tellMissed', 'missedNews', 'nothing', () => tellMissed(row, order, traded(row), askedAt)),
   );
   told.push(tellAbsent(known, orders, askedAt));
   const lost = known.orders.filter(({ lostAt }) => isSettled(lostAt));
@@ -99,7 +98,7 @@ async function askBook(): Promise<boolean | undefined> {
   if (held) {
     for (const [row] of orders.filter(isLost))
       guarded('tellLost', 'missedNews', undefined, () => {
-        const MsgData = lossOf(row, rows, (each) => tradedOf(each, trades), held);
+        const MsgData = lossOf(row, rows, traded, held);
         if (MsgData) send(row, { ...newsOf(row, NEW, 0, 0), MsgData, isUnexpected: true, isLoss: true });
       });
     // what this book does not list, none will
@@ -118,39 +117,6 @@ export function noteTrades(rows: readonly OrderRow[]): void {
     if (!order.isOver && !isRefused) noteBooked(order, row, tradedQuantity(row));
   }
   known.isRead = true;
-}
-
-type Trades = ReadonlyMap<string, number>;
-const NONE: Trades = new Map();
-
-/** Of an order that has ended, nothing waits any more: where a book writes so, only the trades say what was done. */
-const hidesTrades = (row: OrderRow): boolean =>
-  isEnded(row) && numberOr(row.Pending_Qty, 0) === 0 && isAtExchange(row.ScriptData.exchangeNumber);
-
-const isEnded = ({ Status }: OrderRow): boolean =>
-  ['Rejected', 'Cancelled'].includes(wordOfStatus(Status) ?? '');
-
-/** By the number of the exchange; nothing without an answer. */
-async function tradedByOrder(): Promise<Trades | undefined> {
-  const [{ loadTrades }, { readTrade }] = await Promise.all([
-    import('./bookRequest'),
-    import('./tradeRecord'),
-  ]);
-  const book = await loadTrades();
-  if (!book) return undefined;
-  const traded = new Map<string, number>();
-  for (const record of book.records)
-    guarded('readTrade', 'missedNews', undefined, () => {
-      const { Exc_Ord_No, Qty } = readTrade(record);
-      traded.set(Exc_Ord_No, (traded.get(Exc_Ord_No) ?? 0) + numberOr(Qty, 0));
-    });
-  return traded;
-}
-
-function tradedOf(row: OrderRow, trades: Trades): number {
-  if (isEnded(row) && numberOr(row.Pending_Qty, 0) === 0)
-    return trades.get(row.ScriptData.exchangeNumber) ?? 0;
-  return tradedQuantity(row) || 0;
 }
 
 /** Whether the book counts a trade that he has just read of, or one that he has missed, nobody can say yet. */

@@ -230,12 +230,11 @@ function followSale(
     const mayHaveSold = changed === '' && traded < quantity;
     // a refused change adds nothing, whatever trades of its order
     const sold = isRefused && changed !== '' ? 0 : Math.min(traded, more);
-    const { gateway, token, side } = news.records[0]?.order ?? {};
     settle({
       quantity: isRefused || isOver ? sold : more,
       isDoubtful: isRefused,
       // the message of a trade may have been lost, or overtaken by the end
-      order: !gateway || (isEnded && !mayHaveSold) ? undefined : { gateway, token, side },
+      order: isEnded && !mayHaveSold ? undefined : news.records[0]?.order,
     });
     if (isEnded) news.end();
   };
