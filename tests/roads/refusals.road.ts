@@ -120,7 +120,7 @@ test.each(['own', 'none'] as const)(
     const names = open().map(({ scrip }) => `Rejected: Sell 30 ${scrip.symbol}. Server busy`);
     // until the book says which they are, the same words may be one refusal
     const first = numbersInNews === 'none' ? ['One of your orders was refused. Server busy'] : [];
-    const refusals = async () => (await read()).filter((text) => text.includes('Server busy'));
+    const refusals = async () => (await read()).filter((text) => text.includes('Server busy')).toSorted();
     await expect.poll(refusals, { timeout: 30_000 }).toEqual([...first, ...names].toSorted());
   },
 );
