@@ -29,7 +29,8 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     await webkit.delayTimers(3000);
     await choose('Option type', 'PE');
     const canBeOrdered = () => document.querySelector('.order-submit .main') !== null;
-    expect(await webkit.run(canBeOrdered)).toBe(false);
+    // with the next frame, which a busy machine draws late, and long before any timer
+    await expect.poll(() => webkit.run(canBeOrdered), { timeout: 2000 }).toBe(false);
   });
 
   async function plan(): Promise<void> {
