@@ -1,5 +1,5 @@
 import { Global } from '../Common/Global';
-import { askGateway } from './gateway';
+import { askGateway, objectOf } from './gateway';
 import { type ReportRow, reportRows } from './reportRows';
 
 /** What the table is asked for: to move money about, or to have it paid out. */
@@ -14,12 +14,13 @@ export interface BalanceTable {
   namesBank: boolean | undefined;
 }
 
-/** Nothing when no answer came, or one for somebody else. */
+/** Nothing when no answer came, or a refusal: what is not told is no empty account. */
 export async function askBalanceTable(mode: Mode): Promise<BalanceTable | undefined> {
   const { UserId, GroupId, ManagerVersion, SITemplateId, QuarnUser, LoginThruQuarn } = Global.User;
   const fields = [UserId, GroupId, ManagerVersion, SITemplateId, QuarnUser, LoginThruQuarn, mode];
   const reply = await askGateway('GetProductBalanceTable', fields);
-  return reply && readBalanceTable(reply.ResponseObject ?? '');
+  const text = reply && objectOf(reply);
+  return text === undefined ? undefined : readBalanceTable(text);
 }
 
 function readBalanceTable(text: string): BalanceTable {

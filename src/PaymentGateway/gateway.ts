@@ -28,6 +28,17 @@ export async function moveMoney(method: string, fields: readonly Field[]): Promi
 export const askGateway = (method: string, fields: readonly Field[]): Promise<ServiceResponse | undefined> =>
   replyOf(callService(Global.URL_PGDPWCF, method, recordOf(fields, '|')));
 
+/**
+ * Of what comes in `ResponseObject`; nothing where the server has refused it. It may leave the status of these answers
+ * unset: then its words are the refusal.
+ */
+export const objectOf = ({
+  ResponseStatus,
+  ResponseString,
+  ResponseObject,
+}: ServiceResponse): string | undefined =>
+  ResponseObject || (!ResponseStatus && ResponseString ? undefined : '');
+
 /** The tables of an answer. One that cannot be read tells nothing of its content to the log: it names accounts. */
 export function tablesOf<Tables extends object>({ ResponseString }: ServiceResponse): Partial<Tables> {
   let tables: unknown;

@@ -3,6 +3,7 @@ import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
 import type { PopupService } from '../framework/types';
 import { WITHDRAWAL } from './balances';
+import { withdraw } from './moves';
 import { fn_FundAllocationWithdrawalViewModel } from './withdrawal';
 
 /** As the services write them; the balances come anew with each question. */
@@ -58,6 +59,14 @@ test('Each row of the balances is told with all of its cells, the first one too'
   ]);
 });
 
+test('Whoever is told no balances is offered no withdrawal: it would not name the bank that he has chosen', async () => {
+  const answer = { ResponseStatus: false, ResponseString: 'Server busy' };
+  vi.stubGlobal('fetch', async () => Response.json(answer));
+  const form = new fn_FundAllocationWithdrawalViewModel(() => {});
+  form.Initialize(WITHDRAWAL);
+  await vi.waitFor(() => expect([form.state, form.From.state]).toEqual(['failed', 'unasked']));
+});
+
 test.each([
   ['12345.6789', '100', '1|CASH|12345.6789|100||'],
   ['12,345.67', '12345.67', '1|CASH|12,345.67|12345.67||'],
@@ -100,3 +109,23 @@ test('A second tap leaves him what he reads of the move that the first one has s
   form.SubmitClick();
   expect([form.ResponseMessage, form.faults]).toEqual(['Filed', {}]);
 });
+
+test.each([
+  [
+    'names one',
+    { ResponseStatus: true, ResponseObject: 'W000002|400.00' },
+    /Your requests of today:<p>W000002/,
+  ],
+  ['is empty', { ResponseStatus: true, ResponseObject: '' }, /The broker has no request of today yet/],
+  ['is refused', { ResponseStatus: false, ResponseString: 'Busy' }, /Look at your funds before/],
+])(
+  'Of a withdrawal whose answer was lost he reads what the list of requests says: it %s',
+  async (_, list, says) => {
+    vi.stubGlobal('fetch', async (address: string) => {
+      if (address.endsWith('SubmitFundWithdrawalRequest')) throw new Error('No network');
+      return Response.json(list);
+    });
+    const ending = await withdraw({ method: 'SubmitFundWithdrawalRequest', fields: [], named: '₹400.00' });
+    expect(ending).toEqual({ end: 'unknown', text: expect.stringMatching(says) });
+  },
+);

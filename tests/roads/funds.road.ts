@@ -2,7 +2,7 @@ import type { FrameLocator, Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { methods } from '../../practice/services/payments';
-import { reply } from '../../practice/types';
+import { refusal, reply } from '../../practice/types';
 import { CLOCKS, openRoad, type View } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 
@@ -25,7 +25,9 @@ afterEach(() => orders(road.broker.world).reset());
 
 test.each([false, true])('Trading limits agree with the books; dark: %s', async (dark) => {
   const page = await road.logIn({ path: SCREENS, dark });
-  road.broker.behave('GetProductBalanceTable', { answer: 'error', times: 1 });
+  // a refusal is no empty account
+  const answer = dark ? refusal('Server busy') : 'error';
+  road.broker.behave('GetProductBalanceTable', { answer, times: 1 });
   books().clear();
   books().post('Payment from HDFC Bank', 1_24_310_50);
   books().keep('IPO', 24_310_50);
