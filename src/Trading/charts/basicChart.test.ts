@@ -136,6 +136,16 @@ test('A question that is lost while the network comes back is asked again', asyn
   model.DestroyView();
 });
 
+test('A contract that nobody trades falls to no price of 0', async () => {
+  const model = chart();
+  model.UserChartClick(INTRADAY);
+  await answer(0, minutes(0, 0, 4, 0));
+  expect(model.OHLC_Data.map(({ Close }) => Close)).toEqual([4]);
+  model.UserChartClick(HISTORIC, 5);
+  await answer(1, days(2, `IntradayTick${1_308_528_000 + 2 * DAY}|0|0|0|0|0\r\n`));
+  expect(model.OHLC_Data.map(({ Close }) => Close)).toEqual([2, 1]);
+});
+
 test('An answer that comes late fills its own range and never shows under another', async () => {
   const model = chart();
   model.UserChartClick(INTRADAY);

@@ -128,8 +128,8 @@ function barOf(
 /** The time of a bar by a mask of dd, mmm, yyyy, HH, MM and ss. */
 export const timeText = (time: number, mask: string): string => ConvertToDate((time - BASELINE) / 1000, mask);
 
-/** What cannot be drawn is no bar. */
-const isWhole = ({ time, Close }: Bar) => Number.isFinite(time) && Number.isFinite(Close);
+/** What cannot be drawn is no bar, nor is a day or minute without a trade, which some servers write with zeros. */
+const isWhole = ({ time, Close }: Bar) => Number.isFinite(time) && Number.isFinite(Close) && Close !== 0;
 
 /** Servers that know no locator of a scrip count its prices in paise. */
 export const locatorOf = ({ DecimalLocator }: fn_Scrip): number => leadingInteger(DecimalLocator) || 100;

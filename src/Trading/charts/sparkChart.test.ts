@@ -45,6 +45,11 @@ test('One request brings the day of every row; a line stays until a newer one ha
   answer = '1|22|$8|532|';
   await charts.SendSparkChartRequest(rows);
   expect(shown()).toEqual(lines);
+
+  // minutes without a trade
+  answer = `1|22|${bars(0, 11, 0, 12, 13)}$`;
+  await charts.SendSparkChartRequest(rows);
+  expect(rising.Chart?.path).toBe('M140 280M420 140L560 0');
 });
 
 test.each([

@@ -99,14 +99,17 @@ function isOffered(): boolean {
   return Global.dConfigMaster['ZORVA_SPARKCHART_ENABLE'] === '1';
 }
 
-/** From the first bar to the last, from the lowest close to the highest. A bar without a close breaks the line. */
+/**
+ * From the first bar to the last, from the lowest close to the highest. A bar without a close breaks the line; some
+ * servers write it as 0.
+ */
 function lineOf(bars: readonly Bar[]): string {
   let [start, end, low, high] = [Infinity, -Infinity, Infinity, -Infinity];
   const times = bars.map(({ Date: time, Close: close }) => {
     const minute = minuteOf(time);
     start = Math.min(start, minute);
     end = Math.max(end, minute);
-    if (close != null) {
+    if (close) {
       low = Math.min(low, close);
       high = Math.max(high, close);
     }
@@ -117,11 +120,11 @@ function lineOf(bars: readonly Bar[]): string {
   let path = '';
   let isBroken = true;
   bars.forEach(({ Close: close }, position) => {
-    if (close != null) {
+    if (close) {
       const x = Math.round((times[position]! - start) * width);
       path += `${isBroken ? 'M' : 'L'}${x} ${Math.round(HEIGHT - (close - low) * height)}`;
     }
-    isBroken = close == null;
+    isBroken = !close;
   });
   return path;
 }
