@@ -1,7 +1,8 @@
 import { numberOr, type Paise, type Rupees, readNumber } from '../../Common/numbers';
 import type { Figure, fn_MultiTouchLineResponse } from '../../communicator/records';
 import { FormatScripDisplayName } from '../scrips/descriptions';
-import { fn_Scrip, scripKey } from '../scrips/scrip';
+import { fn_Scrip, type fn_ScripKey, scripKey } from '../scrips/scrip';
+import { listingOf } from '../scrips/security';
 import { GetExchangeName, GetMarketSegmentID } from '../scrips/segments';
 import { fn_MWData } from '../watchlist/priceRows';
 
@@ -73,6 +74,11 @@ export class fn_Holding extends fn_MWData {
     this.TotalBlocked = DP.Block + Pool.Block + SAR.Block + Today.Block;
     this.BuyAvgPrice = averagePrice(this.TotalFree, readNumber(details.BuyAvgPrice), bought);
     this.take({ LTP: numberOr(details.LTP, 0), ClosePrice: numberOr(details.ClosePrice, 0) });
+  }
+
+  /** What lies on all exchanges together has no price there, but on each that lists it. */
+  override get PricedScrip(): fn_ScripKey {
+    return listingOf(this.ScripDetail)?.ScripDet ?? super.PricedScrip;
   }
 
   /** The same one in a newer reply. */

@@ -196,6 +196,28 @@ test.each([
   model.DestroyView();
 });
 
+test('What lies on all exchanges together has the live price of the one where the broker lists it', async () => {
+  const asked: unknown[] = [];
+  const end = Global.pubsub.subscribe('LTLREQ', (_, { OperationType, ScripList }) => {
+    for (const { MktSegId, Token } of ScripList) asked.push([OperationType, Number(MktSegId), String(Token)]);
+  });
+  answers['GetDeviceWatchListDetails'] =
+    '1=1$7=24$31=OTHER$32=EQ$426=INE999|1=8$7=24$31=ABC$32=A$426=INE024|';
+  answers['FetchMyHoldingDetails'] = JSON.stringify({
+    HoldingData: [],
+    StockViewData: [stock('INE024', { 1: 521, 7: 24 })],
+    DPBank: [],
+  });
+  const model = new fn_HoldingViewViewModel(scope);
+  await model.Initialize();
+  await vi.waitFor(() => expect(asked).toContainEqual([1, 3, '24']));
+  const Scrip = { MktSegId: 3, Token: '24' };
+  Global.pubsub.publish('MTLRES', { Scrip, LTP: '7.00', ClosePrice: '5.00' } as never);
+  await vi.waitFor(() => expect(model.Totals.TotalMarketValue).toBe(91));
+  model.DestroyView();
+  Global.pubsub.unsubscribe(end);
+});
+
 test('An answer about a share opens no order when the client has gone on', async () => {
   const openWith = vi.fn(async () => true);
   ScenaGlobal.State = { openWith } as never;

@@ -6,6 +6,8 @@ import { tellApart } from '../../DPGateway/namesakes';
 import type { Sorting } from '../../framework/sortHeads';
 import type { ScreenScope } from '../../framework/types';
 import { afterTrades } from '../known/tradeNews';
+import { learnListings } from '../scrips/security';
+import { isCombinedMktSegId } from '../scrips/segments';
 import { type Follow, onChannel, PriceRows } from '../watchlist/priceRows';
 import { HoldingOrders, type Side } from './holdingOrders';
 import { type HoldingRecord, type HoldingsPage, loadHoldings, readHolding } from './holdingsReply';
@@ -135,8 +137,18 @@ export class fn_HoldingViewViewModel {
       this.loaded = rows;
       this.prices.replace(sorted(rows, this.sorting));
       tellApart(rows, () => this.scope.refresh());
+      void this.findPrices();
     }
     this.scope.refresh();
+  }
+
+  private async findPrices(): Promise<void> {
+    const { loaded } = this;
+    const scrips = loaded.map(({ ScripDetail }) => ScripDetail);
+    const combined = scrips.filter(({ ScripDet }) => isCombinedMktSegId(ScripDet.MktSegId));
+    if (combined.length === 0) return;
+    await learnListings(combined);
+    if (loaded === this.loaded) this.prices.show(this.CombineStocks);
   }
 
   /** Nobody looks at it for a while. */
