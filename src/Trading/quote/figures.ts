@@ -56,7 +56,7 @@ export class QuoteFigures {
   ATP = NONE;
   LTQ = NONE;
   LTT = NONE;
-  /** Time of the last price. */
+  /** Of the last change, which a bid makes as well. */
   LUT = '';
   /** The day's limits. */
   DPR = NONE;
@@ -173,6 +173,11 @@ export class QuoteFigures {
     const [low, high] = text.split('-').map((part) => part.trim());
     this.DPRLow = low || NONE;
     this.DPR = high || NONE;
+  }
+
+  /** How old the last price is: some contracts are offered all day and traded once a week. */
+  get timeOfPrice(): string {
+    return this.LTT === NONE ? this.LUT : this.LTT;
   }
 
   /** The day's turnover in rupees; nothing before the first average price. */

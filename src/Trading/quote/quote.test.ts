@@ -2,11 +2,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { fn_BestFiveResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { marketData } from '../../Services/marketData';
 import { openOrderDesk } from '../order/fixture';
 import { DerivativesPicker } from './contractPicker';
 import { Counterparts } from './counterparts';
+import { QuoteFigures } from './figures';
 import { ScripInformation } from './information';
 import { fn_BestFiveModel } from './model';
 import { type QuotedScrip, readQuotedScrip } from './scripRecord';
@@ -29,6 +31,13 @@ test.each([
   const scrip = readQuotedScrip(record + code, 2);
   expect(scrip?.ScripDet.CMOTCode).toBe(ofShare);
   expect(scrip?.AssetCMOTCode).toBe(ofAsset);
+});
+
+test('A price of last week is not told as one of now because somebody bids today', () => {
+  const figures = new QuoteFigures(share());
+  const depth = { LTP: '12.35', ClosePrc: '12.35', LTT: '11:20:05 2021-03-05', LUT: '10:32:15 2021-03-10' };
+  figures.ProcessBestFiveResponse(Object.assign(new fn_BestFiveResponse(), depth), false);
+  expect(figures.timeOfPrice).toBe('05 Mar 11:20');
 });
 
 test('Who changes between two exchanges is told of each once, and gets the contracts that were lost before', async () => {

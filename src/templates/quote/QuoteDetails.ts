@@ -67,7 +67,7 @@ function header(scope: QuoteScope, model: fn_BestFiveModel): TemplateResult {
       <small class=${figures.ScripChangeCssClass}>
         ${isTraded ? `${withSign(groupDigits(figures.NetChangeInRs))} ${withSign(figures.ScripPercChange)}` : nothing}
       </small>
-      <time>${figures.LUT}</time>
+      <time>${figures.timeOfPrice}</time>
     </span>
     <span class="quote-sides">
       ${sides(scope, model)}
