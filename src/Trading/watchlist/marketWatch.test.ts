@@ -571,6 +571,19 @@ test('A list that is sorted by price is so also when its prices come late', asyn
   expect(vi.getTimerCount()).toBe(0);
 });
 
+test('A row that he has opened stays under his finger, also when more prices come', async () => {
+  await model.Activate();
+  keepSort(2, 'ASC');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await model.Activate();
+  const before = shown();
+  model.hideShowButton(model.MWScripList[0]!);
+  for (const [place, row] of model.MWScripList.entries()) row.LTP = `${9 - place}.00`;
+  vi.advanceTimersByTime(5000);
+  expect(shown()).toEqual(before);
+});
+
 test('Rows without a price stand last, whichever way a list is sorted', () => {
   const rows = ['0.00', '25.00', '', '10.00'].map((LTP) =>
     Object.assign(new fn_MWData(new fn_Scrip()), { LTP, PercNetChangeRaw: String(-Number(LTP)) }),

@@ -248,9 +248,13 @@ export class fn_MarketWatchModel {
     if (sort.column !== SORTED_BY_SYMBOL) this.withPrices(apply);
   }
 
-  /** On a slow network they come late and one by one: it is sorted again as long as more of them come. */
+  /**
+   * On a slow network they come late and one by one: it is sorted again as long as more of them come. Beside a row that
+   * stands open none moves any more: the client is about to tap there.
+   */
   private withPrices(sort: () => void, before = 0): void {
     this.sorting = this.Scope.after(PRICES_COME_MS, () => {
+      if (this.MWScripList.some(({ Visible }) => Visible)) return;
       const unpriced = this.MWScripList.filter(isUnpriced).length;
       const priced = this.MWScripList.length - unpriced;
       if (priced > before) sort();
