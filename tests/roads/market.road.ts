@@ -179,6 +179,21 @@ test('Movers are asked for again and again', async () => {
   }
 });
 
+test('A mover that stands open keeps its place, until it is closed', async () => {
+  road.broker.world.configuration['CLRA_MARKETMOVER_REFTIME'] = '700';
+  const page = await road.open({ stored: KNOWN });
+  await tab(page, 'Market');
+  const gainers = card(page, 'Top movers');
+  const first = gainers.locator('.scrip').first();
+  await first.locator('.scrip-line').tap();
+  const before = await names(gainers);
+  move('ZENMOTORS', 10);
+  await page.waitForTimeout(2000);
+  expect(await names(gainers)).toEqual(before);
+  await first.locator('.scrip-line').tap();
+  await expect.poll(async () => (await names(gainers))[0]).toBe('ZENMOTORS');
+});
+
 test('The most active options are options, with figures that can be read', async () => {
   const page = await road.logIn();
   await tab(page, 'Market');

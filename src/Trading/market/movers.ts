@@ -102,7 +102,10 @@ export abstract class Movers<Request extends MoversRequest, Answer extends Mover
 
   Activate(): void {
     this.isActive = true;
-    this.polling ??= this.Scope.every(Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC, () => this.Refresh());
+    this.polling ??= this.Scope.every(Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC, () => {
+      // a row that stands open would move away under the client's finger, or out of the list
+      if (!this.list.some(({ Visible }) => Visible)) this.Refresh();
+    });
     this.getReady();
     if (!this.asked) this.rows.start();
   }
