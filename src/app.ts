@@ -113,7 +113,7 @@ function handOverServices(): void {
       return notice;
     }),
   });
-  atSessionEnd((isRenewed) => isRenewed || ToastMessage.dropWaiting());
+  atSessionEnd((isRenewed) => isRenewed || ToastMessage.forget());
   Object.assign(Global, { Popup, ToastMessage, AdvertiseService: new AdvertiseService(Advertise) });
   device.life.onBack(() => services.BackButton.press());
   // The page has a splash of its own, which stays until something stands in its place.

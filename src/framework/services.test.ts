@@ -97,7 +97,7 @@ test('Of many notices two stand at a time, each for its whole time, and a tap br
   vi.advanceTimersByTime(2000);
   expect(shown()).toBe('EF');
   toasts.showToastMessage('G');
-  toasts.dropWaiting();
+  toasts.forget();
   vi.advanceTimersByTime(2000);
   expect(shown()).toBe('');
 });
@@ -160,6 +160,10 @@ test('Of letters one stands at a time, and it takes the place of nothing', () =>
   expect(shown()).toBe('DE');
   vi.advanceTimersByTime(4000);
   expect(shown()).toBe('M');
+  toasts.showToastMessage('F', 4000);
+  // the next client must not read them
+  toasts.forget();
+  expect(shown()).toBe('F');
 });
 
 test('A page of the broker keeps what it is made of, and nothing that acts', () => {

@@ -61,9 +61,10 @@ export class ToastMessage implements ToastService {
     }
   }
 
-  /** Whoever they were meant for has gone. */
-  dropWaiting(): void {
+  /** Whoever they were meant for has gone. What is short ends before anybody else is there. */
+  forget(): void {
     this.waiting = [];
+    for (const notice of this.standing) if (notice.isLetter) this.end(notice);
   }
 
   private takeBack(notices: readonly Standing[]): void {

@@ -72,3 +72,13 @@ test('Long messages of the broker are read one at a time, and beside them what c
     await letters.filter({ hasText: 'Holidays' }).waitFor();
   }
 });
+
+test('What the broker writes to a client is not read by the next one', async () => {
+  const page = await logIn();
+  road.broker.push(`64=907|325=Margins|19=${'Your account is short. '.repeat(30)}The end`);
+  await page.locator('.toast', { hasText: 'Margins' }).waitFor();
+  await page.evaluate(() => window.logOut());
+  await page.getByRole('button', { name: 'Yes', exact: true }).tap();
+  await page.getByText('You have successfully logout!').waitFor();
+  expect(await notices(page)).toEqual([]);
+});
