@@ -160,6 +160,41 @@ test('An alert that is reached while it is changed is not said to stay, and what
   await page.getByText('The change was not accepted. It has been reached or removed meanwhile.').waitFor();
 });
 
+test('What was ticked to be removed, and is reached meanwhile, is counted no more', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' }, road.broker.world.accounts[1]);
+  const { world } = road.broker;
+  const { last } = world.quote(share());
+  for (const factor of [1.03, 1.5]) {
+    await ringAt(page, Math.round((last * factor) / share().locator));
+    await button(page, 'OK').tap();
+  }
+  await open(page, 'Main.Alerts');
+  await button(page, 'Remove several').tap();
+  await page.getByLabel('Select all').tap();
+  const count = Number((await button(page, /^Remove \d/).textContent())!.replace(/\D/g, ''));
+  world.trade(share(), Math.round((last * 1.04) / share().tick) * share().tick, 10);
+  await button(page, `Remove ${count - 1}`).waitFor();
+});
+
+test('Who is logged in again by himself while he sets an alert goes on with it', async () => {
+  const { configuration } = road.broker.world;
+  configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  delete configuration['AUTO_LOGIN_FLAG'];
+  await open(page, 'Main.WatchList');
+  const watchList = page.locator('[data-screen="Main.WatchList"] .screen:not([inert])');
+  await watchList.getByRole('button', { name: 'ABCIND' }).first().tap();
+  await button(page, 'Set an alert').tap();
+  await popup(page).getByRole('textbox', { name: 'Value' }).fill('8765');
+  road.broker.forget();
+  road.broker.push('64=109|451=2');
+  await road.broker.receives('GetProfileList');
+  await page.waitForTimeout(500);
+  await button(page, 'Save').tap();
+  await page.getByText('Alert added Successfully').waitFor();
+  expect(road.broker.received('AddAlert')[0]?.fields).toMatchObject({ 31: 'ABCIND', 'Use Value': '8765' });
+});
+
 test('Of alerts and messages nothing is left for the client who logs in next', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   await placeOrder(road.broker.world, share(), { 12: '7', 14: '200000' });

@@ -43,7 +43,8 @@ function ShowPopUpForAlert(fill: (model: fn_AlertUIModel) => void): void {
       scope.end();
     },
   });
-  scope.on('ScreenChangeStart', popup.close);
+  // a renewed session builds the screen below anew
+  scope.on('ScreenChangeStart', ({ from, to }) => from === to || popup.close());
   scope.closeModal = popup.close;
   scope.save = async () => {
     const isSaved = await AlertModel.save();

@@ -49,10 +49,17 @@ export function AlertLogCtrl(scope: AlertLogScope): void {
       ask(`Remove ${alerts.length === 1 ? 'this alert' : `these ${alerts.length} alerts`}?`, alerts);
   };
 
+  /** Those that were reached meanwhile have no row to take their tick away. */
+  const dropReached = () => {
+    const pending = new Set(pendingAlerts().map(({ alert }) => alert.QueryStampId));
+    for (const id of scope.chosen ?? []) if (!pending.has(id)) scope.chosen!.delete(id);
+  };
+
   scope.on('ScreenBeforeEnter', () => {
     scope.isBusy = false;
     scope.chosen = undefined;
     token = Global.pubsub.subscribe('ALERTRES', () => {
+      dropReached();
       scope.refresh();
       void tellContracts(scope);
     });
