@@ -74,6 +74,14 @@ test('After a bad length the next message is read anew', () => {
     expect(read(reader, [Buffer.concat([good, bytes(bad)]), good])).toEqual(['good', 'good']);
 });
 
+test('A frame that is shorter than it says swallows nothing of what comes after it', () => {
+  const reader = new FrameReader();
+  const [short, next] = [Buffer.from(writeFrame(['short'], false)), writeFrame(['next'], true)];
+  short.write('09999', 1);
+  expect(read(reader, [short, next.subarray(0, 9), next.subarray(9)])).toEqual(['next']);
+  expect(takeFailures()).toHaveLength(1);
+});
+
 test('A body ends at its first zero byte', () => {
   expect(messagesOf(bytes('\x02A\x02B\0CD'))).toEqual(['A', 'B']);
 });

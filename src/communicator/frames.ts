@@ -9,6 +9,7 @@ import { joined, Zlib } from './zlib';
 const HEADER = 6;
 const PLAIN = 0x02;
 const COMPRESSED = 0x05;
+const LAST_TYPE = 0x07;
 const LONGEST = 99_999;
 /** Every server but the interactive one expects these behind the body, and counts them. */
 const TRAILER = 4;
@@ -50,6 +51,10 @@ export class FrameReader {
   DefragPacket(received: Uint8Array): Uint8Array[] {
     const bodies: Uint8Array[] = [];
     if (received.length === 0) return bodies;
+    if (this.pending && beginsFrame(received)) {
+      logFailure('OnSocketDataReceive', 'SocketCom', 'A frame is shorter than it says');
+      this.pending = undefined;
+    }
     const bytes = this.pending ? joined([this.pending, received]) : received;
     this.pending = undefined;
     let start = 0;
@@ -77,6 +82,15 @@ export class FrameReader {
     this.pending = undefined;
   }
 }
+
+/**
+ * No rest of a frame does. One that says to be longer than it is would swallow all that comes, on a quiet day the news of
+ * orders for hours.
+ */
+const beginsFrame = (bytes: Uint8Array): boolean =>
+  bytes[0]! >= PLAIN &&
+  bytes[0]! <= LAST_TYPE &&
+  /^\d{5}$/.test(String.fromCharCode(...bytes.subarray(1, HEADER)));
 
 function lengthField(bytes: Uint8Array, start: number): number {
   return Number.parseInt(String.fromCharCode(...bytes.subarray(start + 1, start + HEADER)), 10);
