@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { refusal, reply } from '../../practice/types';
 import { inIndia } from '../../src/Common/dates';
 import { CLOCKS, openRoad } from '../harness';
+import { heard, listen } from '../keys';
 
 const road = openRoad();
 const SCREENS = '/tests/pages/screens.html';
@@ -114,8 +115,9 @@ test('A monthly plan by value is reviewed, saved once, and changed while its fir
   await page.getByText(/^No plans with a next date from 01 /).waitFor();
 });
 
-test('Who waits for scrips or days reads so, and another try may be answered sooner', async () => {
+test('Who waits for scrips or days reads or hears so, and another try may be answered sooner', async () => {
   const page = await road.logIn({ path: SCREENS, width: 320 });
+  await listen(page);
   const again = button(page, 'Try again');
   await open(page, 'Main.SystematicOrderEntry');
   road.broker.behave('LoadScripSymbols', { answer: 'none', times: 1 });
@@ -137,6 +139,14 @@ test('Who waits for scrips or days reads so, and another try may be answered soo
   await again.tap();
   await button(page, 'Day: Monday').waitFor();
   expect(await again.count()).toBe(0);
+  road.broker.behave('LoadScripSymbols', { answer: 'error', times: 1 });
+  await page.goBack();
+  await page.getByRole('textbox', { name: 'Scrip' }).fill('XYZ');
+  await again.waitFor();
+  const told = await heard(page);
+  for (const text of ['Looking up scrips …', 'Loading the days …', 'The scrips could not be looked up.'])
+    expect(told).toContain(text);
+  road.takeErrors();
 });
 
 test('Who gives less than one share costs reads so before he confirms, also when its price comes late', async () => {

@@ -158,9 +158,11 @@ export const general = (form: Form): TemplateResult => {
               { note: form.SelScrip?.Company, wrong: faults.scrip },
             )
       }
-      <div role="status">${noScrips && !hasFailed ? html`<p class="found muted">${noScrips}</p>` : nothing}</div>
-      ${isAsking ? awaited('Looking up scrips …', again) : nothing}
-      ${hasFailed ? html`<div class="found">${listEnd(noScrips, { text: 'Try again', run: again })}</div>` : nothing}
+      <div class="said" role="status">
+        ${noScrips && !hasFailed ? html`<p class="found muted">${noScrips}</p>` : nothing}
+        ${isAsking ? awaited('Looking up scrips …', again) : nothing}
+        ${hasFailed ? html`<div class="found">${listEnd(noScrips, { text: 'Try again', run: again })}</div>` : nothing}
+      </div>
       ${form.SymbolLookUp.scrips.length > 0 ? found(form) : nothing}
       ${form.LTP ? entry('Last price', groupDigits(form.LTP)) : nothing}
     </section>
@@ -247,7 +249,9 @@ export const frequency = (form: Form): TemplateResult => {
       ),
       { wrong: faults.frequency },
     )}
-    ${form.awaitsDays ? awaited('Loading the days …', () => void form.askDays()) : nothing}
+    <div class="said" role="status">
+      ${form.awaitsDays ? awaited('Loading the days …', () => void form.askDays()) : nothing}
+    </div>
     ${
       shown.monthlyOptions
         ? entry(
