@@ -241,8 +241,9 @@ function planRecord(account: Account, { fields, world }: Call): Reply {
   const known: Record<number, unknown> = {
     5: key.join(':'),
     6: rupees(scrip, world.quote(scrip).last),
-    8: terms['21005'],
-    9: terms['21006'],
+    // whole figures have come in, and go out as the books keep them
+    8: Number(terms['21005']).toFixed(2),
+    9: Number(terms['21006']).toFixed(2),
     12: terms['21007'],
     13: kept('21010', '2', '4'),
     14: terms['21009'],

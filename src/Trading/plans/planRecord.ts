@@ -36,11 +36,13 @@ export async function loadPlanRecord(id: string): Promise<PlanRecord | undefined
 
 function readPlanRecord(row: PlanRow): PlanRecord {
   const field = (place: number) => row[place] ?? '';
+  // the form takes no decimals, and a server may write 10 as "10.00"
+  const whole = (place: number) => field(place).replace(/\.0+$/, '');
   return {
     scrip: readKey(field(5)),
     price: field(6),
-    quantity: field(8),
-    capPrice: field(9),
+    quantity: whole(8),
+    capPrice: whole(9),
     frequency: field(12),
     day: field(13),
     installments: field(14),
