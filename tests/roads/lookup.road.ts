@@ -75,6 +75,23 @@ test.each([false, true])('An option is chosen beside the price of its underlying
   await names(page).filter({ hasText: 'ABCIND' }).first().waitFor();
 });
 
+test('Who needs large letters chooses his option on the smallest phone, too', async () => {
+  const page = await search('ABC', true);
+  await page.addStyleTag({ content: 'html { text-size-adjust: 200% !important }' });
+  await page.setViewportSize({ width: 320, height: 568 });
+  await button(page, 'Equity option').tap();
+  await field(page).fill('ABC');
+  await names(page).filter({ hasText: 'ABCIND' }).first().tap();
+  await button(picker(page), 'Buy').and(page.locator(':enabled')).waitFor();
+  // a finger needs them free of what stays at the foot
+  await button(picker(page), 'PE').tap({ timeout: 5000 });
+  const strike = picker(page).locator('.strikes button').nth(2);
+  const price = await strike.innerText();
+  await strike.tap({ timeout: 5000 });
+  await button(picker(page), 'Buy').tap({ timeout: 5000 });
+  await page.locator('.order-header', { hasText: `${price.replaceAll(',', '')} PE` }).waitFor();
+});
+
 test('A scrip that a list has, and one more than it can hold, are refused, and he reads which', async () => {
   const { world } = road.broker;
   const shares = world.scrips.filter(({ segment, symbol }) => segment <= 3 && symbol !== 'ABCIND');

@@ -383,6 +383,9 @@ describe('Look', () => {
     await market(page).locator('.index-card', { hasText: 'SENSEX' }).tap();
     await screen(page, 'Index').locator('.scrip', { hasText: '%' }).first().waitFor();
     expect(await cutOff(screen(page, 'Index'))).toEqual([]);
+    await page.addStyleTag({ content: 'html { text-size-adjust: 200% !important }' });
+    await page.setViewportSize({ width: 320, height: 1200 });
+    expect(await cutOff(screen(page, 'Index'))).toEqual([]);
   });
 
   test.each([
