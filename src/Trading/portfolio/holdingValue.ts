@@ -102,7 +102,9 @@ export class fn_Holding extends fn_MWData {
     this.LTP = LTP;
     this.ClosePrice = ClosePrice;
     const { TotalFree: quantity, BuyAvgPrice: average } = this;
-    const [price, close] = [Number(LTP), Number(ClosePrice)];
+    const close = Number(ClosePrice);
+    // servers send 0 until the first trade of the day: whoever looks before that has lost nothing
+    const price = Number(LTP) || close;
     this.MarketValue = price > 0 ? rounded(quantity * price) : undefined;
     this.PurchaseValue = price > 0 && average !== undefined ? rounded(quantity * average) : undefined;
     this.MTM = difference(this.MarketValue, this.PurchaseValue);

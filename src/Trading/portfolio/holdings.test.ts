@@ -49,7 +49,12 @@ test.each([
   ['a price in groups', { LTP: '1,234.50' }, { MarketValue: 12345 }],
   ['pledged shares', { DP: place(4, 6) }, { MarketValue: 406, PurchaseValue: 400 }],
   ['an unknown cost', { BuyAvgPrice: 'NA' }, { MarketValue: 1015, PurchaseValue: undefined, MTM: undefined }],
-  ['no price', { LTP: 0 }, { MarketValue: undefined, PurchaseValue: undefined, todaysGL: undefined }],
+  [
+    'no price',
+    { LTP: 0, ClosePrice: 0 },
+    { MarketValue: undefined, PurchaseValue: undefined, todaysGL: undefined },
+  ],
+  ['no trade yet today', { LTP: '0.00' }, { MarketValue: 1000, PurchaseValue: 1000, MTM: 0, todaysGL: 0 }],
 ])('A holding with %s', (_name, changes, expected) => {
   expect(new fn_Holding({ ...details, ...changes })).toMatchObject(expected);
 });
