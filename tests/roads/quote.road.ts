@@ -170,6 +170,24 @@ test('The quote changes to the other exchange and to an option, which is bought;
   await expect.poll(followedDepth).toEqual(['1 KAVERISTL']);
 });
 
+test('A share of BSE leads to no contracts on another company that has its symbol on NSE', async () => {
+  const [bank, textiles] = [scrip('OMEGABNK', 3), scrip('GANGATEX', 3)];
+  const named = [bank.symbol, textiles.symbol];
+  [bank.symbol, textiles.symbol] = ['OMEGA', 'OMEGABNK'];
+  const { world } = road.broker;
+  watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips: [textiles, bank] }]);
+  const page = await road.logIn();
+  await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
+  await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
+  const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip', { hasText: 'OMEGABNK' });
+  await row.locator('.scrip-line').tap();
+  await button(row, 'Quote').tap();
+  await quote(page).getByText('Face value').waitFor();
+  await page.waitForTimeout(500);
+  expect(await button(quote(page), 'FNO').count()).toBe(0);
+  [bank.symbol, textiles.symbol] = named as [string, string];
+});
+
 test('What was asked for one scrip never shows on the next one', async () => {
   const page = await openQuote('OMEGABNK');
   await button(quote(page), 'FNO').waitFor();

@@ -62,6 +62,12 @@ export class Counterparts {
     return found && !isStockContract(scrip) && !sameSecurity(scrip, found) ? undefined : side;
   }
 
+  /** On NSE, where the contracts trade, the symbol of a share of BSE may be another company's. */
+  isNamesake(scrip: fn_Scrip): boolean {
+    const { NSE } = this.known;
+    return BSE_CASH.has(scrip.ScripDet.MktSegId) && NSE !== undefined && !sameSecurity(scrip, NSE);
+  }
+
   /** Keeps a share that is shown, and looks up its other side. */
   GetToggleExchangeData(scrip: fn_Scrip): void {
     const { MktSegId } = scrip.ScripDet;
