@@ -253,6 +253,22 @@ test.each(
   expect(order.cover!.status).toBe(lost.length > 0 ? 'PENDING' : 'COMPLETED');
 });
 
+test('Who wants to leave the position of a bracket order, and may not, reads so after a gap', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const order = await holdBracket();
+  await afterGap(() => {});
+  await pause(4000);
+  channel.toasts.length = 0;
+  const leave = { ...CANCEL, ...bracketAt(priceNow()) };
+  await afterGap(() => ask(order, leave, { refuse: 'Not now' }));
+  await until(() => expect(channel.toasts).toEqual([expect.stringMatching(/^Not cancelled: Buy 10 ABCIND/)]));
+  await afterGap(() => ask(order, leave, {}));
+  await pause(12_000);
+  expect(order.cover!.status).toBe('COMPLETED');
+  expect(channel.toasts.filter((text) => text.startsWith('Not'))).toHaveLength(1);
+});
+
 const marginPlusAt = (price: number) => ({
   ...{ ProductType: 'MP', OrderType: 3, TriggerPrice: price - 50, Price: price - 51, MPFirstLegPrice: price },
 });

@@ -20,7 +20,7 @@ import {
   TRADED,
 } from './knownOrders';
 import { wordNotices } from './noticeWords';
-import { GetOrderStatusValue } from './orderCodes';
+import { GetOrderStatusValue, isExitOf } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import { isAtExchange, isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
 import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';
@@ -170,13 +170,22 @@ export function answerOf(row: OrderRow, order: KnownOrder): 'none' | 'done' | 'r
   const { sent, asked, isAnswered } = order;
   if (isAnswered) return 'none';
   const word = wordOfStatus(row.Status);
-  if (!sent || asked === NEW || (asked === CANCELLATION && word === 'Cancelled')) return 'done';
-  const hasLegs = asked === CHANGE && row.isBracketOrder;
+  const isHeld = asked === CANCELLATION && row.isBracketOrder && !isLeft(row);
+  if (!sent || asked === NEW || (asked === CANCELLATION && word === 'Cancelled' && !isHeld)) return 'done';
+  const hasLegs = isHeld || (asked === CHANGE && row.isBracketOrder);
   // it never left, as he has read, or its order was quicker
-  if (sent.ending?.end === 'refused' || (word === 'Executed' && !hasLegs) || isEnded(row)) return 'none';
+  if (sent.ending?.end === 'refused' || (word === 'Executed' && !hasLegs) || (isEnded(row) && !isHeld))
+    return 'none';
   if (asked === CHANGE && isChanged(sent, row, order.before)) return 'done';
   return isSettled(sent.endedAt) && !isOnItsWay(row.Status) ? 'refused' : 'later';
 }
+
+/** The position of a bracket order: closed, or about to be. */
+const isLeft = (row: OrderRow): boolean =>
+  row.exitOptFlag === '' ||
+  bookOfClient().orders.some(
+    ({ row: leg }) => leg && isExitOf(row, leg) && wordOfStatus(leg.Status) !== 'Rejected',
+  );
 
 const isSettled = (at: number | undefined): boolean => at !== undefined && performance.now() - at >= LAG_MS;
 

@@ -1,8 +1,10 @@
 import { Constants } from '../../Common/constants';
+import { sameId } from '../../Common/numbers';
 import type { SegmentId } from '../../Common/segments';
 import { validityOn } from '../../Common/segmentTerms';
 import { ORDER_STATUSES, RENAMED } from '../../communicator/orderTerms';
 import type { Id } from '../scrips/scrip';
+import type { OrderRow } from './orderRecord';
 import { columnOf, isNamedAsShares, mayMean, productTexts, tradedAs } from './productNames';
 
 export { GetOrderStatus } from '../../communicator/orderTerms';
@@ -93,6 +95,12 @@ export function productCodes(name: string, segment: Id<SegmentId>): ReadonlySet<
 
 /** Orders that bring legs of their own. */
 export const COVERED: readonly string[] = ['B', 'MP'];
+
+export const EXIT_LEG = Constants.C_V_BRACKET_PARTIAL_PROFIT_LEG_INDICATOR;
+
+/** A leg that leaves the position of this bracket order. */
+export const isExitOf = ({ isBracketOrder, BracketOrderId }: OrderRow, leg: OrderRow): boolean =>
+  isBracketOrder && leg.BracketOrderId === BracketOrderId && sameId(leg.LegIndicator, EXIT_LEG);
 
 /** Nothing where it may mean several. */
 export function productMeant(name: string, segment: Id<SegmentId>): string {

@@ -4,6 +4,7 @@ import { sameId } from '../../Common/numbers';
 import type { fn_Scrip } from '../scrips/scrip';
 import { type BookedOrder, readBookedOrder } from './bookedOrder';
 import { bookScrip } from './bookScrip';
+import { EXIT_LEG } from './orderCodes';
 import { bookedProduct } from './productNames';
 
 /** One order, or one leg of a bracket order. An empty field is shown as "--". */
@@ -54,7 +55,6 @@ export interface OrderRow {
 const OPEN = ['PENDING', 'AMO SUBMITTED'];
 const ON_ITS_WAY = 'OMS XMITTED';
 const MAIN_LEG = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
-const EXIT_LEG = Constants.C_V_BRACKET_PARTIAL_PROFIT_LEG_INDICATOR;
 
 const LEGS: Readonly<Record<string, string | undefined>> = {
   [MAIN_LEG]: Constants.C_S_BRACKET_MAIN_LEG_INDICATOR,
@@ -134,10 +134,6 @@ export function withLegs(rows: readonly OrderRow[]): OrderRow[] {
     return false;
   });
 }
-
-/** A leg that leaves the position of this bracket order. */
-export const isExitOf = ({ isBracketOrder, BracketOrderId }: OrderRow, leg: OrderRow): boolean =>
-  isBracketOrder && leg.BracketOrderId === BracketOrderId && sameId(leg.LegIndicator, EXIT_LEG);
 
 /** A bracket order is pending as long as one of its legs is, until it is left: then its position can be kept. */
 function addLeg(main: OrderRow, leg: OrderRow): void {
