@@ -20,6 +20,7 @@ import { CancelOrders, ExitOption, withdrawalDetails } from './cancellation';
 import { convertPosition } from './conversion';
 import { modificationText } from './modification';
 import { fn_OrderBookViewModel } from './orderBook';
+import { PopulateOEFromOB as openTillDate } from './tillDateActions';
 import { fn_GTDOrderBookViewModel } from './tillDateBook';
 
 const desk = openOrderDesk();
@@ -343,6 +344,49 @@ test.each<[string, Record<number, string>, Record<number, string>, object]>([
     ExchangeOrderNo: order.exchangeNumber,
     price: (order.price / 100).toFixed(2),
     ...expected,
+  });
+});
+
+describe('An order till date that the exchange has for today alone', () => {
+  async function changePrice(from: 'order' | 'till-date') {
+    const order = await place({ 64: '521', 16: '11', 21: '5', 14: near(0.95) });
+    answerWith(await recordWith({}, { 20: 'DAY', 21: '0' }));
+    let text = modificationText(await bookedRow(order));
+    if (from === 'till-date') {
+      const book = new fn_GTDOrderBookViewModel(ScenaGlobal.RootScope.child());
+      onTestFinished(() => book.DestroyView());
+      await book.GetGTDOrderBook();
+      ScenaGlobal.State.openWith = async (_screen, opened) => {
+        text = String(opened);
+        return true;
+      };
+      openTillDate(book.OrdList.find((row) => row.orderGatewayID === order.gatewayNumber)!);
+    }
+    const form = desk.blank();
+    form.PopulateOE(text);
+    form.AddSubPrice('SelPrice', -1);
+    await form.SubmitOrder();
+    form.ConfirmOrder();
+    await form.ending;
+    return { order, before: Number(near(0.95)), form };
+  }
+
+  test('keeps its last day when its price is changed', async () => {
+    const { order, before, form } = await changePrice('till-date');
+    await expect.poll(() => order.price).toBe(before - 5);
+    expect([order.days, form.marketTurn]).toEqual([5, '']);
+  });
+
+  test('does not end today because nobody knows its last day: the client chooses one', async () => {
+    const { order, before, form } = await changePrice('order');
+    expect(desk.desk.alerts).toEqual([expect.stringContaining('Today’s Date is not Allowed')]);
+    expect([order.days, order.price]).toEqual([5, before]);
+    const day = new Date(form.SelDate!);
+    day.setDate(day.getDate() + 6);
+    form.SelDate = day;
+    await form.SubmitOrder();
+    form.ConfirmOrder();
+    await expect.poll(() => [order.days, order.price]).toEqual([6, before - 5]);
   });
 });
 

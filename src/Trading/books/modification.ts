@@ -1,6 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
-import { leadingInteger } from '../../Common/numbers';
+import { leadingInteger, numberOr } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tagValues } from '../../Common/text';
 import { readSegmentList } from '../exchange/tradedSegments';
@@ -44,6 +44,13 @@ function validityOf({ ScriptData: { validity, isTillDate }, ScriptName }: OrderR
   return isShare && isTillDate === '1' ? Constants.C_S_VALUE_EQUITY_GTD : validity;
 }
 
+/** An exchange may have such an order for the day alone: its row then says nothing of the days that are left. */
+export function daysLeftOf({ ScriptData: { validity, days } }: OrderRow): string {
+  const { C_S_VALUE_GTD, C_S_VALUE_EQUITY_GTD } = Constants;
+  const isTillDate = [C_S_VALUE_GTD, C_S_VALUE_EQUITY_GTD].includes(validity.trim());
+  return isTillDate || numberOr(days, 0) > 0 ? days : '';
+}
+
 /** Order entry knows one word for what a contract does not have; books have several. */
 const orNone = (written: string, read: string): string => (read === 'NA' ? read : written.trim());
 
@@ -77,7 +84,7 @@ export function modificationText(row: OrderRow, changes?: Partial<OrderEntryValu
     OrderType: typeOf(order.orderType),
     ProductType: order.product,
     Validity: validityOf(row),
-    GTD: order.days,
+    GTD: daysLeftOf(row),
     ExchangeOrderNo: order.exchangeNumber,
     ClientOrderNumber: order.clientNumber,
     GatewayOrderNo: order.gatewayNumber,

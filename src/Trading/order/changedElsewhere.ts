@@ -1,4 +1,4 @@
-import { openingText } from '../books/modification';
+import { daysLeftOf, openingText } from '../books/modification';
 import { withLegs } from '../known/orderRecord';
 import { ordersNow } from '../known/ordersNow';
 import { changedTerms, inWords, isSame, NAMES, type Term } from './changedTerms';
@@ -68,8 +68,10 @@ const rowOf = (order: Order, book: Book): Row | undefined =>
 /** Nothing of an order that is over: the broker refuses its change, and the result says how it stands. */
 function bookedTerms(order: Order, row: Row | undefined) {
   if (!row?.isPending) return undefined;
+  const GTD = daysLeftOf(row) || order.OEJSONData.GTD;
   const text = openingText(row, order.paid > 0 ? String(order.paid) : undefined, {
     PageSource: order.PageSource,
+    ...(GTD && { GTD }),
   });
   const { asItStood, hasQty } = read(text);
   return { text, hasQty, terms: asItStood! };

@@ -32,6 +32,10 @@ function priceOf(order: Order): Entered {
   return order.SelPrice === '' && !order.isAtCutOff ? fixed(0, order.Precision) : order.SelPrice;
 }
 
+/** Not every book says how many days are left: today, which then stands on the form, would end the order. */
+const keepsLastDay = ({ hasDay, SelDate, asItStood, OEJSONData: before }: Order): boolean =>
+  hasDay && readNumber(before.GTD) !== undefined && SelDate?.getTime() === asItStood?.SelDate?.getTime();
+
 /** At market the broker has made a price of its own for it, which stays as long as its trigger does. */
 function stopPriceOf({ ModifyFlag, OEJSONData: before, SelMPPrice, SelMPTriggerPrice }: Order): Entered {
   const stands =
@@ -81,7 +85,7 @@ export function detailsOf(order: Order): OrderDetails {
     SelTriggerPrice: readNumber(order.SelTriggerPrice) ?? Number.NaN,
     SelDay: order.SelDay,
     LastDay: order.SelDay === '' ? undefined : order.SelDate,
-    KeepsLastDay: order.hasDay && order.SelDate?.getTime() === order.asItStood?.SelDate?.getTime(),
+    KeepsLastDay: keepsLastDay(order),
     SelValidity: order.SelValidity,
     SelProduct: order.SelProduct,
     SelMarketLot: order.SelMarketLot,
