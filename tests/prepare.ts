@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { build } from 'vite';
 import type { TestProject } from 'vitest/node';
 import { KeyPair } from '../practice/keys';
@@ -28,23 +28,28 @@ export default async function prepare(project: TestProject) {
   project.provide('chromium', executablePath);
 }
 
-/** Small pages that show one part of the application by itself. */
+/** Small pages that show one part of the application by itself, and `screens.html`, which opens any of its screens. */
 async function buildPages(site: string) {
   const folder = `${root}tests/pages`;
-  const pages = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.html')) : [];
-  if (pages.length === 0) return;
-  await build({
-    root,
-    logLevel: 'warn',
-    build: {
-      outDir: site,
-      emptyOutDir: false,
-      reportCompressedSize: false,
-      rolldownOptions: {
-        input: pages.map((name) => `${folder}/${name}`),
-        // a file that holds the start of the application as well would start it on each of them
-        output: { codeSplitting: true },
+  const whole = `${folder}/screens.html`;
+  const pages = readdirSync(folder)
+    .filter((name) => name.endsWith('.html'))
+    .map((name) => `${folder}/${name}`);
+  const buildInto = (input: string | string[], output = {}) =>
+    build({
+      root,
+      logLevel: 'warn',
+      build: {
+        outDir: site,
+        emptyOutDir: false,
+        reportCompressedSize: false,
+        rolldownOptions: { input, output },
       },
-    },
-  });
+    });
+  await buildInto(whole);
+  // a file that holds the start of the application as well would start it on each of them
+  await buildInto(
+    pages.filter((page) => page !== whole),
+    { codeSplitting: true },
+  );
 }

@@ -57,7 +57,7 @@ test.each(ENDS)('After the "Yes" to %s no file has to come', async (way, end) =>
 });
 
 /** This page loads each screen by itself, as an application does whose files have changed. */
-const APART = { path: '/tests/pages/screens.html' };
+const APART = { path: '/tests/pages/apart.html' };
 
 test.each([
   ['one order', ways['an order'], 1, 'Your order was sent. See the order book before you send another.'],
