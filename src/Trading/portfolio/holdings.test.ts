@@ -167,6 +167,24 @@ test.each([
   },
 );
 
+test('Who holds a share on two exchanges, and has bought on one of them, paid for it once', async () => {
+  answers['LoadInteropConfiguration'] = settings;
+  answers['GetNetPositionCalyrApp'] = position(8, '5001');
+  const share = { 5001: 'DELTA', 5032: 0, 5043: '90.00' };
+  answers['FetchMyHoldingDetails'] = JSON.stringify({
+    HoldingData: [],
+    StockViewData: [
+      stock('INE001', { ...share, 1: 1, 7: 22, 5005: 40 }),
+      stock('INE001', { ...share, 1: 8, 7: 5001, 5005: 0, 5011: 20, 5013: 20 }),
+    ],
+    DPBank: [],
+  });
+  const model = new fn_HoldingViewViewModel(scope);
+  await model.Initialize();
+  expect(model.List.rows.map(({ PurchaseValue }) => PurchaseValue)).toEqual([3600, 2000]);
+  model.DestroyView();
+});
+
 test('While nobody knows what was bought today, it has no cost, and the list says so', async () => {
   answers['GetNetPositionCalyrApp'] = 'The positions are being settled';
   const shares = [stock('OLD', { 5043: '4.00' }), stock('NEW', { 5043: '4.00', 5011: 3 })];

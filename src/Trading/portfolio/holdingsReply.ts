@@ -88,10 +88,11 @@ export async function loadHoldings(): Promise<HoldingsPage | string | undefined>
   if (!ResponseStatus) return ResponseString;
   const { HoldingData, StockViewData, DPBank } = JSON.parse(ResponseString || '{}') as HoldingsReply;
   const isBankless = DPBank?.[0]?.DPBank === 'SIB';
-  const records = merged(HoldingData ?? [], StockViewData ?? []).map((record) => ({
+  const stocks = StockViewData ?? [];
+  const records = merged(HoldingData ?? [], stocks).map((record) => ({
     ...record,
     isBankless,
-    ...bought(purchases, record.stock),
+    ...bought(purchases, record.stock, stocks),
   }));
   const isPartial = Boolean(ResponseString) && !(HoldingData && StockViewData);
   return { records, isLast: true, missing: isPartial ? 'shares' : missingCosts(purchases) };
@@ -185,6 +186,7 @@ export const missingCosts = (purchases: Purchases | undefined) => (purchases ? u
 export function bought(
   purchases: Purchases | undefined,
   stock: StockRecord | undefined,
+  stocks: readonly StockRecord[],
 ): { bought?: Purchase } {
   if (!stock) return {};
   const today = numberOr(stock['5011'], 0);
@@ -192,7 +194,13 @@ export function bought(
   if (purchases.length === 0) return {};
   const share = scripOf(stockDetails(stock));
   const purchase = purchases.find(({ listings }) => isListedAs(listings, share));
-  return purchase ? { bought: purchase } : {};
+  if (!purchase) return {};
+  // a broker may list a share exchange by exchange, each with what was bought there
+  const isin = stock['5002'];
+  if (!isin || stocks.every((other) => other === stock || other['5002'] !== isin))
+    return { bought: purchase };
+  const value = purchase.value && (purchase.value / purchase.quantity) * today;
+  return { bought: { quantity: today, value } };
 }
 
 const quantity = (value: unknown): number => Math.trunc(numberOr(value, 0));

@@ -115,7 +115,7 @@ async function loadStockView(): Promise<HoldingsPage | string | undefined> {
   const { ResponseStatus, ResponseString } = result.reply;
   if (!ResponseStatus) return ResponseString;
   const stocks = ResponseString.split('$').filter(Boolean).map(readTags);
-  const records = stocks.map((stock) => ({ stock, ...bought(purchases, stock) }));
+  const records = stocks.map((stock) => ({ stock, ...bought(purchases, stock, stocks) }));
   return { records, isLast: true, missing: missingCosts(purchases) };
 }
 
