@@ -2,6 +2,7 @@ import { defineCustomElement as reorder } from '@ionic/core/components/ion-reord
 import { defineCustomElement as reorderGroup } from '@ionic/core/components/ion-reorder-group.js';
 import { reorderThreeOutline, trashOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { addIcons } from '../framework';
 import { contractOnExchange } from '../Trading/scrips/contractNames';
@@ -18,7 +19,10 @@ interface Moves<Row> {
   remove?(row: Row): void;
 }
 
-/** Scrips to be put into another order, by finger or with the arrow keys. */
+/**
+ * Scrips to be put into another order, by finger or with the arrow keys. Live prices redraw nothing of them: another
+ * order or other scrips are another array.
+ */
 export function movableRows<Row extends { ScripDetail: fn_Scrip }>(
   rows: readonly Row[],
   { moved, remove }: Moves<Row>,
@@ -35,10 +39,11 @@ export function movableRows<Row extends { ScripDetail: fn_Scrip }>(
     moved(from, to);
   };
   return html`<ion-reorder-group class="card" .disabled=${false} @ionReorderEnd=${dropped}>
-    ${repeat(
-      rows,
-      (row) => row,
-      (row, index) => html`<div class="movable">
+    ${guard([rows], () =>
+      repeat(
+        rows,
+        (row) => row,
+        (row, index) => html`<div class="movable">
         ${
           remove
             ? html`<button class="icon" aria-label="Delete ${contractOnExchange(row.ScripDetail)}" @click=${() => remove(row)}>
@@ -57,6 +62,7 @@ export function movableRows<Row extends { ScripDetail: fn_Scrip }>(
           </button>
         </ion-reorder>
       </div>`,
+      ),
     )}
   </ion-reorder-group>`;
 }
