@@ -148,13 +148,14 @@ function received({ title = '', message, callbackData }: PushMessage): void {
   // Android hands over the data of a message alone, which need not hold its text
   const text = message ?? (order && 'Your broker has a recommendation for you.');
   if (text === undefined) return;
-  const isClient = Global.User.QCToken !== '';
+  const { State } = ScenaGlobal;
   const buttons: PopupOptions['buttons'] = [{ text: 'Ok' }];
-  if (isClient)
+  // whoever is still asked for his second factor is no client yet, and not every broker has that screen
+  if (!Global.IsGuestUser && State.has('Main.Notification'))
     buttons.push({
       text: 'Go to Notification.',
       // anew, also where the client reads the older ones
-      action: () => void ScenaGlobal.State.openWith('Main.Notification', null),
+      action: () => void State.openWith('Main.Notification', null),
     });
   if (order)
     buttons.push({

@@ -196,6 +196,24 @@ test('A tap during a login leaves the login alone', async () => {
   expect(road.broker.received('LogOff')).toEqual([]);
 });
 
+test('A message leads nobody away who is still asked for his second factor', async () => {
+  const page = await road.open({ phone: { platform: 'android' }, stored: KNOWN });
+  await page.locator('.invitation').getByRole('button', { name: 'Log in' }).tap();
+  await page.getByLabel('User id').fill('CODE01');
+  await page.getByLabel('Password', { exact: true }).fill('practice1');
+  await page.getByLabel('Password', { exact: true }).press('Enter');
+  await page.getByLabel('One-time code').fill('123456');
+  await page.evaluate(() => {
+    const data = { title: 'New issue', message: 'Opens today' };
+    window.phone.tell('PushNotifications', 'pushNotificationReceived', { data });
+  });
+  const message = page.getByRole('alertdialog', { name: 'New issue Opens today' });
+  expect(await message.getByRole('button').allTextContents()).toEqual(['Ok']);
+  await message.getByRole('button', { name: 'Ok' }).tap();
+  await page.getByRole('button', { name: 'Confirm' }).tap();
+  await shown(page, 'MarketMain');
+});
+
 test.each([
   { how: 'logs in again, and finds the order', flag: 'OFF' },
   { how: 'is logged in again by himself, and finds the order', flag: 'ON' },
