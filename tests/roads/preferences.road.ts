@@ -78,6 +78,24 @@ test('What is chosen for one exchange is still there after a look at another, an
   }
 });
 
+test('What a client has chosen and not saved yet is still there when he is logged in again by himself', async () => {
+  const { configuration } = road.broker.world;
+  configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  const page = await road.logIn({ path: SCREENS });
+  delete configuration['AUTO_LOGIN_FLAG'];
+  await open(page, 'Main.Preferences');
+  await choose(page, 'Product', 'MTF');
+  await page.getByLabel('Protection percentage').fill('6.5');
+  road.broker.forget();
+  road.broker.push('64=109|451=2');
+  await road.broker.receives('GetProfileList');
+  await page.waitForTimeout(500);
+  await button(page, 'Save').tap();
+  await page.getByText('Preferences Updated Successfully.').waitFor();
+  const saved = road.broker.received('SaveUserPreferencesForApp').map(({ fields }) => fields);
+  expect(saved).toMatchObject([{ 368: 'MTF', 486: '6.5' }]);
+});
+
 test('Preferences that the service refuses to tell are replaced after a question, and for one exchange alone', async () => {
   road.broker.behave('GetUserPreferencesForApp', { answer: refusal('Server busy') });
   const page = await road.logIn({ path: SCREENS, dark: true });

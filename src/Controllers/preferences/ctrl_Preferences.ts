@@ -2,6 +2,7 @@ import { Global } from '../../Common/Global';
 import { fn_ChangePasswordModel } from '../../Common/login/ChangePassword';
 import { fn_ChangePTN } from '../../Common/login/ChangePTN';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_Preferences } from '../../Trading/preferences/preferences';
 import { fn_PushPreferences } from '../../Trading/preferences/pushTopics';
 import { type BrokerFactsScope, offerBrokerFacts } from './brokerFacts';
@@ -23,10 +24,14 @@ export interface PreferencesScope extends BrokerFactsScope, MarketStatusScope {
 export function PreferencesCtrl(scope: PreferencesScope): void {
   /** The strip keeps its tab from visit to visit. */
   let shown = 0;
-  scope.on('ScreenBeforeEnter', () => {
+  scope.on('ScreenBeforeEnter', ({ from, to }) => {
     const isClient = Global.User.QCToken !== '';
+    const visit = forThisVisit<{ model?: fn_Preferences }>({});
     const hasPTN = Global.dConfigMaster['CONST_SECONDLEVEL_AUTH_STATUS'] === 'ON';
-    scope.Preferences = new fn_Preferences(scope);
+    // what he has chosen and not saved yet stands there in a renewed session as well
+    if (from === to && visit.model?.state === 'shown') visit.model.resume(scope);
+    else visit.model = new fn_Preferences(scope);
+    scope.Preferences = visit.model;
     scope.Push = new fn_PushPreferences(scope);
     scope.ChangePwdModel = new fn_ChangePasswordModel(scope);
     scope.ChangePTNModel = isClient && hasPTN ? new fn_ChangePTN(scope) : undefined;

@@ -63,9 +63,14 @@ export class fn_Preferences {
   Message: Told | undefined;
   isSaving = false;
 
-  constructor(private readonly ScreenScope: ScreenScope) {
+  constructor(private ScreenScope: ScreenScope) {
     void this.load();
     void this.LoadDefaultIndices();
+  }
+
+  /** Its screen was built anew for a renewed session. */
+  resume(scope: ScreenScope): void {
+    this.ScreenScope = scope;
   }
 
   /** Whoever saved before he sees what he has chosen earlier would undo it. */
