@@ -537,6 +537,23 @@ describe('A second leg', () => {
     ]);
     expect(await send(form)).toMatchObject({ 14: '244000', 491: '229000', 493: '250000', 495: '77' });
   });
+
+  test('What the client makes of recommended prices stays when the broker’s ranges arrive', async () => {
+    const text = orders.textOf(orders.scrip(SHARE), { PageSource: Constants.C_V_RECOMMENDATION_PAGE });
+    const form = orders.blank();
+    orders.broker.behave('FetchMarginPlusParams', { answer: 'error', times: 1 });
+    form.PopulateOE(`${text}|7001=2440|7002=2290|7003=2500|7004=77`);
+    await expect.poll(() => form.isLegUnanswered, { interval: 2 }).toBe(true);
+    Object.assign(form, { SelMPPrice: '2300.00', SelProfitOrderPrice: '2480.00' });
+    form.fn_CheckForMarginPlus();
+    await expect.poll(() => form.MPSuccessFailure, { interval: 2 }).toBe(true);
+    expect(await send(form)).toMatchObject({ 491: '230000', 493: '248000' });
+    for (const product of ['DELIVERY', 'BRACKET ORDER']) {
+      form.SelProduct = product;
+      form.OnProductTypeChange();
+    }
+    expect([form.SelMPPrice, form.SelProfitOrderPrice]).toEqual(['2290.00', '2500.00']);
+  });
 });
 
 describe('Until a date', () => {

@@ -171,7 +171,6 @@ export function fn_ComputeMPRange(this: Order): void {
   this.MPSuccessFailure = this.isLegOffered;
   if (this.isLegOffered) {
     this.fn_ComputeMPPriceRange();
-    this.takeRecommendedPrices();
   } else if (!this.ModifyFlag) {
     refuse(this);
   }

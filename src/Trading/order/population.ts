@@ -233,13 +233,12 @@ function takeRecommendation(order: Order, { recommended }: OrderText): void {
   }
   order.SelProduct = product;
   order.OnProductTypeChange();
-  order.takeRecommendedPrices();
 }
 
-/** Again after the ranges have arrived, which propose prices of their own. */
+/** Before its ranges arrive: what the client has entered by then stays. */
 export function takeRecommendedPrices(this: Order): void {
   const { recommended } = this.OEJSONData;
-  if (!recommended || !this.isFrom(Constants.C_V_RECOMMENDATION_PAGE)) return;
+  if (!recommended || !this.hasSecondLeg || !this.isFrom(Constants.C_V_RECOMMENDATION_PAGE)) return;
   const { squareOff, stopLoss } = recommended;
   const price = (value: number) => fixed(value, this.Precision);
   if (this.isBracket && squareOff > 0) this.SelProfitOrderPrice = price(squareOff);

@@ -30,6 +30,7 @@ export function OnValidityChange(this: Order): void {
 
 export function OnProductTypeChange(this: Order): void {
   this.fn_OnProductTypeChange();
+  this.takeRecommendedPrices();
   if (this.isOnCash) this.AllowedGTDProducts();
   if (numberOr(this.SelDay, 0) === 0) this.SelDay = '';
   this.fn_CheckForMarginPlus();
