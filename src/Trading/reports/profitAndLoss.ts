@@ -98,7 +98,9 @@ export class fn_GlobalReports extends BackOfficeReport<PortfolioRow> {
     const NetQty = Math.trunc(figure(row['NNETQTY']));
     const CurrentValue = either('NMARKETVALUE', 'NMARKVALUE');
     const units = unitsOfLot(CurrentValue, NetQty, figure(row['NMARKET']));
-    const PreviousGain = NetQty * units * figure(row['NPRVCLOSEPRICE']);
+    const close = figure(row['NPRVCLOSEPRICE']);
+    // what had no price the day before has not gained all that it is worth
+    const PreviousGain = close === 0 ? CurrentValue : NetQty * units * close;
     const DaysGain = rounded(CurrentValue - PreviousGain);
     return {
       date: dayText(readDay(row['DLASTUPDATEDATE'])),

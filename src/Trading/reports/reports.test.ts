@@ -68,6 +68,7 @@ test.each([
   ['the same, counted in units', [1250, 337500, 270, 270.3], -375],
   ['a sold lot', [-2, -172830, 86.415, 86.4025], -25],
   ['shares', [25, 23110, 924.4, 911], 335],
+  ['shares that were not listed the day before', [25, 23110, 924.4, 0], 0],
 ])('What the day has brought for %s', async (_, [NNETQTY, NMARKETVALUE, NMARKET, NPRVCLOSEPRICE], gain) => {
   backOfficeTells([{ NNETQTY, NMARKETVALUE, NMARKET, NPRVCLOSEPRICE }]);
   const report = new fn_GlobalReports({ refresh: () => {} } as ScreenScope);
