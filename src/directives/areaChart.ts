@@ -1,4 +1,5 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
+import { formatDate, inIndia } from '../Common/dates';
 import { DrawnElement, define } from '../framework/element';
 import { column, markAt, type Plot, plotOf } from '../Trading/charts/areaPlot';
 import { type Bar, timeText } from '../Trading/charts/chartData';
@@ -66,7 +67,7 @@ class AreaChartElement extends DrawnElement<AreaChartOptions> {
       ? html`<span>${timeText(chosen.time, plot.isDay ? 'dd mmm yyyy HH:MM' : 'dd mmm yyyy')}</span>
           <span>${plot.isDay ? 'LTP' : 'Close'} ${price(chosen.close)}</span>
           <span>Vol ${FormatNumber(chosen.volume, 0)}</span>`
-      : nothing;
+      : dayOf(plot);
     return html`<p class="touched" role="status">${caption}</p>
       <svg
         role="img"
@@ -91,6 +92,14 @@ define('area-chart', AreaChartElement);
 
 /** Above the plot stands what was tapped. */
 const CAPTION = 24;
+
+const DAY = 'dd mmm yyyy';
+
+/** On a Saturday, or before the opening, the hours are those of another day. */
+function dayOf({ isDay, marks: [newest] }: Plot): unknown {
+  const day = isDay && newest ? timeText(newest.time, DAY) : '';
+  return day === formatDate(inIndia(), DAY) ? nothing : day;
+}
 
 const axes = ({ prices, times, width, height }: Plot) => svg`
   ${prices.map(

@@ -283,3 +283,18 @@ test('Of ranges chosen fast only the last one shows, and a lost one can be tried
   await button(chart, 'Try again').tap();
   await expect.poll(() => tapped(chart, 1)).toMatch(/^\d\d Mar 2021/);
 });
+
+test('On a Saturday the hours are told with their day', async () => {
+  const { world } = road.broker;
+  const { page, row } = await openRow('ABCIND');
+  const day = screen(page, 'QuoteDetails').locator('area-chart .touched');
+  await button(row, 'Quote').tap();
+  await screen(page, 'QuoteDetails').locator('area-chart svg').waitFor();
+  expect(await day.textContent()).toBe('');
+  world.setTime('2026-03-14T11:00:00+05:30');
+  const later = await openRow('ABCIND');
+  await button(later.row, 'Quote').tap();
+  const friday = screen(later.page, 'QuoteDetails').locator('area-chart .touched');
+  await friday.getByText('13 Mar 2026').waitFor();
+  await road.picture(later.page, 'chart-saturday');
+});
