@@ -4,8 +4,10 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
 import { createRootScope } from '../../framework/scope';
+import type { ScreenScope } from '../../framework/types';
 import { fn_HoldingViewViewModel } from './holdings';
 import { fn_Holding, totalsOf } from './holdingValue';
+import { fn_MyPortfolioModel } from './portfolio';
 
 const scope = createRootScope((_operation, error) => {
   throw error;
@@ -183,6 +185,21 @@ test('Who holds a share on two exchanges, and has bought on one of them, paid fo
   await model.Initialize();
   expect(model.List.rows.map(({ PurchaseValue }) => PurchaseValue)).toEqual([3600, 2000]);
   model.DestroyView();
+});
+
+test('Free money that the service leaves out is not known: nobody reads that he has none', async () => {
+  answers['LoadInteropConfiguration'] = settings;
+  answers['FetchMyHoldingDetails'] = JSON.stringify({ HoldingData: [own('ABC')], StockViewData: [] });
+  const value = async (FundsAvailable: string | null) => {
+    answers['GetMyPortfolio'] = JSON.stringify({ PortfolioData: [{ FundsAvailable }] });
+    const model = new fn_MyPortfolioModel(scope as unknown as ScreenScope);
+    model.Load();
+    await vi.waitFor(() => expect([model.Summary.state, model.DPHVModel.isKnown]).toEqual(['shown', true]));
+    const { PortfolioValue } = model;
+    model.fn_DestroyView();
+    return PortfolioValue;
+  };
+  expect([await value('1,000.00'), await value(null), await value('')]).toEqual([1050, undefined, undefined]);
 });
 
 test('While nobody knows what was bought today, it has no cost, and the list says so', async () => {

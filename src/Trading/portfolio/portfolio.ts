@@ -1,6 +1,6 @@
 import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
-import { numberOr } from '../../Common/numbers';
+import { readNumber } from '../../Common/numbers';
 import { PagedList } from '../../Common/pagedList';
 import { callService, replyOf } from '../../Common/service';
 import { tagValues } from '../../Common/text';
@@ -30,16 +30,16 @@ const FIGURES = [
   'TriggeredAlerts',
 ] as const;
 
-/** As the trading service counts and spells them; money in rupees. */
-export type PortfolioFigures = Readonly<Record<(typeof FIGURES)[number], number>>;
+/** As the trading service counts and spells them; money in rupees. What it leaves out is not known, and no 0. */
+export type PortfolioFigures = Readonly<Record<(typeof FIGURES)[number], number | undefined>>;
 
 /** What the shares are worth and have earned. The percentages are of yesterday's value, and of the cost. */
 export interface Worth {
-  Stocks: number;
-  DaysGainLoss: number;
-  DaysGainLossPercentage: number;
-  TotalGainLoss: number;
-  TotalGainLossPercentage: number;
+  Stocks: number | undefined;
+  DaysGainLoss: number | undefined;
+  DaysGainLossPercentage: number | undefined;
+  TotalGainLoss: number | undefined;
+  TotalGainLossPercentage: number | undefined;
 }
 
 /** The client's money, shares and positions together. Made at each visit. */
@@ -110,7 +110,8 @@ export class fn_MyPortfolioModel {
   get PortfolioValue(): number | undefined {
     const { Figures, DPHVModel } = this;
     if (!Figures || !DPHVModel.isKnown) return Figures?.PortfolioValue;
-    return DPHVModel.Totals.TotalMarketValue + Figures.FundsAvailable;
+    const { FundsAvailable: funds } = Figures;
+    return funds === undefined ? undefined : DPHVModel.Totals.TotalMarketValue + funds;
   }
 
   get TopPositions(): TopPositions {
@@ -137,4 +138,4 @@ async function GetMyPortfolio() {
 }
 
 const readFigures = (record: Readonly<Record<string, unknown>>): PortfolioFigures =>
-  Object.fromEntries(FIGURES.map((name) => [name, numberOr(record[name], 0)])) as PortfolioFigures;
+  Object.fromEntries(FIGURES.map((name) => [name, readNumber(record[name])])) as PortfolioFigures;
