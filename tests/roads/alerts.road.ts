@@ -2,8 +2,9 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { refusal } from '../../practice/types';
-import { openRoad } from '../harness';
+import { CLOCKS, openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
+import { sleep } from '../sleep';
 
 const road = openRoad({ now: '2026-03-10T10:00:00+05:30' });
 const share = (symbol = 'ABCIND') => findScrip(road.broker.world, { segment: 1, symbol });
@@ -158,6 +159,21 @@ test('An alert that is reached while it is changed is not said to stay, and what
   world.trade(share(), Math.round((world.quote(share()).last * 1.055) / share().tick) * share().tick, 10);
   await button(page, 'Update').tap();
   await page.getByText('The change was not accepted. It has been reached or removed meanwhile.').waitFor();
+});
+
+test('What is reached while the phone sleeps is told when it wakes, also where its clock is ahead', async () => {
+  const { broker } = road;
+  const clock = CLOCKS['that is 14 hours ahead']!;
+  const page = await road.logIn({ path: '/tests/pages/screens.html', clock }, broker.world.accounts[1]);
+  const { last } = broker.world.quote(share());
+  const value = Math.round((last * 1.03) / share().locator);
+  await ringAt(page, value);
+  await button(page, 'OK').tap();
+  await sleep(page, async () => {
+    for (const socket of [broker.interactive, broker.broadcast]) socket.lose();
+    broker.world.trade(share(), Math.round((last * 1.04) / share().tick) * share().tick, 10);
+  });
+  await page.locator('.toast', { hasText: `ABCIND Last Traded Price > ${value}` }).waitFor();
 });
 
 test('What was ticked to be removed, and is reached meanwhile, is counted no more', async () => {

@@ -1,6 +1,6 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { ofClient } from '../../Common/clientFields';
-import { dayInWords, inIndia, readMoment } from '../../Common/dates';
+import { byServers, dayInWords, inIndia, readMoment, timeTold } from '../../Common/dates';
 import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
@@ -100,7 +100,7 @@ class AlertStore {
    */
   async FetchAlertLogs(): Promise<boolean | undefined> {
     const askedAt = performance.now();
-    const askedOn = inIndia();
+    const askedOn = Date.now();
     const request = tagValues(ofClient('userId', 'userCode', 'template'));
     const rows = await this.ask('log', 'GetAlertsLogForApps', request, 'AlertsLog');
     if (rows === 'late') return undefined;
@@ -109,7 +109,7 @@ class AlertStore {
     const isFirst = !this.isLogKnown;
     const alerts = rows?.map(readTriggered);
     if (alerts?.length) this.ScripAlertLogList = byScrip(alerts, this.ScripAlertLogList);
-    else if (alerts && isFirst) this.emptyAt = askedOn;
+    else if (alerts && isFirst) this.noteEmpty(askedOn);
     this.isLogKnown ||= alerts !== undefined;
     Global.pubsub.publish(CHANGED);
     // what was reached before this login is no news; a renewed session knows those of before
@@ -117,6 +117,15 @@ class AlertStore {
       ? []
       : alerts?.filter((alert) => !known.has(reachedAt(alert)) && !isOld(alert, this.emptyAt));
     return alerts && this.reached.tell(news ?? [], askedAt);
+  }
+
+  /** Until a server has told its time, the phone's clock may put what is reached next hours before that. */
+  private noteEmpty(moment: number): void {
+    const guess = inIndia(byServers(moment));
+    this.emptyAt = guess;
+    void timeTold.then(() => {
+      if (this.emptyAt === guess) this.emptyAt = inIndia(byServers(moment));
+    });
   }
 
   /** Answers count in the order of their questions. Their rows; nothing when there is none. */
