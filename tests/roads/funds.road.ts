@@ -262,7 +262,14 @@ test('Whose finger lies on the list of banks while that is on its way opens it a
 });
 
 test('The bank that is chosen pays, however late the accounts of another one come', async () => {
+  road.broker.behave('GetBankAccountList', { answer: refusal('Server busy'), times: 1 });
   const page = await openTransfer();
+  await form(page).getByText('Server busy').waitFor();
+  await form(page).getByLabel('Amount in rupees').fill('100');
+  await submit(page);
+  expect(await form(page).getByText('Bank account does not exist').count()).toBe(0);
+  await road.picture(page, 'funds-accounts-refused');
+  await button(page, 'Bank account: try again').tap();
   await picked(page, 'Bank account', '•••• 5678');
   await form(page).getByLabel('Amount in rupees').fill('100');
   const behaveWell = road.broker.behave('GetBankAccountList', { delay: 1500 });

@@ -24,18 +24,19 @@ export const amountField = <T extends object>(
   <small class="wrong" role="alert" id="${member}-wrong">${wrong ?? nothing}</small>
 </label>`;
 
-/** A list that depends on the choice above it: what is lost can be asked for again. */
+/** A list that depends on the choice above it: what is lost or refused can be asked for again. */
 export function chosenFrom<Row extends object>(
   label: string,
   list: ChoiceList<Row>,
   { wrong, note }: { wrong?: string | undefined; note?: unknown } = {},
 ): TemplateResult {
-  if (list.state === 'failed')
+  const refusal = list.refusal || undefined;
+  if (list.state === 'failed' || refusal)
     return entry(
       label,
       html`<button type="button" class="quiet" aria-label="${label}: try again" @click=${list.askAgain}>Try again</button>`,
-      { wrong, note: 'No answer came' },
+      { wrong: refusal ?? wrong, note: refusal ? note : 'No answer came' },
     );
   const control = dropdown(list, 'picked', { data: list.entries, label, disabled: list.state !== 'shown' });
-  return entry(label, control, { wrong: wrong ?? (list.refusal || undefined), note });
+  return entry(label, control, { wrong, note });
 }
