@@ -230,6 +230,15 @@ test('The full chart opens from a quote at today, is turned and pinched, and sta
   await expect.poll(shown).toMatch(/ to 09 Mar 2026$/);
   await button(full, 'Studies').tap();
   await expect(page.getByLabel('Moving averages').isChecked()).resolves.toBe(true);
+
+  // with large letters a row takes the height of its words, not that of its neighbour
+  await page.addStyleTag({ content: 'html { text-size-adjust: 200% !important }' });
+  await page.setViewportSize({ width: 320, height: 568 });
+  const beyond = () =>
+    full
+      .locator('.drawer-panel > .entry')
+      .evaluateAll((rows) => rows.filter((row) => row.scrollHeight > row.clientHeight + 1).length);
+  await expect.poll(beyond).toBe(0);
 });
 
 test('An index, of which nothing is traded, has a chart with its live value and no orders', async () => {
