@@ -38,6 +38,21 @@ test('A headline of the dashboard leads to its text and to a share sheet', async
   await expect.poll(() => dialog(page).count()).toBe(0);
 });
 
+test('Who reads for so long that his session is renewed goes on reading', async () => {
+  const { configuration } = road.broker.world;
+  configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  const page = await road.logIn();
+  delete configuration['AUTO_LOGIN_FLAG'];
+  await openMarketNews(page);
+  await part(page).locator('.scrip-tap').first().tap();
+  await dialog(page).getByText('calm').waitFor();
+  road.broker.forget();
+  road.broker.push('64=109|451=2');
+  await road.broker.receives('GetProfileList');
+  await page.waitForTimeout(1000);
+  expect(await dialog(page).getByText('calm').count()).toBe(1);
+});
+
 test('News load on without a double, and those of another kind never stand between them', async () => {
   const page = await road.open({ stored: KNOWN, dark: true });
   await openMarketNews(page);

@@ -19,7 +19,8 @@ export interface NewsDetailsScope extends ScreenScope {
 export function ShowNews(item: NewsItem): void {
   const scope = ScenaGlobal.RootScope.child<NewsDetailsScope>({ item, state: 'shown' });
   const dialog = ScenaGlobal.ModalDialog.create({ template: NewsDetails, scope, hidden: () => scope.end() });
-  scope.on('ScreenChangeStart', dialog.hide);
+  // a renewed session builds the screen below anew
+  scope.on('ScreenChangeStart', ({ from, to }) => from === to || dialog.hide());
   scope.closeModal = dialog.hide;
   scope.load = async () => {
     scope.state = 'loading';
