@@ -139,14 +139,14 @@ test('Who waits for scrips or days reads or hears so, and another try may be ans
   await again.tap();
   await button(page, 'Day: Monday').waitFor();
   expect(await again.count()).toBe(0);
-  road.broker.behave('LoadScripSymbols', { answer: 'error', times: 1 });
+  road.broker.behave('LoadScripSymbols', { answer: refusal('Server busy'), times: 1 });
   await page.goBack();
   await page.getByRole('textbox', { name: 'Scrip' }).fill('XYZ');
-  await again.waitFor();
+  await again.tap();
+  await page.getByRole('option', { name: /^XYZPOWER:EQ/ }).waitFor();
   const told = await heard(page);
   for (const text of ['Looking up scrips …', 'Loading the days …', 'The scrips could not be looked up.'])
     expect(told).toContain(text);
-  road.takeErrors();
 });
 
 test('Who gives less than one share costs reads so before he confirms, also when its price comes late', async () => {

@@ -37,7 +37,7 @@ export function readFound(text: string): PlanScrip[] {
     });
 }
 
-/** Shares whose symbol or company has the text; nothing without an answer. */
+/** Shares whose symbol or company has the text; nothing without an answer, or when the service has refused it. */
 export async function findScrips(exchange: string, text: string): Promise<PlanScrip[] | undefined> {
   const request = tagValues([
     templateField(),
@@ -50,7 +50,10 @@ export async function findScrips(exchange: string, text: string): Promise<PlanSc
     'LoadScripSymbols',
     `${request}/${Global.User.QCToken}`,
   );
-  return result.outcome === 'reply' ? readFound(result.reply.ResponseString) : undefined;
+  if (result.outcome !== 'reply') return undefined;
+  const { ResponseStatus, ResponseString } = result.reply;
+  const found = readFound(ResponseString);
+  return found.length > 0 || ResponseStatus || ResponseString === '' ? found : undefined;
 }
 
 /** As the service words it: a message may stand in its place. */
