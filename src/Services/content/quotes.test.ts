@@ -3,6 +3,8 @@ import { readMoment } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
+import { fn_Scrip } from '../../Trading/scrips/scrip';
+import { fn_MWData } from '../../Trading/watchlist/priceRows';
 import { priceText } from './figures';
 import { askQuote, type VendorScrip } from './quotes';
 
@@ -100,6 +102,15 @@ test.each([
 ])('A price of %s claims no more than that', async (Traddate, LUT) => {
   reply = { Table: [{ Traddate, ltp: '100' }] };
   expect(await askQuote.accord(contract(5, 'FUTCOM'))).toMatchObject({ LUT });
+});
+
+test('What was listed today has not gained its whole price', async () => {
+  reply = {
+    response: { data: { getquotedetailslist: { getquotedetails: { Price: '120', OldPrice: '0' } } } },
+  };
+  const row = new fn_MWData(new fn_Scrip());
+  row.take((await askQuote.cmots({ MktSegId: 1, CMOTCode: 7 }))!);
+  expect(row).toMatchObject({ LTP: '120.00', NetChangeInRs: '0.00', PercChngDataTrend: 'mwgridnochg' });
 });
 
 test.each([

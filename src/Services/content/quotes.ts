@@ -63,6 +63,8 @@ function quoteOf(row: ContentRecord | undefined, kind: Kind): fn_MultiTouchLineR
     else quote[field] = AS_SENT.has(field) ? (row[name] ?? '') : priceText(row[name], decimals);
   }
   quote.PriceFormat = decimals;
+  // as on the live channel: a price that there was not is none to count a change from
+  if (Number(quote.ClosePrice) === 0) quote.ClosePrice = '';
   // one that says nothing must not take away the price that is shown
   const isPriced = Number(quote.LTP) > 0 || Number(quote.ClosePrice) > 0;
   return isPriced && quote.LTP !== '' ? quote : undefined;
