@@ -94,7 +94,8 @@ test('A list asks once for the terms of its contracts, and a tap asks again when
   const card = shown(page).locator('.movers', { hasText: 'Most active' });
   await choose(card, 'Market', 'BSECDS');
   await choose(card, 'Instrument', 'Currency options');
-  await card.locator('.scrip').filter({ hasText: 'BCDS' }).first().locator('.scrip-line').tap();
+  const first = card.locator('.scrip').filter({ hasText: 'BCDS' }).first().locator('.scrip-line');
+  await first.tap();
   await button(card, 'Quote').tap();
   await page.getByText('No answer from the server').waitFor();
   lost();
@@ -104,6 +105,8 @@ test('A list asks once for the terms of its contracts, and a tap asks again when
     .getByText(/ 8\d(\.\d+)? [CP]E/)
     .waitFor();
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap();
+  // a row that stands open holds its list still
+  await first.tap();
   await card
     .getByText(/ 8\d(\.\d+)? [CP]E/)
     .nth(2)
