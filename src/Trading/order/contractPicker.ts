@@ -177,6 +177,7 @@ export function fn_FillScripDetails(this: Order, record: string): void {
   this.PriceDenominator = multiplier(fields[22]);
   this.GenNumerator = multiplier(fields[23]);
   this.GenDenominator = multiplier(fields[24]);
+  this.lacksFactors = false;
   this.Scrip = contractOf(this);
   this.IsPopulatePrice = true;
   if (this.SelValidity === this.gtdValidity) this.FillGTDDays();

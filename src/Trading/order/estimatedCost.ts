@@ -9,7 +9,7 @@ import type { OrderDetailValues } from './orderDetails';
 
 /**
  * What an order is worth, as it stands on the form or as it was checked; one at market by its last price. Text
- * that spells no number counts as 0.
+ * that spells no number counts as 0. Empty while the factors of a contract that has some are asked for.
  */
 export function estimatedCost(
   order: OrderFields,
@@ -21,8 +21,11 @@ export function estimatedCost(
   const limit = number(SelPrice);
   const priced = number(order.PriceNumerator) / number(order.PriceDenominator);
   const general = number(order.GenNumerator) / number(order.GenDenominator);
-  if (order.isOn(...lotSegments('turnover'))) return fixed(limit * quantity * priced * general * lot, 2);
-  if (order.isOn(Constants.C_V_NCDEX_DERIVATIVES)) return fixed(limit * quantity * priced, 2);
+  const inLots = order.isOn(...lotSegments('turnover'));
+  const isNcdex = order.isOn(Constants.C_V_NCDEX_DERIVATIVES);
+  if (order.lacksFactors && (inLots || isNcdex)) return '';
+  if (inLots) return fixed(limit * quantity * priced * general * lot, 2);
+  if (isNcdex) return fixed(limit * quantity * priced, 2);
   const price = limit || number(order.LTPVal);
   return fixed(price * quantity * (countsLots(order.MarketSegmentId) ? lot : 1), 2);
 }
@@ -33,6 +36,8 @@ export const multiplier = (text: string | undefined): number => numberOr(text, 0
 export function GetEstimatedCostDetails(this: Order): void {
   if (!this.SelToken) return;
   const isWanted = this.whileContractIsShown();
+  this.lacksFactors = true;
+  this.ContextCtrl?.refresh();
   const fields = [
     ['segment', this.MarketSegmentId ?? ''],
     ['token', this.SelToken],
@@ -41,7 +46,8 @@ export function GetEstimatedCostDetails(this: Order): void {
     ['symbol', this.SelSymbol],
   ] as const;
   askForScrip('LoadScripDetailsForEstimatedCost', fields, ({ ResponseStatus, ResponseString }) => {
-    if (!isWanted() || !ResponseStatus || !ResponseString) return;
+    if (!isWanted() || !ResponseStatus) return;
+    this.lacksFactors = false;
     const [, , ...factors] = ResponseString.split('|');
     this.PriceNumerator = multiplier(factors[0]);
     this.PriceDenominator = multiplier(factors[1]);

@@ -74,6 +74,7 @@ export class OrderFields extends ContractFields {
   PriceDenominator: Entered = 1;
   GenNumerator: Entered = 1;
   GenDenominator: Entered = 1;
+  lacksFactors = false;
 
   SelOrderTypeMod = '';
   ArrOrderTypes: readonly string[] = [];

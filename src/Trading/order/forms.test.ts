@@ -811,3 +811,16 @@ test.each([
   Object.assign(form, entered);
   expect(form.EstimatedCost).toBe(cost);
 });
+
+test('What a commodity order is worth is not told before its factors are known', async () => {
+  const copper = orders.scrip({ segment: 5, symbol: 'COPPER', instrument: 'FUTCOM' });
+  const form = await orders.open(copper);
+  Object.assign(form, { SelPrice: '800', SelQty: '1' });
+  orders.broker.behave('LoadScripDetailsForEstimatedCost', { answer: 'error', times: 1 });
+  form.GetEstimatedCostDetails();
+  await form.SubmitOrder();
+  expect([form.EstimatedCost, form.CheckedCost]).toEqual(['', '']);
+  form.GetEstimatedCostDetails();
+  await expect.poll(() => form.CheckedCost, { interval: 2 }).toBe('2000000.00');
+  expect(form.EstimatedCost).toBe(form.CheckedCost);
+});
