@@ -4,9 +4,10 @@ import { orders } from '../../practice/services/orders';
 import type { Account } from '../../practice/types';
 import { openRoad, type View } from '../harness';
 import { placeOrder } from '../orders';
+import { findWrongRows } from './books';
 import { Confirmations } from './confirmed';
 import { Evening, setMarkets } from './evening';
-import { MOODS, TELLING, TRADING } from './moods';
+import { KNOWN_GAPS, MOODS, TELLING, TRADING } from './moods';
 import { findStillPrices, followedScrips } from './prices';
 import { OTHERS, SlowDay } from './slowDay';
 import type { Walked } from './walk.config';
@@ -218,6 +219,7 @@ class Client {
         if (this.steps % 100 === 50) await this.checkPrices();
         if (this.steps % 100 === 20) await this.closeInTheEvening();
         if (this.steps % 100 === 70) await this.closeOnSlowDay();
+        if (this.steps % 100 === 85) await this.checkBooks();
         if (this.steps % 250 === 0) await this.rest();
       }
     } catch (error) {
@@ -237,6 +239,18 @@ class Client {
     road.takeErrors();
   }
 
+  /** Of a bank or a depository: he does there what he likes, and closes it. */
+  private async visit(page: Page): Promise<void> {
+    const buttons = await page.getByRole('button').all();
+    if (buttons.length > 0 && random() < 0.8) {
+      const button = pick(buttons);
+      this.note(`  on another page: ${await button.textContent()}`);
+      await button.click({ timeout: 3000 });
+      await page.waitForTimeout(pick([300, 1500]));
+    }
+    await page.close();
+  }
+
   private async takePicture(): Promise<void> {
     await this.page.evaluate(() => {
       document.documentElement.style.opacity = '';
@@ -250,7 +264,7 @@ class Client {
     this.page = await road.open(view);
     this.context = this.page.context();
     await this.confirmations.listen(this.context);
-    this.context.on('page', (other) => void other.close().catch(() => {}));
+    this.context.on('page', (other) => void this.visit(other).catch(() => {}));
     await this.context.addInitScript(drawNothing);
     this.devtools = await this.context.newCDPSession(this.page);
     // most have no patience for movements, and get further
@@ -465,6 +479,38 @@ class Client {
     count('prices seen to move', moved);
     this.note(`  ${moved} prices have moved`);
     if (still.length > 0) throw new Fault(`Prices stand still:\n${still.join('\n')}`);
+  }
+
+  /** Another device of his trades while he may hear nothing of it: the list before his eyes says so by itself. */
+  private async checkBooks(): Promise<void> {
+    await this.soothe();
+    await this.sayNo();
+    const { world } = road.broker;
+    const account = [...world.sessions].at(-1)?.account;
+    const way = (await this.sight()).places.find(({ name }) => name === 'Orders');
+    if (!way || !account || account.userId !== this.confirmations.client) return;
+    await this.tap(way);
+    const tab = pick(['Order book', 'Net position']);
+    this.note(`looks at "${tab}" while another device trades`);
+    await this.page
+      .getByRole('tab', { name: tab })
+      .last()
+      .tap({ timeout: 1500 })
+      .catch(() => {});
+    await this.page.waitForTimeout(pick([0, 1500]));
+    await this.changeMood(KNOWN_GAPS);
+    const desk = orders(world);
+    const share = pick(world.scrips.filter(({ segment }) => segment === 1).slice(0, 3));
+    for (const fill of ['all', 4, 0] as const) {
+      desk.treat({ fill });
+      const order = await placeOrder(world, share, { 368: 'M' });
+      if (fill === 0) desk.end(order, 'CANCELLED');
+    }
+    await this.page.waitForTimeout(pick([0, 2000]));
+    await this.soothe();
+    const { right, wrong } = await findWrongRows(this.page, world, account);
+    count('rows as the books have them', right);
+    if (wrong.length > 0) throw new Fault(`The books say otherwise:\n${wrong.join('\n')}`);
   }
 
   /** Finds his way to a screen that follows no scrip: nothing may be followed there, and nothing have grown. */
