@@ -253,6 +253,26 @@ test('An expired password is replaced before the client gets in', async () => {
   await until(page, 'MarketMain');
 });
 
+test('Whose connection breaks while he replaces an expired password gets in with the new one', async () => {
+  const expired = clients(road.broker.world).get('EXPIRED05')!;
+  Object.assign(expired, {
+    hasExpired: true,
+    account: Object.assign(expired.account, { password: 'practice1' }),
+  });
+  const page = await road.open({ stored: KNOWN, fresh: true });
+  await sendLogin(page, 'EXPIRED05');
+  await button(page, 'OK').tap();
+  await page.getByLabel('New password', { exact: true }).fill('fresh2027');
+  await page.getByLabel('New password again').fill('fresh2027');
+  // a browser sends the same once more, and with the old password
+  road.broker.behave('Login', { answer: 'repeated', times: 1 });
+  await button(page, 'Change and log in').tap();
+  await page.getByText('Your new password may be valid already').waitFor();
+  await button(page, 'OK').tap();
+  await form(page).getByRole('button', { name: 'Log in' }).tap();
+  await until(page, 'MarketMain');
+});
+
 test('A locked client unlocks his account and gets in', async () => {
   const page = await road.open({ stored: KNOWN, dark: true });
   await sendLogin(page, 'LOCKED06');

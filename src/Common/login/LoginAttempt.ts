@@ -3,7 +3,7 @@ import { logFailure } from '../failures';
 import { Global } from '../Global';
 import { askTopIndicesEarly } from '../indexLists';
 import { ScenaGlobal } from '../ScenaGlobal';
-import { callForDevice, type ServiceOutcome } from '../service';
+import { callForDevice, callService, type ServiceOutcome } from '../service';
 import { messageText, secretField, tagValues } from '../text';
 import { fn_User } from '../User';
 import { fn_InitializeTradingJS } from './afterLogin';
@@ -84,8 +84,8 @@ export class LoginAttempt {
   });
   /** Left, failed or logged in: nothing takes it back. */
   private isOver = false;
-  /** The new password holds from now on, however the attempt ends. */
-  hasNewPassword = false;
+  /** Whether the new password holds from now on, however the attempt ends. */
+  newPassword: 'invalid' | 'unknown' | 'valid' = 'invalid';
   /** Asked for beside the second factor. */
   private serverTime?: Promise<ServiceOutcome>;
   /** Takes the place of a session that has expired. */
@@ -189,7 +189,10 @@ export class LoginAttempt {
   }
 
   private async fn_ProcessLogin(force: boolean): Promise<ServiceOutcome> {
-    const answer = await callForDevice(Global.URL_TESSVALWCF, 'Login', this.fn_ProcessLoginRequest(force));
+    // of a new password a copy would be refused: the old one holds no more
+    const isApart = this.typed.newPassword !== '';
+    const request = this.fn_ProcessLoginRequest(force);
+    const answer = await callService(Global.URL_TESSVALWCF, 'Login', request, { owner: 'device', isApart });
     if (this.isLeft && answer.outcome === 'reply') void this.endLate(answer.reply.ResponseString);
     return answer;
   }
@@ -228,6 +231,7 @@ export class LoginAttempt {
   }
 
   private fn_LoginCompleted(answer: ServiceOutcome, forced: boolean): Step | Ending {
+    if (this.typed.newPassword && answer.outcome === 'failed') this.newPassword = 'unknown';
     if (answer.outcome !== 'reply') return UNANSWERED;
     const { ResponseStatus, ResponseString } = answer.reply;
     const words = ResponseString.includes('=') ? '' : ResponseString.replace(/\|$/, '').trim();
@@ -247,7 +251,7 @@ export class LoginAttempt {
 
   private afterSuccess(): Step | Ending {
     const { automatic, newPassword } = this.typed;
-    this.hasNewPassword = newPassword !== '';
+    if (newPassword) this.newPassword = 'valid';
     if (!Global.User.LoginThruQuarn || !Global.User.QCToken) return { end: 'notAdmitted' };
     Global.User.LoginMode = 2;
     if (automatic || newPassword || !asksSecondFactor()) return 'serverTime';

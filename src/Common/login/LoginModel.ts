@@ -1,5 +1,5 @@
 import type { ScreenScope } from '../../framework/types';
-import { tellNoAnswer } from '../alerts';
+import { tellNoAnswer, tellUnknownSecret } from '../alerts';
 import { guarded } from '../failures';
 import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
@@ -90,9 +90,11 @@ export class fn_LoginModel {
     if (ending.end === 'loggedIn') await ending.firstScreen;
     else if (ending.end !== 'left' && ending.end !== 'loggedOut') {
       ScenaGlobal.Progress.hideLoader();
-      if (this.attempt?.hasNewPassword) this.keepNewPassword();
+      const { newPassword = 'invalid' } = this.attempt ?? {};
+      if (newPassword !== 'invalid') this.keepNewPassword();
       if (ending.end === 'passwordExpired') this.ChangePwdFieldsforAutoLogin();
-      tellEnding(ending);
+      if (newPassword === 'unknown') tellUnknownSecret('password', 'failed');
+      else tellEnding(ending);
     }
     this.endSecondFactor();
     this.isLoginEnabled = false;
@@ -101,6 +103,7 @@ export class fn_LoginModel {
 
   /** One attempt with what stands in the fields; the caller tells the client how it ended. */
   async tryLogin(automatic: boolean): Promise<LoginEnding> {
+    this.attempt = undefined;
     if (!this.isNewPasswordVisible) this.NewPassword = this.ConfirmPassword = '';
     const refusal = this.check();
     if (refusal) return refusal;
