@@ -84,6 +84,25 @@ test('An order till date is seen over two days, changed, and what is left of it 
   await row(page).getByText('40 of 100').waitFor();
 });
 
+test('The days of an order at market name no limit', async () => {
+  const page = await logIn({ width: 320 });
+  const { world } = road.broker;
+  const trigger = String(Math.ceil((world.quote(share()).last * 1.04) / share().tick) * share().tick);
+  const stop = { 64: '521', 72: '4', 14: trigger, 15: trigger, 16: '11', 21: '5' };
+  await placeOrder(world, share(), stop);
+  road.broker.setTime('2026-03-11T10:00:00+05:30');
+  await openOrder(page);
+  await road.picture(page, 'till-date-market');
+  await button(page, 'Day by day').tap();
+  const days = screen(page, 'Main.GTDSummary');
+  await expect
+    .poll(() => days.locator('.number small').allTextContents())
+    .toEqual(['at market', 'at market']);
+  await days.locator('.scrip-line').first().tap();
+  await days.getByText('Limit–').waitFor();
+  await road.picture(page, 'till-date-day-market');
+});
+
 test('Who has bought all of it today below his limit reads what he has paid', async () => {
   const page = await logIn({ width: 320 });
   const { world } = road.broker;

@@ -1,8 +1,9 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import type { ScreenScope } from '../../framework/types';
 import { loadTillDateOrders } from '../known/bookRequest';
-import { tradedQuantity } from '../known/orderWords';
+import { isAtMarket, tradedQuantity } from '../known/orderWords';
 import { readTillDateRow, type TillDateRow, tillDateKey } from '../known/tillDateRecord';
 import { afterNews } from '../known/tradeNews';
 import { ALL, OrderChoices } from './orderFilter';
@@ -12,6 +13,12 @@ interface Choice {
   Key: string;
   Value: number;
 }
+
+const atMarket = new Set<string>();
+atSessionEnd((isRenewed) => isRenewed || atMarket.clear());
+
+/** As the book had it last: the days of such an order name a price all the same. */
+export const standsAtMarket = (gtdOrdId: string): boolean => atMarket.has(gtdOrdId);
 
 /** The client's orders that live for days, as he narrows them. */
 export class fn_GTDOrderBookViewModel {
@@ -54,6 +61,7 @@ export class fn_GTDOrderBookViewModel {
     this.Trades.paidToday(Exc_Ord_No, Qty);
 
   private take(): void {
+    for (const row of this.OrdList) atMarket[isAtMarket(row) ? 'add' : 'delete'](row.GTD_Ord_Id);
     if (this.OrdList !== this.asked && this.OrdList.some((row) => tradedQuantity(row) > 0)) {
       this.asked = this.OrdList;
       void this.Trades.GetTradeBook();

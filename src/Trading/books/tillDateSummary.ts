@@ -4,6 +4,7 @@ import { PagedList } from '../../Common/pagedList';
 import { recordOf } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { bookPageSize, loadBookPage } from '../known/bookRequest';
+import { standsAtMarket } from './tillDateBook';
 import { fn_TradeBookViewModel } from './tradeBook';
 
 const FIELDS = [
@@ -40,10 +41,12 @@ export class fn_GTDOrderSummaryViewModel {
   readonly List: PagedList<TillDateDay>;
   /** The day whose details are open. */
   openDay: string | undefined;
+  readonly isAtMarket: boolean;
 
   private readonly Trades: fn_TradeBookViewModel;
 
   constructor(ScreenScope: ScreenScope, gtdOrdId: string) {
+    this.isAtMarket = standsAtMarket(gtdOrdId);
     this.Trades = new fn_TradeBookViewModel(ScreenScope);
     this.List = new PagedList(
       {

@@ -28,15 +28,18 @@ export const GTDSummary = (scope: GTDSummaryScope): TemplateResult => {
     </ion-content>`;
 };
 
-const priceOf = ({ Price }: TillDateDay, paid: string | undefined) =>
-  paid ? `at ${groupDigits(paid)}` : isNone(Price) ? 'at market' : `limit ${groupDigits(Price)}`;
+function priceOf(day: TillDateDay, { isAtMarket, paidOn }: fn_GTDOrderSummaryViewModel): string {
+  const paid = paidOn(day);
+  if (paid) return `at ${groupDigits(paid)}`;
+  return isAtMarket || isNone(day.Price) ? 'at market' : `limit ${groupDigits(day.Price)}`;
+}
 
 const dayRecord = (day: TillDateDay, model: fn_GTDOrderSummaryViewModel) =>
   record({
     side: sideWord(day.Buy_Sell),
     name: titled(day.Date, [day.Symbol, day.Exch].filter(Boolean).join(' · ')),
     figure: `${groupDigits(day.QtyExe || '0')} traded`,
-    note: priceOf(day, model.paidOn(day)),
+    note: priceOf(day, model),
     ...oneOpen(model, 'openDay', dayKey(day)),
     opened: () =>
       facts(
@@ -44,7 +47,7 @@ const dayRecord = (day: TillDateDay, model: fn_GTDOrderSummaryViewModel) =>
         ['Whole order', `${orNone(day.TotalQty)}, ${statusName(day.GTDOrdStatus).toLowerCase()}`],
         ['Traded before', orNone(day.PrevTradedQty)],
         ['Open', orNone(day.QtyOpen)],
-        ['Limit', orNone(day.Price)],
+        ['Limit', model.isAtMarket ? '–' : orNone(day.Price)],
         ['Time', day.OrderEntryTime || '–'],
         ['Series', day.Series || '–'],
         ['Exc.Ord.No.', day.ExchOrdNo || '–'],
