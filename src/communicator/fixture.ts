@@ -7,6 +7,7 @@ import { type PracticeBroker, startBroker } from '../../practice/broker';
 import { subscriptions } from '../../practice/subscriptions';
 import type { Session } from '../../practice/types';
 import { encryptSessionToken } from '../Common/encryption';
+import { storeIn } from '../Common/fixture';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { settings } from '../Common/settings';
@@ -77,6 +78,7 @@ export class Channel {
   }
 
   forget(): void {
+    storeIn(new Map());
     this.published.clear();
     this.toasts.length = 0;
     this.alerts.length = 0;

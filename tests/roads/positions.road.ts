@@ -427,6 +427,30 @@ test('When the answer to a closing order is lost, a second one closes nothing mo
   expect(sent()).toHaveLength(before);
 });
 
+test('Who closes a position and loads the page anew at once does not close it again', async () => {
+  const { configuration } = road.broker.world;
+  configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  onTestFinished(() => void delete configuration['AUTO_LOGIN_FLAG']);
+  const future = hold(FUTURE, 150);
+  desk().lagMs = 20_000;
+  const page = await road.logIn({ path: SCREENS });
+  await squareOff(page, '150 · now');
+  desk().treat({ fill: 'all' });
+  const before = sent().length;
+  await confirmClosing(page);
+  await expect.poll(() => desk().orders.at(-1)?.status).toBe('EXECUTED');
+  await page.reload();
+  await expect.poll(() => page.evaluate(() => window.client?.())).toBeTruthy();
+  await squareOff(page, '150 · now');
+  // the positions go on showing it
+  await page.waitForTimeout(4000);
+  await confirmClosing(page);
+  await page.getByText('This position is closed already. The order was not sent.').waitFor();
+  await road.picture(page, 'positions-closed-before');
+  expect(sent()).toHaveLength(before + 1);
+  await expect.poll(() => books().positions.of(future, 'M').netQuantity, { timeout: 20_000 }).toBe(0);
+});
+
 test.each([0, 1500])(
   'Whose conversion had no answer reads how it ended, heard %i ms later, and nothing beside it',
   async (lateMs) => {

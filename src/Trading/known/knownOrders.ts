@@ -1,6 +1,6 @@
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
-import { numberOr } from '../../Common/numbers';
+import { numberOr, sameId } from '../../Common/numbers';
 import {
   clientId,
   hasOtherTerms,
@@ -14,10 +14,12 @@ import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { Awaited } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
+import { tradedBefore } from './beforeOrders';
 import { meaningOf } from './meaning';
 import { productMeant } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import { isByBroker } from './orderStatus';
+import { LAG_MS } from './tradeNews';
 
 export type SentOrder = Readonly<fn_OrderEntryRequest & Awaited>;
 
@@ -72,6 +74,8 @@ export interface BookedTrade {
   order: KnownOrder;
   quantity: number;
   at: number;
+  /** No sooner has it traded; not a number where nobody can say. */
+  since: number;
 }
 
 export class KnownBook {
@@ -79,6 +83,8 @@ export class KnownBook {
   readonly booked: BookedTrade[] = [];
   /** An order that is not known by then is new. */
   isRead = false;
+  /** When the book was last asked for. */
+  askedAt = Number.NEGATIVE_INFINITY;
 
   get orders(): readonly KnownOrder[] {
     return [...this.all.values()];
@@ -102,6 +108,12 @@ export class KnownBook {
     if (order.mistaken !== numbers.mistaken) Object.assign(order, nothingKnown(numbers.mistaken));
     this.all.set(numbers, order);
     return order;
+  }
+
+  /** Those for a scrip, by their numbers at the gateway. */
+  numbered(token: unknown): (readonly [string, KnownOrder])[] {
+    const own = [...this.all].filter(([numbers]) => numbers.gateway !== '' && sameId(numbers.token, token));
+    return own.map(([{ gateway }, order]) => [gateway, order]);
   }
 
   /** Of those alike, the first was sent first. */
@@ -128,6 +140,7 @@ export class KnownBook {
       if (isAnswered && lostAt === undefined) this.all.delete(numbers);
     this.booked.length = 0;
     this.isRead = false;
+    this.askedAt = Number.NEGATIVE_INFINITY;
   }
 }
 
@@ -157,11 +170,20 @@ const nothingKnown = (mistaken: number) => ({
   ...{ early: undefined, doubted: undefined, lostAt: undefined, row: undefined, booked: undefined },
 });
 
+/** Nothing of it has traded before. */
+export const sentAt = ({ sent, since }: KnownOrder): number =>
+  sent?.GatewayOrderNo === '' ? since : Number.NEGATIVE_INFINITY;
+
 export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {
+  if (!(traded > 0)) return;
+  const book = bookOfClient();
+  order.booked ??= tradedBefore(row.orderGatewayID.trim());
   const quantity = traded - Math.max(order.traded, order.booked ?? 0);
   if (!(quantity > 0)) return;
   order.booked = traded;
-  bookOfClient().booked.push({ row, order, quantity, at: performance.now() });
+  // the last reading did not have it, and may have been late
+  const since = Math.max(book.askedAt - LAG_MS, sentAt(order));
+  book.booked.push({ row, order, quantity, at: performance.now(), since });
 }
 
 /** A book has shown as much of it as messages have told by now. */
@@ -282,7 +304,10 @@ function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () =
     early.quantity -= Quantity;
     // it may be the next one all the same, which the positions need not show yet
     if (row && mayTrade(order))
-      bookOfClient().booked.push({ row, order, quantity: Quantity, at: performance.now() });
+      bookOfClient().booked.push({
+        ...{ row, order, quantity: Quantity },
+        ...{ at: performance.now(), since: Number.NaN },
+      });
     record.Quantity = 0;
     record.isShown = true;
     lookAgain();

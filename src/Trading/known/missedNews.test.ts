@@ -6,6 +6,7 @@ import { methods as orderBook } from '../../../practice/services/orderBook';
 import { orders } from '../../../practice/services/orders';
 import type { Call, Message, ServiceMethod } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
+import { forgetSession } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { openChannel, pause, until } from '../../communicator/fixture';
@@ -42,6 +43,8 @@ beforeAll(() => {
 beforeEach(() => {
   heard = [];
   desk().reset();
+  // with the books, what was known of them is gone
+  forgetSession();
 });
 openQuickClock();
 

@@ -1,6 +1,7 @@
 import { guarded, readEach } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
+import { soon } from '../../Common/soon';
 import { completeNumbers, doubtNumbers, forgetOldNumbers } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { isUsual } from '../../communicator/requestEndings';
@@ -22,9 +23,9 @@ import {
 import { wordNotices } from './noticeWords';
 import { GetOrderStatusValue, isExitOf } from './orderCodes';
 import type { OrderRow } from './orderRecord';
-import { isAtExchange, isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
+import { isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
 import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';
-import { isEnded, tradedIn } from './tradedInBook';
+import { isEnded, type TradedOf, tradedIn } from './tradedInBook';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
 /**
@@ -105,18 +106,30 @@ async function askBook(): Promise<boolean | undefined> {
     for (const order of lost) delete order.lostAt;
   }
   if (known.hasLost) lookIn(LAG_MS);
-  known.isRead = true;
+  Object.assign(known, { isRead: true, askedAt });
   return !held || told.includes('later') ? false : told.includes('told') || undefined;
 }
 
+/** Of what has ended, not every book says how much of it has traded. */
+const surelyTraded: TradedOf = (row) => (isEnded(row) ? 0 : tradedQuantity(row));
+
 /** Whoever reads the book for another reason tells nothing, but knows what may have traded a moment ago. */
-export function noteTrades(rows: readonly OrderRow[]): void {
+export function noteTrades(
+  rows: readonly OrderRow[],
+  askedAt = Number.NEGATIVE_INFINITY,
+  traded = surelyTraded,
+): void {
   const known = bookOfClient();
-  for (const [row, order] of known.meet(rows)) {
-    const isRefused = isEnded(row) && !isAtExchange(row.ScriptData.exchangeNumber);
-    if (!order.isOver && !isRefused) noteBooked(order, row, tradedQuantity(row));
-  }
-  known.isRead = true;
+  for (const [row, order] of known.meet(rows)) if (!order.isOver) noteBooked(order, row, traded(row));
+  Object.assign(known, { isRead: true, askedAt: Math.max(askedAt, known.askedAt) });
+}
+
+/** The same where the trades are asked for, too, if only they know. */
+export async function learnTrades(rows: readonly OrderRow[], askedAt: number): Promise<void> {
+  const open = bookOfClient()
+    .meet(rows)
+    .filter(([, { isOver }]) => !isOver);
+  noteTrades(rows, askedAt, await soon(tradedIn(open.map(([row]) => row))));
 }
 
 /** Whether the book counts a trade that he has just read of, or one that he has missed, nobody can say yet. */

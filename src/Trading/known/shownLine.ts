@@ -1,5 +1,7 @@
+import type { KnownOrder } from './knownOrders';
+
 /** So long positions may lag behind a trade on a morning when all trade. */
-const LONGEST_LAG_MS = 60_000;
+export const LONGEST_LAG_MS = 60_000;
 /** So long after the positions the message of a trade may still come. */
 const LATE_MS = 25_000;
 
@@ -19,6 +21,9 @@ export class Change {
     readonly symbol: string,
     readonly by: number,
     ms: number,
+    /** No sooner has it traded; not a number where nobody can say. */
+    readonly since = Number.NaN,
+    readonly order?: KnownOrder,
   ) {
     this.until = this.at + ms;
   }
@@ -62,6 +67,15 @@ export class ShownLine {
   private untold = { by: 0, at: 0 };
 
   constructor(private quantity: number) {}
+
+  get shown(): number {
+    return this.quantity;
+  }
+
+  /** Nothing has changed that nobody explains. */
+  get isClear(): boolean {
+    return this.untold.by === 0;
+  }
 
   /** The message of a trade is news, unless the positions were quicker. */
   expect(change: Change, isTrade: boolean): void {

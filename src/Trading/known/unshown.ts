@@ -1,14 +1,16 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import type { SegmentId } from '../../Common/segments';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
-import { bookOfClient, isBooked, type KnownOrder, mayTrade } from './knownOrders';
+import { beforeOrders, keepBefore } from './beforeOrders';
+import { bookOfClient, isBooked, type KnownOrder, mayTrade, sentAt } from './knownOrders';
 import { productCodes, productMeant } from './orderCodes';
 import { readHeld } from './position';
 import { tradedAs } from './productNames';
 import type { PositionType } from './readPositions';
-import { Change, ShownLine } from './shownLine';
+import { Change, LONGEST_LAG_MS, ShownLine } from './shownLine';
 import { LAG_MS, recentTrades } from './tradeNews';
 
 export type { Change };
@@ -23,6 +25,8 @@ interface Reading {
 class Shown {
   private readonly since = performance.now();
   private readonly lines = new Map<string, ShownLine>();
+  /** When an order left for which it was noted what he held. */
+  private readonly noted = new Map<string, number>();
 
   constructor(private askedAt: number) {}
 
@@ -32,14 +36,31 @@ class Shown {
     return known;
   }
 
-  /** Before that, a trade may have been in the first answer, and its message be slow. */
-  get isSteady(): boolean {
-    return performance.now() - this.since >= LAG_MS;
+  /** Of what somebody has converted since an old answer, nothing is told. */
+  get isRecent(): boolean {
+    return performance.now() - this.askedAt < LONGEST_LAG_MS;
   }
 
-  begin(quantities: ReadonlyMap<string, number>): void {
+  /** What has traded since then; else the first answer may have had it. */
+  beganWithout(line: string, since: number): boolean {
+    return since >= (this.noted.has(line) ? Number.NEGATIVE_INFINITY : this.since);
+  }
+
+  expect(change: Change): void {
+    this.of(change.line).expect(change, this.beganWithout(change.line, change.since));
+  }
+
+  begin(type: PositionType, quantities: ReadonlyMap<string, number>): void {
     for (const [line, quantity] of quantities) this.lines.set(line, new ShownLine(quantity));
-    for (const change of changes) this.of(change.line).expect(change, false);
+    for (const { line, at, held } of beforeOrders())
+      for (const [kind, quantity] of held) {
+        if (kind !== type) continue;
+        this.lines.set(line, new ShownLine(quantity));
+        this.noted.set(line, performance.now() - Date.now() + at);
+      }
+    const isCounted = ({ shownAt = Number.POSITIVE_INFINITY, line }: Change) =>
+      shownAt < (this.noted.get(line) ?? Number.NEGATIVE_INFINITY);
+    for (const change of changes) if (!isCounted(change)) this.expect(change);
   }
 
   take(quantities: ReadonlyMap<string, number>, askedAt: number): void {
@@ -52,8 +73,8 @@ class Shown {
 }
 
 let changes: Change[] = [];
-/** Of which order each is that only the book has told. */
-const booked = new WeakMap<Change, KnownOrder>();
+/** Those that only the order book has told. */
+const booked = new WeakSet<Change>();
 const shown = new Map<PositionType, Shown>();
 const followers = new Set<() => void>();
 
@@ -67,24 +88,36 @@ export function isOfProduct({ line }: Change, product: string): boolean {
   return !code || codes.size !== 1 || codes.has(code);
 }
 
-export function expectChange(line: string, symbol: string, by: number, ms = LAG_MS, isTrade = false): Change {
-  const change = new Change(line, symbol, by, ms);
-  for (const each of shown.values()) each.of(line).expect(change, isTrade && each.isSteady);
+export function expectChange(
+  line: string,
+  symbol: string,
+  by: number,
+  ms = LAG_MS,
+  since?: number,
+  order?: KnownOrder,
+): Change {
+  const change = new Change(line, symbol, by, ms, since, order);
+  for (const each of shown.values()) each.expect(change);
   changes.push(change);
   return change;
 }
 
 /** What nobody told, and a book has shown a moment ago. */
 export function expectBooked(): void {
-  for (const { row, order, quantity, at } of bookOfClient().booked.splice(0)) {
+  const answers = [...shown.values()];
+  for (const { row, order, quantity, at, since } of bookOfClient().booked.splice(0)) {
     const ms = at + LAG_MS - performance.now();
     const { ScriptName: scrip, Product_Type, Buy_Sell } = row;
     const { MktSegId, Token } = scrip.ScripDet;
-    const line = lineOf(MktSegId, Token, productMeant(Product_Type, MktSegId));
+    const product = productMeant(Product_Type, MktSegId);
+    const line = lineOf(MktSegId, Token, product);
     const by = Buy_Sell === 'SELL' ? -quantity : quantity;
+    const isClear = product !== '' && answers.every((each) => each.of(line).isClear);
+    const surelySince = isClear ? since : Number.NaN;
     // the positions may have shown it before the book was read
-    const isShown = [...shown.values()].map((each) => each.of(line).explain(by)).includes(true);
-    if (ms > 0 && !isShown) booked.set(expectChange(line, scrip.Symbol, by, ms), order);
+    if (answers.map((each) => each.of(line).explain(by)).includes(true)) continue;
+    if (ms > 0 || answers.some((each) => each.beganWithout(line, surelySince)))
+      booked.add(expectChange(line, scrip.Symbol, by, ms, surelySince, order));
   }
 }
 
@@ -152,7 +185,7 @@ export function tookPositions({ type, startedAt, records }: Reading): void {
   const known = shown.get(type);
   if (!known) {
     const first = new Shown(startedAt);
-    first.begin(quantities);
+    first.begin(type, quantities);
     shown.set(type, first);
   }
   shown.get(type)!.take(quantities, startedAt);
@@ -186,12 +219,13 @@ function quantitiesOf(records: readonly string[]): Map<string, number> {
 const TRADED = '124';
 const CONVERTED = '252';
 
-function hear(record: fn_OnlineResponse, ms = LAG_MS): void {
+function hear(record: fn_OnlineResponse, at = performance.now()): void {
+  const ms = at + LAG_MS - performance.now();
   const { MsgCode, Position: scrip, isRefusal } = record;
   if (!scrip) return;
   const { MktSegId, Token, Product, Symbol: symbol } = scrip;
   const line = lineOf(MktSegId, Token, Product);
-  if (MsgCode === TRADED) hearTrade(record, line, symbol, ms);
+  if (MsgCode === TRADED) hearTrade(record, line, symbol, at);
   // what was converted here is expected already, and how much of it
   const isByOthers = !changes.some((each) => each.line === line && each.shownAt === undefined);
   // nobody says which product it was before
@@ -199,29 +233,51 @@ function hear(record: fn_OnlineResponse, ms = LAG_MS): void {
     expectChange(lineOf(MktSegId, Token, ''), symbol, Number.NaN, ms);
 }
 
-function hearTrade(record: fn_OnlineResponse, line: string, symbol: string, ms: number): void {
+function hearTrade(record: fn_OnlineResponse, line: string, symbol: string, at: number): void {
   const { Quantity, OrderSide, order: numbers } = record;
   expectBooked();
   // told before
   if (Quantity === 0) return;
   const by = OrderSide === 'SELL' ? -Quantity : Quantity;
   const order = numbers && bookOfClient().of(numbers);
+  const ms = at + LAG_MS - performance.now();
+  // its message may be slow
+  const since = Math.max(at - LAG_MS, order ? sentAt(order) : Number.NEGATIVE_INFINITY);
   if (!order || !isBooked(order)) {
-    expectChange(line, symbol, by, ms, true);
+    expectChange(line, symbol, by, ms, since, order);
     return;
   }
   // the order book was quicker
   const change = changes.find(
-    (each) => booked.get(each) === order && each.by === by && each.shownAt === undefined,
+    (each) => booked.has(each) && each.order === order && each.by === by && each.shownAt === undefined,
   );
   if (change) {
     booked.delete(change);
-    for (const each of shown.values()) if (each.isSteady) each.of(line).confirm(change);
+    for (const each of shown.values()) if (each.beganWithout(line, since)) each.of(line).confirm(change);
   } else if (mayTrade(order)) expectChange(line, symbol, by, ms);
 }
 
-for (const { record, at } of recentTrades()) hear(record, at + LAG_MS - performance.now());
+/** An order leaves: whoever loads the page anew knows what he held before it. */
+function note({ MarketSegID, TokenNo, ProductType }: fn_OrderEntryRequest): void {
+  const book = bookOfClient();
+  const line = lineOf(MarketSegID, TokenNo, ProductType);
+  const held = [...shown]
+    .filter(([, each]) => each.isRecent && !Number.isNaN(each.of(line).shown))
+    .map(([type, each]) => [type, each.of(line).shown] as const);
+  if (held.length === 0 || !book.isRead) return;
+  const traded = book.numbered(TokenNo).map(([number, order]) => [number, shownOf(order)] as const);
+  keepBefore({ line, at: Date.now(), held, traded: Object.fromEntries(traded) });
+}
+
+/** So much of what an order has traded the positions have shown. */
+const shownOf = (order: KnownOrder): number =>
+  changes
+    .filter((change) => change.order === order && change.shownAt === undefined)
+    .reduce((rest, { by }) => rest - Math.abs(by), Math.max(order.traded, order.booked ?? 0));
+
+for (const { record, at } of recentTrades()) hear(record, at);
 Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => hear(record));
+Global.pubsub.subscribe('OEREQ', (_topic, request: fn_OrderEntryRequest) => note(request));
 // what a gap has hidden is no part of the sum
 Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoResponse) => {
   if (AppChannelStatus !== '') shown.clear();
