@@ -179,7 +179,8 @@ test('A share of BSE leads to no contracts on another company that has its symbo
   const page = await road.logIn();
   await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
   await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
-  const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip', { hasText: 'OMEGABNK' });
+  // the list that leaves has the bank, on NSE
+  const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip', { hasText: /OMEGABNK.*BSE/s });
   await row.locator('.scrip-line').tap();
   await button(row, 'Quote').tap();
   await quote(page).getByText('Face value').waitFor();
