@@ -211,6 +211,21 @@ test('Who is logged in again by himself while he sets an alert goes on with it',
   expect(road.broker.received('AddAlert')[0]?.fields).toMatchObject({ 31: 'ABCIND', 'Use Value': '8765' });
 });
 
+test('Whose session ends while he sets an alert on the market leaves none of it there', async () => {
+  const { configuration } = road.broker.world;
+  configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  delete configuration['AUTO_LOGIN_FLAG'];
+  await page.getByRole('tab', { name: 'Market' }).tap();
+  await page.locator('.slide:not([inert]) .scrip-tap').first().tap();
+  await button(page, 'Set an alert').first().tap();
+  await popup(page).getByRole('textbox', { name: 'Value' }).fill('8765');
+  road.broker.behave('Login', { answer: refusal(), times: 1 });
+  road.broker.push('64=109|451=2');
+  await page.getByText('The login is not possible at the moment.').waitFor();
+  await expect.poll(() => popup(page).count()).toBe(0);
+});
+
 test('Of alerts and messages nothing is left for the client who logs in next', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   await placeOrder(road.broker.world, share(), { 12: '7', 14: '200000' });

@@ -43,8 +43,9 @@ function ShowPopUpForAlert(fill: (model: fn_AlertUIModel) => void): void {
       scope.end();
     },
   });
+  const client = Global.User;
   // a renewed session builds the screen below anew
-  scope.on('ScreenChangeStart', ({ from, to }) => from === to || popup.close());
+  scope.on('ScreenChangeStart', ({ from, to }) => (from === to && client === Global.User) || popup.close());
   scope.closeModal = popup.close;
   scope.save = async () => {
     const isSaved = await AlertModel.save();
