@@ -88,6 +88,9 @@ test.each([
   // what he is about to tap has not moved
   expect(await button(page, 'Activity').boundingBox()).toEqual(activity);
   await road.picture(page, kind === 'at market' ? 'order-book-paid' : 'order-book-limit');
+  await button(page, 'Activity').tap();
+  const asked = kind === 'at market' ? '10 at market' : `10 at ${groupDigits((limit / 100).toFixed(2))}`;
+  await page.getByText(asked, { exact: true }).first().waitFor();
 });
 
 test('An order that trades while it is being changed is told as bought, not as refused', async () => {
