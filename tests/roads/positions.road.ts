@@ -289,7 +289,9 @@ test.each([
     const messages = page.getByRole('alertdialog');
     await messages.getByText('Position Converted').first().waitFor();
     await expect.poll(conversions).toHaveLength(2);
-    const more = messages.getByText('150 NIFTY were converted, not 75: it is now 150 INTRADAY, 150');
+    const more = messages.getByText(
+      /^150 NIFTY \d\d [A-Z]{3}'\d\d on NSE were converted, not 75: it is now 150 Intraday, 150/,
+    );
     if (convertsCopies) await more.waitFor();
     else await page.waitForTimeout(4500);
     await road.picture(page, `positions-converted-${moved}`);

@@ -28,14 +28,16 @@ refuseEach(road, {
     'in a gap': [/^2 orders rejected$/],
   },
   'a converted position': {
-    'in the answer': [/^Position not converted: NIFTY is still 150 .* The answer .*: Margin is short$/],
+    'in the answer': [
+      /^Position not converted: NIFTY .* on NSE is still 150 .* The answer .*: Margin is short$/,
+    ],
     'by the gateway': [/Rejected.* Margin is short$/],
     'late and twice': [/Margin is short/],
-    'only in the book': [/^Position not converted: NIFTY is still/],
-    'in a gap': [/^Position not converted: NIFTY is still/],
+    'only in the book': [/^Position not converted: NIFTY .* on NSE is still/],
+    'in a gap': [/^Position not converted: NIFTY .* on NSE is still/],
     'and the answer is lost': [
       /^No answer to your conversion/,
-      /^Not known yet whether your position was converted: NIFTY is still/,
+      /^Not known yet whether your position was converted: NIFTY .* on NSE is still/,
     ],
   },
 });

@@ -39,6 +39,7 @@ const SITUATIONS: Record<string, Situation> = {
       await order(SELL, 10);
     },
   },
+  'a sale that only the order book tells': { meanwhile: () => order(SELL, 20, { told: 'never' }) },
   'a purchase and a sale of as many': {
     async earlier() {
       await order(BUY, 20);

@@ -169,6 +169,9 @@ function stillHeld({ Token, MktSegID }: Readonly<fn_PosConvRequest>, all: readon
   return held.map(({ Net_Qty, Product_Type }) => `${Math.abs(Net_Qty)} ${inWords(Product_Type)}`).join(', ');
 }
 
+/** He may hold other contracts of the same symbol. */
+const nameOf = ({ ScripName, Symbol: symbol }: Readonly<fn_PosConvRequest>): string => ScripName || symbol;
+
 const endOf = (request: Readonly<fn_PosConvRequest>, MsgData: string): fn_OnlineResponse =>
   Object.assign(new fn_OnlineResponse(), {
     MsgCode: ENDED,
@@ -184,25 +187,26 @@ function tellOpen(conversion: Conversion, positions: readonly fn_NetPosition[]):
   const parts = stillHeld(request, positions);
   conversion.isOpen = true;
   request.heardLate?.(
-    `Not known yet whether your position was converted${parts && `: ${request.Symbol} is still ${parts}`}`,
+    `Not known yet whether your position was converted${parts && `: ${nameOf(request)} is still ${parts}`}`,
   );
   setTimeout(askPositions, openMs(request));
 }
 
 function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
   const { request } = conversion;
-  const { Symbol: symbol, Quantity, ending, isPassedOn } = request;
+  const { Quantity, ending, isPassedOn } = request;
+  const name = nameOf(request);
   const isRefusal = !hasMoved(request, positions);
   const parts = stillHeld(request, positions);
   const answer = !isPassedOn && (ending?.end === 'done' ? ending.text?.trim() : ending?.words);
-  const record = endOf(request, `Position Conversion: ${symbol} is now ${parts || 'closed'}`);
+  const record = endOf(request, `Position Conversion: ${name} is now ${parts || 'closed'}`);
   record.isRefusal = isRefusal;
   if (isRefusal) {
-    record.MsgData = `Position not converted: ${symbol}${parts && ` is still ${parts}`}`;
+    record.MsgData = `Position not converted: ${name}${parts && ` is still ${parts}`}`;
     if (answer) record.MsgData += `. The answer to your request was: ${answer}`;
   } else if (isMore(conversion, positions)) {
     const [moved] = movedIn(request, positions);
-    record.MsgData = `${moved} ${symbol} were converted, not ${Quantity}: it is now ${parts}`;
+    record.MsgData = `${moved} ${name} were converted, not ${Quantity}: it is now ${parts}`;
     record.isUnexpected = true;
   }
   conversion.told = { isRefusal, at: performance.now() };

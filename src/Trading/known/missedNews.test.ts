@@ -427,19 +427,26 @@ test('What only the books say of an order, a cancellation or a conversion is tol
   await until(() => expect(told().slice(1).map(outcomeOf).sort()).toEqual(wanted));
 });
 
-test('No closing waits for the trades of an order that was refused, however the book writes that', async () => {
-  const { world } = channel.broker;
-  world.isSparing = true;
-  onTestFinished(() => {
-    world.isSparing = false;
-  });
-  channel.logIn(true);
-  await channel.broker.receivesMessage('255');
-  await ordersNow();
-  await send({ refuse: 'No', told: 'never' }, 'OMS REJECT');
-  await ordersNow();
-  expect(bookOfClient().booked).toEqual([]);
-});
+test.each<[string, Treatment, string, number[]]>([
+  ['the broker has refused', {}, 'OMS REJECT', []],
+  ['the exchange has refused', { refusedBy: 'exchange' }, 'ORDER ERROR', []],
+  ['it has refused when 4 had traded', { refusedBy: 'exchange', fill: 4 }, 'ORDER ERROR', [4]],
+])(
+  'However the book writes it, closings wait for what has traded of an order that %s',
+  async (_, how, status, traded) => {
+    const { world } = channel.broker;
+    world.isSparing = true;
+    onTestFinished(() => {
+      world.isSparing = false;
+    });
+    channel.logIn(true);
+    await channel.broker.receivesMessage('255');
+    await ordersNow();
+    await send({ refuse: 'No', told: 'never', ...how }, status);
+    await ordersNow();
+    expect(bookOfClient().booked.map(({ quantity }) => quantity)).toEqual(traded);
+  },
+);
 
 test('What the gateway refuses of an order from elsewhere is told with its name', async () => {
   const { broker } = channel;
