@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
-import { refusal } from '../../practice/types';
+import { refusal, reply } from '../../practice/types';
 import { CLOCKS, openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 import { sleep } from '../sleep';
@@ -161,20 +161,33 @@ test('An alert that is reached while it is changed is not said to stay, and what
   await page.getByText('The change was not accepted. It has been reached or removed meanwhile.').waitFor();
 });
 
-test('What is reached while the phone sleeps is told when it wakes, also where its clock is ahead', async () => {
-  const { broker } = road;
-  const clock = CLOCKS['that is 14 hours ahead']!;
-  const page = await road.logIn({ path: '/tests/pages/screens.html', clock }, broker.world.accounts[1]);
-  const { last } = broker.world.quote(share());
-  const value = Math.round((last * 1.03) / share().locator);
-  await ringAt(page, value);
-  await button(page, 'OK').tap();
-  await sleep(page, async () => {
-    for (const socket of [broker.interactive, broker.broadcast]) socket.lose();
-    broker.world.trade(share(), Math.round((last * 1.04) / share().tick) * share().tick, 10);
-  });
-  await page.locator('.toast', { hasText: `ABCIND Last Traded Price > ${value}` }).waitFor();
-});
+test.each(['while the phone sleeps', 'where no connection stands'])(
+  'What is reached %s is told, also by a clock that is ahead',
+  async (when) => {
+    const { broker } = road;
+    const sockets = [broker.interactive, broker.broadcast];
+    const isDeaf = when === 'where no connection stands';
+    for (const socket of sockets) socket.refusing = isDeaf;
+    broker.behave('GetAlertsLogForApps', { answer: reply('{"AlertsLog":[]}'), times: 1 });
+    const clock = CLOCKS['that is 14 hours ahead']!;
+    const page = await road.logIn({ path: '/tests/pages/screens.html', clock }, broker.world.accounts[1]);
+    const { last } = broker.world.quote(share());
+    const value = Math.round((last * 1.03) / share().locator);
+    await ringAt(page, value);
+    await button(page, 'OK').tap();
+    const reach = async () =>
+      broker.world.trade(share(), Math.round((last * 1.04) / share().tick) * share().tick, 10);
+    if (isDeaf) await reach();
+    else
+      await sleep(page, async () => {
+        for (const socket of sockets) socket.lose();
+        await reach();
+      });
+    await page.locator('.toast', { hasText: `ABCIND Last Traded Price > ${value}` }).waitFor();
+    for (const socket of sockets) socket.refusing = false;
+    if (isDeaf) road.takeErrors();
+  },
+);
 
 test('What was ticked to be removed, and is reached meanwhile, is counted no more', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' }, road.broker.world.accounts[1]);

@@ -109,7 +109,7 @@ class AlertStore {
     const isFirst = !this.isLogKnown;
     const alerts = rows?.map(readTriggered);
     if (alerts?.length) this.ScripAlertLogList = byScrip(alerts, this.ScripAlertLogList);
-    else if (alerts && isFirst) this.noteEmpty(askedOn);
+    else if (alerts && isFirst) void this.noteEmpty(askedOn);
     this.isLogKnown ||= alerts !== undefined;
     Global.pubsub.publish(CHANGED);
     // what was reached before this login is no news; a renewed session knows those of before
@@ -119,13 +119,11 @@ class AlertStore {
     return alerts && this.reached.tell(news ?? [], askedAt);
   }
 
-  /** Until a server has told its time, the phone's clock may put what is reached next hours before that. */
-  private noteEmpty(moment: number): void {
-    const guess = inIndia(byServers(moment));
-    this.emptyAt = guess;
-    void timeTold.then(() => {
-      if (this.emptyAt === guess) this.emptyAt = inIndia(byServers(moment));
-    });
+  /** The phone's own clock may put what is reached next hours before that: as long as no server tells its time, all is news. */
+  private async noteEmpty(moment: number): Promise<void> {
+    const client = Global.User;
+    await timeTold;
+    if (client === Global.User) this.emptyAt = inIndia(byServers(moment));
   }
 
   /** Answers count in the order of their questions. Their rows; nothing when there is none. */
