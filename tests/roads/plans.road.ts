@@ -215,6 +215,34 @@ test.each(Object.entries(CLOCKS))(
   },
 );
 
+test('Who loads the page anew while his plan is being saved is asked before he saves another one', async () => {
+  const first = await road.logIn({ path: SCREENS });
+  const save = async (page: Page, quantity: string) => {
+    await fillGeneral(page, quantity);
+    await button(page, 'Next').tap();
+    await page.getByRole('textbox', { name: 'Installments' }).fill('20');
+    await button(page, 'Submit').tap();
+    await button(page, 'Confirm').tap();
+  };
+  road.broker.behave('SaveEQSIPOrderDetails', { delay: 5000, times: 1 });
+  await save(first, '19');
+  await expect.poll(() => saved().length).toBe(1);
+  const stored = await first.evaluate(() => ({ ...localStorage }));
+  await first.close();
+
+  const page = await road.logIn({ path: SCREENS, stored });
+  await save(page, '20');
+  await page.getByText('not known yet whether your plan for ABCIND:EQ was saved').waitFor();
+  await road.picture(page, 'plan-unheard');
+  expect(saved()).toHaveLength(1);
+  await button(page, 'Yes').tap();
+  await page.getByText('Plan saved').waitFor();
+  // of that one he has heard
+  await save(page, '21');
+  await page.getByText('Plan saved').waitFor();
+  expect(saved()).toHaveLength(3);
+});
+
 test('A change that is lost is not told as saved, and a plan for all dates keeps them', async () => {
   const page = await road.logIn({ path: SCREENS });
   await fillGeneral(page, '23');

@@ -3,6 +3,7 @@ import { type PracticeBroker, startBroker } from '../../../practice/broker';
 import { type Account, refusal, reply } from '../../../practice/types';
 import { inIndia } from '../../Common/dates';
 import { encryptSessionToken } from '../../Common/encryption';
+import { storeIn } from '../../Common/fixture';
 import { Global } from '../../Common/Global';
 import { fn_HashTable } from '../../Common/HashTable';
 import { settings } from '../../Common/settings';
@@ -18,6 +19,7 @@ const zone = process.env.TZ;
 const scope = { refresh() {}, after() {} } as unknown as ScreenScope;
 
 beforeAll(async () => {
+  storeIn(new Map());
   broker = await startBroker();
   // no client saves as quickly as these tests
   broker.copies.treat('taken');

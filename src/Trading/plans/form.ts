@@ -4,6 +4,7 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { mayRead } from '../../Common/service';
+import { escapeMarkup } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { groupDigits } from '../scrips/prices';
 import { recentPlans } from './book';
@@ -27,6 +28,7 @@ import { isSet, loadPlanRecord } from './planRecord';
 import { type Before, type PlanTerms, savePlan } from './savePlan';
 import { ScripSearch } from './scripSearch';
 import { GetLTP, labelOf, type PlanScrip } from './scrips';
+import { unheardPlan } from './unheard';
 
 /** Whoever doesn't know whether he has a plan looks into the book: a second one would buy every month. */
 export type PlanStep = 'general' | 'frequency' | 'review' | 'done' | 'unknown';
@@ -348,22 +350,31 @@ export class fn_EQSipOrderEntryViewModel {
   readonly Confirm = (): void => {
     const { attempt } = this;
     if (!attempt || this.isSaving) return;
-    if (attempt.terms.startDate !== '') void this.save(attempt);
-    else
-      Global.Popup.showConfirm(
-        Global.AppMsgBoxTitle,
-        'Order will not get generated as Start date has not been defined.',
-        () => void this.save(attempt),
+    const doubts: string[] = [];
+    if (attempt.terms.startDate === '')
+      doubts.push('Order will not get generated as Start date has not been defined.');
+    const unheard = this.isModification ? undefined : unheardPlan().name;
+    if (unheard)
+      doubts.push(
+        `It is not known yet whether your plan for ${escapeMarkup(unheard)} was saved. Save this one all the same?`,
       );
+    const save = () => void this.save(attempt);
+    if (doubts.length === 0) save();
+    else Global.Popup.showConfirm(Global.AppMsgBoxTitle, doubts.join(' '), save);
   };
 
   private async save(attempt: Attempt<PlanTerms>): Promise<void> {
     const before = { ...this.before };
     const client = Global.User;
-    const sending = attempt.send((terms) => savePlan(terms, before));
+    const unheard = this.isModification ? undefined : unheardPlan();
+    const sending = attempt.send((terms) => {
+      unheard?.keep(labelOf(terms.scrip));
+      return savePlan(terms, before);
+    });
     this.scope.refresh();
     const ending = await sending;
     if (!ending) return;
+    unheard?.forget();
     if (ending.end === 'done') this.told = ending.text || 'Your plan was saved.';
     if (mayRead(client)) this.tell(ending);
     if (ending.end !== 'refused') this.step = ending.end;
