@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { takeFailures } from '../../../tests/setup';
+import { storeIn } from '../../Common/fixture';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_User } from '../../Common/User';
@@ -18,6 +19,7 @@ let answers: Record<string, string>;
 let asked: Record<string, string>;
 
 beforeEach(() => {
+  storeIn(new Map());
   answers = {};
   asked = {};
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
