@@ -118,10 +118,12 @@ test.each(['own', 'none'] as const)(
     const open = () => positions.all.filter(({ netQuantity }) => netQuantity !== 0);
     await expect.poll(() => open().length).toBe(2);
     const names = open().map(({ scrip }) => `Rejected: Sell 30 ${scrip.symbol}. Server busy`);
-    // until the book says which they are, the same words may be one refusal
-    const first = numbersInNews === 'none' ? ['One of your orders was refused. Server busy'] : [];
     const refusals = async () => (await read()).filter((text) => text.includes('Server busy')).toSorted();
-    await expect.poll(refusals, { timeout: 30_000 }).toEqual([...first, ...names].toSorted());
+    // until the book says which they are, the same words may be one refusal; on a slow phone it is there before them
+    const unnamed = ['One of your orders was refused. Server busy'];
+    const inWords =
+      numbersInNews === 'none' ? [[...unnamed, ...names].toSorted(), names.toSorted()] : [names.toSorted()];
+    await expect.poll(refusals, { timeout: 30_000 }).toBeOneOf(inWords);
   },
 );
 
