@@ -92,9 +92,7 @@ export const MOODS: readonly Mood[] = [
 ];
 
 export const TRADING = MOODS.filter(({ name }) => !name.startsWith('market'));
-/** His session goes on. */
-export const LASTING = TRADING.filter(({ name }) => !/session|expired/.test(name));
-/** What he has not heard meanwhile he knows of: no connection that stands loses a message. */
-export const KNOWN_GAPS = LASTING.filter(({ name }) => !name.includes('silent'));
+/** His session goes on, and he knows of what he has not heard: no connection that stands loses a message. */
+export const KNOWN_GAPS = TRADING.filter(({ name }) => !/session|expired|silent/.test(name));
 /** Whatever trades is told. */
 export const TELLING = MOODS.filter(({ name }) => /^answers (?!.*expired)/.test(name));

@@ -7,7 +7,7 @@ import { type Behaviour, refusal } from '../../practice/types';
 import { openRoad } from '../harness';
 import { follow } from '../readings';
 import { button, waysOf } from '../ways';
-import { LASTING } from './moods';
+import { MOODS } from './moods';
 import type { Walked } from './walk.config';
 
 /**
@@ -63,6 +63,9 @@ const OPEN = /not known|no answer|was the answer to|hasn't said/i;
 /** What says neither. */
 const NEITHER = /^(order request sent|order placed|see the order book|your funds show)/i;
 
+/** Who is logged in by himself goes on after his session has expired. */
+const TROUBLES = MOODS.filter(({ name }) => !/market|session ends 7/.test(name));
+
 const PATIENCE_MS = 80_000;
 const walked: Walked = { seeds: [], steps: 0, seen: {}, faults: [] };
 const count = (name: string) => {
@@ -106,6 +109,7 @@ async function go(seed: number): Promise<void> {
   const desk = orders(world);
   desk.reset();
   desk.books(world.accounts[0]!).positions.all.length = 0;
+  world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
   world.isSparing = random() < 0.3;
   world.numbersInNews = pick([undefined, undefined, 'own', 'gateway', 'both', 'none'] as const);
   const ways = Object.entries(waysOf(road)).filter(([name]) => name !== 'a plan');
@@ -120,12 +124,14 @@ async function go(seed: number): Promise<void> {
     if (name === 'a payment') await button(page, 'Bank account: •••• 5678').first().waitFor();
     await button(page, way.yes).last().waitFor();
     const before = owned();
+    desk.lagMs = pick([0, 0, 2000]);
     const read = await follow(page);
     const treatment = pick(random() < 0.5 ? REFUSALS : LATE);
     const [method, behaviour] = [MONEY[name], pick(ANSWERS)];
     const isOfMoney = method !== undefined || name === 'a payment';
-    const mood = random() < 0.6 ? pick(LASTING) : undefined;
-    const pause = pick([0, 0, 100, 500]);
+    const mood = random() < 0.6 ? pick(TROUBLES) : undefined;
+    // the page of a bank has to come first
+    const pause = name === 'a payment' ? 1000 : pick([0, 0, 100, 500]);
     const does = name === 'a payment' ? atBank : JSON.stringify(method ? behaviour : treatment);
     trail.push(`${does}, ${mood?.name ?? 'all is well'} after ${pause} ms`);
     if (method) broker.behave(method, { ...behaviour, times: 1 });
@@ -137,6 +143,9 @@ async function go(seed: number): Promise<void> {
     await page.waitForTimeout(pick([500, 2000, 6000]));
     await calm?.();
     calm = undefined;
+    await page.waitForTimeout(2000);
+    // where a bank says nothing more, he closes its page
+    for (const other of context.pages()) if (other !== page) await other.close();
     const end = Date.now() + PATIENCE_MS;
     let isRight = false;
     while (!isRight && Date.now() < end) {
