@@ -24,8 +24,8 @@ import { wordNotices } from './noticeWords';
 import { GetOrderStatusValue, isExitOf } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import { isByBroker, isOnItsWay, wordOfStatus } from './orderStatus';
-import { isAtMarket, orderInWords, outcomeInWords, tradedQuantity } from './orderWords';
-import { isEnded, type TradedOf, tradedIn } from './tradedInBook';
+import { isAtMarket, orderInWords, outcomeInWords } from './orderWords';
+import { hidesTrades, isEnded, surelyTraded, tradedIn } from './tradedInBook';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
 /**
@@ -110,9 +110,6 @@ async function askBook(): Promise<boolean | undefined> {
   return !held || told.includes('later') ? false : told.includes('told') || undefined;
 }
 
-/** Of what has ended, not every book says how much of it has traded. */
-const surelyTraded: TradedOf = (row) => (isEnded(row) ? 0 : tradedQuantity(row));
-
 /** Whoever reads the book for another reason tells nothing, but knows what may have traded a moment ago. */
 export function noteTrades(
   rows: readonly OrderRow[],
@@ -124,12 +121,14 @@ export function noteTrades(
   Object.assign(known, { isRead: true, askedAt: Math.max(askedAt, known.askedAt) });
 }
 
-/** The same where the trades are asked for, too, if only they know. */
-export async function learnTrades(rows: readonly OrderRow[], askedAt: number): Promise<void> {
-  const open = bookOfClient()
+/** The same; where only the trades know, they are asked for, too. */
+export function learnTrades(rows: readonly OrderRow[], askedAt: number): Promise<void> | undefined {
+  const hidden = bookOfClient()
     .meet(rows)
-    .filter(([, { isOver }]) => !isOver);
-  noteTrades(rows, askedAt, await soon(tradedIn(open.map(([row]) => row))));
+    .flatMap(([row, { isOver }]) => (!isOver && hidesTrades(row) ? [row] : []));
+  if (hidden.length > 0) return soon(tradedIn(hidden)).then((traded) => noteTrades(rows, askedAt, traded));
+  noteTrades(rows, askedAt);
+  return undefined;
 }
 
 /** Whether the book counts a trade that he has just read of, or one that he has missed, nobody can say yet. */

@@ -9,6 +9,7 @@ export const ordersNow = together(async (): Promise<readonly OrderRow[] | undefi
   const askedAt = performance.now();
   const book = await loadOrders();
   const orders = book && readEach('ordersNow', 'OrderBook', book.records, readOrderRow);
-  if (orders) await learnTrades(orders, askedAt);
+  const learnt = orders && learnTrades(orders, askedAt);
+  if (learnt) await learnt;
   return orders;
 });

@@ -19,7 +19,10 @@ const numberOf = ({ ScriptData }: OrderRow): string => ScriptData.exchangeNumber
 
 const hidesAll = (row: OrderRow): boolean => isEnded(row) && numberOr(row.Pending_Qty, 0) === 0;
 
-const hidesTrades = (row: OrderRow): boolean => hidesAll(row) && isAtExchange(numberOf(row));
+export const hidesTrades = (row: OrderRow): boolean => hidesAll(row) && isAtExchange(numberOf(row));
+
+/** Without the trades. */
+export const surelyTraded: TradedOf = (row) => (hidesAll(row) ? 0 : tradedQuantity(row) || 0);
 
 export const isEnded = ({ Status }: OrderRow): boolean =>
   ['Rejected', 'Cancelled'].includes(wordOfStatus(Status) ?? '');
