@@ -3,10 +3,10 @@ import { Attempt, type Ending, endingOf } from '../Common/attempt';
 import { inIndia } from '../Common/dates';
 import { Global } from '../Common/Global';
 import type { Paise } from '../Common/numbers';
-import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { callApart, callService, mayRead } from '../Common/service';
 import { escapeMarkup, recordOf } from '../Common/text';
 import type { fn_User } from '../Common/User';
+import { unheardOf } from '../Common/unheard';
 import { device } from '../device';
 import { inTap } from '../Services/inTap';
 import { openOutsidePage } from '../Services/outsidePage';
@@ -44,34 +44,19 @@ const PAYMENT = 'payment into the trading account';
 
 type Named = Pick<Payment, 'total' | 'source'>;
 
-/** Later than this, the funds of the client tell. */
-const UNCLEAR_MS = 24 * 3600_000;
+const UNCLEAR = 'UnclearPayment';
 
-interface Unclear extends Named {
-  at: number;
-}
-
-/**
- * A client's last payment of which nobody knows whether it was made. Kept on the device from the moment it leaves:
- * phones end an application that stands behind the page of a bank.
- */
+/** A client's last payment of which nobody knows whether it was made. */
 function unclearOf({ GroupId, UserId }: fn_User) {
-  const { SafeStorage } = ScenaGlobal;
-  const key = `${GroupId} ${UserId}_UnclearPayment`;
+  const unclear = unheardOf<Named>(`${GroupId} ${UserId}`, UNCLEAR);
   // two groups can have the same id: nothing is kept under it alone any more
-  const former = `${UserId}_UnclearPayment`;
+  const former = unheardOf<Named>(UserId, UNCLEAR);
   return {
-    read(): Unclear | undefined {
-      const kept =
-        SafeStorage.getObject<Unclear | null>(key, null) ??
-        SafeStorage.getObject<Unclear | null>(former, null);
-      return kept && Date.now() - kept.at < UNCLEAR_MS ? kept : undefined;
-    },
-    keep: ({ total, source, at = Date.now() }: Named & { at?: number }) =>
-      SafeStorage.setObject(key, { total, source, at }),
+    read: () => unclear.read() ?? former.read(),
+    keep: ({ total, source }: Named, at?: number) => unclear.keep({ total, source }, at),
     forget(): void {
-      SafeStorage.remove(key);
-      SafeStorage.remove(former);
+      unclear.forget();
+      former.forget();
     },
   };
 }
@@ -100,7 +85,7 @@ export function startPayment(payment: Payment, paid: Paid): void {
     void attempt.send(leave, payment.road === 'checked' ? checkFirst : undefined).then((ending) => {
       if (!ending) return;
       // a payment that never left says nothing of the one before
-      if (ending.end === 'refused' && before) unclear.keep(before);
+      if (ending.end === 'refused' && before) unclear.keep(before, before.at);
       else if (!isOpen(ending)) unclear.forget();
       if (mayRead(user)) paid(attempt.terms, ending);
     });

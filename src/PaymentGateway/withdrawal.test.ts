@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { storeIn } from '../Common/fixture';
 import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
 import type { PopupService } from '../framework/types';
@@ -12,6 +13,7 @@ let sent: string[];
 let answerWithdrawal: (() => void) | undefined;
 
 beforeEach(() => {
+  storeIn(new Map());
   sent = [];
   answerWithdrawal = undefined;
   Global.User = Object.assign(new fn_User(), { UserId: 'ASHA01', GroupId: 'HO' });

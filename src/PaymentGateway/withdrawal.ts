@@ -4,6 +4,8 @@ import type { Paise } from '../Common/numbers';
 import { isHere, mayRead } from '../Common/service';
 import { escapeMarkup, messageText, plainField } from '../Common/text';
 import type { fn_User } from '../Common/User';
+import { unheardOf } from '../Common/unheard';
+import { clientId } from '../communicator/orderNumbers';
 import { rupees } from '../Trading/scrips/amounts';
 import { paiseOf } from './amount';
 import { askedOnce } from './askedOnce';
@@ -30,6 +32,8 @@ import { NOTHING_SENT } from './toBrokerAccount';
 export type MoveFaults = Partial<Record<'from' | 'to' | 'amount' | 'bank' | 'account', string>>;
 
 const MOVE = 'money of the trading account';
+
+const unheardMove = () => unheardOf<Pick<Move, 'named'>>(clientId(), 'UnheardMove');
 
 /** Who has filled in nothing new taps for the second time. */
 const SECOND_TAP_MS = 900;
@@ -246,8 +250,19 @@ export class fn_FundAllocationWithdrawalViewModel {
     if (Object.keys(this.faults).length > 0) return;
     if (this.kind === 'withdrawal') {
       const move = this.withdrawal();
-      askedOnce(`Withdraw ${move.named}?`, () => this.send(move, withdraw));
-    } else this.send(this.allocation(this.kind), allocate);
+      this.ask(`Withdraw ${move.named}?`, () => this.send(move, withdraw));
+    } else {
+      const move = this.allocation(this.kind);
+      const send = () => this.send(move, allocate);
+      if (unheardMove().read()) this.ask(`Move ${move.named}?`, send);
+      else send();
+    }
+  }
+
+  private ask(question: string, yes: () => void): void {
+    const before = unheardMove().read();
+    const doubt = before ? `It is not known yet what became of this: ${before.named}. ` : '';
+    askedOnce(doubt + question, yes);
   }
 
   private send<Sent extends Move>(move: Sent, by: (move: Readonly<Sent>) => Promise<Ending>): void {
@@ -257,7 +272,16 @@ export class fn_FundAllocationWithdrawalViewModel {
       refused: `Nothing was moved: ${move.named}.`,
       unknown: `No answer came: it is not known whether this was moved: ${move.named}. Look at your balances before you move it again.`,
     });
-    void attempt.send(by).then((ending) => ending && this.end(ending, move, client));
+    const unheard = unheardMove();
+    const leave = (terms: Readonly<Sent>) => {
+      unheard.keep({ named: terms.named });
+      return by(terms);
+    };
+    void attempt.send(leave).then((ending) => {
+      if (!ending) return;
+      unheard.forget();
+      this.end(ending, move, client);
+    });
   }
 
   /** As he has typed it. */

@@ -450,6 +450,38 @@ test('A withdrawal is told where the client looks by then: at the foot of a long
   await page.getByRole('alertdialog').getByText('Filed as W000009.').waitFor();
 });
 
+test('Who loads the page anew while his money is being moved is asked before he moves more', async () => {
+  const move = async (page: Page, amount: string) => {
+    await pick(page, 'Withdraw from', 'Trading');
+    await picked(page, 'Bank account', '•••• 5678');
+    await form(page).getByLabel('Amount in rupees').fill(amount);
+    await submit(page);
+  };
+  const sent = () => road.broker.received('SubmitFundWithdrawalRequest').length;
+  const first = await openTransfer({}, 'Fund withdrawal');
+  await button(first, 'Withdraw funds').tap();
+  road.broker.behave('SubmitFundWithdrawalRequest', { delay: 5000, times: 1 });
+  await move(first, '400');
+  await button(first, 'Yes').tap();
+  await expect.poll(sent).toBe(1);
+  const stored = await first.evaluate(() => ({ ...localStorage }));
+  await first.close();
+
+  const page = await openTransfer({ stored }, 'Fund withdrawal');
+  await button(page, 'Withdraw funds').tap();
+  await move(page, '300');
+  await page
+    .getByText('not known yet what became of this: ₹400.00 from Trading to HDFC Bank •••• 5678.')
+    .waitFor();
+  await road.picture(page, 'funds-unheard');
+  expect(sent()).toBe(1);
+  await button(page, 'Yes').tap();
+  await page.getByText('Your withdrawal of Rs. 300.00 is on its way').waitFor();
+  // of that one he has heard
+  await move(page, '200');
+  await page.getByText('Withdraw ₹200.00 from Trading to HDFC Bank •••• 5678?', { exact: true }).waitFor();
+});
+
 test('On the smallest phone each list of a withdrawal stays in its card, however long the name of the bank', async () => {
   const sBankName = 'Jammu and Kashmir Grameen Bank Limited';
   const Table1 = [

@@ -5,6 +5,8 @@ import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { mayRead } from '../../Common/service';
 import { escapeMarkup } from '../../Common/text';
+import { unheardOf } from '../../Common/unheard';
+import { clientId } from '../../communicator/orderNumbers';
 import type { ScreenScope } from '../../framework/types';
 import { groupDigits } from '../scrips/prices';
 import { recentPlans } from './book';
@@ -28,7 +30,8 @@ import { isSet, loadPlanRecord } from './planRecord';
 import { type Before, type PlanTerms, savePlan } from './savePlan';
 import { ScripSearch } from './scripSearch';
 import { GetLTP, labelOf, type PlanScrip } from './scrips';
-import { unheardPlan } from './unheard';
+
+const unheardPlan = () => unheardOf<{ name: string }>(clientId(), 'UnheardPlan');
 
 /** Whoever doesn't know whether he has a plan looks into the book: a second one would buy every month. */
 export type PlanStep = 'general' | 'frequency' | 'review' | 'done' | 'unknown';
@@ -353,7 +356,7 @@ export class fn_EQSipOrderEntryViewModel {
     const doubts: string[] = [];
     if (attempt.terms.startDate === '')
       doubts.push('Order will not get generated as Start date has not been defined.');
-    const unheard = this.isModification ? undefined : unheardPlan().name;
+    const unheard = this.isModification ? undefined : unheardPlan().read()?.name;
     if (unheard)
       doubts.push(
         `It is not known yet whether your plan for ${escapeMarkup(unheard)} was saved. Save this one all the same?`,
@@ -368,7 +371,7 @@ export class fn_EQSipOrderEntryViewModel {
     const client = Global.User;
     const unheard = this.isModification ? undefined : unheardPlan();
     const sending = attempt.send((terms) => {
-      unheard?.keep(labelOf(terms.scrip));
+      unheard?.keep({ name: labelOf(terms.scrip) });
       return savePlan(terms, before);
     });
     this.scope.refresh();
