@@ -118,10 +118,9 @@ export class fn_MyHoldingModel {
     if (!page) return;
     forgetHoldings();
     this.loadedAt = Date.now();
-    if (page.records.length === 0) return;
-    rememberList(HOLDINGS, page.text, page.records.length);
     const [, , , value, change] = page.text.split('|').map((field) => field.split('=')[1]);
     this.counted = { value: numberOr(value, 0), change: numberOr(change, 0) };
+    if (page.records.length > 0) rememberList(HOLDINGS, page.text, page.records.length);
   }
 
   /** All of them, among the client's watch lists. */

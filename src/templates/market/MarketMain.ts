@@ -84,13 +84,15 @@ const invitation = (scope: MarketMainScope) => html`<section class="card invitat
 function holdings(scope: MarketMainScope): TemplateResult {
   const model = scope.MarketModel.MyHoldModel;
   const { CurrentValue, TodaysChange, MWScripList: rows } = model;
+  // the client may hold shares of exchanges that his broker does not let him follow
+  const areHidden = model.List.state === 'empty' && CurrentValue > 0;
   return html`<section class="card">
     <div class="head">
       <h2>My holdings</h2>
       ${rows.length > 0 ? html`<button class="quiet" @click=${() => model.ViewHolding()}>View all</button>` : nothing}
     </div>
     ${
-      rows.length > 0
+      rows.length > 0 || areHidden
         ? html`<div class="plain worth">
               <span><small>Current value</small><strong>${rupees(CurrentValue)}</strong></span>
               <span class="number">
@@ -98,7 +100,11 @@ function holdings(scope: MarketMainScope): TemplateResult {
                 <strong>${gain(TodaysChange, signedRupees(TodaysChange))}</strong>
               </span>
             </div>
-            ${scripRows(rows.slice(0, SHOWN_HOLDINGS), scope.holdingActions)}`
+            ${
+              areHidden
+                ? html`<p class="none muted">Their prices are not shown here.</p>`
+                : scripRows(rows.slice(0, SHOWN_HOLDINGS), scope.holdingActions)
+            }`
         : emptyList(model.List.state, 'You hold no shares yet', () => void model.GetMyHoldingScrip())
     }
   </section>`;

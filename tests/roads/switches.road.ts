@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { methods } from '../../practice/services/login';
+import { openRoad } from '../harness';
+
+/** What a broker may say otherwise than the practice broker does by itself. */
+const road = openRoad();
+
+const login = methods['TessvalJSONWCF.svc/Login']!;
+
+/** The answer to a login with other values of some fields. */
+function admit(fields: Record<string, string>): void {
+  road.broker.behave('Login', {
+    answer: async (call) => {
+      const reply = await login(call);
+      const changed = Object.entries(fields).reduce(
+        (text, [tag, value]) => text.replace(new RegExp(`\\|${tag}=[^|]*`), () => `|${tag}=${value}`),
+        reply.ResponseString,
+      );
+      return { ...reply, ResponseString: changed };
+    },
+  });
+}
+
+test('Whose broker shows him commodities alone is not told that he holds no shares', async () => {
+  admit({ EA: '5$7', LA: '5$7' });
+  const page = await road.logIn();
+  const card = page.locator('section.card', { hasText: 'My holdings' });
+  await card.getByText('Their prices are not shown here.').waitFor();
+  expect(await card.locator('.worth strong').first().textContent()).toMatch(/^₹4,\d\d,\d{3}/);
+  await road.checkAccess(page);
+  await road.picture(page, 'holdings-hidden');
+});
