@@ -29,6 +29,7 @@ import { depositoryAccounts } from './accounts';
 import type { DeliveryScope } from './delivery';
 import { noteShares } from './notes';
 import type { fn_EDISRequestSummaryViewModel } from './summary';
+import { TodaysShares } from './todaysShares';
 
 turnClock();
 
@@ -567,6 +568,27 @@ test('A yes that comes after the session was renewed beneath the form holds for 
   await sell();
   expect(orders.confirmations).toBe(1);
   expect(phone.windows).toHaveLength(1);
+});
+
+test.each([
+  ['Success', 40, ''],
+  ['Success', 15, 'not authorised all that you asked for'],
+  ['Failure', 0, 'not authorised all that you asked for'],
+])('Of several shares the last one has a %s for %i: he reads "%s"', async (Status, Qty, note) => {
+  Global.User.UserPOA = false;
+  const shares = ['ABCIND', 'KAVERISTL'].map((symbol) => orders.scrip({ segment: 1, symbol }));
+  books().clear();
+  for (const each of shares) books().hold(each, 40, { place: 'CDSL' });
+  const today = new TodaysShares();
+  await today.load();
+  const asked = today.summary.Authenticate();
+  const [first, last] = shares.map(({ isin }) => ({ ISIN: isin, Status: 'Success', Qty: 40, RefNo: 'R1' }));
+  const ScripDetails = JSON.stringify([first, { ...last, Status, Qty }]);
+  tell({ Status: 'Success', ScripDetails });
+  await asked;
+  expect(today.summary.note).toContain(note);
+  expect(today.summary.arryReqDataToDisplay.map(({ most }) => most)).toEqual(Qty < 40 ? [40 - Qty] : []);
+  expect(today.summary.note === '').toBe(note === '');
 });
 
 test('The account with the lowest number counts, of equals the last; a refusal is asked again', async () => {

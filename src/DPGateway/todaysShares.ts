@@ -11,6 +11,7 @@ import { type ChosenRow, fn_EDISRequestSummaryViewModel } from './summary';
 import { DepositoryVisit } from './visit';
 
 const NOTHING: EDISSummaryReply = {};
+const PARTLY = 'Your depository has not authorised all that you asked for. What is left is listed below.';
 
 /** Shares that the client authorises for the day before he sells any: one visit to his depository, not one an order. */
 export class TodaysShares {
@@ -101,7 +102,11 @@ export class TodaysShares {
       const before = shares.find((row) => row.sISINCode === sISINCode)?.ApprovedQuantity ?? 0;
       return summary.approved(sISINCode) >= before + Quantity;
     });
+    const isWhole = shares.every(({ sISINCode, nEDISQty }) =>
+      authorised.some((row) => row.sISINCode === sISINCode && row.Quantity >= Number(nEDISQty)),
+    );
     if (authorised.length === 0) summary.note = ANSWERS[answer.said === 'yes' ? 'no' : answer.said];
     else if (!isNoted && !isKnown) summary.note = whyNotNoted(authorised[0]!.sISINCode);
+    else if (!isWhole) summary.note = PARTLY;
   }
 }
