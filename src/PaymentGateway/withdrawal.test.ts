@@ -3,7 +3,7 @@ import { storeIn } from '../Common/fixture';
 import { Global } from '../Common/Global';
 import { fn_User } from '../Common/User';
 import type { PopupService } from '../framework/types';
-import { WITHDRAWAL } from './balances';
+import { ALLOCATION, WITHDRAWAL } from './balances';
 import { withdraw } from './moves';
 import { fn_FundAllocationWithdrawalViewModel } from './withdrawal';
 
@@ -110,6 +110,46 @@ test('A second tap leaves him what he reads of the move that the first one has s
   await vi.waitFor(() => expect(form.ResponseMessage).toBe('Filed'));
   form.SubmitClick();
   expect([form.ResponseMessage, form.faults]).toEqual(['Filed', {}]);
+});
+
+test('Who has not heard what became of his last move is asked before the next one between products, too', async () => {
+  const before = { named: '₹300.00 from CASH to IPO', at: Date.now() };
+  storeIn(new Map([['HO ASHA01_UnheardMove', JSON.stringify(before)]]));
+  const pot = (kind: string, id: number) => ({ sProductName: `P${id}`, [kind]: id, Balance: '900.00' });
+  const tables = {
+    AllocateFundProductWiseFromList: [pot('nFromProductId', 1)],
+    AllocateFundProductWiseToList: [pot('nToProductId', 7)],
+  };
+  const moved: string[] = [];
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.endsWith('SubmitFundAllocationProductRequest')) moved.push(address);
+    return Response.json({
+      ResponseStatus: true,
+      ResponseObject: 'CASH|900.00^OFF',
+      ResponseString: JSON.stringify(tables),
+    });
+  });
+  const asked: [text: string, yes: () => void][] = [];
+  const showConfirm = (_title: unknown, text: string, yes: () => void) => {
+    asked.push([text, yes]);
+    return { closed: Promise.resolve() };
+  };
+  Object.assign(Global.Popup, { showConfirm });
+  const form = new fn_FundAllocationWithdrawalViewModel(() => {});
+  form.Initialize(ALLOCATION);
+  await vi.waitFor(() => expect(form.From.state).toBe('shown'));
+  form.From.picked = form.From.rows[0]!;
+  await vi.waitFor(() => expect(form.To.state).toBe('shown'));
+  form.To.picked = form.To.rows[0]!;
+  form.Amount = '200';
+  form.SubmitClick();
+  expect([moved.length, asked.map(([text]) => text)]).toEqual([
+    0,
+    [expect.stringMatching(/not known yet.*₹300.00 from CASH to IPO.*Move ₹200.00 from P1 to P7\?/)],
+  ]);
+  asked[0]![1]();
+  await vi.waitFor(() => expect(form.ResponseMessage).not.toBe(''));
+  expect(moved).toHaveLength(1);
 });
 
 test.each([
