@@ -16,7 +16,7 @@ import {
 } from './http';
 import { Inbox } from './inbox';
 import { PracticeSocket } from './sockets';
-import { newsNaming, sparingNews, sparingReply } from './sparing';
+import { messageFrom, sparingReply } from './sparing';
 import {
   type Behaviour,
   type Broker,
@@ -178,12 +178,7 @@ export class PracticeBroker implements Broker {
   }
 
   push(text: string, channel: SocketChannel | 'all' = 'interactive', userId?: string): void {
-    const { isSparing, numbersInNews } = this.world;
-    const message = numbersInNews
-      ? newsNaming(numbersInNews, text, !isSparing)
-      : isSparing
-        ? sparingNews(text)
-        : text;
+    const message = messageFrom(this.world, text);
     for (const socket of [this.interactive, this.broadcast]) {
       if (channel !== 'all' && channel !== socket.channel) continue;
       for (const client of socket.clients) {

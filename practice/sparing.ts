@@ -1,4 +1,4 @@
-import type { Call, NamedNumbers, Reply } from './types';
+import type { Call, NamedNumbers, Reply, World } from './types';
 
 /**
  * A broker that writes no more than he must, and otherwise than this one does where he may: `isSparing` when he
@@ -65,7 +65,7 @@ const NEWS = /^64=(?:[14]2[23]|124|150)\|/;
 const TRADE = /^64=(?:124|150)\|/;
 const REFUSED = /^64=[14]23\|.*\|19=[^|]+\|22=1\|/;
 
-export function sparingNews(text: string): string {
+function sparingNews(text: string): string {
   if (!NEWS.test(text)) return text;
   const unsaid = TRADE.test(text) || REFUSED.test(text) ? /\|(?:10|28)=[^|]*/g : /\|10=[^|]*/g;
   return text.replace(unsaid, '').replace(/\|(?:15|21|33|34|35|43|471)=(?:|0|XX)(?=\||$)/g, '');
@@ -79,10 +79,19 @@ const HIDDEN: Record<NamedNumbers, RegExp | undefined> = {
 };
 
 /** Some servers leave out what they do not name, others write 0. */
-export function newsNaming(numbers: NamedNumbers, text: string, writesZero: boolean): string {
+function newsNaming(numbers: NamedNumbers, text: string, writesZero: boolean): string {
   const hidden = NEWS.test(text) && HIDDEN[numbers];
   return hidden ? text.replace(hidden, writesZero ? '|$1=0' : '') : text;
 }
+
+/** As this broker writes it now. */
+export const messageFrom = (
+  { isSparing, numbersInNews }: Pick<World, 'isSparing' | 'numbersInNews'>,
+  text: string,
+): string => {
+  if (numbersInNews) return newsNaming(numbersInNews, text, !isSparing);
+  return isSparing ? sparingNews(text) : text;
+};
 
 /** After the first quote of a scrip those parts that hardly change. */
 export const sparingQuote = (text: string): string =>

@@ -110,10 +110,13 @@ export class KnownBook {
     return order;
   }
 
-  /** Those for a scrip, by their numbers at the gateway. */
+  /** Those for a scrip, by each of their numbers that a book has, too: not every message names both. */
   numbered(token: unknown): (readonly [string, KnownOrder])[] {
-    const own = [...this.all].filter(([numbers]) => numbers.gateway !== '' && sameId(numbers.token, token));
-    return own.map(([{ gateway }, order]) => [gateway, order]);
+    return [...this.all]
+      .filter(([numbers]) => sameId(numbers.token, token))
+      .flatMap(([{ gateway, exchange }, order]) =>
+        [gateway, exchange].filter(Boolean).map((number) => [number, order] as const),
+      );
   }
 
   /** Of those alike, the first was sent first. */
@@ -177,7 +180,7 @@ export const sentAt = ({ sent, since }: KnownOrder): number =>
 export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {
   if (!(traded > 0)) return;
   const book = bookOfClient();
-  order.booked ??= tradedBefore(row.orderGatewayID.trim());
+  order.booked ??= tradedBefore([row.orderGatewayID, row.ScriptData.exchangeNumber]);
   const quantity = traded - Math.max(order.traded, order.booked ?? 0);
   if (!(quantity > 0)) return;
   order.booked = traded;

@@ -77,6 +77,11 @@ export class ShownLine {
     return this.untold.by === 0;
   }
 
+  /** The order book, which was asked for then, has all that has changed it. */
+  isInBook(askedAt: number): boolean {
+    return this.isClear || this.untold.at < askedAt;
+  }
+
   /** The message of a trade is news, unless the positions were quicker. */
   expect(change: Change, isTrade: boolean): void {
     const isEarly = isTrade && this.mayHaveShown(change.by);

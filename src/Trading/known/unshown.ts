@@ -262,8 +262,9 @@ function note({ MarketSegID, TokenNo, ProductType }: fn_OrderEntryRequest): void
   const book = bookOfClient();
   const line = lineOf(MarketSegID, TokenNo, ProductType);
   const held = [...shown]
-    .filter(([, each]) => each.isRecent && !Number.isNaN(each.of(line).shown))
-    .map(([type, each]) => [type, each.of(line).shown] as const);
+    .filter(([, each]) => each.isRecent && each.of(line).isInBook(book.askedAt))
+    .map(([type, each]) => [type, each.of(line).shown] as const)
+    .filter(([, quantity]) => !Number.isNaN(quantity));
   if (held.length === 0 || !book.isRead) return;
   const traded = book.numbered(TokenNo).map(([number, order]) => [number, shownOf(order)] as const);
   keepBefore({ line, at: Date.now(), held, traded: Object.fromEntries(traded) });

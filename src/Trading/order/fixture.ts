@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished } from 'vitest';
 import { orders as booksOf } from '../../../practice/services/orders';
+import { messageFrom } from '../../../practice/sparing';
 import type { Account, Fields, Scrip } from '../../../practice/types';
 import { findScrip, orderText } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
@@ -71,7 +72,7 @@ export class OrderDesk {
     });
     world.push = (text, channel, userId) => {
       push(text, channel, userId);
-      if (userId === Global.User.UserId) ProcessPacketString(`|${text}`, SOURCE);
+      if (userId === Global.User.UserId) ProcessPacketString(`|${messageFrom(world, text)}`, SOURCE);
     };
   }
 

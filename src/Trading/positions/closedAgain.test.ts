@@ -1,7 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import type { NamedNumbers } from '../../../practice/types';
+import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
 import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { clientId } from '../../communicator/orderNumbers';
 import { fn_AppInfoResponse } from '../../communicator/records';
 import { beside, books, client, desk, heldOf, openModel, pause, ROADS, trade } from './fixture';
 
@@ -17,21 +21,31 @@ interface Situation {
   between?: () => unknown;
 }
 
+async function logInAnew(): Promise<void> {
+  const account = client();
+  await SendLogOut('menu');
+  await expect.poll(() => Global.IsGuestUser, { interval: 2 }).toBe(true);
+  await desk.logIn(account);
+}
+
+const connect = () => {
+  for (const AppChannelStatus of ['Disconnected', 'Connected'])
+    Global.pubsub.publish('AIRES', Object.assign(new fn_AppInfoResponse(), { AppChannelStatus }));
+};
+
+function holdShares(): void {
+  const scrip = desk.scrip(SHARE);
+  const { positions } = books();
+  positions.all.length = 0;
+  positions.of(scrip, 'M').book('B', 60, desk.broker.world.quote(scrip).last);
+  desk.hearNews();
+  beside.single = SHARE;
+  beside.meanwhile = () => {};
+}
+
 const SITUATIONS: Record<string, Situation> = {
-  'who has logged in anew': {
-    async between() {
-      const account = client();
-      await SendLogOut('menu');
-      await expect.poll(() => Global.IsGuestUser, { interval: 2 }).toBe(true);
-      await desk.logIn(account);
-    },
-  },
-  'whose connection was gone for a moment': {
-    between() {
-      for (const AppChannelStatus of ['Disconnected', 'Connected'])
-        Global.pubsub.publish('AIRES', Object.assign(new fn_AppInfoResponse(), { AppChannelStatus }));
-    },
-  },
+  'who has logged in anew': { between: logInAnew },
+  'whose connection was gone for a moment': { between: connect },
   'who hears nothing of his trades': { isTold: false },
   'who has only just opened his positions': { lookedMs: 0 },
 };
@@ -40,14 +54,8 @@ test.each(
   ['form', 'bulk', 'all'].flatMap((road) => Object.keys(SITUATIONS).map((name) => [road, name] as const)),
 )('By "%s" nobody closes a second time what positions still show, also %s', async (road, situation) => {
   const { lookedMs = 4000, isTold = true, between } = SITUATIONS[situation]!;
-  const scrip = desk.scrip(SHARE);
-  const { positions } = books();
-  positions.all.length = 0;
-  positions.of(scrip, 'M').book('B', 60, desk.broker.world.quote(scrip).last);
-  desk.hearNews();
+  holdShares();
   desk.books.lagMs = 12_000;
-  beside.single = SHARE;
-  beside.meanwhile = () => {};
   await openModel();
   await pause(lookedMs);
   desk.books.treat({ fill: 'all', ...(!isTold && { told: 'never' }) });
@@ -60,3 +68,52 @@ test.each(
   await pause(12_100);
   expect(heldOf('ABCIND', 'M')).toBe(0);
 });
+
+/** Another order of his, which waits. */
+async function order(): Promise<void> {
+  desk.books.treat({ fill: 0 });
+  const [position] = (await openModel()).NpsList;
+  const ProductType = position!.ordered.product;
+  const form = await desk.open(desk.scrip(SHARE), { BuySell: 'SELL', Qty: '10', ProductType, PageSource: 5 });
+  await form.SubmitOrder();
+  form.ConfirmOrder();
+  await expect.poll(() => desk.books.orders.at(-1)?.status, { interval: 2 }).toBe('PENDING');
+}
+
+test.each<[string, 'never' | undefined, NamedNumbers | undefined]>([
+  ['the broker has sold a part without a word', 'never', undefined],
+  ['another device has sold a part, and the news name no number of the gateway', undefined, 'own'],
+])(
+  'Who logs in anew right after an order closes what he still holds, also where %s',
+  async (_, told, named) => {
+    const { world } = desk.broker;
+    world.numbersInNews = named;
+    onTestFinished(() => {
+      world.numbersInNews = undefined;
+    });
+    holdShares();
+    connect();
+    const model = await openModel();
+    await pause(10_000);
+    desk.books.treat({ fill: 'all', ...(told && { told }) });
+    await placeOrder(world, desk.scrip(SHARE), { 11: '2', 12: '30', 368: 'M' });
+    await pause(5000);
+    await model.Load();
+    await order();
+    await logInAnew();
+    await openModel();
+    await pause(5000);
+    desk.books.treat({ fill: 'all' });
+    await ROADS['form']!();
+    await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
+  },
+);
+
+test.each([{}, [null], [{ at: Date.now() }]])(
+  'Positions are shown whatever another version has kept of them: %j',
+  async (kept) => {
+    holdShares();
+    ScenaGlobal.SafeStorage.setObject(`${clientId()}_BeforeOrders`, kept);
+    expect((await openModel()).NpsList).toHaveLength(1);
+  },
+);
