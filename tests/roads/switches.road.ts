@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { methods } from '../../practice/services/login';
+import { open, SCREENS, screen } from '../access';
 import { openRoad } from '../harness';
+import { findScrip, orderText } from '../orders';
 
 /** What a broker may say otherwise than the practice broker does by itself. */
 const road = openRoad();
@@ -29,4 +31,21 @@ test('Whose broker shows him commodities alone is not told that he holds no shar
   expect(await card.locator('.worth strong').first().textContent()).toMatch(/^₹4,\d\d,\d{3}/);
   await road.checkAccess(page);
   await road.picture(page, 'holdings-hidden');
+});
+
+test('Where the broker proposes no quantity, an order starts with one that its exchange takes', async () => {
+  const { world } = road.broker;
+  const proposal = world.configuration['CLRA_QTY_AUTOFILL']!;
+  world.configuration['CLRA_QTY_AUTOFILL'] = 'false';
+  onTestFinished(() => {
+    world.configuration['CLRA_QTY_AUTOFILL'] = proposal;
+  });
+  const page = await road.logIn({ path: SCREENS });
+  await page.locator('[data-screen="Main.MarketMain"]').waitFor();
+  const future = findScrip(world, { segment: 2, symbol: 'ABCIND', instrument: 'FUTSTK' });
+  await open(page, 'OrderEntry', orderText(world, future));
+  const form = screen(page);
+  await form.getByRole('button', { name: `Buy ${future.lot} ABCIND` }).waitFor();
+  await form.getByRole('button', { name: 'More quantity' }).tap();
+  await form.getByRole('button', { name: `Buy ${2 * future.lot} ABCIND` }).waitFor();
 });

@@ -1,6 +1,7 @@
 import { alert } from '../../Common/alerts';
 import { Constants } from '../../Common/constants';
 import { enteredNumber, fixed, numberOr, readNumber } from '../../Common/numbers';
+import { FillQuantity } from '../exchange/lotSizes';
 import { ContractFields, type ContractTerms } from './contractTerms';
 import { awaitsPrice } from './marketPrice';
 import type { fn_OrderEntryViewModel as Order } from './model';
@@ -127,8 +128,11 @@ function formatted(price: Entered, decimals: number): Entered {
   return number === undefined ? price : fixed(number, decimals);
 }
 
+/** One lot where quantities count units: the exchange takes no less. */
 export function takeOneAtLeast(this: Order): void {
-  if (enteredNumber(this.SelQty) === 0) this.SelQty = '1';
+  if (enteredNumber(this.SelQty) !== 0) return;
+  const least = FillQuantity(this.MarketSegmentId, this.SelMarketLot);
+  this.SelQty = numberOr(least, 0) > 0 ? least : '1';
 }
 
 export function FormatPriceFields(this: Order): void {
