@@ -238,6 +238,26 @@ test.each([
   model.DestroyView();
 });
 
+test.each([
+  ['on one exchange', 1],
+  ['on all of them together', 521],
+])(
+  'Who still holds shares %s under the ISIN that they had before a split can order them',
+  async (_, segment) => {
+    const openWith = vi.fn(async () => true);
+    ScenaGlobal.State = { openWith } as never;
+    ScenaGlobal.Progress = { showLoader: vi.fn(), hideLoader: vi.fn() } as never;
+    answers['GetScripDetailsCalyra'] =
+      '22|ABC|XX|-1|01Jan1980|EQ|EQUITIES|Abc Ltd|1|5|100|INE001||0|0|0|0|0|0|1||1|1|1|1|1|';
+    answers['GetDeviceWatchListDetails'] =
+      '1=1$7=22$31=ABC$32=EQ$34=-1$43=EQUITIES$47=1$48=5$399=100$426=INE001|';
+    const model = new fn_HoldingViewViewModel(scope);
+    await model.OpenOrderEntry(new fn_Holding({ ...details, ISIN: 'INE000', segment }), 'SELL');
+    expect(openWith).toHaveBeenCalledWith('Main.OrderEntry', expect.stringMatching(/\|1=1\|.*\|7=22\|/));
+    model.DestroyView();
+  },
+);
+
 test('What lies on all exchanges together has the live price of the one where the broker lists it', async () => {
   const asked: unknown[] = [];
   const end = Global.pubsub.subscribe('LTLREQ', (_, { OperationType, ScripList }) => {
