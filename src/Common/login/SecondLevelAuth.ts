@@ -4,7 +4,7 @@ import { Global } from '../Global';
 import { leadingInteger } from '../numbers';
 import type { FieldName } from '../requestFields';
 import { ScenaGlobal } from '../ScenaGlobal';
-import { callService, type ServiceResponse } from '../service';
+import { type CallTerms, callService, replyOf, type ServiceOutcome, type ServiceResponse } from '../service';
 import type { Field } from '../text';
 import { BAR_REFUSED, messageText, secretField, tagValues } from '../text';
 
@@ -12,6 +12,7 @@ const CODE_LENGTH = 10;
 
 /** What the server says of a code, or of a cipher that was asked for. */
 const STATUS = { accepted: '0', stillValid: '3', exhausted: '4', notRegistered: '9' } as const;
+const MAY_BE_USED = 'It may have been used when no answer came: go back to the login for a new one.';
 /** Beside the status: the message is for the client, or his cipher is locked. */
 const SHOWN = '3';
 const LOCKED = '10';
@@ -30,6 +31,8 @@ export class fn_SecondLevelAuthViewModel {
   IsValid = false;
   /** The code is on its way to the server. */
   isChecking = false;
+  /** A code to which no answer came. The server may have taken it, and takes most codes once. */
+  private unanswered: string | undefined;
 
   readonly SecondLevelCaption = Global.dConfigMaster['SEONDLEVELAUTH_OTP_CAPTION'] || 'Code';
   readonly AuthenticateCaption = Global.dConfigMaster['AUTHENTICATE_BUTTON_CAPTION'] || 'Confirm';
@@ -66,16 +69,24 @@ export class fn_SecondLevelAuthViewModel {
   private async Authenticate2FA(): Promise<void> {
     this.isChecking = true;
     ScenaGlobal.Progress.showLoader();
-    const answer = await this.ask('AuthenticateUser', [
-      ['code', secretField(this.OTPToken)],
+    const code = this.OTPToken;
+    const fields: Field[] = [
+      ['code', secretField(code)],
       ['isLoginLevel', Global.User.IsLoginLevel],
       ['startsSession', this.PageSource === 'Login'],
-    ]);
+    ];
+    // a copy of the request would be refused: its code is used
+    const answer = await this.ask('AuthenticateUser', fields, { isApart: true });
     this.isChecking = false;
     if (this.closed) return;
     ScenaGlobal.Progress.hideLoader();
-    if (answer) this.Auhenticate2FACompleted(answer);
-    else tellNoAnswer();
+    if (answer.outcome === 'reply') {
+      this.Auhenticate2FACompleted(answer.reply);
+      if (this.OTPMsg && code === this.unanswered && !this.isSecret) this.OTPMsg += ` ${MAY_BE_USED}`;
+    } else {
+      if (answer.outcome === 'failed') this.unanswered = code;
+      tellNoAnswer();
+    }
     this.Scopedata?.refresh();
   }
 
@@ -163,7 +174,7 @@ export class fn_SecondLevelAuthViewModel {
 
   /** The fields of a successful reply that says something. */
   private async askForCipher(method: string, validity: FieldName): Promise<string[] | undefined> {
-    const answer = await this.ask(method, [[validity, Global.User.CipherValidity ?? 0]]);
+    const answer = await replyOf(this.ask(method, [[validity, Global.User.CipherValidity ?? 0]]));
     if (this.closed) return undefined;
     if (!answer) tellNoAnswer();
     if (!answer?.ResponseStatus || !answer.ResponseString) return undefined;
@@ -171,11 +182,10 @@ export class fn_SecondLevelAuthViewModel {
     return answer.ResponseString.split('|');
   }
 
-  private async ask(method: string, fields: Field[]): Promise<ServiceResponse | undefined> {
+  private ask(method: string, fields: Field[], terms?: CallTerms): Promise<ServiceOutcome> {
     const { UserId, GroupId } = Global.User;
     const request = tagValues([['userId', UserId], ['groupId', GroupId], ...fields]);
-    const answer = await callService(Global.URL_TESSVALWCF, method, request);
-    return answer.outcome === 'reply' ? answer.reply : undefined;
+    return callService(Global.URL_TESSVALWCF, method, request, terms);
   }
 }
 

@@ -138,6 +138,24 @@ test.each([
 });
 
 test.each([
+  ['1', 'Wrong It may have been used when no answer came: go back to the login for a new one.'],
+  ['3', 'Wrong'],
+])('A code of vendor %s that is refused after its answer was lost reads "%s"', async (vendor, message) => {
+  Object.assign(Global.User, { UserId: 'A', AuthVendorId: vendor });
+  const model = new fn_SecondLevelAuthViewModel();
+  const send = async (code: string) => {
+    model.OTPToken = code;
+    model.AuthenticateClick();
+    await vi.waitFor(() => expect(model.isChecking).toBe(false));
+    return model.OTPMsg;
+  };
+  desk.broker.behave('AuthenticateUser', { answer: 'cut', times: 1 });
+  expect(await send('1234')).toBe('');
+  desk.broker.behave('AuthenticateUser', { answer: reply('1|Wrong') });
+  expect([await send('5678'), await send('1234')]).toEqual(['Wrong', message]);
+});
+
+test.each([
   ['0|10-3|11:00|||', 'Regenerated on 10-3 at 11:00'],
   ['0|10-3|11:00|||Sent', 'Sent on 10-3 at 11:00'],
   ['0|Read A5|||x|3', 'Read A5'],
