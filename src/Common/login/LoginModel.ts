@@ -105,7 +105,7 @@ export class fn_LoginModel {
   async tryLogin(automatic: boolean): Promise<LoginEnding> {
     this.attempt = undefined;
     if (!this.isNewPasswordVisible) this.NewPassword = this.ConfirmPassword = '';
-    const refusal = this.check();
+    const refusal = this.check(automatic);
     if (refusal) return refusal;
     this.isLoginEnabled = true;
     const { CommonMethods } = Global;
@@ -131,12 +131,13 @@ export class fn_LoginModel {
     });
   }
 
-  private check(): LoginEnding | undefined {
+  private check(automatic: boolean): LoginEnding | undefined {
     const messages = this.missing();
     if (messages.length > 0) return { end: 'incomplete', messages };
     const wrongId = faultOfId(this.UserId, this.GroupId);
     if (wrongId) return { end: 'invalid', text: wrongId };
-    const broken = this.brokenRules();
+    // nobody has chosen what fills the field then: it may be longer than this broker's passwords
+    const broken = automatic ? [] : this.brokenRules();
     if (broken.length > 0) return { end: 'invalid', text: numberedErrors(broken) };
     if (isDefaultPassword(this.NewPassword)) return { end: 'invalid', text: message('TSVK280') };
     if (this.ConfirmPassword !== this.NewPassword) return { end: 'invalid', text: message('TSVK16') };

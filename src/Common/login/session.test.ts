@@ -342,6 +342,15 @@ test.each([
   expect([desk.alerts, isLoggedOff()]).toEqual([[message], true]);
 });
 
+test('A session is renewed also where the broker takes shorter passwords than the one that fills the field', async () => {
+  Global.dConfigMaster['PASSWORD_LENGTH'] = '8';
+  const { QCToken } = Global.User;
+  desk.broker.world.endSession(desk.broker.world.session(QCToken)!);
+  await callService(Global.URL_TESSVALWCF, 'CheckSession', `/${QCToken}`);
+  await until('Main.MarketMain again');
+  expect(desk.alerts).toEqual([]);
+});
+
 test('An expired session goes on as a new one on the same screen; without automatic login it ends', async () => {
   const { QCToken } = Global.User;
   desk.broker.world.endSession(desk.broker.world.session(QCToken)!);
