@@ -391,6 +391,7 @@ test('A double tap sends one order, and confirms nothing unread', async () => {
     await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)]);
   };
   await twice();
+  await button(page, 'Confirm buy').waitFor();
   await page.waitForTimeout(500);
   expect(sent()).toHaveLength(0);
   await page.locator('.unread, [data-covered]').first().waitFor({ state: 'detached' });

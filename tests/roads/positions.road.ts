@@ -146,6 +146,7 @@ test.each([
   const page = await road.logIn({ path: SCREENS, ...view });
   const yes = way === 'by itself' ? undefined : button(closeAll(page), 'YES');
   await (yes ? yes.waitFor() : squareOff(page, '150 · now'));
+  if (!yes) await screen(page, 'OrderEntry').waitFor();
   const readAgain = road.broker.behave('GetNetPositionCalyrApp', { answer: 'error' });
   await (yes ? yes.tap() : confirmClosing(page));
   const told = page.getByText(/Your position could not be read\. The order was not sent\./);
