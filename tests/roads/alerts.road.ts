@@ -51,6 +51,26 @@ test('An alert a little above the price is reached while another screen is open,
   await road.picture(page, 'alerts-triggered');
 });
 
+test('Whose taps are quicker than the broker gets the alert that he has saved', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  road.broker.behave('GetBhavCopyData', { delay: 3000 });
+  await ringAt(page, 8888);
+  await road.broker.receives('GetBhavCopyData');
+  await popup(page).getByRole('button', { name: 'Save' }).and(page.locator(':disabled')).waitFor();
+  const [value, below] = [
+    popup(page).getByRole('textbox', { name: 'Value' }),
+    popup(page).getByRole('button', { name: 'Below' }),
+  ];
+  for (const each of [below, value]) {
+    const { x, y, width, height } = (await each.boundingBox())!;
+    await page.touchscreen.tap(x + width / 2, y + height / 2);
+  }
+  await page.keyboard.type('7');
+  await page.getByText('Alert added Successfully').waitFor();
+  const [call] = road.broker.received('AddAlert');
+  expect(call?.fields).toMatchObject({ 'Use Value': '8888.00', Operator: '2' });
+});
+
 test('A fall is watched as a fall, and its minus is not left on what has none', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   await open(page, 'Main.WatchList');

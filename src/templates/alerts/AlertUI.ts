@@ -5,6 +5,7 @@ import { titled } from '../../directives/record';
 import { scripDetail } from '../../directives/scripDetail';
 import { checked, choice, chosenIn, dropdown, field, named, onOff } from '../../framework';
 import { WATCHED } from '../../Trading/alerts/alert';
+import type { fn_AlertUIModel } from '../../Trading/alerts/dialog';
 import { groupDigits } from '../../Trading/scrips/prices';
 
 const SIGNS = [
@@ -17,12 +18,24 @@ const entries = (names: readonly string[]) => names.map((Name) => ({ Name, Value
 
 /** What is to be reached, on which the server then tells the client. */
 export const AlertUI = ({ AlertModel: model, quoted, save, closeModal }: AlertScope): TemplateResult => {
-  const { AlertViewModel: alert, faults } = model;
+  const { AlertViewModel: alert } = model;
   return html`<div class="fields">
     <div class="entry">
       ${model.scrip ? scripDetail(model.scrip) : titled(alert.Symbol)}
       <strong class="whole">${Number(quoted.LTP) === 0 ? '–' : groupDigits(String(quoted.LTP))}</strong>
     </div>
+    ${condition(model)}
+    <div class="actions">
+      <button type="button" @click=${closeModal}>Close</button>
+      <button type="button" class="chosen" ?disabled=${model.isBusy} @click=${checked(save)}>${model.isNewAlert ? 'Save' : 'Update'}</button>
+    </div>
+  </div>`;
+};
+
+/** What is being saved stays as it was when the client tapped. */
+function condition(model: fn_AlertUIModel): TemplateResult {
+  const { AlertViewModel: alert, faults } = model;
+  return html`<div class="fields" ?inert=${model.isBusy}>
     ${named(
       'Tell me when',
       dropdown(alert, 'SelParam1', {
@@ -73,9 +86,5 @@ export const AlertUI = ({ AlertModel: model, quoted, save, closeModal }: AlertSc
       { wrong: faults.Remark },
     )}
     ${onOff(alert, 'GTC', { label: 'Till cancelled' })}
-    <div class="actions">
-      <button type="button" @click=${closeModal}>Close</button>
-      <button type="button" class="chosen" ?disabled=${model.isBusy} @click=${checked(save)}>${model.isNewAlert ? 'Save' : 'Update'}</button>
-    </div>
   </div>`;
-};
+}
