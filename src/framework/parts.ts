@@ -37,8 +37,8 @@ export function titleBar(title: unknown, options: TitleBarOptions = {}): Templat
 }
 
 /** A button of the title bar: `barButton('Filter', 'filter-outline', scope.toggleFilter)`. */
-export const barButton = (label: string, icon: string, run: () => void): TemplateResult =>
-  html`<ion-button aria-label=${label} @click=${run}><ion-icon slot="icon-only" name=${icon}></ion-icon></ion-button>`;
+export const barButton = (label: string, icon: string, run: () => void, isOff = false): TemplateResult =>
+  html`<ion-button aria-label=${label} ?disabled=${isOff} @click=${run}><ion-icon slot="icon-only" name=${icon}></ion-icon></ion-button>`;
 
 /** The place in a frame's template where its screens appear. */
 export function screens(scope: ScreenScope): HTMLElement {

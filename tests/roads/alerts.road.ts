@@ -250,7 +250,7 @@ test('Whose session ends while he sets an alert on the market leaves none of it 
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   delete configuration['AUTO_LOGIN_FLAG'];
   await page.getByRole('tab', { name: 'Market' }).tap();
-  await page.locator('.slide:not([inert]) .scrip-tap').first().tap();
+  await page.locator('.slide:not([inert]) .scrip-tap[aria-expanded]').first().tap();
   await button(page, 'Set an alert').first().tap();
   await popup(page).getByRole('textbox', { name: 'Value' }).fill('8765');
   road.broker.behave('Login', { answer: refusal(), times: 1 });

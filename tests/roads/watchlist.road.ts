@@ -162,6 +162,8 @@ test('A scrip that is dragged to the edge of the screen goes on beyond it', asyn
     const page = await road.logIn();
     await page.locator('[data-screen="Main.MarketMain"]').waitFor();
     await openWatchList(page);
+    // "Edit" is for the list that he has chosen, not for the one that still stands there
+    road.broker.behave('GetProfileScripsForApps', { delay: 1500, times: 1 });
     await button(lists(page), 'FULL').click();
     await button(page, 'Edit').click();
     const [first] = onServer('FULL');

@@ -39,14 +39,14 @@ export const WatchList = (scope: WatchListScope): TemplateResult => html`
 const listBar = (scope: WatchListScope) => titleBar('Watch list', { end: listButtons(scope) });
 
 function listButtons(scope: WatchListScope): TemplateResult {
-  const { MWScripList, shouldShowReorder, ShownProfile: shown } = scope.MarketModel;
+  const { MWScripList, shouldShowReorder, ShownProfile: shown, isChanging } = scope.MarketModel;
   const isMovable = !shown || isNameSendable(shown);
   if (shouldShowReorder) return html`<button class="quiet" @click=${scope.edit}>Done</button>`;
   return html`${barButton('Add a scrip', 'search-outline', scope.openLookUp)}
   ${
     MWScripList.length > 1
       ? html`${barButton('Sort', 'swap-vertical-outline', scope.OpenSort)}
-        ${isMovable ? barButton('Edit', 'create-outline', scope.edit) : nothing}`
+        ${isMovable ? barButton('Edit', 'create-outline', scope.edit, isChanging) : nothing}`
       : nothing
   }`;
 }
