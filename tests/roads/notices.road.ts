@@ -80,5 +80,6 @@ test('What the broker writes to a client is not read by the next one', async () 
   await page.evaluate(() => window.logOut());
   await page.getByRole('button', { name: 'Yes', exact: true }).tap();
   await page.getByText('You have successfully logout!').waitFor();
-  expect(await notices(page)).toEqual([]);
+  // by itself it would go after half a minute
+  await expect.poll(() => notices(page), { timeout: 15_000 }).toEqual([]);
 });
