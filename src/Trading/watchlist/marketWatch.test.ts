@@ -582,6 +582,9 @@ test('A row that he has opened stays under his finger, also when more prices com
   for (const [place, row] of model.MWScripList.entries()) row.LTP = `${9 - place}.00`;
   vi.advanceTimersByTime(5000);
   expect(shown()).toEqual(before);
+  model.hideShowButton(model.MWScripList[0]!);
+  vi.advanceTimersByTime(1000);
+  expect(shown()).toEqual(before.toReversed());
 });
 
 test('Rows without a price stand last, whichever way a list is sorted', () => {

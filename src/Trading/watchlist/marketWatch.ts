@@ -250,11 +250,11 @@ export class fn_MarketWatchModel {
 
   /**
    * On a slow network they come late and one by one: it is sorted again as long as more of them come. Beside a row that
-   * stands open none moves any more: the client is about to tap there.
+   * stands open none moves: the client is about to tap there.
    */
   private withPrices(sort: () => void, before = 0): void {
     this.sorting = this.Scope.after(PRICES_COME_MS, () => {
-      if (this.MWScripList.some(({ Visible }) => Visible)) return;
+      if (this.MWScripList.some(({ Visible }) => Visible)) return this.withPrices(sort, before);
       const unpriced = this.MWScripList.filter(isUnpriced).length;
       const priced = this.MWScripList.length - unpriced;
       if (priced > before) sort();
