@@ -57,11 +57,13 @@ const capabilityOf = (file: string) =>
   /\/src\/(?:Controllers|templates|Trading)\/(\w+)\//.exec(file)?.[1] ?? null;
 
 /**
- * What comes in one file, because a phone pays for each request: what everybody opens first, what content vendors
- * tell guests there, what a login needs, what trades, up to the result: nothing may be missing after a "Yes". Each brings what it needs, unless one above it has it already.
+ * What comes in one file, because a phone pays for each request: what everybody opens first, with the little that its
+ * forms share with a login, what content vendors tell guests there, what a login needs, what trades, up to the result:
+ * nothing may be missing after a "Yes". Each brings what it needs, unless one above it has it already.
  */
 const TOGETHER: Record<string, RegExp> = {
-  start: /\/(src\/app|ctrl_App|shell\/Menu|ctrl_MarketMain|market\/MarketMain)\.ts$/,
+  start:
+    /\/(src\/app|ctrl_App|shell\/Menu|ctrl_MarketMain|market\/MarketMain|directives\/(submitted|takesFocus))\.ts$|signIn\.css$/,
   guests: /\/content\/(quotes|indices|movers)\.ts$/,
   login: /\/(ctrl_Login|login\/Login)\.ts$/,
   trading:
