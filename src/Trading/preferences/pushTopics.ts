@@ -30,6 +30,8 @@ export class fn_PushPreferences {
   readonly isAllowed = Boolean(ScenaGlobal.UserPushNotificationRegId);
   TopicList: PushTopic[] = [];
   PushNFlag = this.isAllowed;
+  /** What the server had before is told later, and no longer true. */
+  private hasSwitched = false;
   isSaving = false;
   Message: { text: string; isGood: boolean } | undefined;
 
@@ -68,8 +70,7 @@ export class fn_PushPreferences {
 
   private async getPushNotificationFlagStatus(): Promise<void> {
     const reply = await ask('getPushNotificationStatus', [this.id, this.registration]);
-    if (!reply) return;
-    this.PushNFlag = reply.ResponseString === '1';
+    if (reply && !this.hasSwitched) this.PushNFlag = reply.ResponseString === '1';
     this.ScreenScope.refresh();
   }
 
@@ -89,6 +90,7 @@ export class fn_PushPreferences {
   };
 
   readonly onPushFlagChange = async (): Promise<void> => {
+    this.hasSwitched = true;
     this.isSaving = true;
     const flag = ['pushNotificationFlag', this.PushNFlag] as const;
     const reply = await ask('PushNotificationFlagUpdate', [this.id, this.registration, flag]);
