@@ -297,6 +297,8 @@ test('On a Saturday the hours are told with their day', async () => {
   const { world } = road.broker;
   const { page, row } = await openRow('ABCIND');
   const day = screen(page, 'QuoteDetails').locator('area-chart .touched');
+  // with the first price the phone knows which day it is
+  await row.locator('.number', { hasText: /\d/ }).first().waitFor();
   await button(row, 'Quote').tap();
   await screen(page, 'QuoteDetails').locator('area-chart svg').waitFor();
   expect(await day.textContent()).toBe('');
