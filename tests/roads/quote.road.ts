@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { watchLists } from '../../practice/services/watchlist';
 import { subscriptions } from '../../practice/subscriptions';
 import { refusal } from '../../practice/types';
@@ -174,8 +174,13 @@ test('A share of BSE leads to no contracts on another company that has its symbo
   const [bank, textiles] = [scrip('OMEGABNK', 3), scrip('GANGATEX', 3)];
   const named = [bank.symbol, textiles.symbol];
   [bank.symbol, textiles.symbol] = ['OMEGA', 'OMEGABNK'];
+  onTestFinished(() => {
+    [bank.symbol, textiles.symbol] = named as [string, string];
+  });
   const { world } = road.broker;
-  watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips: [textiles, bank] }]);
+  watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips: [textiles, bank, scrip('ABCIND', 3)] }]);
+  // nor before he is told whose it is
+  road.broker.behave('LoadAppScripDetailsForEQ', { delay: 2000 });
   const page = await road.logIn();
   await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
   await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
@@ -184,9 +189,13 @@ test('A share of BSE leads to no contracts on another company that has its symbo
   await row.locator('.scrip-line').tap();
   await button(row, 'Quote').tap();
   await quote(page).getByText('Face value').waitFor();
-  await page.waitForTimeout(500);
-  expect(await button(quote(page), 'FNO').count()).toBe(0);
-  [bank.symbol, textiles.symbol] = named as [string, string];
+  for (const moment of [500, 3000]) {
+    await page.waitForTimeout(moment);
+    expect(await button(quote(page), 'FNO').count()).toBe(0);
+  }
+  await swipe(page, 1, 2);
+  await title(page, 'ABCIND').waitFor();
+  await button(quote(page), 'FNO').waitFor();
 });
 
 test('What was asked for one scrip never shows on the next one', async () => {

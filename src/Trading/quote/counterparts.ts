@@ -42,6 +42,8 @@ export class Counterparts {
   private readonly underWay = new Map<Exchange, Promise<void>>();
   private isins: Promise<void> | undefined;
 
+  constructor(private readonly changed = () => {}) {}
+
   /** The exchange to which the client can change; none where the scrip has no other side. */
   ToggleExchangeName(scrip: fn_Scrip): string | undefined {
     const side = this.otherSide(scrip);
@@ -62,10 +64,14 @@ export class Counterparts {
     return found && !isStockContract(scrip) && !sameSecurity(scrip, found) ? undefined : side;
   }
 
-  /** On NSE, where the contracts trade, the symbol of a share of BSE may be another company's. */
-  isNamesake(scrip: fn_Scrip): boolean {
-    const { NSE } = this.known;
-    return BSE_CASH.has(scrip.ScripDet.MktSegId) && NSE !== undefined && !sameSecurity(scrip, NSE);
+  /**
+   * On NSE, where the contracts trade, the symbol of a share of BSE may be another company's: nothing leads there before
+   * that is known.
+   */
+  mayBeNamesake(scrip: fn_Scrip): boolean {
+    const { known, underWay } = this;
+    const isOther = known.NSE !== undefined && !sameSecurity(scrip, known.NSE);
+    return BSE_CASH.has(scrip.ScripDet.MktSegId) && (isOther || underWay.has('NSE'));
   }
 
   /** Keeps a share that is shown, and looks up its other side. */
@@ -129,9 +135,10 @@ export class Counterparts {
   }
 
   private async learn(name: Exchange, scrip: QuotedScrip): Promise<void> {
-    const found = await this.lookUp(name, scrip);
+    const [found] = await Promise.all([this.lookUp(name, scrip), this.isins]);
     if (found) this.known[name] = found;
     this.underWay.delete(name);
+    this.changed();
   }
 
   private async lookUp(name: Exchange, scrip: QuotedScrip): Promise<fn_Scrip | undefined> {

@@ -64,7 +64,7 @@ export class fn_BestFiveModel {
 
   /** All that belongs to a company is made anew with it: an answer for the one before reaches nobody. */
   private openCompany(): void {
-    this.Counterparts = new Counterparts();
+    this.Counterparts = new Counterparts(() => this.Scope.refresh());
     this.informed.clear();
     this.follow();
     this.Picker = new DerivativesPicker(this.UIScripObject, () => this.Scope.refresh());

@@ -86,7 +86,7 @@ function sides(scope: QuoteScope, model: fn_BestFiveModel): unknown {
   const values: string[] = other ? (isShare ? [scrip.ExchangeName, other] : [other]) : [];
   // each keeps its place when the client changes
   values.sort().reverse();
-  if (Picker.isOffered(scrip) && Picker.isExpiryLoaded && !Counterparts.isNamesake(scrip))
+  if (Picker.isOffered(scrip) && Picker.isExpiryLoaded && !Counterparts.mayBeNamesake(scrip))
     values.push(CONTRACTS_NAME);
   if (values.length === 0) return nothing;
   return choice({
