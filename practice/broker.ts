@@ -132,6 +132,16 @@ export class PracticeBroker implements Broker {
     };
   }
 
+  /** The answers wait until the test lets them go, however fast or busy the machine is. */
+  hold(method: string, behaviour: Behaviour = {}): () => void {
+    let letGo = () => {};
+    const after = new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
+    this.behave(method, { ...behaviour, after });
+    return letGo;
+  }
+
   behaveWell(): void {
     this.rules = [];
     this.copies.treat('refused');
@@ -382,6 +392,7 @@ function breakOff(response: ServerResponse): void {
 
 async function failsOnPurpose(rule: Rule, response: ServerResponse): Promise<boolean> {
   if (rule.delay) await sleep(rule.delay);
+  await rule.after;
   if (rule.answer === 'cut') response.destroy();
   else if (rule.answer === 'error') sendJson(response, refusal('Server error'), 500);
   else if (rule.answer === 'malformed')

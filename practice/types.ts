@@ -302,6 +302,8 @@ export interface World {
 export interface Behaviour<Other = 'expired' | 'lost' | 'repeated' | Reply | ServiceMethod> {
   /** Milliseconds before the answer. */
   delay?: number;
+  /** The answer waits for it: see `hold`. */
+  after?: Promise<void>;
   /**
    * - 'none': no answer, ever
    * - 'cut': the connection breaks

@@ -53,7 +53,7 @@ test('An alert a little above the price is reached while another screen is open,
 
 test('Whose taps are quicker than the broker gets the alert that he has saved', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
-  road.broker.behave('GetBhavCopyData', { delay: 3000 });
+  const answer = road.broker.hold('GetBhavCopyData');
   await ringAt(page, 8888);
   await road.broker.receives('GetBhavCopyData');
   await popup(page).getByRole('button', { name: 'Save' }).and(page.locator(':disabled')).waitFor();
@@ -66,6 +66,7 @@ test('Whose taps are quicker than the broker gets the alert that he has saved', 
     await page.touchscreen.tap(x + width / 2, y + height / 2);
   }
   await page.keyboard.type('7');
+  answer();
   await page.getByText('Alert added Successfully').waitFor();
   const [call] = road.broker.received('AddAlert');
   expect(call?.fields).toMatchObject({ 'Use Value': '8888.00', Operator: '2' });

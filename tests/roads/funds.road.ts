@@ -258,7 +258,7 @@ test('Whose finger lies on the list of banks while that is on its way opens it a
   await form(page)
     .getByRole('button', { name: /^Bank:/ })
     .click({ delay: 700 });
-  await page.getByRole('option', { name: 'ICICI Bank', exact: true }).waitFor({ timeout: 5000 });
+  await page.getByRole('option', { name: 'ICICI Bank', exact: true }).waitFor();
 });
 
 test('The bank that is chosen pays, however late the accounts of another one come', async () => {
@@ -267,8 +267,8 @@ test('The bank that is chosen pays, however late the accounts of another one com
   await form(page).getByText('Server busy').waitFor();
   await form(page).getByLabel('Amount in rupees').fill('100');
   await submit(page);
-  expect(await form(page).getByText('Bank account does not exist').count()).toBe(0);
   await road.picture(page, 'funds-accounts-refused');
+  expect(await form(page).getByText('Bank account does not exist').count()).toBe(0);
   await button(page, 'Bank account: try again').tap();
   await picked(page, 'Bank account', '•••• 5678');
   await form(page).getByLabel('Amount in rupees').fill('100');
@@ -427,15 +427,16 @@ test('A withdrawal is told where the client looks by then: at the foot of a long
   await button(page, 'Withdraw funds').tap();
   const withdraw = async (amount: string, text: string) => {
     const answer = { ResponseStatus: true, ResponseString: text, ResponseCode: '' };
-    road.broker.behave('SubmitFundWithdrawalRequest', { answer, delay: 1000, times: 1 });
+    const tells = road.broker.hold('SubmitFundWithdrawalRequest', { answer, times: 1 });
     await pick(page, 'Withdraw from', 'Trading');
     await picked(page, 'Bank account', '•••• 5678');
     await form(page).getByLabel('Amount in rupees').fill(amount);
     await form(page).getByRole('button', { name: 'Clear' }).scrollIntoViewIfNeeded();
     await submit(page);
     await button(page, 'Yes').tap();
+    return tells;
   };
-  await withdraw('10', '');
+  (await withdraw('10', ''))();
   const told = page.getByText('taken your request: ₹10.00 from Trading to HDFC Bank •••• 5678.');
   await told.waitFor();
   await road.picture(page, 'funds-withdrawn-small');
@@ -445,8 +446,10 @@ test('A withdrawal is told where the client looks by then: at the foot of a long
   await submit(page);
   await told.waitFor({ state: 'detached' });
 
-  await withdraw('20', 'Filed as W000009.');
+  const tells = await withdraw('20', 'Filed as W000009.');
   await page.getByRole('tab', { name: 'To Morvane account' }).tap();
+  await page.getByRole('tab', { name: 'To Morvane account', selected: true }).waitFor();
+  tells();
   await page.getByRole('alertdialog').getByText('Filed as W000009.').waitFor();
 });
 
@@ -460,7 +463,7 @@ test('Who loads the page anew while his money is being moved is asked before he 
   const sent = () => road.broker.received('SubmitFundWithdrawalRequest').length;
   const first = await openTransfer({}, 'Fund withdrawal');
   await button(first, 'Withdraw funds').tap();
-  road.broker.behave('SubmitFundWithdrawalRequest', { delay: 5000, times: 1 });
+  road.broker.hold('SubmitFundWithdrawalRequest', { times: 1 });
   await move(first, '400');
   await button(first, 'Yes').tap();
   await expect.poll(sent).toBe(1);

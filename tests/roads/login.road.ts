@@ -133,7 +133,7 @@ describe('A login that is broken off', () => {
     expect(await button(page, 'Logging in …').isDisabled()).toBe(true);
     await page.clock.runFor(46_000);
     await page.getByText(LOST).waitFor();
-    expect(await form(page).getByRole('button', { name: 'Log in' }).isEnabled()).toBe(true);
+    await expect.poll(() => form(page).getByRole('button', { name: 'Log in' }).isEnabled()).toBe(true);
     expect(await page.getByLabel('User id').inputValue()).toBe('ASHA01');
   });
 
@@ -176,11 +176,12 @@ describe('A login that is broken off', () => {
     await goBack();
     await page.getByRole('heading', { name: 'Log in' }).waitFor();
     await expect.poll(sessions).toEqual([]);
-    road.broker.behave('Login', { delay: 300, times: 1 });
+    const answer = road.broker.hold('Login', { times: 1 });
     await fillLogin(page, 'CODE01');
     await expect.poll(() => road.broker.received('Login').length).toBe(2);
     await goBack();
     await until(page, 'MarketMain');
+    answer();
     await page.waitForTimeout(500);
     expect(await page.getByLabel('One-time code').count()).toBe(0);
     await expect.poll(sessions).toEqual([]);
@@ -438,10 +439,11 @@ describe('Automatic login', () => {
     const page = await logIn('ASHA01');
     await until(page, 'MarketMain');
     await page.clock.install();
-    road.broker.behave('Login', { delay: 5000, times: 1 });
+    const answer = road.broker.hold('Login', { times: 1 });
     road.broker.forget();
     await page.reload();
     await waitInVain(page);
+    answer();
     await question(page).waitFor({ state: 'detached' });
     await button(page, 'Menu').tap();
     await button(page, 'Log out').waitFor();
@@ -477,7 +479,8 @@ describe('Automatic login', () => {
       await page.evaluate(() => window.phone.tell('App', 'resume'));
       await broker.receives('GetProfileList');
       await until(page, 'OrderEntry');
-      expect([await quantity.inputValue(), broker.received('Login').length]).toEqual(['7', 1]);
+      await expect.poll(() => quantity.inputValue()).toBe('7');
+      expect(broker.received('Login')).toHaveLength(1);
     },
   );
 
@@ -511,7 +514,7 @@ describe('Automatic login', () => {
       }
       await road.broker.receives('GetProfileList');
       await until(page, 'OrderEntry');
-      expect(await field.inputValue()).toBe(quantity);
+      await expect.poll(() => field.inputValue()).toBe(quantity);
     },
   );
 });

@@ -284,7 +284,7 @@ test('After the market has closed, an order waits for the next session, and says
   await page.getByText('Closed: an after-market order').waitFor();
   const before = sent().length;
   setMarketState(world, 1, '1');
-  await page.waitForTimeout(200);
+  await page.waitForFunction(() => window.marketStatus(1) === 'Open');
   await button(page, 'Confirm buy').tap();
   await page.getByText('The market has opened.').waitFor();
   expect(sent()).toHaveLength(before);
@@ -367,11 +367,12 @@ test.each([
       await button(page, 'Modify').waitFor();
     }
     gold.lot = 10 * lot;
-    road.broker.behave('GetDeviceWatchListDetails', { delay: 2500 });
+    const answer = road.broker.hold('GetDeviceWatchListDetails');
     if (dark) await button(page, 'Modify').tap();
     else await open(page, text);
     await button(page, name).tap();
     await page.getByText('Checking …').waitFor();
+    answer();
     await page.getByText(`One lot is ${10 * lot} now, and was ${lot}. Check the quantity.`).waitFor();
     expect(await button(page, question).count()).toBe(0);
     await picture(page, `order-lot-changed-${dark ? 'dark' : 'light'}`);
@@ -490,8 +491,9 @@ test('The narrowest phone and large letters show every digit, and the field abov
   await page.setViewportSize({ width: 320, height: 568 });
   await target.tap();
   await page.setViewportSize({ width: 320, height: 315 });
-  const submit = (await page.locator('ion-footer').last().boundingBox())!;
-  await expect.poll(async () => (await target.boundingBox())!.y + 44).toBeLessThan(submit.y);
+  const top = async (place: Locator) => (await place.boundingBox())!.y;
+  const room = async () => (await top(page.locator('ion-footer').last())) - (await top(target));
+  await expect.poll(room).toBeGreaterThan(44);
 });
 
 /** At phone width, light and dark. */

@@ -74,10 +74,11 @@ test.each([
   const page = await logIn();
   const order = await placeOrder(world, share(), { 14: String(limit), ...terms });
   await expect.poll(() => order.status).toBe('EXECUTED');
-  road.broker.behave('GetTradeBookCalyrApp', { delay: 1000 });
+  const answer = road.broker.hold('GetTradeBookCalyrApp');
   await openBook(page);
   await expect.poll(() => page.locator('.screen.new').count()).toBe(0);
   const activity = await button(page, 'Activity').boundingBox();
+  answer();
   const trades = desk().trades.filter((trade) => trade.order === order);
   const value = trades.reduce((sum, { quantity, price }) => sum + quantity * price, 0);
   expect(value).toBeLessThan(10 * limit);
@@ -134,7 +135,7 @@ test('What a dealer has made of an order stands on its form, and is not undone b
   Object.assign(order, { quantity: 50 });
   world.push(orderResponse(order, '2'), 'interactive', order.account.userId);
   await form.getByText('The order was changed elsewhere: quantity 50, was 100.').waitFor();
-  expect(await form.getByLabel('Quantity', { exact: true }).inputValue()).toBe('50');
+  await expect.poll(() => form.getByLabel('Quantity', { exact: true }).inputValue()).toBe('50');
   await road.picture(page, 'order-changed-elsewhere');
   // of this one nobody tells
   const { price } = Object.assign(order, { quantity: 60 });
@@ -249,6 +250,8 @@ test('What comes new waits above the order that he looks at, and news of orders 
   await news.waitFor();
   world.trade(share(), order.price, 40);
   await row(page, 'ABCIND').getByText('Part executed').waitFor();
+  // a notice comes a little later than the row
+  await page.waitForTimeout(1000);
   expect(await place(row(page, 'ABCIND'))).toBe(before);
   expect(await page.locator('.toast', { hasText: 'ABCIND' }).count()).toBe(0);
   // what the filter offers to show has it, too
@@ -337,7 +340,7 @@ test('An order that its exchange has frozen still says how much of it is pending
   const order = await placeOrder(road.broker.world, share(), { 14: below(share()) });
   order.status = 'FROZEN' as Order['status'];
   await openBook(page);
-  await row(page, 'ABCIND').getByText(`Pending${order.quantity}`).waitFor({ timeout: 5000 });
+  await row(page, 'ABCIND').getByText(`Pending${order.quantity}`).waitFor();
 });
 
 test('A book that is lost is asked for again, and one that is half unreadable shows the rest', async () => {
@@ -396,7 +399,14 @@ test('While the book cannot be renewed, he reads over all his orders that they m
   expect(bottom).toBeLessThan(page.viewportSize()!.height);
   // he has read that his orders have traded
   const notices = page.locator('.toast');
-  while ((await notices.count()) > 0) await notices.first().tap();
+  await expect
+    .poll(async () => {
+      await notices.evaluateAll((all: HTMLElement[]) => {
+        for (const notice of all) notice.click();
+      });
+      return notices.count();
+    })
+    .toBe(0);
   await road.checkForAll(page, 'aged orders');
   road.broker.behaveWell();
   // the book may come by itself just then
@@ -404,7 +414,7 @@ test('While the book cannot be renewed, he reads over all his orders that they m
     .tap({ timeout: 1000 })
     .catch(() => {});
   await row(page, 'Executed').first().waitFor();
-  expect(await told.count()).toBe(0);
+  await expect.poll(() => told.count()).toBe(0);
 });
 
 test.each([
@@ -445,7 +455,7 @@ test.each([150, 40, 10])(
       await row(page, 'ABCIND').first().hover();
       const first = row(page, 'OMEGABNK');
       for (let turn = 0; turn < 300 && !(await first.isVisible()); turn++) await page.mouse.wheel(0, 2000);
-      await first.waitFor({ timeout: 5000 });
+      await first.waitFor();
     };
     await scrollToEnd();
     await button(page, 'Filter').tap();

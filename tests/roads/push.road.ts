@@ -145,10 +145,11 @@ test('The order of a message that comes late waits while the client confirms his
   const [first, second] = [share('ABCIND'), share('DELTACO')];
   await tap(page, { action: 'SELL', scrip: `1$${first.token}`, recoId: '7', price: '2301.5' });
   await showsOrder(page, first.symbol, 'Sell', '2301.50');
-  road.broker.behave('LoadScripDetailsForApp', { delay: 1500, times: 1 });
+  const answer = road.broker.hold('LoadScripDetailsForApp', { times: 1 });
   await tap(page, { action: 'BUY', scrip: `1$${second.token}`, recoId: '9', price: '500' });
   await page.locator('.order-submit .main').last().tap();
   await page.getByRole('button', { name: 'Confirm sell' }).waitFor();
+  answer();
   await page.getByText('The order of your message is ready').waitFor();
   await road.picture(page, 'push-ready');
   await page.getByRole('button', { name: 'OK', exact: true }).tap();
@@ -208,7 +209,7 @@ test('A message leads nobody away who is still asked for his second factor', asy
     window.phone.tell('PushNotifications', 'pushNotificationReceived', { data });
   });
   const message = page.getByRole('alertdialog', { name: 'New issue Opens today' });
-  expect(await message.getByRole('button').allTextContents()).toEqual(['Ok']);
+  await expect.poll(() => message.getByRole('button').allTextContents()).toEqual(['Ok']);
   await message.getByRole('button', { name: 'Ok' }).tap();
   await page.getByRole('button', { name: 'Confirm' }).tap();
   await shown(page, 'MarketMain');
@@ -257,7 +258,7 @@ test.each([
   await shown(page, 'MarketMain');
   const { token } = share('ABCIND');
   const data = { title: 'Research', message: 'Sell ABCIND' };
-  road.broker.behave('LoadScripDetailsForApp', { delay: 1500, times: 1 });
+  const answer = road.broker.hold('LoadScripDetailsForApp', { times: 1 });
   await tap(page, { action: 'BUY', scrip: `1$${token}`, recoId: '7', price: '2301.5' });
   await page.evaluate((message) => {
     window.phone.tell('PushNotifications', 'pushNotificationReceived', { data: message });
@@ -265,6 +266,7 @@ test.each([
   await page.getByText(data.message).waitFor();
   road.broker.push('64=109|451=1');
   await shown(page, 'Login');
+  answer();
   await expect.poll(() => page.getByText(data.message).count()).toBe(0);
   await page.getByRole('button', { name: 'OK', exact: true }).tap();
   await road.enterLogin(page, road.broker.world.accounts[at]);

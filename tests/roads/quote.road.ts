@@ -123,16 +123,17 @@ test('The quote changes to the other exchange and to an option, which is bought;
   await button(picker, 'Options').tap();
   await button(picker, 'PE').tap();
   const strike = picker.locator('.strikes [aria-pressed="true"]');
-  const price = Number(((await strike.textContent()) ?? '').replaceAll(',', ''));
+  const chosen = async () => Number(((await strike.textContent()) ?? '').replaceAll(',', ''));
   // the next strike would lie above the price
   const last = road.broker.world.quote(scrip('OMEGABNK')).last / 100;
-  expect(price).toBeLessThan(last);
-  expect(price).toBeGreaterThan(last - 25);
+  const below = async () => last - (await chosen());
+  await expect.poll(async () => (await below()) > 0 && (await below()) < 25).toBe(true);
+  const price = await chosen();
   await road.picture(page, 'quote-contracts');
-  road.broker.behave('LoadScripDetailsForFuturesForApp', { delay: 800, times: 1 });
-  road.broker.behave('LoadScripDetailsForOptionsForApp', { delay: 800, times: 1 });
+  const answer = road.broker.hold('LoadScripDetailsForOptionsForApp', { times: 1 });
   await button(picker, 'Show quote').tap();
   await page.getByRole('img', { name: 'Loading' }).waitFor();
+  answer();
   await quote(page)
     .locator('ion-title', { hasText: `${price} PE` })
     .waitFor();

@@ -137,6 +137,8 @@ test('Caches that cannot be read, or hold something else, are fetched anew', asy
     await page.reload();
     await usable(page, 'MarketMain');
     expect(asked()).toEqual(expect.arrayContaining(MASTERS));
+    // the last one that is read
+    if (!log.test('')) await road.broker.receives('LogError', ({ text }) => text.includes('"Preferences"'));
     expect(road.takeErrors().join()).toMatch(log);
   }
 });
@@ -282,12 +284,13 @@ test('A phone without a network waits for it, whoever notices first', async () =
 });
 
 test('A phone that loses its network during the start goes on when it is back', async () => {
-  road.broker.behave('LoadMessageMasterForApps', { answer: 'cut', delay: 300 });
+  const breakOff = road.broker.hold('LoadMessageMasterForApps', { answer: 'cut' });
   const page = await road.open({ phone: { platform: 'android' }, stored: { GuestRegister: '1' } });
   const network = (connected: boolean) =>
     page.evaluate((data) => window.phone.tell('Network', 'networkStatusChange', data), { connected });
   await road.broker.receives('LoadMessageMasterForApps');
   await network(false);
+  breakOff();
   await page.getByText('Check your connection and try again.').waitFor();
   expect(await page.locator('.popup').count()).toBe(1);
   road.broker.behaveWell();

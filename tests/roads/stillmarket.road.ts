@@ -51,8 +51,9 @@ test.each([
       await button(quote(page), 'FNO').tap();
       await button(picker, 'Options').tap();
       const strikes = picker.locator('.strikes button');
-      chosen.push(await picker.locator('.strikes [aria-pressed="true"]').textContent());
-      expect(chosen.at(-1)).not.toBe(await strikes.first().textContent());
+      const strike = picker.locator('.strikes [aria-pressed="true"]');
+      await expect.poll(() => strike.textContent()).not.toBe(await strikes.first().textContent());
+      chosen.push(await strike.textContent());
       await show();
     }
     expect(chosen[1]).toBe(chosen[0]);
