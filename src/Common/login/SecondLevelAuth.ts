@@ -82,7 +82,8 @@ export class fn_SecondLevelAuthViewModel {
     ScenaGlobal.Progress.hideLoader();
     if (answer.outcome === 'reply') {
       this.Auhenticate2FACompleted(answer.reply);
-      if (this.OTPMsg && code === this.unanswered && !this.isSecret) this.OTPMsg += ` ${MAY_BE_USED}`;
+      if (this.OTPMsg && code === this.unanswered && !this.isSecret)
+        this.OTPMsg = `${this.OTPMsg.replace(/[^.!?]$/, '$&.')} ${MAY_BE_USED}`;
     } else {
       if (answer.outcome === 'failed') this.unanswered = code;
       tellNoAnswer();

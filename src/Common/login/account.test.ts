@@ -138,7 +138,7 @@ test.each([
 });
 
 test.each([
-  ['1', 'Wrong It may have been used when no answer came: go back to the login for a new one.'],
+  ['1', 'Wrong. It may have been used when no answer came: go back to the login for a new one.'],
   ['3', 'Wrong'],
 ])('A code of vendor %s that is refused after its answer was lost reads "%s"', async (vendor, message) => {
   Object.assign(Global.User, { UserId: 'A', AuthVendorId: vendor });
