@@ -1,7 +1,9 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { clientId } from '../../communicator/orderNumbers';
+import { productMeant } from './orderCodes';
+import type { OrderRow } from './orderRecord';
 import type { PositionType } from './readPositions';
-import { LONGEST_LAG_MS } from './shownLine';
+import { LONGEST_LAG_MS, lineOf } from './shownLine';
 
 /** What was known of a scrip in one product as an order for it left: else a new page would close it twice. */
 export interface Before {
@@ -29,8 +31,11 @@ export function keepBefore(before: Before): void {
   ScenaGlobal.SafeStorage.setObject(keyOf(), [...others, before]);
 }
 
-export function tradedBefore(numbers: readonly string[]): number | undefined {
-  for (const { traded } of beforeOrders())
-    for (const number of numbers) if (number.trim() in traded) return traded[number.trim()];
-  return undefined;
+/** So much of an order its position had as the last one for it left. */
+export function tradedBefore(row: OrderRow): number {
+  const { MktSegId, Token } = row.ScriptName.ScripDet;
+  const line = lineOf(MktSegId, Token, productMeant(row.Product_Type, MktSegId));
+  const before = beforeOrders().find((each) => each.line === line);
+  const { orderGatewayID, ScriptData } = row;
+  return before?.traded[orderGatewayID.trim()] ?? before?.traded[ScriptData.exchangeNumber.trim()] ?? 0;
 }

@@ -7,16 +7,9 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { meaningOf } from './meaning';
+import { lineOf } from './shownLine';
 import { LAG_MS } from './tradeNews';
-import {
-  expectBooked,
-  expectChange,
-  followShown,
-  forgetChange,
-  isExpected,
-  isUnshown,
-  lineOf,
-} from './unshown';
+import { expectBooked, expectChange, followShown, forgetChange, isExpected, isUnshown } from './unshown';
 
 /** Who wants to get out has to hear in time that he must find another way. */
 export const LONGEST_WAIT_MS = 10_000;

@@ -178,10 +178,12 @@ export const sentAt = ({ sent, since }: KnownOrder): number =>
   sent?.GatewayOrderNo === '' ? since : Number.NEGATIVE_INFINITY;
 
 export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {
-  if (!(traded > 0)) return;
   const book = bookOfClient();
-  order.booked ??= tradedBefore([row.orderGatewayID, row.ScriptData.exchangeNumber]);
-  const quantity = traded - Math.max(order.traded, order.booked ?? 0);
+  // what a new page has heard of it comes on top of what was shown before
+  order.booked ??= tradedBefore(row) + (order.isCounted ? 0 : order.traded);
+  const quantity = traded - Math.max(order.traded, order.booked);
+  // no message tells any more what had traded by then
+  if (!order.isCounted) order.traded = Math.max(traded, order.booked);
   if (!(quantity > 0)) return;
   order.booked = traded;
   // the last reading did not have it, and may have been late

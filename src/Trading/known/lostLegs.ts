@@ -9,7 +9,8 @@ import { countsAsPending, isByBroker, wordOfStatus } from './orderStatus';
 import { orderInWords, outcomeInWords } from './orderWords';
 import { fn_NetPosition } from './position';
 import { DAILY, readPositions } from './readPositions';
-import { isUnshown, lineOf } from './unshown';
+import { lineOf } from './shownLine';
+import { isUnshown } from './unshown';
 
 const MAIN = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
 const STOPS = [Constants.C_V_BRACKET_SL_LEG_INDICATOR, Constants.C_V_BRACKET_SL_RESV_LEG_INDICATOR];

@@ -1,9 +1,15 @@
+import type { SegmentId } from '../../Common/segments';
+import type { Id } from '../scrips/scrip';
 import type { KnownOrder } from './knownOrders';
+import { tradedAs } from './productNames';
 
 /** So long positions may lag behind a trade on a morning when all trade. */
 export const LONGEST_LAG_MS = 60_000;
 /** So long after the positions the message of a trade may still come. */
 const LATE_MS = 25_000;
+
+export const lineOf = (segment: Id<SegmentId>, token: Id, product: string): string =>
+  `${segment} ${token} ${tradedAs(product)}`;
 
 /** A trade or a conversion that was told, and that the positions need not show yet. */
 export class Change {

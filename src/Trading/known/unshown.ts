@@ -1,16 +1,14 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
-import type { SegmentId } from '../../Common/segments';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
-import { fn_Scrip, type Id, scripKey } from '../scrips/scrip';
+import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { beforeOrders, keepBefore } from './beforeOrders';
 import { bookOfClient, isBooked, type KnownOrder, mayTrade, sentAt } from './knownOrders';
 import { productCodes, productMeant } from './orderCodes';
 import { readHeld } from './position';
-import { tradedAs } from './productNames';
 import type { PositionType } from './readPositions';
-import { Change, LONGEST_LAG_MS, ShownLine } from './shownLine';
+import { Change, LONGEST_LAG_MS, lineOf, ShownLine } from './shownLine';
 import { LAG_MS, recentTrades } from './tradeNews';
 
 export type { Change };
@@ -77,9 +75,6 @@ let changes: Change[] = [];
 const booked = new WeakSet<Change>();
 const shown = new Map<PositionType, Shown>();
 const followers = new Set<() => void>();
-
-export const lineOf = (segment: Id<SegmentId>, token: Id, product: string): string =>
-  `${segment} ${token} ${tradedAs(product)}`;
 
 /** Of this product; a change that names none may be of any. */
 export function isOfProduct({ line }: Change, product: string): boolean {

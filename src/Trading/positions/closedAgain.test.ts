@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import type { Order } from '../../../practice/orders/order';
 import type { NamedNumbers } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
@@ -70,14 +71,16 @@ test.each(
 });
 
 /** Another order of his, which waits. */
-async function order(): Promise<void> {
+async function order(product = ''): Promise<Order> {
   desk.books.treat({ fill: 0 });
   const [position] = (await openModel()).NpsList;
-  const ProductType = position!.ordered.product;
-  const form = await desk.open(desk.scrip(SHARE), { BuySell: 'SELL', Qty: '10', ProductType, PageSource: 5 });
+  const ProductType = product || position!.ordered.product;
+  const known = desk.books.orders.length;
+  const form = await desk.open(desk.scrip(SHARE), { BuySell: 'SELL', Qty: '30', ProductType, PageSource: 5 });
   await form.SubmitOrder();
   form.ConfirmOrder();
-  await expect.poll(() => desk.books.orders.at(-1)?.status, { interval: 2 }).toBe('PENDING');
+  await expect.poll(() => desk.books.orders[known]?.status, { interval: 2 }).toBe('PENDING');
+  return desk.books.orders[known]!;
 }
 
 test.each<[string, 'never' | undefined, NamedNumbers | undefined]>([
@@ -108,6 +111,36 @@ test.each<[string, 'never' | undefined, NamedNumbers | undefined]>([
     await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
   },
 );
+
+/** So much of an order trades, and no more. */
+function tradePart(part: Order, quantity: number): void {
+  part.treatment = {};
+  desk.broker.world.trade(part.scrip, part.price + 5 * part.scrip.tick, quantity);
+  part.treatment = { fill: 0 };
+}
+
+test.each<[string, { before?: () => unknown; after?: (first: Order) => unknown }]>([
+  ['has ordered it in another product before', { before: () => order('DELIVERY') }],
+  ['has an order that trades on after it', { after: (first) => tradePart(first, 10) }],
+])('Who logs in anew closes all that he holds, also who %s', async (_, { before, after }) => {
+  holdShares();
+  connect();
+  const model = await openModel();
+  await pause(10_000);
+  const first = await order();
+  await before?.();
+  tradePart(first, 20);
+  await pause(5000);
+  await model.Load();
+  await order();
+  await logInAnew();
+  await openModel();
+  after?.(first);
+  await pause(1000);
+  desk.books.treat({ fill: 'all' });
+  await ROADS['form']!();
+  await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
+});
 
 test.each([{}, [null], [{ at: Date.now() }]])(
   'Positions are shown whatever another version has kept of them: %j',
