@@ -8,7 +8,7 @@ import { callService } from '../../Common/service';
 import { plainField, recordOf } from '../../Common/text';
 import { scripOrderText } from '../order/orderEntryText';
 import { readQuotedScrip } from '../quote/scripRecord';
-import { type fn_Scrip, isOtherCompany, sameScrip } from '../scrips/scrip';
+import { type fn_Scrip, isOtherCompany } from '../scrips/scrip';
 import { hasOtherIsin, learnListings, listingOf } from '../scrips/security';
 import { GetMarketSegmentID } from '../scrips/segments';
 import type { fn_Holding } from './holdingValue';
@@ -36,8 +36,7 @@ async function recordOfName({ ScripName, ScripDetail }: fn_Holding): Promise<fn_
 
 /** For some days a depository still names the ISIN of before; a bond has a token of its own. */
 const isSplit = (found: fn_Scrip, held: fn_Scrip): boolean =>
-  sameScrip(found.ScripDet, held.ScripDet) ||
-  (String(found.ScripDet.Token) === String(held.ScripDet.Token) && !isOtherCompany(held, found));
+  String(found.ScripDet.Token) === String(held.ScripDet.Token) && !isOtherCompany(held, found);
 
 /** A name may be that of a share and of its bond: what he holds is told by its ISIN. */
 async function GetScripDetails(holding: fn_Holding): Promise<fn_Scrip | undefined> {

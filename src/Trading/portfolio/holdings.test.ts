@@ -258,6 +258,21 @@ test.each([
   },
 );
 
+test('A token that has gone to another company leads to no order for its shares', async () => {
+  const [openWith, told] = [vi.fn(), vi.fn()];
+  ScenaGlobal.State = { openWith } as never;
+  ScenaGlobal.Progress = { showLoader: vi.fn(), hideLoader: vi.fn() } as never;
+  Global.Popup = { showAlert: (_title: unknown, text: unknown) => told(text) } as never;
+  answers['GetScripDetailsCalyra'] =
+    '22|NEWCO|XX|-1|01Jan1980|EQ|EQUITIES|New Co Ltd|1|5|100|INE001||0|0|0|0|0|0|1||1|1|1|1|1|';
+  answers['GetDeviceWatchListDetails'] = '1=1$7=22$31=NEWCO$32=EQ$43=EQUITIES$426=INE001|';
+  const model = new fn_HoldingViewViewModel(scope);
+  await model.OpenOrderEntry(new fn_Holding({ ...details, ISIN: 'INE000' }), 'SELL');
+  expect(openWith).not.toHaveBeenCalled();
+  expect(told).toHaveBeenCalledWith('Script details not available');
+  model.DestroyView();
+});
+
 test('What lies on all exchanges together has the live price of the one where the broker lists it', async () => {
   const asked: unknown[] = [];
   const end = Global.pubsub.subscribe('LTLREQ', (_, { OperationType, ScripList }) => {
