@@ -68,7 +68,7 @@ const TOGETHER: Record<string, RegExp> = {
   login: /\/(ctrl_Login|login\/Login)\.ts$/,
   trading:
     /\/(tradingStart|DPGateway\/accounts|Trading\/portfolio\/holdings|Trading\/known\/\w+|alerts\/store|scripCache|addendumNotices|ctrl_Order(Entry|Result)|order\/(OrderEntry|OrderResult|EDISRequestSummary))\.ts$/,
-  map: /\/leaflet\//,
+  map: /\/leaflet\/|\/(ctrl_)?BranchLoc\.ts$/,
 };
 
 export default defineConfig({
