@@ -132,14 +132,20 @@ export class PracticeBroker implements Broker {
     };
   }
 
-  /** The answers wait until the test lets them go, however fast or busy the machine is. */
+  /**
+   * Answers wait until the test lets them go, however fast or busy the machine is. What is asked from then on is answered
+   * as ever.
+   */
   hold(method: string, behaviour: Behaviour = {}): () => void {
     let letGo = () => {};
     const after = new Promise<void>((resolve) => {
       letGo = resolve;
     });
-    this.behave(method, { ...behaviour, after });
-    return letGo;
+    const answersAgain = this.behave(method, { ...behaviour, after });
+    return () => {
+      answersAgain();
+      letGo();
+    };
   }
 
   behaveWell(): void {

@@ -52,7 +52,7 @@ const CONFIRMED: [
 
 test.each(CONFIRMED)(
   'The phone sleeps after the "Yes" to %s, and answers are %s: nothing leaves, he reads why, and a new "Yes" sends once',
-  async (way, answers, goAgain, requests) => {
+  async (way, are, goAgain, requests) => {
     const { go, yes } = ways[way];
     const page = await road.logIn({ path: SCREENS });
     await go(page);
@@ -60,24 +60,21 @@ test.each(CONFIRMED)(
     const read = await follow(page);
     const isNew = way === 'an order';
     if (isNew) await breakOff(road.broker);
-    const isLost = answers === 'lost';
-    const answersAgain = road.broker.behave('*', {
-      delay: isLost ? 600 : 1200,
-      ...(isLost && { answer: 'cut' }),
-    });
+    const isLost = are === 'lost';
+    const answers = road.broker.hold('*', isLost ? { answer: 'cut' } : {});
     road.broker.forget();
     // where nothing streams, an order waits for the word of its market
     if (isNew) await road.broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '110');
     await button(page, yes).last().tap();
     await page.waitForTimeout(300);
     await sleep(page, async () => {
+      if (isLost) answers();
       await page.waitForTimeout(500);
-      if (isLost) answersAgain();
     });
+    answers();
     await expect.poll(async () => (await read()).join()).toContain(TOO_LATE);
     expect((await read()).join()).toContain('not sent');
     await road.picture(page, `asleep-${way.replaceAll(' ', '-')}`);
-    answersAgain();
     road.broker.interactive.refusing = false;
     await button(page, 'OK').last().tap();
     await goAgain(page);
@@ -101,11 +98,12 @@ test('A cancellation leaves, however long the phone has slept', async () => {
   await button(page, 'Yes').waitFor();
   const read = await follow(page);
   road.broker.forget();
-  road.broker.behave('GetOrderBookCalyrApp', { delay: 1200 });
+  const answer = road.broker.hold('GetOrderBookCalyrApp');
   await button(page, 'Yes').tap();
   await page.waitForTimeout(300);
   expect(sent()).toHaveLength(0);
   await sleep(page);
+  answer();
   await expect.poll(() => order.status).toBe('AMO CANCELLED');
   expect((await read()).join()).not.toMatch(/not (sent|cancelled)/);
   road.takeErrors();

@@ -66,7 +66,7 @@ test('A page of another origin tells the application what the client did there',
   await outcome(page, 'Waiting');
   await opened.getByRole('button', { name: 'Authorise', exact: true }).click();
   await outcome(page, 'Success, closed');
-  expect(opened.isClosed()).toBe(true);
+  await expect.poll(() => opened.isClosed()).toBe(true);
   expect(road.broker.received('GET /pages/depository')).toHaveLength(1);
 
   // a window that is closed before it has a page may stay open for good

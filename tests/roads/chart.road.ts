@@ -40,10 +40,9 @@ test('The chart of a row opens at a year with the live price of the row, goes to
   await button(row, 'Chart').tap();
   const chart = screen(page, 'Chart');
   const header = chart.locator('.charted-price');
-  expect((await header.innerText()).replace(/\s+/g, ' ')).toBe(shown);
-  await chart.locator('area-chart svg').waitFor();
-  expect(await tapped(chart, 331)).toMatch(/^10 Mar 2026 Close 2,46\d\.\d\d Vol/);
-  expect(await tapped(chart, 1)).toMatch(/^1\d Mar 2025/);
+  await expect.poll(async () => (await header.innerText()).replace(/\s+/g, ' ')).toBe(shown);
+  await expect.poll(() => tapped(chart, 331)).toMatch(/^10 Mar 2026 Close 2,46\d\.\d\d Vol/);
+  await expect.poll(() => tapped(chart, 1)).toMatch(/^1\d Mar 2025/);
   await road.picture(page, 'chart-year');
   await road.checkAccess(page, 'chart');
 
@@ -55,7 +54,7 @@ test('The chart of a row opens at a year with the live price of the row, goes to
   await button(chart, '5Y').tap();
   await expect.poll(() => tapped(chart, 1)).toMatch(/^\d\d Mar 2021 Close/);
   await button(chart, '1Y').tap();
-  expect(await tapped(chart, 1)).toMatch(/^1\d Mar 2025/);
+  await expect.poll(() => tapped(chart, 1)).toMatch(/^1\d Mar 2025/);
   expect(road.broker.received('GetChartDataApps').map(({ fields }) => fields['24'])).toEqual([
     '260',
     '0',
@@ -91,7 +90,7 @@ test('Candles are seen to come while their code is loaded', async () => {
   await road.picture(page, 'candles-coming');
   answer();
   await chart.locator('candle-chart canvas').first().waitFor();
-  expect(await chart.locator('candle-chart .placeholder').count()).toBe(0);
+  await expect.poll(() => chart.locator('candle-chart .placeholder').count()).toBe(0);
 
   const candles = chart.locator('candle-chart');
   const shown = async () => (await candles.getAttribute('aria-label')) ?? '';
@@ -122,13 +121,14 @@ test('The chart of a quote opens at today, follows the scrip that is shown, and 
   await button(quote, '1Y').tap();
   await expect.poll(() => tapped(quote, 1)).toMatch(/^1\d Mar 2025 Close/);
   // the answer for the first exchange comes after the client has gone on to the other one
-  road.broker.behave('GetChartDataApps', { delay: 700, times: 1 });
+  const answer = road.broker.hold('GetChartDataApps', { times: 1 });
   road.broker.forget();
   await button(quote, 'Max').tap();
   await road.broker.receives('GetChartDataApps');
   await button(quote, 'BSE').tap();
   await expect.poll(() => tapped(quote, 1)).toMatch(/^10 Mar 2026 09:1\d LTP/);
-  await page.waitForTimeout(900);
+  answer();
+  await page.waitForTimeout(500);
   expect(await tapped(quote, 1)).toMatch(/^10 Mar 2026/);
   expect(road.broker.received('GetChartDataApps').map(({ fields }) => [fields['1'], fields['22']])).toEqual([
     ['1', '2'],
@@ -280,8 +280,7 @@ test('Of ranges chosen fast only the last one shows, and a lost one can be tried
   const chart = screen(page, 'Chart');
   await button(chart, '5Y').tap();
   await button(chart, 'Intraday').tap();
-  await chart.locator('area-chart svg').waitFor();
-  expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026 09:1/);
+  await expect.poll(() => tapped(chart, 1)).toMatch(/^10 Mar 2026 09:1/);
   await page.waitForTimeout(800);
   expect(await tapped(chart, 1)).toMatch(/^10 Mar 2026 09:1/);
   await road.picture(page, 'chart-today-dark');

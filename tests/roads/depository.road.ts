@@ -28,6 +28,8 @@ afterEach(async () => {
   desk().reset();
 });
 
+/** The exchange has it: nobody has refused it, and nobody will. */
+const accepted = { reason: '', exchangeNumber: expect.stringMatching(/\d/) };
 const NOT_SENT = 'Your order was not sent.';
 const SCREENS = '/tests/pages/screens.html';
 const VISIT = 'GET /pages/depository';
@@ -84,9 +86,7 @@ test.each(VIEWS)('Shares are authorised on the way to the order: %s', async (_, 
   const there = await authenticate(page);
   await button(there, 'Authorise').click();
   await confirm(page);
-  expect(desk().orders).toMatchObject([
-    { side: 'S', quantity: 10, status: expect.not.stringContaining('REJECT') },
-  ]);
+  await expect.poll(() => desk().orders).toMatchObject([{ side: 'S', quantity: 10, ...accepted }]);
 });
 
 test.each(VIEWS)(
@@ -112,7 +112,7 @@ test.each(VIEWS)(
     await openSale(page, '10');
     await submit(page);
     await button(page, 'Authenticate 1').waitFor();
-    expect(desk().orders).toMatchObject([{ quantity: 20, reason: '' }]);
+    expect(desk().orders).toMatchObject([{ quantity: 20, ...accepted }]);
   },
 );
 
@@ -134,7 +134,7 @@ test('After a no, and after a closed page, he sees anew what is authorised', asy
   await page.evaluate(() => window.openScreen('Main.eDISAuthentication'));
   await button(await authenticate(page), 'Refuse').click();
   await page.getByText('Your depository has not authorised the delivery.').waitFor();
-  expect(road.broker.received('FetchEDISRequestSummary')).toHaveLength(2);
+  await expect.poll(() => road.broker.received('FetchEDISRequestSummary')).toHaveLength(2);
   const there = await authenticate(page);
   // the broker may hear of a yes before the page is read
   books().authorise(share().isin, 40);
@@ -196,7 +196,7 @@ test.each([
   await submit(page);
   await button(await authenticate(page), 'Authorise').click();
   await confirm(page);
-  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  await expect.poll(() => desk().orders).toMatchObject([{ quantity: 10, ...accepted }]);
   expect(books().authorised.get(share().isin)).toBe(40);
   expect(road.broker.received(VISIT)).toHaveLength(1);
   expect(sentByPage.filter((address) => address.endsWith('UpdateEDISDPHolding'))).toEqual([]);
@@ -229,7 +229,7 @@ test('Who closes the application after the yes of his depository sells without a
   await openSale(next, '10');
   await submit(next);
   await confirm(next);
-  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  await expect.poll(() => desk().orders).toMatchObject([{ quantity: 10, ...accepted }]);
   expect(road.broker.received(VISIT)).toHaveLength(1);
 });
 
@@ -260,7 +260,7 @@ test('The other depository is asked for each order, and its reference travels wi
   expect(sent.fields).toMatchObject({ 12: '10', 9014: referenceGiven() });
   await openSale(page, '5');
   await depository(page, () => submit(page));
-  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  await expect.poll(() => desk().orders).toMatchObject([{ quantity: 10, ...accepted }]);
 });
 
 test('Who closes the application before he confirms sells under the reference that he has, also in parts', async () => {
@@ -279,10 +279,12 @@ test('Who closes the application before he confirms sells under the reference th
     await confirm(next);
   }
   const deliveryReference = referenceGiven();
-  expect(desk().orders).toMatchObject([
-    { quantity: 7, deliveryReference },
-    { quantity: 3, deliveryReference },
-  ]);
+  await expect
+    .poll(() => desk().orders)
+    .toMatchObject([
+      { quantity: 7, deliveryReference },
+      { quantity: 3, deliveryReference },
+    ]);
   expect(road.broker.received(VISIT)).toHaveLength(1);
   // they have left, and what the device still knows of them lets nothing more go
   await openSale(next, '1');
@@ -322,7 +324,7 @@ test('Shares that he has let go on one exchange are sold on another one under th
   await confirm(page);
   await expect
     .poll(() => desk().orders)
-    .toMatchObject([{ scrip: other, reason: '', deliveryReference: referenceGiven() }]);
+    .toMatchObject([{ scrip: other, ...accepted, deliveryReference: referenceGiven() }]);
   expect(road.broker.received(VISIT)).toHaveLength(1);
   const { text } = await road.broker.receives('InsertEDISReqResponse');
   expect(JSON.parse(text)).toMatchObject({ sMktsegId: 3, sToken: other.token, nOrderQty: '10' });
@@ -405,7 +407,7 @@ test('The broker reserves the shares himself where he may', async () => {
   await submit(page);
   await confirm(page);
   expect(books('HOLD10').authorised.get(share().isin)).toBe(10);
-  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  await expect.poll(() => desk().orders).toMatchObject([{ quantity: 10, ...accepted }]);
   const ResponseString = 'The bank is closed.';
   road.broker.behave('ProcessDPHoldRequest', {
     answer: { ResponseStatus: false, ResponseString, ResponseCode: '' },
@@ -510,7 +512,7 @@ test('A second answer changes nothing, and an order goes out once', async () => 
   await button(page, 'Confirm sell').waitFor();
   await page.waitForTimeout(1500);
   await confirm(page);
-  expect(desk().orders).toMatchObject([{ quantity: 10, reason: '' }]);
+  await expect.poll(() => desk().orders).toMatchObject([{ quantity: 10, ...accepted }]);
   expect(road.broker.received('UpdateEDISDPHolding')).toHaveLength(1);
 });
 
@@ -552,8 +554,8 @@ test('Whoever holds 500 shares is led to the one that he cannot authorise', asyn
   await button(page, 'Authenticate 500').tap();
   const field = page.getByLabel('Quantity of Share 400');
   await expect.poll(() => field.evaluate((input) => input === document.activeElement)).toBe(true);
-  const { y } = (await field.boundingBox())!;
-  expect(y > 56 && y < 700).toBe(true);
+  const top = async () => (await field.boundingBox())!.y;
+  await expect.poll(async () => (await top()) > 56 && (await top()) < 700).toBe(true);
   await road.picture(page, 'depository-many');
 });
 

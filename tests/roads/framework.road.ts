@@ -209,8 +209,8 @@ test('A list of choices that is open takes what comes late, and stays on the scr
   await bring(1);
   const last = page.getByRole('option', { name: 'Eastern Bank' });
   await last.waitFor();
-  const { y, height } = (await last.boundingBox())!;
-  expect(y + height).toBeLessThanOrEqual(420);
+  const bottom = () => last.evaluate((option) => option.getBoundingClientRect().bottom);
+  await expect.poll(bottom).toBeLessThanOrEqual(420);
   await bring(2);
   await last.tap();
   expect(await bring(3)).toBe('Eastern 2');
@@ -386,7 +386,7 @@ test('Fields and choices write first and then tell; pages report each move once'
   await page.getByRole('tab', { name: 'Failed' }).tap();
   await expect.poll(changes).toHaveLength(4);
   await page.evaluate(() => window.demo.Handles.slides('pages')!.slide(0));
-  expect(await changes()).toEqual(['quantity 25', 'product BRACKET', 'page 1', 'page 2', 'page 0']);
+  await expect.poll(changes).toEqual(['quantity 25', 'product BRACKET', 'page 1', 'page 2', 'page 0']);
 });
 
 test('A notice stays in sight, above the buttons of a screen that comes under it', async () => {

@@ -93,7 +93,10 @@ test('A client pays on the page of his bank and sells with the yes of his deposi
   await button(there, 'Authorise').click();
   await button(page, 'Confirm sell').tap();
   await page.locator('[data-screen="Main.OrderResult"]').waitFor();
-  expect(orders(world).orders).toMatchObject([{ side: 'S', quantity: 10, reason: '' }]);
+  const exchangeNumber = expect.stringMatching(/\d/);
+  await expect
+    .poll(() => orders(world).orders)
+    .toMatchObject([{ side: 'S', quantity: 10, reason: '', exchangeNumber }]);
   // the broker's log follows what goes to a depository
   expect(road.takeErrors()).toEqual([expect.stringContaining('EDIS Req')]);
 });

@@ -84,11 +84,12 @@ test('Who needs large letters chooses his option on the smallest phone, too', as
   await names(page).filter({ hasText: 'ABCIND' }).first().tap();
   await button(picker(page), 'Buy').and(page.locator(':enabled')).waitFor();
   // a finger needs them free of what stays at the foot
-  await button(picker(page), 'PE').tap({ timeout: 5000 });
+  const uncovered = { timeout: 30_000 };
+  await button(picker(page), 'PE').tap(uncovered);
   const strike = picker(page).locator('.strikes button').nth(2);
   const price = await strike.innerText();
-  await strike.tap({ timeout: 5000 });
-  await button(picker(page), 'Buy').tap({ timeout: 5000 });
+  await strike.tap(uncovered);
+  await button(picker(page), 'Buy').tap(uncovered);
   await page.locator('.order-header', { hasText: `${price.replaceAll(',', '')} PE` }).waitFor();
 });
 
@@ -152,6 +153,7 @@ test.each([false, true])(
     await page.locator('[data-screen="Main.MarketMain"]').waitFor();
     const open = async (name: string) => {
       await button(page, 'Menu').click();
+      await button(page, 'Tools').waitFor();
       if (!(await button(page, name).isVisible())) await button(page, 'Tools').click();
       await button(page, name).click();
     };

@@ -125,10 +125,10 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await index.getByLabel('Index: SENSEX').waitFor();
   // the index and its 30 members
   await expect.poll(() => followed('touchline')).toHaveLength(31);
-  await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
-  expect(followed('lastPrice').length).toBeLessThan(15);
+  await expect.poll(() => names(index)).not.toHaveLength(0);
   const [highestRow] = await names(index);
-  expect(followed('lastPrice')).toContain(highestRow);
+  await expect.poll(() => followed('lastPrice')).toContain(highestRow);
+  await expect.poll(() => followed('lastPrice').length).toBeLessThan(15);
   await index.locator('.scrips').evaluate((list) => list.scrollIntoView({ block: 'end' }));
   await expect.poll(() => followed('lastPrice')).not.toContain(highestRow);
   await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
@@ -154,7 +154,7 @@ test('An index opens with its members, sorts them and follows them', async () =>
   await expect.poll(() => [...followed('lastPrice'), ...followed('touchline')]).toEqual([]);
   await screen(page, 'QuoteDetails').getByRole('button', { name: 'Back' }).tap();
   await index.getByLabel('Index: Nifty Bank').waitFor();
-  expect(await names(index)).toEqual(order);
+  await expect.poll(() => names(index)).toEqual(order);
   await expect.poll(() => followed('touchline')).toHaveLength(11);
   await expect.poll(() => followed('lastPrice').length).toBeGreaterThan(3);
   move('OMEGABNK', 7);
@@ -216,6 +216,8 @@ test('The most active options are options, with figures that can be read', async
 
 /** Opens a row and orders from it: the form is about this scrip and this side. */
 async function order(page: Page, row: Locator, side: 'Buy' | 'Sell'): Promise<void> {
+  // rows are filled when they come near
+  await expect.poll(() => names(row)).toHaveLength(1);
   const [symbol] = await names(row);
   await row.locator('.scrip-line').tap();
   await row.getByRole('button', { name: side, exact: true }).tap();

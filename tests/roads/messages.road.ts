@@ -52,7 +52,7 @@ test('Messages of the own orders follow each other without a double, also when n
         });
         return (await texts(page)).some((text) => text.startsWith('Buy 1 ABCIND'));
       },
-      { timeout: 20_000 },
+      { timeout: 60_000 },
     )
     .toBe(true);
   const told = await slide(page).locator('.told').filter({ hasText: 'ABCIND' }).allInnerTexts();

@@ -50,7 +50,7 @@ test('Who reads for so long that his session is renewed goes on reading', async 
   road.broker.push('64=109|451=2');
   await road.broker.receives('GetProfileList');
   await page.waitForTimeout(1000);
-  expect(await dialog(page).getByText('calm').count()).toBe(1);
+  await expect.poll(() => dialog(page).getByText('calm').count()).toBe(1);
 });
 
 test('News load on without a double, and those of another kind never stand between them', async () => {
@@ -75,9 +75,11 @@ test('News load on without a double, and those of another kind never stand betwe
   await choose('Closing Bell');
   await expect.poll(() => asked('42')).toBeGreaterThan(0);
   await page.waitForTimeout(900);
+  await expect
+    .poll(async () => (await headlines(page))[0])
+    .toBe('Rupee & bonds steady against the dollar (1)');
   const numbers = (await headlines(page)).map((text) => Number(/\((\d+)\)$/.exec(text)?.[1]));
   expect(new Set(numbers).size).toBe(numbers.length);
-  expect((await headlines(page))[0]).toBe('Rupee & bonds steady against the dollar (1)');
   await road.checkAccess(page, 'market news');
 });
 

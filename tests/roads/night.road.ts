@@ -52,7 +52,7 @@ test.each(['a renewed session', 'a new login'])(
     const text = orderText(world, future, { Qty: String(future.lot) });
     await page.evaluate((order) => window.openScreen('Main.OrderEntry', order), text);
     await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
-    broker.behave('ProcessCommRequest', { message: '121', answer: 'error', delay: 2000, times: 1 });
+    const answer = broker.hold('ProcessCommRequest', { message: '121', answer: 'error' });
     await page.getByRole('button', { name: 'Confirm buy' }).and(page.locator(':enabled')).tap();
     await broker.receives('ProcessCommRequest', ({ fields }) => fields['64'] === '121');
 
@@ -63,6 +63,7 @@ test.each(['a renewed session', 'a new login'])(
       { scrip: gold, lot: 10 * gold.lot },
     ]);
     broker.setTime('2026-03-10T09:20:00+05:30');
+    answer();
     // true also where the order book has none of yesterday's orders
     await page.getByText(/order of 10 Mar 2026: buy 75 NIFTY 26 MAR'26 on NSE.*the till-date book/).waitFor();
     await road.picture(page, `night-unanswered-${how.replace(/ /g, '-')}`);

@@ -138,15 +138,14 @@ test('Who waits for scrips or days reads or hears so, and another try may be ans
   await road.picture(page, 'plan-loading-days');
   await again.tap();
   await button(page, 'Day: Monday').waitFor();
-  expect(await again.count()).toBe(0);
+  await expect.poll(() => again.count()).toBe(0);
   road.broker.behave('LoadScripSymbols', { answer: refusal('Server busy'), times: 1 });
   await page.goBack();
   await page.getByRole('textbox', { name: 'Scrip' }).fill('XYZ');
   await again.tap();
   await page.getByRole('option', { name: /^XYZPOWER:EQ/ }).waitFor();
-  const told = await heard(page);
   for (const text of ['Looking up scrips …', 'Loading the days …', 'The scrips could not be looked up.'])
-    expect(told).toContain(text);
+    await expect.poll(() => heard(page)).toContain(text);
 });
 
 test('Who gives less than one share costs reads so before he confirms, also when its price comes late', async () => {
@@ -224,7 +223,7 @@ test('Who loads the page anew while his plan is being saved is asked before he s
     await button(page, 'Submit').tap();
     await button(page, 'Confirm').tap();
   };
-  road.broker.behave('SaveEQSIPOrderDetails', { delay: 5000, times: 1 });
+  road.broker.hold('SaveEQSIPOrderDetails', { times: 1 });
   await save(first, '19');
   await expect.poll(() => saved().length).toBe(1);
   const stored = await first.evaluate(() => ({ ...localStorage }));
@@ -239,8 +238,8 @@ test('Who loads the page anew while his plan is being saved is asked before he s
   await page.getByText('Plan saved').waitFor();
   // of that one he has heard
   await save(page, '21');
+  await expect.poll(saved).toHaveLength(3);
   await page.getByText('Plan saved').waitFor();
-  expect(saved()).toHaveLength(3);
 });
 
 test('A change that is lost is not told as saved, and a plan for all dates keeps them', async () => {

@@ -56,8 +56,11 @@ test('The portfolio is the sum of its rows while prices move, sorted as the clie
     await holding(portfolio, 'ABCIND')
       .getByText(value.format((world.quote(share('ABCIND')).last * 40) / 100))
       .waitFor();
-    const { onTop, below } = await sums(portfolio);
-    expect(onTop).toEqual(below);
+    const beyondRows = async () => {
+      const { onTop, below } = await sums(portfolio);
+      return onTop.map((sum, at) => sum - below[at]!);
+    };
+    await expect.poll(beyondRows).toEqual([0, 0]);
   }
   await road.checkAccess(page);
   // a share and its bond have one symbol
@@ -179,7 +182,7 @@ test('What is missing is said, and a trade that comes while the list is loaded i
   books().clear();
   await button(portfolio, 'Reload').tap();
   await portfolio.getByText('My Holdings Data Not Available!').waitFor();
-  expect((await sums(portfolio)).onTop).toEqual([0, 0]);
+  await expect.poll(async () => (await sums(portfolio)).onTop).toEqual([0, 0]);
   await road.picture(page, 'portfolio-empty');
   road.takeErrors();
 });

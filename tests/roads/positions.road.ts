@@ -5,6 +5,7 @@ import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
+import { follow } from '../readings';
 import { openConnection } from '../sentTwice';
 
 const road = openRoad();
@@ -53,13 +54,15 @@ test('A position has its live gain, and the total is the sum of the rows', async
   const { last } = world.quote(future);
   world.trade(future, last + 1000, 75);
   await row.getByText('+1,500.00').waitFor();
-  const [total, ...gains] = await positions.evaluate((root) => {
-    const figures = root.querySelectorAll('.summary > strong, .scrip .number strong');
-    return Array.from(figures, ({ textContent }) =>
-      Math.round(Number(textContent.replace(/[₹,+]/g, '')) * 100),
-    );
-  });
-  expect(total).toBe(gains.reduce((sum, gain) => sum + gain));
+  const beyondRows = () =>
+    positions.evaluate((root) => {
+      const figures = root.querySelectorAll('.summary > strong, .scrip .number strong');
+      const [total = Number.NaN, ...gains] = Array.from(figures, ({ textContent }) =>
+        Math.round(Number(textContent.replace(/[₹,+]/g, '')) * 100),
+      );
+      return total - gains.reduce((sum, gain) => sum + gain);
+    });
+  await expect.poll(beyondRows).toBe(0);
   await road.picture(page, 'positions');
 });
 
@@ -177,9 +180,10 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   world.trade(share, world.quote(share).last + 200 * share.tick, 1);
   await button(screen(page, 'FundsView'), 'Back').tap();
   const now = (world.quote(share).last / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });
-  await bulk.getByText(`Sell 60 at ${now}`).waitFor({ timeout: 5000 });
+  await bulk.getByText(`Sell 60 at ${now}`).waitFor();
   await button(bulk, 'Edit the order on BSE').tap();
   const price = page.getByLabel('Price', { exact: true });
+  await expect.poll(() => price.inputValue()).toMatch(/[1-9]/);
   const own = String(Math.round(Number(await price.inputValue())) - 5);
   await price.fill(own);
   await road.picture(page, 'positions-bulk-edit');
@@ -194,7 +198,7 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   await button(screen(page, 'FundsView'), 'Back').tap();
   const words = Number(own).toLocaleString('en-IN', { minimumFractionDigits: 2 });
   await bulk.getByText(`Sell 40 at ${words}`).waitFor();
-  expect(await tick.isChecked()).toBe(false);
+  await expect.poll(() => tick.isChecked()).toBe(false);
   await tick.check();
   road.broker.behave('GetBulkOrderEntryScripCalyrApp', { delay: 1000 });
   await button(bulk, 'Submit 2 orders').tap();
@@ -205,8 +209,8 @@ test('A position on two exchanges is closed on both, at an own price on one of t
   await screen(page, 'OrderResult').waitFor();
   await road.picture(page, 'positions-bulk-result');
   // they leave side by side, and either may arrive first
+  await expect.poll(() => desk().orders.length).toBe(2);
   const [most, least] = desk().orders.toSorted((one, other) => other.quantity - one.quantity);
-  expect(desk().orders).toHaveLength(2);
   expect([most!.scrip.exchange, most!.side, most!.quantity]).toEqual(['NSE', 'S', 60]);
   expect([least!.scrip.exchange, least!.side, least!.quantity]).toEqual(['BSE', 'S', 40]);
   expect(least!.price / 100).toBe(Number(own));
@@ -373,10 +377,13 @@ test('Closing all repeats no pending order, and he reads which were refused and 
   await expect.poll(() => page.evaluate(() => window.marketStatus(5))).toMatch(/clos|amo/i);
   desk().treat({ refuse: 'Server busy', refusedBy: 'gateway' });
   desk().treat({ fill: 'all' }, 3);
+  const read = await follow(page);
   await button(dialog, 'YES').tap();
   await page.getByText(/GOLD.*It was not sent/).waitFor();
   // they leave side by side: refused is whichever arrives first, and he reads which
-  const refused = await page.getByText(/Server busy/).innerText();
+  const refusal = async () => (await read()).find((text) => text.includes('Server busy')) ?? '';
+  await expect.poll(refusal).not.toBe('');
+  const refused = await refusal();
   const left = (scrip: Scrip) => books().positions.of(scrip, 'M').netQuantity;
   const stays = (scrip: Scrip, held: number, pending = 0) =>
     refused.includes(scrip.symbol) ? held : pending;
@@ -464,9 +471,10 @@ test.each([0, 1500])(
     await button(positions, 'Convert').tap();
     desk().treat({ lateMs });
     road.broker.behave('ProcessCommRequest', { message: '250', answer: 'lost', times: 1 });
+    const read = await follow(page);
     await button(page.getByRole('dialog', { name: 'Position conversion' }), 'Convert').tap();
     const messages = page.getByRole('alertdialog');
-    if (lateMs > 0) await messages.getByText('No answer to your conversion').waitFor();
+    if (lateMs > 0) await expect.poll(async () => (await read())[0]).toMatch(/^No answer to your conversion/);
     await messages.getByText('Position Converted').waitFor();
     await page.waitForTimeout(500);
     await road.picture(page, `positions-converted-late-${lateMs}`);

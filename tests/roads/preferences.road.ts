@@ -187,7 +187,8 @@ test('Only a phone that can be reached has topics: one that is switched off is l
   await page.waitForTimeout(600);
   await research.tap();
   await page.getByText('Unable to Update Topics!').waitFor();
-  expect([await research.isChecked(), await left()]).toEqual([true, before]);
+  await expect.poll(() => research.isChecked()).toBe(true);
+  expect(await left()).toBe(before);
   await research.tap();
   await page.getByText('Topics Updated Successfully!').waitFor();
   await expect.poll(left).toBe(before + 1);
@@ -220,7 +221,7 @@ test.each([
   await button(page, 'Speak now').tap();
   await page.getByText('Tap, and say where to go').waitFor();
   await page.waitForTimeout(300);
-  expect(await page.getByText('not found').count()).toBe(told);
+  await expect.poll(() => page.getByText('not found').count()).toBe(told);
 });
 
 test.each(['android', 'ios'] as const)('A client says where he wants to go: %s', async (platform) => {

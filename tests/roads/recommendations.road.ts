@@ -105,8 +105,8 @@ test('Whoever comes back stands where he was: on his tab, and as far down his li
   await page.locator('[data-screen="Main.QuoteDetails"]').waitFor();
   await screen(page).getByRole('button', { name: 'Back' }).tap();
   const top = () => member.evaluate((element) => element.getBoundingClientRect().top);
-  await expect.poll(top).toBeLessThan(page.viewportSize()!.height);
-  expect(await top()).toBeGreaterThan(0);
+  const { height } = page.viewportSize()!;
+  await expect.poll(async () => (await top()) > 0 && (await top()) < height).toBe(true);
 });
 
 test('A quote tells what is advised of its scrip, and the order has the stop loss and the target', async () => {

@@ -38,8 +38,11 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
     running += paise;
     return `${money(Math.abs(paise))} ${paise < 0 ? 'Dr' : 'Cr'} ${money(running)}`;
   });
-  const figures = await rows(page, 'Ledger').locator('.number').allInnerTexts();
-  expect(figures.slice(0, 8).map((text) => text.replace(/\s+/g, ' '))).toEqual(booked.reverse().slice(0, 8));
+  const figures = async () => {
+    const texts = await rows(page, 'Ledger').locator('.number').allInnerTexts();
+    return texts.slice(0, 8).map((text) => text.replace(/\s+/g, ' '));
+  };
+  await expect.poll(figures).toEqual(booked.reverse().slice(0, 8));
 
   await button(page, 'Amount').tap();
   await expect

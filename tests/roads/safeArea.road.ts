@@ -19,9 +19,9 @@ test('The foot of a screen stands clear of the phone’s own bar, and right abov
   await open(page, 'FundsView');
   const strip = page.getByRole('navigation', { name: 'Main screens' });
   const { height } = (await strip.boundingBox())!;
-  expect(await below(button(page, 'Transfer funds'))).toBeLessThan(height + 16);
+  await expect.poll(() => below(button(page, 'Transfer funds'))).toBeLessThan(height + 16);
 
   await open(page, 'TransferFunds');
   await expect.poll(() => strip.isVisible()).toBe(false);
-  expect(await below(button(page, 'Add money'))).toBeGreaterThan(BAR);
+  await expect.poll(() => below(button(page, 'Add money'))).toBeGreaterThan(BAR);
 });

@@ -159,9 +159,10 @@ test('Who has left the form hears on any screen that his order was refused', asy
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
   books().treat({ refuse: 'Margin is short by Rs. 1,200.00' });
   await openOrder(page);
-  road.broker.behave('ProcessCommRequest', { message: '121', delay: 1000, times: 1 });
+  const answer = road.broker.hold('ProcessCommRequest', { message: '121' });
   await place(page);
   await page.evaluate(() => window.openScreen('Main.MarketMain'));
+  answer();
   await page.getByText('Margin is short by Rs. 1,200.00').waitFor();
 });
 
@@ -176,9 +177,10 @@ test('What the service answers beside its yes, and what the gateway refuses, is 
   for (const refusedBy of ['answer', 'gateway'] as const) {
     books().treat({ refuse, refusedBy });
     await openOrder(page);
-    road.broker.behave('ProcessCommRequest', { message: '121', delay: 700, times: 1 });
+    const answer = road.broker.hold('ProcessCommRequest', { message: '121' });
     await place(page);
     await page.evaluate(() => window.openScreen('Main.MarketMain'));
+    answer();
     const text = refusedBy === 'answer' ? `Buy 1 ABCIND: ${refuse}` : `Rejected: Buy 1 ABCIND. ${refuse}`;
     await page.getByText(text).waitFor();
   }

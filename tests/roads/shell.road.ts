@@ -39,7 +39,7 @@ test('A guest who wants a screen for clients gets it after his login', async () 
   await road.enterLogin(page);
   await until(page, 'TradeBook');
   await menu.getByText('Asha Rao').waitFor();
-  expect(await menu.locator('.here').innerText()).toBe('Trading');
+  await expect.poll(() => menu.locator('.here').innerText()).toBe('Trading');
   await picture(page, 'tablet-upright');
 });
 
@@ -61,7 +61,7 @@ test('What the menu opens past a login has its button, and what that screen open
 test('The strip leads between the main screens and opens all others', async () => {
   const page = await road.open({ stored: KNOWN });
   await until(page, 'MarketMain');
-  expect(await strip(page).locator('[aria-current]').innerText()).toBe('Markets');
+  await expect.poll(() => strip(page).locator('[aria-current]').innerText()).toBe('Markets');
   await strip(page).getByText('Watch lists').tap();
   await until(page, 'WatchList');
   await strip(page).getByText('More').tap();
@@ -126,6 +126,7 @@ test('What is no screen is done at once', async () => {
     if (name === 'Call us') await road.picture(page, 'contacts');
     await all.getByText(name).tap();
   }
+  await expect.poll(() => opened(page)).toHaveLength(3);
   const [call, mail, store] = await opened(page);
   expect([call, store]).toEqual([
     'tel:1800 000 111',
@@ -133,8 +134,9 @@ test('What is no screen is done at once', async () => {
   ]);
   const subject = new URL(mail!).searchParams.get('subject');
   expect(subject).toMatch(/ - Android version:8\.1\.0 -App Version:2\.1\.0 - Feedback - User:Guest$/);
-  const shared = await page.evaluate(() => window.phone.calls.find(([service]) => service === 'Share'));
-  expect(shared?.[2]).toMatchObject({ text: expect.stringContaining('id=com.broker.trading&utm_source') });
+  await expect
+    .poll(() => page.evaluate(() => window.phone.calls.find(([service]) => service === 'Share')?.[2]))
+    .toMatchObject({ text: expect.stringContaining('id=com.broker.trading&utm_source') });
 });
 
 test('A menu offers what the device can do, and its screen about the network says how things are', async () => {
@@ -314,7 +316,7 @@ test('A newer version is offered, or insisted on', async () => {
   await forced.evaluate(() => window.phone.tell('App', 'backButton', {}));
   expect(await button(forced, 'Update now').isVisible()).toBe(true);
   expect(await button(forced, 'Later').count()).toBe(0);
-  expect(await opened(forced)).toHaveLength(1);
+  await expect.poll(() => opened(forced)).toHaveLength(1);
   Object.assign(configuration, before);
 });
 
@@ -340,7 +342,7 @@ test('Whoever closes the page about savings goes on to the fund partner', async 
   const { world } = road.broker;
   world.endSession([...world.sessions].at(-1)!, 7);
   await until(page, 'Login');
-  expect(await page.locator('.modal').count()).toBe(0);
+  await expect.poll(() => page.locator('.modal').count()).toBe(0);
 });
 
 test('The quick tour stands once before the market', async () => {

@@ -284,6 +284,7 @@ test('A phone without a network waits for it, whoever notices first', async () =
 });
 
 test('A phone that loses its network during the start goes on when it is back', async () => {
+  road.broker.behave('LoadMessageMasterForApps', { answer: 'cut' });
   const breakOff = road.broker.hold('LoadMessageMasterForApps', { answer: 'cut' });
   const page = await road.open({ phone: { platform: 'android' }, stored: { GuestRegister: '1' } });
   const network = (connected: boolean) =>

@@ -28,7 +28,7 @@ test('Whose broker shows him commodities alone is not told that he holds no shar
   const page = await road.logIn();
   const card = page.locator('section.card', { hasText: 'My holdings' });
   await card.getByText('Their prices are not shown here.').waitFor();
-  expect(await card.locator('.worth strong').first().textContent()).toMatch(/^₹4,\d\d,\d{3}/);
+  await expect.poll(() => card.locator('.worth strong').first().textContent()).toMatch(/^₹4,\d\d,\d{3}/);
   await road.checkAccess(page);
   await road.picture(page, 'holdings-hidden');
 });

@@ -255,7 +255,7 @@ test('A client comes back from an order to the row where he was, however he turn
     await expect.poll(followed).toBeGreaterThanOrEqual(300);
     const row = page.locator('.scrip:visible', { hasText: contract.replace(/\s+/g, ' ') });
     // rows have half pixels, a scrolled list has none
-    expect(Math.abs((await top(row)) - before)).toBeLessThan(2);
+    await expect.poll(async () => Math.abs((await top(row)) - before)).toBeLessThan(2);
     const scripOfRow = own.at(-1)!.scrips;
     for (const each of scripOfRow) world.trade(each, 123_400, each.lot);
     await row.getByText('1,234.00').waitFor();
@@ -365,7 +365,7 @@ test('The market depth is live while it is open, and let go however it closes', 
   await expect.poll(followed).toBe(1);
   await page.evaluate(() => window.leaveScrip());
   await expect.poll(followed).toBe(0);
-  expect(await page.getByRole('dialog').count()).toBe(0);
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 });
 
 test('The name of the list that is shown stands whole in the strip, also after that of another index', async () => {
