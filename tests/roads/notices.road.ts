@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
+import { follow } from '../readings';
 
 const road = openRoad();
 const desk = () => orders(road.broker.world);
@@ -17,20 +18,28 @@ beforeEach(() => desk().reset());
 const logIn = () => road.logIn({ path: '/tests/pages/screens.html' });
 const notices = (page: Page) => page.locator('.toast').allTextContents();
 
+const placeOf = (words: string, read: readonly string[]) => read.findIndex((text) => text.includes(words));
+
 test('Who buys in many parts reads how much of it he has, and at once that another order was refused', async () => {
   const page = await logIn();
   const { world } = road.broker;
   const gold = findScrip(world, { symbol: 'GOLD', instrument: 'FUTCOM' });
   const order = await placeOrder(world, gold, { 12: '24', 14: below(gold), 368: 'M' });
-  for (let lot = 0; lot < 16; lot++) world.trade(gold, order.price, 1);
+  const trade = () => world.trade(gold, order.price, 1);
+  for (let lot = 0; lot < 16; lot++) trade();
   await page.locator('.toast', { hasText: 'Bought 16 of 24 lots of GOLD' }).waitFor();
+  const read = await follow(page, '.toast');
   desk().treat({ refuse: 'Margin is short' });
   await placeOrder(world, share('OMEGABNK'));
-  for (let lot = 0; lot < 8; lot++) world.trade(gold, order.price, 1);
-  await page
-    .locator('.toast', { hasText: /^Rejected: Buy 10 OMEGABNK at [\d.,]+. Margin is short$/ })
-    .waitFor({ timeout: 2000 });
+  const trades = setInterval(trade, 500);
+  onTestFinished(() => clearInterval(trades));
+  const refusal = page.locator('.toast', {
+    hasText: /^Rejected: Buy 10 OMEGABNK at [\d.,]+. Margin is short$/,
+  });
+  await refusal.waitFor();
   await road.picture(page, 'notices-parts');
+  await expect.poll(read).toContainEqual(expect.stringContaining('Bought 24 of 24 lots of GOLD'));
+  expect(placeOf('Rejected', await read())).toBeLessThan(placeOf('Bought 24 of 24', await read()));
 });
 
 test('When the day ends, his open orders are told in three lines, and a lost stop loss by its name', async () => {
@@ -42,12 +51,14 @@ test('When the day ends, his open orders are told in three lines, and a lost sto
   const trigger = below(share('OMEGABNK'));
   const stop = await placeOrder(world, share('OMEGABNK'), { 11: '2', 72: '3', 14: trigger, 15: trigger });
   await page.waitForTimeout(500);
+  const read = await follow(page, '.toast');
   for (const order of [...open, stop]) desk().end(order, 'CANCELLED');
-  await page.locator('.toast', { hasText: 'Cancelled: Sell 10 OMEGABNK at' }).waitFor({ timeout: 2000 });
+  await page.locator('.toast', { hasText: 'Cancelled: Sell 10 OMEGABNK at' }).waitFor();
   await road.picture(page, 'notices-close');
   await page.locator('.toast', { hasText: /^7\d more orders were cancelled$/ }).waitFor();
   await road.picture(page, 'notices-close-sum');
-  await expect.poll(() => notices(page), { timeout: 12_000 }).toEqual([]);
+  await expect.poll(() => notices(page)).toEqual([]);
+  expect(placeOf('Sell 10 OMEGABNK', await read())).toBeLessThan(placeOf('more orders', await read()));
 });
 
 test('Long messages of the broker are read one at a time, and beside them what cannot wait', async () => {
@@ -60,7 +71,8 @@ test('Long messages of the broker are read one at a time, and beside them what c
     await letters.waitFor();
     desk().treat({ refuse: 'Margin is short' });
     await placeOrder(world, share('OMEGABNK'));
-    await page.locator('.toast', { hasText: 'Margin is short' }).waitFor({ timeout: 2000 });
+    // long before the letter would go by itself
+    await page.locator('.toast', { hasText: 'Margin is short' }).waitFor();
     expect(await letters.allTextContents()).toEqual([expect.stringContaining('Margins')]);
     const { y } = (await page.locator('.toasts').boundingBox())!;
     expect(y).toBeGreaterThan(0);

@@ -98,6 +98,7 @@ test.each(['own', 'none'] as const)(
     world.numbersInNews = numbersInNews;
     onTestFinished(() => {
       world.numbersInNews = undefined;
+      world.setTime(null);
       desk().reset();
     });
     const { positions } = desk().books(world.accounts[0]!);
@@ -114,16 +115,24 @@ test.each(['own', 'none'] as const)(
     const read = await followEnds(page);
     desk().treat({ refuse: 'Server busy', refusedBy: 'gateway' }, 2);
     desk().treat({ fill: 'all' });
+    // refusals of the same second and in the same words may be one, until the book says which they are
+    world.setTime(world.now());
+    const books = road.broker.hold('GetOrderBookCalyrApp');
+    // who refuses one before the others have left can mean only that
+    const gateway = road.broker.hold('ProcessCommRequest', { message: '121' });
     await button(page, 'YES').tap();
+    const sent = () =>
+      road.broker.received('ProcessCommRequest').filter(({ fields }) => fields['64'] === '121');
+    await expect.poll(sent).toHaveLength(3);
+    gateway();
     const open = () => positions.all.filter(({ netQuantity }) => netQuantity !== 0);
     await expect.poll(() => open().length).toBe(2);
     const names = open().map(({ scrip }) => `Rejected: Sell 30 ${scrip.symbol}. Server busy`);
     const refusals = async () => (await read()).filter((text) => text.includes('Server busy')).toSorted();
-    // until the book says which they are, the same words may be one refusal; on a slow phone it is there before them
-    const unnamed = ['One of your orders was refused. Server busy'];
-    const inWords =
-      numbersInNews === 'none' ? [[...unnamed, ...names].toSorted(), names.toSorted()] : [names.toSorted()];
-    await expect.poll(refusals, { timeout: 30_000 }).toBeOneOf(inWords);
+    const unnamed = numbersInNews === 'none' ? ['One of your orders was refused. Server busy'] : [];
+    if (unnamed.length > 0) await expect.poll(refusals).toEqual(unnamed);
+    books();
+    await expect.poll(refusals).toEqual([...unnamed, ...names].toSorted());
   },
 );
 
