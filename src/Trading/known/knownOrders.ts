@@ -85,6 +85,8 @@ export class KnownBook {
   isRead = false;
   /** When the book was last asked for. */
   askedAt = Number.NEGATIVE_INFINITY;
+  /** Until it is known what has traded of orders of which only the trades say so, or nobody says it in time. */
+  isLearnt: Promise<void> | undefined;
 
   get orders(): readonly KnownOrder[] {
     return [...this.all.values()];
@@ -144,6 +146,7 @@ export class KnownBook {
     this.booked.length = 0;
     this.isRead = false;
     this.askedAt = Number.NEGATIVE_INFINITY;
+    this.isLearnt = undefined;
   }
 }
 

@@ -444,6 +444,7 @@ test.each<[string, Treatment, string, number[]]>([
     await ordersNow();
     await send({ refuse: 'No', told: 'never', ...how }, status);
     await ordersNow();
+    await bookOfClient().isLearnt;
     expect(bookOfClient().booked.map(({ quantity }) => quantity)).toEqual(traded);
   },
 );

@@ -121,14 +121,13 @@ export function noteTrades(
   Object.assign(known, { isRead: true, askedAt: Math.max(askedAt, known.askedAt) });
 }
 
-/** The same; where only the trades know, they are asked for, too. */
-export function learnTrades(rows: readonly OrderRow[], askedAt: number): Promise<void> | undefined {
-  const hidden = bookOfClient()
-    .meet(rows)
-    .flatMap(([row, { isOver }]) => (!isOver && hidesTrades(row) ? [row] : []));
-  if (hidden.length > 0) return soon(tradedIn(hidden)).then((traded) => noteTrades(rows, askedAt, traded));
-  noteTrades(rows, askedAt);
-  return undefined;
+/** The same; where only the trades know, they are asked for, too: nobody waits for them who asks what is pending. */
+export function learnTrades(rows: readonly OrderRow[], askedAt: number): void {
+  const known = bookOfClient();
+  const hidden = known.meet(rows).flatMap(([row, { isOver }]) => (!isOver && hidesTrades(row) ? [row] : []));
+  if (hidden.length === 0) noteTrades(rows, askedAt);
+  // what this reading did not know may have traded long before it
+  else known.isLearnt = soon(tradedIn(hidden)).then((traded) => noteTrades(rows, traded && askedAt, traded));
 }
 
 /** Whether the book counts a trade that he has just read of, or one that he has missed, nobody can say yet. */

@@ -9,7 +9,6 @@ export const ordersNow = together(async (): Promise<readonly OrderRow[] | undefi
   const askedAt = performance.now();
   const book = await loadOrders();
   const orders = book && readEach('ordersNow', 'OrderBook', book.records, readOrderRow);
-  const learnt = orders && learnTrades(orders, askedAt);
-  if (learnt) await learnt;
+  if (orders) learnTrades(orders, askedAt);
   return orders;
 });

@@ -4,7 +4,21 @@ import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
 import { whatLeaves } from '../../Controllers/positions/squareOffAll';
 import { stopsStay } from './closing';
-import { askToClose, beside, books, closeAll, desk, hold, pause, scope, scrips, sell } from './fixture';
+import {
+  askToClose,
+  beside,
+  books,
+  closeAll,
+  desk,
+  heldOf,
+  hold,
+  pause,
+  refuseInPart,
+  scope,
+  scrips,
+  sell,
+  trade,
+} from './fixture';
 
 turnClock();
 
@@ -71,4 +85,17 @@ test('Who closes all that lose reads where each of them lies', async () => {
   const closing = await askToClose('LOSS');
   closing.drop();
   expect(whatLeaves(closing)).toMatch(/^NIFTY .* on NSE, ABCIND on NSE, ABCIND on BSE$/);
+});
+
+test('Who closes all closes no more than his orders leave, also while nobody tells his trades', async () => {
+  const { broker } = desk;
+  hold(true);
+  const [, share] = scrips();
+  await refuseInPart(share!);
+  broker.behave('GetOrderBookCalyrApp', { delay: 100 });
+  const target = String(broker.world.quote(share!).last + 20 * share!.tick);
+  beside.meanwhile = () => placeOrder(broker.world, share!, { 11: '2', 12: '10', 14: target, 368: 'M' });
+  await closeAll('ALL');
+  await trade();
+  await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
 });

@@ -8,7 +8,8 @@ import { SendLogOut } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_AppInfoResponse } from '../../communicator/records';
-import { beside, books, client, desk, heldOf, openModel, pause, ROADS, trade } from './fixture';
+import { ordersNow } from '../known/ordersNow';
+import { beside, books, client, desk, heldOf, openModel, pause, ROADS, refuseInPart, trade } from './fixture';
 
 turnClock();
 
@@ -139,6 +140,21 @@ test.each<[string, { before?: () => unknown; after?: (first: Order) => unknown }
   await pause(1000);
   desk.books.treat({ fill: 'all' });
   await ROADS['form']!();
+  await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
+});
+
+test('Who logs in anew closes all, also what trades that nobody could read for long have left', async () => {
+  holdShares();
+  await refuseInPart(desk.scrip(SHARE));
+  await logInAnew();
+  await openModel();
+  for (let reading = 0; reading < 3; reading++) {
+    await ordersNow();
+    await pause(5000);
+  }
+  desk.broker.behave('GetTradeBookCalyrApp', {});
+  await ROADS['form']!();
+  await trade();
   await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
 });
 

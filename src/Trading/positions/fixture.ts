@@ -172,3 +172,15 @@ export const sell = (more = {}) =>
         return placeOrder(desk.broker.world, scrip, order);
       }),
   );
+
+/** The exchange has refused an order when 4 had traded: only the trades say so, and nobody tells them. */
+export async function refuseInPart(scrip: Scrip): Promise<void> {
+  const { broker } = desk;
+  broker.world.isSparing = true;
+  onTestFinished(() => {
+    broker.world.isSparing = false;
+  });
+  desk.books.treat({ refuse: 'No', refusedBy: 'exchange', fill: 4, told: 'never' });
+  await placeOrder(broker.world, scrip, { 11: '2', 12: '30', 368: 'M' });
+  broker.behave('GetTradeBookCalyrApp', { answer: 'none' });
+}

@@ -4,6 +4,7 @@ import { numberOr } from '../../Common/numbers';
 import { soon } from '../../Common/soon';
 import { sessionOf } from '../exchange/marketSession';
 import { LONGEST_WAIT_MS } from '../known/holds';
+import { bookOfClient } from '../known/knownOrders';
 import { GetProductTypeValue, productCodes } from '../known/orderCodes';
 import type { OrderRow } from '../known/orderRecord';
 import { countsAsPending } from '../known/orderStatus';
@@ -101,6 +102,7 @@ export class Held {
       const askedAt = performance.now();
       const held = await now();
       if (!held) return undefined;
+      await bookOfClient().isLearnt;
       expectBooked();
       await held.learnChanged(positions);
       const isOfThese = (change: Change) => positions.some((each) => held.isChangedBy(change, each));
