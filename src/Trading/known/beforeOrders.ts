@@ -32,10 +32,10 @@ export function keepBefore(before: Before): void {
 }
 
 /** So much of an order its position had as the last one for it left. */
-export function tradedBefore(row: OrderRow): number {
+export function tradedBefore(row: OrderRow, known: readonly Before[]): number {
   const { MktSegId, Token } = row.ScriptName.ScripDet;
   const line = lineOf(MktSegId, Token, productMeant(row.Product_Type, MktSegId));
-  const before = beforeOrders().find((each) => each.line === line);
+  const before = known.find((each) => each.line === line);
   const { orderGatewayID, ScriptData } = row;
   return before?.traded[orderGatewayID.trim()] ?? before?.traded[ScriptData.exchangeNumber.trim()] ?? 0;
 }

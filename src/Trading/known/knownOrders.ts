@@ -14,7 +14,7 @@ import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { Awaited } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
-import { tradedBefore } from './beforeOrders';
+import { type Before, beforeOrders, tradedBefore } from './beforeOrders';
 import { meaningOf } from './meaning';
 import { productMeant } from './orderCodes';
 import type { OrderRow } from './orderRecord';
@@ -85,6 +85,8 @@ export class KnownBook {
   isRead = false;
   /** When the book was last asked for. */
   askedAt = Number.NEGATIVE_INFINITY;
+  /** What was known when the orders of an earlier page left. */
+  before: readonly Before[] | undefined;
   /** Until it is known what has traded of orders of which only the trades say so, or nobody says it in time. */
   isLearnt: Promise<void> | undefined;
 
@@ -146,6 +148,7 @@ export class KnownBook {
     this.booked.length = 0;
     this.isRead = false;
     this.askedAt = Number.NEGATIVE_INFINITY;
+    this.before = undefined;
     this.isLearnt = undefined;
   }
 }
@@ -182,8 +185,9 @@ export const sentAt = ({ sent, since }: KnownOrder): number =>
 
 export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {
   const book = bookOfClient();
+  book.before ??= beforeOrders();
   // what a new page has heard of it comes on top of what was shown before
-  order.booked ??= tradedBefore(row) + (order.isCounted ? 0 : order.traded);
+  order.booked ??= tradedBefore(row, book.before) + (order.isCounted ? 0 : order.traded);
   const quantity = traded - Math.max(order.traded, order.booked);
   // no message tells any more what had traded by then
   if (!order.isCounted) order.traded = Math.max(traded, order.booked);
