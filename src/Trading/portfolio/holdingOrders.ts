@@ -1,5 +1,5 @@
 import { alert } from '../../Common/alerts';
-import { whileBusy } from '../../Common/busy';
+import { hideBusy, whileBusy } from '../../Common/busy';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
@@ -50,12 +50,16 @@ async function GetScripDetails(holding: fn_Holding): Promise<fn_Scrip | undefine
 /** Opens order entry for a holding. An answer that comes when the client has gone on opens nothing. */
 export class HoldingOrders {
   private asked = 0;
+  private isAsking = false;
 
   async open(holding: fn_Holding, side: Side, quantity: number): Promise<void> {
     if (!holding.isListed) return alert(NO_DETAILS);
     const question = ++this.asked;
+    this.isAsking = true;
     const scrip = await whileBusy(GetScripDetails(holding));
-    if (question !== this.asked || ScenaGlobal.State.isCovered) return;
+    if (question !== this.asked) return;
+    this.isAsking = false;
+    if (ScenaGlobal.State.isCovered) return;
     if (!scrip) return alert(NO_DETAILS);
     const isSale = side === 'SELL';
     const order = scripOrderText(scrip, {
@@ -71,5 +75,7 @@ export class HoldingOrders {
   /** He looks at something else now. */
   drop(): void {
     this.asked++;
+    if (this.isAsking) hideBusy();
+    this.isAsking = false;
   }
 }

@@ -295,10 +295,11 @@ test('What lies on all exchanges together has the live price of the one where th
   Global.pubsub.unsubscribe(end);
 });
 
-test('An answer about a share opens no order when the client has gone on', async () => {
+test('An answer about a share opens no order when the client has gone on, and he waits for none', async () => {
   const openWith = vi.fn(async () => true);
+  const hideLoader = vi.fn();
   ScenaGlobal.State = { openWith } as never;
-  ScenaGlobal.Progress = { showLoader: vi.fn(), hideLoader: vi.fn() } as never;
+  ScenaGlobal.Progress = { showLoader: vi.fn(), hideLoader } as never;
   const scrip = '22|ABC|XX|-1|01Jan1980|EQ|EQUITIES|Abc Ltd|1|5|100|INE001||0|0|0|0|0|0|1||1|1|1|1|1|';
   answers['GetScripDetailsCalyra'] = scrip;
   const holding = new fn_Holding(details);
@@ -308,8 +309,10 @@ test('An answer about a share opens no order when the client has gone on', async
   await model.OpenOrderEntry(new fn_Holding({ ...details, ScripName: 'AB/CD LTD' }), 'BUY');
   expect(asked['GetScripDetailsCalyra']).toMatch(/\|AB\|EQUITY\|CASH\|22$/);
   openWith.mockClear();
+  hideLoader.mockClear();
   const late = model.OpenOrderEntry(holding, 'SELL');
   model.DestroyView();
+  expect(hideLoader).toHaveBeenCalledOnce();
   await late;
   await settled();
   expect(openWith).not.toHaveBeenCalled();
