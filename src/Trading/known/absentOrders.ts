@@ -11,7 +11,7 @@ import type { OrderRow } from './orderRecord';
 import { LAG_MS } from './tradeNews';
 
 /** So long a request without an answer may still arrive. */
-const LATEST_MS = 30_000;
+export const LATEST_MS = 30_000;
 
 type Absent = KnownOrder & { sent: SentOrder };
 

@@ -20,8 +20,9 @@ import { daysUntil } from './gtdDates';
 import type { fn_OrderEntryViewModel as Order } from './model';
 import { isInstitution } from './orderForm';
 import { needsPrice } from './orderTypes';
-import { prepareSending } from './sending';
+import { prepareSending, whileAsked } from './sending';
 import { exchanges, SOURCE } from './session';
+import { doubtsAbout, forgetUnheard, type Unheard, unheardLike } from './unheardOrders';
 
 /** Between the form and the confirmation: an order that is refused goes no further. */
 
@@ -52,8 +53,24 @@ export function ValidateOrder(this: Order, exchange: string, squareOffAll = fals
   }
   this.isChecked = true;
   if (this.isValidBOE) this.ConfirmOrder();
-  else if (!this.isBOE && !squareOffAll) askToConfirm(this);
+  else if (!this.isBOE && !squareOffAll) {
+    const before = this.closes ? [] : unheardLike(this.attempt!.terms);
+    if (before.length > 0) void askAboutUnheard(this, before);
+    else askToConfirm(this);
+  }
   return undefined;
+}
+
+async function askAboutUnheard(order: Order, before: readonly Unheard[]): Promise<void> {
+  const doubts = doubtsAbout(before);
+  if (!(await whileAsked(order, doubts))) return;
+  const goOn = () => {
+    forgetUnheard(before);
+    askToConfirm(order);
+  };
+  const text = await doubts;
+  if (text === '') goOn();
+  else Global.Popup.showConfirm('Order Entry', `${text} Send this one all the same?`, goOn);
 }
 
 function completeTerms(order: Order): void {

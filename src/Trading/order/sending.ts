@@ -25,6 +25,7 @@ import { leaveSent, openResult } from './openResult';
 import { noteChange } from './ownChanges';
 import { attemptOrder, type OrderAttempt, sendOrder } from './sendOrder';
 import { exchanges } from './session';
+import { keepUnheard } from './unheardOrders';
 
 /** From the tap on the form's button to the order's outcome. */
 
@@ -94,7 +95,7 @@ async function askFirst(
   return true;
 }
 
-async function whileAsked(order: Order, answer: Promise<unknown> | undefined): Promise<boolean> {
+export async function whileAsked(order: Order, answer: Promise<unknown> | undefined): Promise<boolean> {
   order.isUnderWay = true;
   await answer;
   order.isUnderWay = false;
@@ -228,9 +229,15 @@ async function send(
   if (newsOfAll) newsOfAll.add(news);
   else news.follow();
   let request = attempt.terms;
+  let heard = () => {};
   const ending = await attempt.send(
     async () => {
-      const send = () => deliver(request, news);
+      const send = () => {
+        const delivered = deliver(request, news);
+        // behind it: nothing keeps an order from leaving
+        if (request.GatewayOrderNo === '') heard = keepUnheard(request);
+        return delivered;
+      };
       return noted(await (closes ? closes.send(request, send) : send()), request, closes?.notes);
     },
     async (confirmed) => {
@@ -251,10 +258,12 @@ async function send(
   if (!ending && !order.squareOffAll)
     alert(closes ? `${UNDER_WAY}.` : 'An earlier request for this order is still on its way.');
   if (ending) sent!.end = ending.end;
+  if (ending?.end !== 'unknown') heard();
   const isUnknown = ending?.end === 'unknown' && !order.squareOffAll;
   const note = closes ? closes.notes : '';
   if (isUnknown)
     news.hearLate(({ MsgData, isRefusal, isAbsent }) => {
+      heard();
       const text = MsgData.trim();
       if (isAbsent) attempt.tellLate(text);
       else attempt.tellLate(`There is an answer now. ${isRefusal ? text : withNote(text, note)}`);
