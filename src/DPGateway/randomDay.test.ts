@@ -24,6 +24,7 @@ import { sendConversion } from '../Trading/order/sendOrder';
 import { deliverConversion } from '../Trading/positions/depositorySteps';
 import { fn_Scrip, scripKey } from '../Trading/scrips/scrip';
 import type { DeliveryScope } from './delivery';
+import { isNoteOpen } from './notes';
 import type { fn_EDISRequestSummaryViewModel } from './summary';
 import { TodaysShares } from './todaysShares';
 
@@ -117,9 +118,29 @@ interface Day {
   soldElsewhere: number;
 }
 
+/** Steps of orders, changes and cancellations that the broker has still to take. */
+let steps = 0;
+
+function countSteps(): void {
+  const { world } = orders.broker;
+  const after = world.after.bind(world);
+  onTestFinished(() => {
+    world.after = after;
+  });
+  steps = 0;
+  world.after = (ms, task) => {
+    steps++;
+    after(ms, () => {
+      steps--;
+      task();
+    });
+  };
+}
+
 async function begin(userId: string, name: string): Promise<Day> {
   const { broker } = orders;
   orders.hearNews();
+  countSteps();
   const client = clients(broker.world).get(userId)!;
   // what he has let go holds all day
   client.account.groupId = name;
@@ -159,6 +180,8 @@ async function sellElsewhere(day: Day, share: Scrip, quantity: number): Promise<
       : quantity - books.deliverable(share);
   const { free, approved } = sharesAt(books, share.isin);
   if (missing > free - approved) return;
+  // the broker tells sums alone: he would seem to have heard of a yes that was lost on its way
+  if (missing > 0 && isNoteOpen(share.isin)) return;
   const reference = `OTHER${++day.soldElsewhere}`;
   if (missing > 0) {
     books.authorise(share.isin, missing, { reference });
@@ -210,11 +233,8 @@ async function convert({ books, reasons }: Day, share: Scrip, quantity: number):
   }
 }
 
-/** What has left has arrived. */
-const quiet = () =>
-  expect
-    .poll(() => orders.books.orders.some(({ status }) => status === 'OMS XMITTED'), { interval: 1 })
-    .toBe(false);
+/** What has left is carried out: otherwise each run of a day would be another one. */
+const quiet = () => expect.poll(() => steps, { interval: 1 }).toBe(0);
 
 const DELIVERY_FAULT = /^(Your depository has authorised|No \w+ are (left under|sold without))/;
 
@@ -228,8 +248,6 @@ test.each([
   ['NSDL09', true, 6],
 ])(
   'On any day of %s, sparing: %s, his sales have the shares that he has let go, each once',
-  // what the broker hears first changes from run to run, and with it the day: some meet two devices in one moment
-  { retry: 3 },
   async (userId, isSparing, seed) => {
     random = seededRandom(seed);
     const { broker, books: desk } = orders;

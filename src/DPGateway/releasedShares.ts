@@ -269,9 +269,15 @@ export class ReleasedShares {
     const others = this.leaves.filter((each) => each.sale !== sale);
     // the others were counted without it
     this.leaves = others.length < this.leaves.length ? others : [];
-    return word
-      ? this.sell(word, sale.more)
-      : { quantity: sale.more, count: ++this.count, isOpen: true, place: sale };
+    if (word) return this.sell(word, sale.more);
+    this.sellUnnumbered(sale);
+    return { quantity: sale.more, count: ++this.count, isOpen: true, place: sale };
+  }
+
+  /** Nobody tells from under which of the numbers it comes. */
+  sellUnnumbered(place: ScripId): void {
+    for (const each of this.blocked) if (isOf(each, place)) each.trust = 'doubtful';
+    this.keep();
   }
 
   /** What the number has not enough of, comes from others. */
