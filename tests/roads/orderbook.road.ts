@@ -388,25 +388,18 @@ test('Whoever comes back from an order that he did not change finds the orders t
 test('While the book cannot be renewed, he reads over all his orders that they may be others by now', async () => {
   const page = await logIn();
   const { world } = road.broker;
-  for (let order = 0; order < 14; order++) await placeOrder(world, share(), { 14: below(share()) });
+  for (let order = 0; order < 13; order++) await placeOrder(world, share(), { 14: below(share()) });
+  // it trades alone, and its row says so: no notice
+  const higher = String(Number(below(share())) + share().tick);
+  const newest = await placeOrder(world, share(), { 14: higher });
   await page.evaluate(() => window.openScreen('Main.MOrderBook'));
   await row(page, 'Pending').nth(9).waitFor();
   road.broker.behave('GetOrderBookCalyrApp', { answer: 'error' });
-  world.trade(share(), Number(below(share())), 1000);
+  world.trade(share(), newest.price, 10);
   const told = page.getByText('These are not the latest: no answer came');
   await told.waitFor();
   const { bottom } = await told.evaluate((element) => element.getBoundingClientRect());
   expect(bottom).toBeLessThan(page.viewportSize()!.height);
-  // he has read that his orders have traded
-  const notices = page.locator('.toast');
-  await expect
-    .poll(async () => {
-      await notices.evaluateAll((all: HTMLElement[]) => {
-        for (const notice of all) notice.click();
-      });
-      return notices.count();
-    })
-    .toBe(0);
   await road.checkForAll(page, 'aged orders');
   road.broker.behaveWell();
   // the book may come by itself just then

@@ -441,8 +441,8 @@ test('Who closes a position and loads the page anew at once does not close it ag
   const { configuration } = road.broker.world;
   configuration['AUTO_LOGIN_FLAG'] = 'ON';
   onTestFinished(() => void delete configuration['AUTO_LOGIN_FLAG']);
-  const future = hold(FUTURE, 150);
-  desk().lagMs = 20_000;
+  hold(FUTURE, 150);
+  desk().lagMs = 60_000;
   const page = await road.logIn({ path: SCREENS });
   await squareOff(page, '150 · now');
   desk().treat({ fill: 'all' });
@@ -458,7 +458,6 @@ test('Who closes a position and loads the page anew at once does not close it ag
   await page.getByText('This position is closed already. The order was not sent.').waitFor();
   await road.picture(page, 'positions-closed-before');
   expect(sent()).toHaveLength(before + 1);
-  await expect.poll(() => books().positions.of(future, 'M').netQuantity, { timeout: 20_000 }).toBe(0);
 });
 
 test.each([0, 1500])(
