@@ -175,6 +175,17 @@ test.each<[string, (form: fn_OrderEntryViewModel) => void | Promise<void>, strin
     1,
   ],
   [
+    'the broker does not hear of it, and then does not answer that he has noted it',
+    () => {
+      orders.broker.behave('UpdateEDISDPHolding', { answer: 'lost' });
+      // before that
+      orders.broker.behave('UpdateEDISDPHolding', { answer: 'cut', times: 1 });
+      answer();
+    },
+    [],
+    1,
+  ],
+  [
     'the broker has not noted it',
     async () => {
       orders.broker.behave('UpdateEDISDPHolding', { answer: 'error' });

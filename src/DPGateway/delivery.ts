@@ -165,7 +165,9 @@ export class DeliveryAttempt {
   private async numberOfFree(): Promise<EDISReqRes | undefined> {
     const { orderSegment: MktSegId, token: Token, quantity } = this.delivery;
     await this.released.meet({ MktSegId, Token });
-    return this.released.numberFor({ MktSegId, Token }, quantity);
+    const word = this.released.numberFor({ MktSegId, Token }, quantity);
+    if (!word) this.released.doubt({ MktSegId, Token });
+    return word;
   }
 
   private underNumber(word: EDISReqRes | undefined): DeliveryEnding {

@@ -112,14 +112,23 @@ export async function afterNotes<Answer>(
   summaryOf: (answer: Answer) => EDISSummaryReply | undefined,
 ): Promise<Answer> {
   const answer = await ask();
-  const summary = summaryOf(answer);
-  if (!summary?.DPQtyTable) return answer;
+  const lost = lostBy(summaryOf(answer));
+  if (lost.length === 0) return answer;
+  await send(lost);
+  // he may have taken it without a word
+  const next = await ask();
+  lostBy(summaryOf(next));
+  return next;
+}
+
+/** What he has to be told again. What he knows by now is no note any more. */
+function lostBy(summary: EDISSummaryReply | undefined): readonly Note[] {
+  if (!summary?.DPQtyTable) return [];
   const client = clientId();
   const notes = notesOf(client);
   const unknown = notes.filter(({ sISINCode, approved }) => approvedIn(summary, sISINCode) < approved);
   if (unknown.length < notes.length) keep(client, unknown);
   // a list may name the shares of one exchange alone: of others it does not say what he knows
   const isNamed = ({ sISINCode }: Note) => sharesIn(summary, sISINCode) !== undefined;
-  const lost = unknown.filter((note) => isOpen(note) && !onTheirWay.has(note) && isNamed(note));
-  return lost.length > 0 && (await send(lost)) ? ask() : answer;
+  return unknown.filter((note) => isOpen(note) && !onTheirWay.has(note) && isNamed(note));
 }

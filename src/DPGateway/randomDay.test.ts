@@ -457,3 +457,29 @@ test.each(
     ).toEqual([]);
   },
 );
+
+test('What was converted without a number may have been blocked under any: the broker is asked before more is sold', async () => {
+  random = () => 0;
+  isWilling = true;
+  const day = await begin('NSDL09', 'UNNUMBERED');
+  const [share] = day.shares as [Scrip];
+  const sell = async (quantity: number, isConfirmed: boolean) => {
+    const form = await orders.open(share, { BuySell: 'SELL' });
+    form.SelQty = String(quantity);
+    form.SubmitOrder();
+    await expect.poll(() => form.isUnderWay, { interval: 1 }).toBe(false);
+    orders.books.treat({ fill: 'all', isInstant: true }, Number(isConfirmed));
+    if (isConfirmed) form.ConfirmOrder();
+    if (isConfirmed) await form.ending;
+    form.DestroyView();
+  };
+  await sell(10, false);
+  await sellElsewhere(day, share, 10);
+  await sell(10, true);
+  await sell(10, false);
+  await convert(day, share, 8);
+  await sell(5, true);
+  expect(day.books.orders.map(({ reason }) => reason).filter(Boolean)).toEqual([
+    'Your depository has authorised 0 ABCIND',
+  ]);
+});

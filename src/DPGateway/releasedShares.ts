@@ -234,6 +234,13 @@ export class ReleasedShares {
     return best?.word;
   }
 
+  /** What leaves without a number may have been blocked under any of them. */
+  doubt(place: ScripId): void {
+    const sure = this.blocked.filter((each) => each.trust === 'sure' && isOf(each, place));
+    for (const each of sure) each.trust = 'doubtful';
+    if (sure.length > 0) this.keep();
+  }
+
   /**
    * Others may have sold what is left under these numbers of one share: the book has more than they account for, or some
    * that was bought. Otherwise a refusal has nothing to do with the number.
@@ -269,15 +276,9 @@ export class ReleasedShares {
     const others = this.leaves.filter((each) => each.sale !== sale);
     // the others were counted without it
     this.leaves = others.length < this.leaves.length ? others : [];
-    if (word) return this.sell(word, sale.more);
-    this.sellUnnumbered(sale);
-    return { quantity: sale.more, count: ++this.count, isOpen: true, place: sale };
-  }
-
-  /** Nobody tells from under which of the numbers it comes. */
-  sellUnnumbered(place: ScripId): void {
-    for (const each of this.blocked) if (isOf(each, place)) each.trust = 'doubtful';
-    this.keep();
+    return word
+      ? this.sell(word, sale.more)
+      : { quantity: sale.more, count: ++this.count, isOpen: true, place: sale };
   }
 
   /** What the number has not enough of, comes from others. */

@@ -390,7 +390,6 @@ test.each<{ what: string; first?: () => void; behaviour?: Behaviour; screen: str
   },
   {
     what: 'the services still know, ends',
-    behaviour: { answer: reply('') },
     screen: 'Main.Login',
     alerts: ['User is not logged In.'],
   },
@@ -402,12 +401,14 @@ test.each<{ what: string; first?: () => void; behaviour?: Behaviour; screen: str
   },
 ])('A session that a connection does not know, and that $what', async (given) => {
   const { first, behaviour, screen, alerts } = given;
-  for (const session of desk.broker.world.sessions) desk.broker.world.endSession(session);
+  const { world } = desk.broker;
+  // whatever the login still asks for would hear of an expired one, too
+  if (alerts.length === 0) for (const session of world.sessions) world.endSession(session);
   if (behaviour) desk.broker.behave('CheckSession', behaviour);
   first?.();
   isNotLoggedIn();
   isNotLoggedIn();
-  await vi.waitFor(() => expect(desk.screen).toBe(screen), 5000);
+  await until(screen);
   await new Promise((next) => setTimeout(next, 200));
   expect([desk.screen, desk.alerts]).toEqual([screen, alerts]);
   expect(desk.broker.received('Login')).toHaveLength(alerts.length > 0 ? 0 : 1);
