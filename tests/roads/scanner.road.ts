@@ -47,6 +47,24 @@ test('A share of a scanner is bought, watched and looked up like any other', asy
   await screen(page).getByText(scrip.symbol).first().waitFor();
 });
 
+test('Of two shares of which he taps "Add to a watch list" the last one is asked about, however late the first is known', async () => {
+  const page = await openScanner();
+  const record = 'GetTokenFromCMOTDetails';
+  road.broker.forget();
+  road.broker.behave(record, { delay: 2000, times: 1 });
+  for (const row of [0, 1]) {
+    await rows(page).nth(row).locator('.scrip-line').tap();
+    await button(page, 'Add to a watch list').tap();
+    await expect.poll(() => road.broker.received(record).length).toBe(row + 1);
+  }
+  const question = page.getByRole('dialog');
+  await question.waitFor();
+  await expect.poll(() => road.broker.received('GetDeviceWatchListDetails').length).toBeGreaterThan(1);
+  await question.getByRole('button', { name: 'Add', exact: true }).tap();
+  await page.getByRole('button', { name: 'OK', exact: true }).tap();
+  await expect.poll(() => question.count()).toBe(0);
+});
+
 test('Changed fast, only the list that is chosen last is shown, and it is there after a quote', async () => {
   const page = await openScanner(true);
   road.broker.behave('GET /cmots/*', { delay: 600, times: 1 });

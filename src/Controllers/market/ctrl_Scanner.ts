@@ -1,3 +1,4 @@
+import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
@@ -25,7 +26,7 @@ export function ScannerCtrl(scope: ScannerScope): void {
       label: 'Add to a watch list',
       icon: 'add',
       run: async ({ ScripDetail }) => {
-        const scrip = await awaitRecord(ScripDetail);
+        const scrip = await ScenaGlobal.State.loadHere(() => awaitRecord(ScripDetail));
         if (scrip) void ShowPopUpForWatchList(scope, scrip);
       },
     },
