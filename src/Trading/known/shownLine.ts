@@ -85,7 +85,7 @@ export class ShownLine {
 
   /** The order book, which was asked for then, has all that has changed it. */
   isInBook(askedAt: number): boolean {
-    return this.isClear || this.untold.at < askedAt;
+    return this.isClear || (!Number.isNaN(this.untold.by) && this.untold.at < askedAt);
   }
 
   /** The message of a trade is news, unless the positions were quicker. */
@@ -128,6 +128,11 @@ export class ShownLine {
     if (early.length === 0 || Number.isNaN(this.untold.by)) return;
     const by = early.reduce((sum, { change }) => sum + change.by, this.untold.by);
     this.untold = { by, at: performance.now() };
+  }
+
+  /** Just so much has changed without a message. */
+  hasShown(by: number): boolean {
+    return this.partUntold(by) === 1;
   }
 
   /** The order book tells what nobody told: true where it has changed the positions already. */

@@ -4,7 +4,7 @@ import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_Scrip, scripKey } from '../scrips/scrip';
 import { beforeOrders, keepBefore } from './beforeOrders';
-import { bookOfClient, isBooked, type KnownOrder, mayTrade, sentAt } from './knownOrders';
+import { type BookedTrade, bookOfClient, isBooked, type KnownOrder, mayTrade, sentAt } from './knownOrders';
 import { productCodes, productMeant } from './orderCodes';
 import { readHeld } from './position';
 import type { PositionType } from './readPositions';
@@ -99,20 +99,44 @@ export function expectChange(
 
 /** What nobody told, and a book has shown a moment ago. */
 export function expectBooked(): void {
+  const told = bookOfClient().booked.splice(0).map(changeIn);
+  for (const line of new Set(told.map((each) => each.line)))
+    expectOn(
+      line,
+      told.filter((each) => each.line === line),
+    );
+}
+
+function changeIn({ row, order, quantity, at, since }: BookedTrade) {
+  const { ScriptName: scrip, Product_Type, Buy_Sell } = row;
+  const { MktSegId, Token } = scrip.ScripDet;
+  const product = productMeant(Product_Type, MktSegId);
+  return {
+    line: lineOf(MktSegId, Token, product),
+    symbol: scrip.Symbol,
+    by: Buy_Sell === 'SELL' ? -quantity : quantity,
+    ms: at + LAG_MS - performance.now(),
+    since: product === '' ? Number.NaN : since,
+    order,
+  };
+}
+
+/** The positions may have shown it before the book was read: all of it together, or one after the other. */
+function expectOn(line: string, told: readonly ReturnType<typeof changeIn>[]): void {
   const answers = [...shown.values()];
-  for (const { row, order, quantity, at, since } of bookOfClient().booked.splice(0)) {
-    const ms = at + LAG_MS - performance.now();
-    const { ScriptName: scrip, Product_Type, Buy_Sell } = row;
-    const { MktSegId, Token } = scrip.ScripDet;
-    const product = productMeant(Product_Type, MktSegId);
-    const line = lineOf(MktSegId, Token, product);
-    const by = Buy_Sell === 'SELL' ? -quantity : quantity;
-    const isClear = product !== '' && answers.every((each) => each.of(line).isClear);
+  const lines = answers.map((each) => each.of(line));
+  const sum = told.reduce((all, { by }) => all + by, 0);
+  if (lines.map((each) => each.hasShown(sum) && each.explain(sum)).includes(true)) return;
+  let isClear = true;
+  for (const { symbol, by, ms, since, order } of told) {
+    isClear &&= lines.every((each) => each.isClear);
+    if (lines.map((each) => each.explain(by)).includes(true)) {
+      isClear = true;
+      continue;
+    }
     const surelySince = isClear ? since : Number.NaN;
-    // the positions may have shown it before the book was read
-    if (answers.map((each) => each.of(line).explain(by)).includes(true)) continue;
     if (ms > 0 || answers.some((each) => each.beganWithout(line, surelySince)))
-      booked.add(expectChange(line, scrip.Symbol, by, ms, surelySince, order));
+      booked.add(expectChange(line, symbol, by, ms, surelySince, order));
   }
 }
 

@@ -74,8 +74,7 @@ test.each(
 /** Another order of his, which waits. */
 async function order(product = ''): Promise<Order> {
   desk.books.treat({ fill: 0 });
-  const [position] = (await openModel()).NpsList;
-  const ProductType = product || position!.ordered.product;
+  const ProductType = product || (await openModel()).NpsList[0]!.ordered.product;
   const known = desk.books.orders.length;
   const form = await desk.open(desk.scrip(SHARE), { BuySell: 'SELL', Qty: '30', ProductType, PageSource: 5 });
   await form.SubmitOrder();
@@ -138,6 +137,22 @@ test.each<[string, { before?: () => unknown; after?: (first: Order) => unknown }
   await openModel();
   after?.(first);
   await pause(1000);
+  desk.books.treat({ fill: 'all' });
+  await ROADS['form']!();
+  await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
+});
+
+test('Who logs in anew closes all, also what he has bought and sold at once before', async () => {
+  holdShares();
+  connect();
+  const [position] = (await openModel()).NpsList;
+  await pause(10_000);
+  desk.books.treat({ fill: 'all' });
+  await placeOrder(desk.broker.world, desk.scrip(SHARE), { 11: '1', 12: '10', 368: 'M' });
+  tradePart(await order(position!.ordered.product), 5);
+  await logInAnew();
+  await openModel();
+  await pause(3000);
   desk.books.treat({ fill: 'all' });
   await ROADS['form']!();
   await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
