@@ -29,6 +29,7 @@ export async function GetOrderActivity({
     ['symbol', order.symbol],
     ['side', isBuy(order) ? 1 : 2],
   ]);
+  const { name } = ScenaGlobal.State.current;
   ScenaGlobal.Progress.showLoader();
   const result = await callService(
     Global.URL_TRADINGWCF,
@@ -36,7 +37,8 @@ export async function GetOrderActivity({
     `${request}/${user.QCToken}`,
   );
   ScenaGlobal.Progress.hideLoader();
-  if (result.outcome === 'expired') return undefined;
+  // elsewhere "Try again" would be read of what he does there
+  if (result.outcome === 'expired' || ScenaGlobal.State.current.name !== name) return undefined;
   if (result.outcome !== 'reply') {
     tellNoAnswer();
     return undefined;

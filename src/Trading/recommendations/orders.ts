@@ -10,11 +10,14 @@ export class RecommendedOrders {
 
   async open(advice: Recommendation): Promise<void> {
     const question = ++this.asked;
+    const isAwaited = () => question === this.asked;
     const order = await whileBusy(
-      guardedAsync('PopulateOEFromB5', 'fn_Notification', undefined, () => recommendedOrder(advice)),
+      guardedAsync('PopulateOEFromB5', 'fn_Notification', undefined, () =>
+        recommendedOrder(advice, isAwaited),
+      ),
     );
     const { State } = ScenaGlobal;
-    if (order && question === this.asked && !State.isCovered) await State.openWith('Main.OrderEntry', order);
+    if (order && isAwaited() && !State.isCovered) await State.openWith('Main.OrderEntry', order);
   }
 
   drop(): void {

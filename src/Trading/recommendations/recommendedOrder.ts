@@ -6,10 +6,17 @@ import { scripOrderText } from '../order/orderEntryText';
 import { loadContracts } from '../scrips/contracts';
 import { checkTerms, type Recommendation } from './terms';
 
-/** What opens order entry for a recommendation. Without its contract the client is told why there is nothing. */
-export async function recommendedOrder(advice: Recommendation): Promise<string | undefined> {
+/**
+ * What opens order entry for a recommendation. Without its contract the client is told why there is nothing, unless he
+ * has gone on: elsewhere he would read "Try again" of what he does there.
+ */
+export async function recommendedOrder(
+  advice: Recommendation,
+  isAwaited = () => true,
+): Promise<string | undefined> {
   const { side, segment, token, id, price, stopLoss, target } = checkTerms(advice);
   const scrips = await loadContracts([{ MktSegId: Number(segment), Token: token }]);
+  if (!isAwaited()) return undefined;
   if (!scrips) {
     tellNoAnswer();
     return undefined;
