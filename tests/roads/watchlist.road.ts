@@ -226,7 +226,9 @@ test('A client comes back from an order to the row where he was, however he turn
     scrips: world.scrips.filter(({ segment }) => segment <= 3).slice(0, 300),
   });
   try {
-    const page = await road.logIn();
+    // a narrower one breaks the names of contracts as their prices come, and rows move by that
+    const upright = { width: 430, height: 844 };
+    const page = await road.logIn(upright);
     await page.locator('[data-screen="Main.MarketMain"]').waitFor();
     await openWatchList(page);
     await button(lists(page), 'LONG').click();
@@ -246,7 +248,7 @@ test('A client comes back from an order to the row where he was, however he turn
     const before = await top(opened);
     await page.setViewportSize({ width: 844, height: 390 });
     await opened.locator('.actions').first().waitFor();
-    await page.setViewportSize({ width: 390, height: 844 });
+    await page.setViewportSize(upright);
     await button(opened, 'Buy').click();
     await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
     await expect.poll(followed).toBeLessThan(5);
