@@ -125,11 +125,22 @@ declare global {
   }
 }
 
-/** Signs that turn for as long as something is awaited: each frame of them costs what a price does. */
-function stopSpinners(): void {
-  const still = new CSSStyleSheet();
-  still.replaceSync('.spinner, .ground::after { animation: none !important }');
-  document.adoptedStyleSheets = [still];
+/**
+ * Each frame costs what a price does. Signs that turn for as long as something is awaited stand still, and what moves by
+ * a few pixels or fades has two frames, in the time that it takes on a phone.
+ */
+function drawLittle(): void {
+  const easing = 'steps(2)';
+  const few = new CSSStyleSheet();
+  few.replaceSync(`
+    .spinner, .ground::after { animation: none !important }
+    .shade, .popup, .popover, .choices, .loader, .toast { animation-timing-function: ${easing} !important }
+  `);
+  document.adoptedStyleSheets = [few];
+  const { animate } = Element.prototype;
+  Element.prototype.animate = function (frames, options) {
+    return animate.call(this, frames, { ...(options as KeyframeAnimationOptions), easing });
+  };
 }
 
 const sizeOf = ({ width = 390, height = 844 }: View) => ({ width, height });
@@ -277,7 +288,7 @@ export class Road {
     this.contexts.add(context);
     context.setDefaultTimeout(30_000);
     if (view.clock?.aheadHours) await context.addInitScript(setClock, view.clock.aheadHours * 3_600_000);
-    await context.addInitScript(stopSpinners);
+    await context.addInitScript(drawLittle);
     if (process.env['SLOW_PHONE']) await makeSlow(context);
     const page = await context.newPage();
     await tapLikeFingers(page);
