@@ -1,13 +1,7 @@
-import { mkdirSync } from 'node:fs';
-import axe from 'axe-core';
-import {
-  type Browser,
-  type BrowserContext,
-  chromium,
-  type Disposable,
-  type Page,
-  type Request,
-} from 'playwright-core';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import type axe from 'axe-core';
+import type { Browser, BrowserContext, Disposable, Page, Request } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, inject, type TestContext } from 'vitest';
 import { type PracticeBroker, startBroker } from '../practice/broker';
 import type { Account, BrokerOptions } from '../practice/types';
@@ -17,6 +11,11 @@ import { tapLikeFingers } from './fingers';
 import { findCutText } from './fit';
 import { type PhoneSettings, playPhone, sendFromPhone } from './phone';
 import { makeSlow } from './slowPhone';
+
+// an import would look through their megabytes for names first, in each worker
+const load = createRequire(import.meta.url);
+const { chromium } = load('playwright-core') as typeof import('playwright-core');
+const axeSource = readFileSync(load.resolve('axe-core/axe.min.js'), 'utf8');
 
 export interface View {
   /** Below the broker's address; the application itself when left out. */
@@ -340,7 +339,7 @@ export class Road {
   async checkAccess(page: Page, name = 'page', rules?: string[]): Promise<void> {
     await this.untilAnswered();
     await page.evaluate(atRest);
-    if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
+    if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axeSource);
     const barriers = await page.evaluate(findBarriers, rules);
     this.errors.push(...barriers.map((barrier) => `Access, ${name}: ${barrier}`));
     await this.checkText(page, name);
