@@ -533,6 +533,8 @@ describe('One tap, one order', () => {
     form.DestroyView();
     expect(orders.desk.alerts).toEqual([expect.stringContaining('on its way')]);
     expect(orders.desk.isLoading).toBe(false);
+    // it would arrive in the next test
+    await form.ending;
   });
 
   test.each([
