@@ -8,7 +8,7 @@ import { callService } from '../../Common/service';
 import { plainField, recordOf } from '../../Common/text';
 import { scripOrderText } from '../order/orderEntryText';
 import { readQuotedScrip } from '../quote/scripRecord';
-import { type fn_Scrip, isOtherCompany } from '../scrips/scrip';
+import type { fn_Scrip } from '../scrips/scrip';
 import { hasOtherIsin, learnListings, listingOf } from '../scrips/security';
 import { GetMarketSegmentID } from '../scrips/segments';
 import type { fn_Holding } from './holdingValue';
@@ -17,6 +17,7 @@ export type Side = 'BUY' | 'SELL';
 
 const NO_DETAILS = 'Script details not available';
 
+const COMPANY_FIELD = 7;
 const SEGMENT_FIELD = 25;
 
 /** What an order needs to know of a share; a list of holdings has no more than its name. */
@@ -30,13 +31,21 @@ async function recordOfName({ ScripName, ScripDetail }: fn_Holding): Promise<fn_
   const result = await callService(Global.URL_TRADINGWCF, 'GetScripDetailsCalyra', request);
   if (result.outcome !== 'reply') return undefined;
   const text = result.reply.ResponseString;
-  const segment = GetMarketSegmentID(numberOr(text.split('|')[SEGMENT_FIELD], -1));
-  return segment > 0 ? readQuotedScrip(text, segment) : undefined;
+  const fields = text.split('|');
+  const segment = GetMarketSegmentID(numberOr(fields[SEGMENT_FIELD], -1));
+  const scrip = segment > 0 ? readQuotedScrip(text, segment) : undefined;
+  return scrip && Object.assign(scrip, { SecurityDesc: fields[COMPANY_FIELD] });
 }
+
+const beginningOf = (name: string): string => name.trim().split(/\s/, 1)[0]!.toUpperCase();
+
+/** A depository may write the name of the company in full, in its own way. */
+const isNamedAs = ({ Symbol: name, SecurityDesc: company }: fn_Scrip, held: fn_Scrip): boolean =>
+  ['', beginningOf(name), beginningOf(company)].includes(beginningOf(held.Symbol));
 
 /** For some days a depository still names the ISIN of before; a bond has a token of its own. */
 const isSplit = (found: fn_Scrip, held: fn_Scrip): boolean =>
-  String(found.ScripDet.Token) === String(held.ScripDet.Token) && !isOtherCompany(held, found);
+  String(found.ScripDet.Token) === String(held.ScripDet.Token) && isNamedAs(found, held);
 
 /** A name may be that of a share and of its bond: what he holds is told by its ISIN. */
 async function GetScripDetails(holding: fn_Holding): Promise<fn_Scrip | undefined> {

@@ -239,20 +239,22 @@ test.each([
 });
 
 test.each([
-  ['on one exchange', 1],
-  ['on all of them together', 521],
+  ['on one exchange', 1, 'ABC'],
+  ['on all of them together', 521, 'ABC'],
+  ['of a company that his depository names in full', 1, 'ABC LTD.'],
+  ['of one that has another symbol', 1, 'ABLE BRICK CO LTD'],
 ])(
   'Who still holds shares %s under the ISIN that they had before a split can order them',
-  async (_, segment) => {
+  async (_, segment, ScripName) => {
     const openWith = vi.fn(async () => true);
     ScenaGlobal.State = { openWith } as never;
     ScenaGlobal.Progress = { showLoader: vi.fn(), hideLoader: vi.fn() } as never;
     answers['GetScripDetailsCalyra'] =
-      '22|ABC|XX|-1|01Jan1980|EQ|EQUITIES|Abc Ltd|1|5|100|INE001||0|0|0|0|0|0|1||1|1|1|1|1|';
+      '22|ABC|XX|-1|01Jan1980|EQ|EQUITIES|Able Brick Ltd|1|5|100|INE001||0|0|0|0|0|0|1||1|1|1|1|1|';
     answers['GetDeviceWatchListDetails'] =
       '1=1$7=22$31=ABC$32=EQ$34=-1$43=EQUITIES$47=1$48=5$399=100$426=INE001|';
     const model = new fn_HoldingViewViewModel(scope);
-    await model.OpenOrderEntry(new fn_Holding({ ...details, ISIN: 'INE000', segment }), 'SELL');
+    await model.OpenOrderEntry(new fn_Holding({ ...details, ScripName, ISIN: 'INE000', segment }), 'SELL');
     expect(openWith).toHaveBeenCalledWith('Main.OrderEntry', expect.stringMatching(/\|1=1\|.*\|7=22\|/));
     model.DestroyView();
   },
