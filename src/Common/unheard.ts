@@ -17,5 +17,10 @@ export function unheardOf<What extends object>(client: string, kind: string) {
     },
     keep: (what: What, at = Date.now()): void => SafeStorage.setObject(key, { ...what, at }),
     forget: (): void => SafeStorage.remove(key),
+    /** For the end of what has taken the place of the one `before`: a refusal says nothing of that. */
+    hear(isRefused: boolean, before?: What & { at: number }): void {
+      if (isRefused && before) this.keep(before, before.at);
+      else this.forget();
+    },
   };
 }

@@ -152,6 +152,34 @@ test('Who has not heard what became of his last move is asked before the next on
   expect(moved).toHaveLength(1);
 });
 
+test('After a refusal he is asked again about the move before it, of which he has still not heard', async () => {
+  const before = { named: '₹300.00 from CASH to IPO', at: Date.now() };
+  storeIn(new Map([['HO ASHA01_UnheardMove', JSON.stringify(before)]]));
+  balance = '900.00';
+  const form = await open();
+  const answers = [false, true, true];
+  const others = fetch;
+  vi.stubGlobal('fetch', (address: string, request: RequestInit) =>
+    address.endsWith('SubmitFundWithdrawalRequest')
+      ? Promise.resolve(Response.json({ ResponseStatus: answers.shift(), ResponseString: '' }))
+      : others(address, request),
+  );
+  const asked: string[] = [];
+  const showConfirm = (_title: unknown, text: string, yes: () => void) => {
+    asked.push(text);
+    yes();
+    return { closed: Promise.resolve() };
+  };
+  Object.assign(Global.Popup, { showConfirm });
+  for (const amount of ['200', '100', '50']) {
+    await vi.waitFor(() => expect([form.isUnderWay, form.From.state]).toEqual([false, 'shown']));
+    form.From.picked = form.From.rows[0]!;
+    form.Amount = amount;
+    form.SubmitClick();
+  }
+  expect(asked.map((text) => text.includes(before.named))).toEqual([true, true, false]);
+});
+
 test.each([
   [
     'names one',

@@ -273,13 +273,14 @@ export class fn_FundAllocationWithdrawalViewModel {
       unknown: `No answer came: it is not known whether this was moved: ${move.named}. Look at your balances before you move it again.`,
     });
     const unheard = unheardMove();
+    const before = unheard.read();
     const leave = (terms: Readonly<Sent>) => {
       unheard.keep({ named: terms.named });
       return by(terms);
     };
     void attempt.send(leave).then((ending) => {
       if (!ending) return;
-      unheard.forget();
+      unheard.hear(ending.end === 'refused', before);
       this.end(ending, move, client);
     });
   }

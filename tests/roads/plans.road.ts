@@ -234,11 +234,17 @@ test('Who loads the page anew while his plan is being saved is asked before he s
   await page.getByText('not known yet whether your plan for ABCIND:EQ was saved').waitFor();
   await road.picture(page, 'plan-unheard');
   expect(saved()).toHaveLength(1);
+  road.broker.behave('SaveEQSIPOrderDetails', { answer: refusal('Busy'), times: 1 });
+  await button(page, 'Yes').tap();
+  await page.getByRole('alertdialog').getByText('Busy').waitFor();
+  await button(page, 'OK').tap();
+  // a refusal says nothing of the first one
+  await button(page, 'Confirm').tap();
   await button(page, 'Yes').tap();
   await page.getByText('Plan saved').waitFor();
   // of that one he has heard
   await save(page, '21');
-  await expect.poll(saved).toHaveLength(3);
+  await expect.poll(saved).toHaveLength(4);
   await page.getByText('Plan saved').waitFor();
 });
 

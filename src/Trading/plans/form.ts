@@ -370,6 +370,7 @@ export class fn_EQSipOrderEntryViewModel {
     const before = { ...this.before };
     const client = Global.User;
     const unheard = this.isModification ? undefined : unheardPlan();
+    const unheardBefore = unheard?.read();
     const sending = attempt.send((terms) => {
       unheard?.keep({ name: labelOf(terms.scrip) });
       return savePlan(terms, before);
@@ -377,7 +378,7 @@ export class fn_EQSipOrderEntryViewModel {
     this.scope.refresh();
     const ending = await sending;
     if (!ending) return;
-    unheard?.forget();
+    unheard?.hear(ending.end === 'refused', unheardBefore);
     if (ending.end === 'done') this.told = ending.text || 'Your plan was saved.';
     if (mayRead(client)) this.tell(ending);
     if (ending.end !== 'refused') this.step = ending.end;
