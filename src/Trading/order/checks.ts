@@ -61,12 +61,15 @@ export function ValidateOrder(this: Order, exchange: string, squareOffAll = fals
   return undefined;
 }
 
+/** The form is his while the book is asked: what stands there then is checked once more. */
 async function askAboutUnheard(order: Order, before: readonly Unheard[]): Promise<void> {
+  const isWanted = order.whileContractIsShown();
   const doubts = doubtsAbout(before);
-  if (!(await whileAsked(order, doubts))) return;
+  await whileAsked(order, doubts);
+  if (!isWanted()) return;
   const goOn = () => {
     forgetUnheard(before);
-    askToConfirm(order);
+    void order.PlaceOrder();
   };
   const text = await doubts;
   if (text === '') goOn();

@@ -91,6 +91,42 @@ test.each<[string, Situation]>([
   expect(orders.confirmations).toBe(asked ? 2 : 3);
 });
 
+test('What he changes on the form while the book is asked is what he confirms, and another contract is not', async () => {
+  onTestFinished(() => void vi.restoreAllMocks());
+  orders.books.treat({ ...LOST, fill: 'all' });
+  (await order('10')).ConfirmOrder();
+  await expect.poll(() => orders.sent.length, { interval: 2 }).toBe(1);
+  loadAnew(0);
+  orders.desk.alerts.length = orders.confirmations = 0;
+
+  const form = orders.blank();
+  form.PopulateOE(null);
+  const choose = async (symbol: string) => {
+    form.SelSymbol = symbol;
+    form.OnSymbolTyped();
+    form.OnSelSymbolChange();
+    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+  };
+  const submitAnd = async (change: () => unknown) => {
+    const letGo = orders.broker.hold('GetOrderBookCalyrApp');
+    await form.SubmitOrder();
+    expect(form.isUnderWay).toBe(true);
+    await change();
+    letGo();
+    await expect.poll(() => form.isUnderWay, { interval: 2 }).toBe(false);
+  };
+  await choose('ABCIND');
+  await submitAnd(() => choose('OMEGABNK'));
+  expect([questions().length, orders.confirmations]).toEqual([0, 0]);
+  await choose('ABCIND');
+  await submitAnd(() => {
+    form.SelQty = '7';
+  });
+  expect([questions().length, orders.confirmations]).toEqual([1, 1]);
+  form.ConfirmOrder();
+  await expect.poll(() => orders.sent.map((sent) => sent['12']), { interval: 2 }).toEqual(['10', '7']);
+});
+
 function hideNumbers(): void {
   const { world } = orders.broker;
   world.hidesOwnNumbers = true;
