@@ -186,11 +186,13 @@ export const sentAt = ({ sent, since }: KnownOrder): number =>
 export function noteBooked(order: KnownOrder, row: OrderRow, traded: number): void {
   const book = bookOfClient();
   book.before ??= beforeOrders();
-  // what a new page has heard of it comes on top of what was shown before
-  order.booked ??= tradedBefore(row, book.before) + (order.isCounted ? 0 : order.traded);
+  if (order.booked === undefined) {
+    // what a new page has heard of it comes on top of what was shown before
+    order.booked = tradedBefore(row, book.before) + (order.isCounted ? 0 : order.traded);
+    // no message tells any more what was shown before; that of the rest may still come
+    if (!order.isCounted) order.traded = order.booked;
+  }
   const quantity = traded - Math.max(order.traded, order.booked);
-  // no message tells any more what had traded by then
-  if (!order.isCounted) order.traded = Math.max(traded, order.booked);
   if (!(quantity > 0)) return;
   order.booked = traded;
   // the last reading did not have it, and may have been late

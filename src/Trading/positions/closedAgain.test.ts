@@ -158,6 +158,26 @@ test('Who logs in anew closes all, also what he has bought and sold at once befo
   await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
 });
 
+test('Who logs in anew closes all, also where the order book tells of a trade before its message comes', async () => {
+  const { world } = desk.broker;
+  holdShares();
+  const { push } = world;
+  world.push = (...news) => void setTimeout(() => push(...news), 2000);
+  onTestFinished(() => {
+    world.push = push;
+  });
+  const first = await order();
+  await pause(20_000);
+  await logInAnew();
+  desk.books.lagMs = 3000;
+  await openModel();
+  tradePart(first, 20);
+  await ordersNow();
+  desk.books.treat({ fill: 'all' });
+  await ROADS['form']!();
+  await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
+});
+
 test('Who logs in anew closes all, also what trades that nobody could read for long have left', async () => {
   holdShares();
   await refuseInPart(desk.scrip(SHARE));
