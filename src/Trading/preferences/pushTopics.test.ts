@@ -26,3 +26,24 @@ test('Who switches messages off before the server has told of his switch leaves 
   await expect.poll(() => refresh.mock.calls.length).toBe(3);
   expect(push.PushNFlag).toBe(false);
 });
+
+test('Who could not switch messages off before the server has told of his switch sees it as the server has it', async () => {
+  useDevice(new FakeDevice());
+  storeIn(new Map());
+  ScenaGlobal.UserPushNotificationRegId = 'key';
+  let tell = () => {};
+  const late = new Promise<void>((resolve) => {
+    tell = resolve;
+  });
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.endsWith('PushNotificationFlagUpdate')) return Response.error();
+    await late;
+    return Response.json({ ResponseStatus: true, ResponseString: '0' });
+  });
+  const push = new fn_PushPreferences({ refresh: () => {} } as never);
+  push.PushNFlag = false;
+  await push.onPushFlagChange();
+  expect(push.PushNFlag).toBe(true);
+  tell();
+  await expect.poll(() => push.PushNFlag).toBe(false);
+});

@@ -98,6 +98,9 @@ export class fn_PushPreferences {
     if (!reply) {
       this.PushNFlag = !this.PushNFlag;
       this.Message = { text: NO_ANSWER, isGood: false };
+      // what it was before may never have been told, and the change may have arrived
+      this.hasSwitched = false;
+      void this.getPushNotificationFlagStatus();
     } else this.Message = undefined;
     this.ScreenScope.refresh();
   };
