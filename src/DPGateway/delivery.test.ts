@@ -384,6 +384,22 @@ test('Who cancels a sale after a gap in the connection sells its shares under th
   expect([orders.sent.length, phone.windows.length]).toEqual([3, 1]);
 });
 
+test('Who has only looked at another sale sells what he cancels without a new question to his depository', async () => {
+  const { status, cancel } = await sellUnderNumber(10);
+  orders.broker.behave('FetchEDISDetails', { delay: 100, times: 1 });
+  const asked = () => orders.broker.received('FetchEDISDetails').length;
+  const before = asked();
+  const form = await sell({ SelQty: '5' });
+  await expect.poll(asked, { interval: 2 }).toBe(before + 1);
+  leave(form);
+  await expect.poll(() => form.isUnderWay).toBe(false);
+  await cancel();
+  await expect.poll(status).toEqual(['CANCELLED']);
+  await sell();
+  await expect.poll(() => orders.confirmations).toBe(2);
+  expect(phone.windows).toHaveLength(1);
+});
+
 test('A sale whose cancellation is refused keeps its shares, and the others under its number stay free', async () => {
   const { cancel } = await sellUnderNumber(25);
   const refused = new Promise((heard) => {

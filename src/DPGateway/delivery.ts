@@ -166,7 +166,7 @@ export class DeliveryAttempt {
     const { orderSegment: MktSegId, token: Token, quantity } = this.delivery;
     await this.released.meet({ MktSegId, Token });
     const word = this.released.numberFor({ MktSegId, Token }, quantity);
-    if (!word) this.released.doubt({ MktSegId, Token });
+    if (!word && !this.isOver) this.released.doubt({ MktSegId, Token });
     return word;
   }
 
