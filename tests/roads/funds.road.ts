@@ -443,8 +443,12 @@ test('A withdrawal is told where the client looks by then: at the foot of a long
   await road.checkAccess(page);
   expect(await told.evaluate((line) => line.getBoundingClientRect().bottom < innerHeight)).toBe(true);
 
-  await submit(page);
-  await told.waitFor({ state: 'detached' });
+  // the first tap may be taken for a second one of the request that he has just sent
+  const tapAgain = async () => {
+    await submit(page);
+    return told.count();
+  };
+  await expect.poll(tapAgain, { interval: 500 }).toBe(0);
 
   const tells = await withdraw('20', 'Filed as W000009.');
   await page.getByRole('tab', { name: 'To Morvane account' }).tap();
