@@ -430,11 +430,12 @@ test.each([
     const page = await logIn('HOLD10', { phone: { platform: 'android' } });
     const sentByPage: string[] = [];
     page.on('request', (request) => void sentByPage.push(request.url()));
-    road.broker.behave('ProcessDPHoldRequest', { answer });
+    const ends = road.broker.hold('ProcessDPHoldRequest', { answer });
     await openSale(page, '10');
     await submit(page);
     await road.broker.receives('ProcessDPHoldRequest');
     if (look === 'unread') road.broker.behave('GetDPAutoHoldStockDetails', { answer: 'error' });
+    ends();
     if (look === 'late') {
       await expect.poll(() => road.broker.received('GetDPAutoHoldStockDetails')).toHaveLength(2);
       books('HOLD10').authorise(share().isin, 10);
