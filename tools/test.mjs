@@ -57,6 +57,7 @@ async function tests(name, ...args) {
     VITEST,
     'run',
     ...args,
+    ...process.argv.slice(2),
     '--reporter=default',
     '--reporter=json',
     `--outputFile.json=${report}`,
