@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
+import { giveAim } from './aim';
 
 /**
  * Taps and waits as a client does. The browser's driver asks the page some twenty times for one tap, and half a second
@@ -13,8 +14,6 @@ interface Finger {
   /** Where a finger would tap, when what it aims at stands still on the screen with nothing over it. */
   placeOn(elements: Element[], waitedMs: number): Promise<Answer<Place>>;
   sees(elements: Element[]): Promise<Answer<true>>;
-  /** Whether the last tap has come to what it was aimed at; else it did nothing. */
-  hasHit(): boolean;
   lastTapAt: number;
 }
 
@@ -30,7 +29,6 @@ function giveFinger(): void {
   const NEAR_PX = 30;
   const LOOK_MS = 300;
   const SIDES = ['nearest', 'end', 'center', 'start'] as const;
-  const DOWN_AND_UP = 'pointerdown touchstart mousedown pointerup touchend mouseup click'.split(' ');
 
   let last = { x: -100, y: -100, at: 0 };
   const note = ({ clientX: x, clientY: y }: MouseEvent) => {
@@ -95,23 +93,6 @@ function giveFinger(): void {
     return buttonOf(element).contains(hit);
   };
 
-  let aim: { hasHit?: boolean; end: AbortController } | undefined;
-  /** Something else may come under the finger before it is down. */
-  const aimAt = (element: Element) => {
-    aim?.end.abort();
-    const end = new AbortController();
-    const now: typeof aim = { end };
-    aim = now;
-    const follow = (event: Event) => {
-      now.hasHit ??= event.composedPath().includes(buttonOf(element));
-      if (now.hasHit) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    };
-    for (const type of DOWN_AND_UP)
-      window.addEventListener(type, follow, { capture: true, passive: false, signal: end.signal });
-  };
-
   window.finger = {
     lastTapAt: 0,
     async placeOn([element, ...others], waitedMs) {
@@ -147,7 +128,7 @@ function giveFinger(): void {
           await pause(restMs);
           continue;
         }
-        aimAt(element);
+        window.aim.at(buttonOf(element));
         return place;
       }
       return undefined;
@@ -157,10 +138,6 @@ function giveFinger(): void {
       if (element && isVisible(element)) return true;
       await change();
       return undefined;
-    },
-    hasHit() {
-      aim?.end.abort();
-      return aim?.hasHit !== false;
     },
   };
 }
@@ -187,7 +164,7 @@ async function ask<Value>(
 
 /** For all pages of this context. `page.touchscreen`, `dblclick` and whatever is given options do as they are told. */
 export async function tapLikeFingers(page: Page): Promise<void> {
-  await page.context().addInitScript(giveFinger);
+  for (const give of [giveAim, giveFinger]) await page.context().addInitScript(give);
   const locators = Object.getPrototypeOf(page.locator('html')) as Locator & { isCalm?: true };
   if (locators.isCalm) return;
   locators.isCalm = true;
@@ -198,7 +175,7 @@ export async function tapLikeFingers(page: Page): Promise<void> {
         const place = await ask(this, (elements, waitedMs) => window.finger.placeOn(elements, waitedMs));
         if (!place) break;
         await act(this.page(), place);
-        const hasHit = this.page().evaluate(() => window.finger.hasHit());
+        const hasHit = this.page().evaluate(() => window.aim.hasHit());
         // a page that has left with the tap was hit
         if (await hasHit.catch(() => true)) return;
       }

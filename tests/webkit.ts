@@ -4,11 +4,14 @@ import { createServer } from 'node:net';
 import { afterAll, afterEach, beforeEach } from 'vitest';
 import type { Account } from '../practice/types';
 import { root } from '../tools/install.mjs';
+import { giveAim } from './aim';
 import type { Road } from './harness';
 
 const PATIENCE_MS = 30_000;
 /** The application passes over the second half of a double tap. */
 const BETWEEN_TAPS_MS = 330;
+/** The driver has seen for itself that the page has changed, and has not tapped. */
+const NOT_TAPPED = /element click intercepted|stale element reference|element not interactable/;
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
 
 /**
@@ -81,9 +84,23 @@ export class WebKit {
 
   /** When a finger would: what it aims at stands still, with nothing over it. */
   async tap(selector: string, name = ''): Promise<void> {
-    const element = await this.still(selector, name);
+    await until(`A hit on ${selector} "${name}"`, async () =>
+      this.hits(await this.still(selector, name)).catch((error: Error) => {
+        if (!NOT_TAPPED.test(error.message)) throw error;
+        return false;
+      }),
+    );
+  }
+
+  private async hits(element: Element): Promise<boolean> {
+    await this.ask('POST', '/execute/sync', {
+      script: `(${giveAim})(); aim.at(...arguments)`,
+      args: [element],
+    });
     await this.ask('POST', `/element/${idOf(element)}/click`, {});
     this.lastTap = Date.now();
+    // a page that has left with the tap was hit
+    return this.run(() => window.aim.hasHit()).catch(() => true);
   }
 
   /** The second tap comes to the same place, whatever stands there by then. */
@@ -211,9 +228,23 @@ export class WebKitRoad extends WebKit {
       Object.assign(window, { setTimeout: late });
     }, byMs);
   }
+
+  /** They are quicker than its next frame, too: none comes until what is returned here is called. */
+  async holdFrames(): Promise<() => Promise<void>> {
+    await this.run(() => {
+      const { requestAnimationFrame } = window;
+      const held: FrameRequestCallback[] = [];
+      window.requestAnimationFrame = (draw) => held.push(draw);
+      window.addEventListener('drawOn', () => {
+        window.requestAnimationFrame = requestAnimationFrame;
+        for (const draw of held.splice(0)) requestAnimationFrame(draw);
+      });
+    });
+    return () => this.run(() => void window.dispatchEvent(new Event('drawOn')));
+  }
 }
 
-const idOf = (element: unknown) => (element as Record<string, string>)[ELEMENT];
+export const idOf = (element: unknown) => (element as Record<string, string>)[ELEMENT];
 
 /** Runs in the page: what can be seen under a name, and where. */
 function findToTap(selector: string, name: string): [Element, string] | undefined {

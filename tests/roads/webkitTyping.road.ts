@@ -1,10 +1,10 @@
 import type { CDPSession } from 'playwright-core';
-import { afterEach, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { hasWebKit } from '../../tools/webkit.mjs';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
-import { WebKitRoad } from '../webkit';
+import { idOf, WebKitRoad } from '../webkit';
 
 /** What the client types and chooses is what stands there, what he confirms and what leaves. */
 const road = openRoad();
@@ -52,17 +52,36 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
 
   test('Nobody is led to what is wrong while he types elsewhere', async () => {
     await plan();
-    await webkit.run(() => {
-      const { requestAnimationFrame } = window;
-      const slowly = (draw: FrameRequestCallback) => setTimeout(requestAnimationFrame, 400, draw);
-      Object.assign(window, { requestAnimationFrame: slowly });
-    });
+    const drawOn = await webkit.holdFrames();
     await webkit.tap('button', 'Next');
     await webkit.tap('input', 'Cap priceSkipped above it');
+    await drawOn();
     const typesOn = () => document.activeElement?.closest('.entry')?.textContent?.includes('Cap price');
     await webkit.find('.wrong', 'Enter Quantity');
-    await new Promise((frames) => setTimeout(frames, 1000));
+    await webkit.run(async () => {
+      for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
+    });
     expect(await webkit.run(typesOn)).toBe(true);
+  });
+
+  test('A tap of a road that comes down on something else does nothing, and is made again', async () => {
+    await webkit.open('about:blank');
+    const other = await webkit.run(() => {
+      document.body.innerHTML = '<button>Meant</button><button>Other</button>';
+      document.addEventListener('click', ({ target }) => {
+        document.title += (target as Element).textContent;
+      });
+      return document.body.lastElementChild!;
+    });
+    // as where the page moves in the few milliseconds between the driver's look and his click
+    const ask = webkit.ask.bind(webkit);
+    const driver = vi.spyOn(webkit, 'ask').mockImplementation((method, path, body) => {
+      if (!path.endsWith('/click')) return ask(method, path, body);
+      driver.mockRestore();
+      return ask(method, `/element/${idOf(other)}/click`, body);
+    });
+    await webkit.tap('button', 'Meant');
+    expect(await webkit.run(() => document.title)).toBe('Meant');
   });
 });
 
