@@ -19,7 +19,7 @@ import { CancelOrders } from '../Trading/books/cancellation';
 import { modificationText } from '../Trading/books/modification';
 import { ordersNow } from '../Trading/known/ordersNow';
 import type { fn_OrderEntryViewModel } from '../Trading/order';
-import { openOrderDesk } from '../Trading/order/fixture';
+import { isQuoted, openOrderDesk } from '../Trading/order/fixture';
 import { sendConversion } from '../Trading/order/sendOrder';
 import { deliverConversion } from '../Trading/positions/depositorySteps';
 import { fn_Scrip, scripKey } from '../Trading/scrips/scrip';
@@ -312,7 +312,7 @@ test.each([
       } else if (act === 'change' && order && isOpen(order) && order.side === 'S' && saleable > 0) {
         const form = orders.blank();
         form.PopulateOE(modificationText(row!));
-        await expect.poll(() => form.MPLTP > 0 && form.canBeSubmitted, { interval: 1 }).toBe(true);
+        await expect.poll(() => isQuoted(form) && form.canBeSubmitted, { interval: 1 }).toBe(true);
         const [quantity, more] = [order.quantity, Math.min(upTo(25), books.saleable(order.scrip))];
         form.SelQty = String(quantity + more);
         const before = reasons.length;

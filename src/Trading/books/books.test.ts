@@ -12,7 +12,7 @@ import { type OrderRow, readOrderRow } from '../known/orderRecord';
 import { quantityAndPrice } from '../known/orderWords';
 import { DAILY } from '../known/readPositions';
 import { readTrade, tradesByOrder } from '../known/tradeRecord';
-import { openOrderDesk } from '../order/fixture';
+import { isQuoted, openOrderDesk } from '../order/fixture';
 import type { fn_OrderEntryViewModel } from '../order/model';
 import { readOrderText } from '../order/readOrderText';
 import { Held } from '../positions/held';
@@ -421,7 +421,7 @@ test.each<[string, Partial<Scrip>, (last: number) => Fields, RegExp]>([
   const row = await bookedRow(order);
   expect(quantityAndPrice(row)).toMatch(words);
   form.PopulateOE(modificationText(row));
-  await expect.poll(() => form.MPLTP > 0 && form.canBeSubmitted).toBe(true);
+  await expect.poll(() => isQuoted(form) && form.canBeSubmitted).toBe(true);
   expect(form.SelOrderTypeMod).toMatch(/^(MARKET|SL MKT)$/);
   form.AddSubQty('SelQty', 1);
   form.SubmitOrder();

@@ -6,7 +6,7 @@ import type { Scrip } from '../../../practice/types';
 import { tagValues } from '../../Common/text';
 import { modificationText } from '../books/modification';
 import { ordersNow } from '../known/ordersNow';
-import { openOrderDesk } from './fixture';
+import { isQuoted, openOrderDesk } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 import { needsPrice } from './orderTypes';
 
@@ -173,7 +173,7 @@ async function changeQuantity(order: Order): Promise<string> {
   const row = (await ordersNow())!.find(({ orderGatewayID }) => orderGatewayID === order.gatewayNumber)!;
   const form = orders.blank();
   form.PopulateOE(modificationText(row));
-  await expect.poll(() => form.MPLTP > 0 && form.canBeSubmitted, { interval: 1 }).toBe(true);
+  await expect.poll(() => isQuoted(form) && form.canBeSubmitted, { interval: 1 }).toBe(true);
   form.AddSubQty('SelQty', 1);
   const refusal = await submit(form);
   form.DestroyView();

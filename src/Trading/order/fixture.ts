@@ -16,6 +16,13 @@ import type { OrderEntryValues } from './orderEntryText';
 const ORDERS = ['121', '421', '521'];
 const SOURCE = { SocketChannelId: 'Interactive', takesFirstStatus: () => false, logOff: () => {} };
 
+/** A last price that was asked for a list may come sooner, and proposes no price for the order. */
+export const isQuoted = ({ MPLTP, quotedAt }: fn_OrderEntryViewModel) => MPLTP > 0 && quotedAt > 0;
+
+export async function untilQuoted(form: fn_OrderEntryViewModel): Promise<void> {
+  await expect.poll(() => isQuoted(form), { interval: 2 }).toBe(true);
+}
+
 /** Order forms without a page: a client is logged in at a practice broker and asks for his prices. */
 export class OrderDesk {
   private readonly models: fn_OrderEntryViewModel[] = [];
@@ -41,7 +48,7 @@ export class OrderDesk {
   async open(scrip: Scrip, more: Partial<OrderEntryValues> = {}): Promise<fn_OrderEntryViewModel> {
     const model = this.blank();
     model.PopulateOE(this.textOf(scrip, more));
-    await expect.poll(() => model.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(model);
     return model;
   }
 

@@ -11,7 +11,7 @@ import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { DatePickerOptions } from '../../framework/types';
-import { openOrderDesk } from './fixture';
+import { openOrderDesk, untilQuoted } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 import { renewLot } from './renewal';
 
@@ -48,7 +48,7 @@ describe('A contract chosen by hand', () => {
     form.OnInstrumentChange();
     form.SelSymbol = symbol.toUpperCase();
     form.OnSelSymbolChange();
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
     expect(Number(form.SelPrice)).toBe(form.SellPrice);
     expect(await send(form)).toMatchObject({ 7: form.SelToken, 31: symbol.toUpperCase(), ...message });
     await expect.poll(() => orders.books.orders.at(-1)?.exchangeNumber).toMatch(/\d/);
@@ -87,7 +87,7 @@ describe('A contract chosen by hand', () => {
     form.OnInstrumentChange();
     form.SelSymbol = 'ABCIND';
     form.OnSelSymbolChange();
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
     form.SelOrderTypeMod = type;
     form.OnOrderTypesChange();
     if (form.hasTriggerPrice) form.SelTriggerPrice = '2500.00';
@@ -231,7 +231,7 @@ describe('A pending order that is changed', () => {
 
     const form = orders.blank();
     form.PopulateOE(bookText(order));
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
     expect([form.SelPrice, form.SelQty, form.hasBuySell, form.hasProductType]).toEqual([
       '2400.00',
       '1',
@@ -252,7 +252,7 @@ describe('A pending order that is changed', () => {
     const order = { scrip, side: 'B', quantity: 20, disclosed, price, trigger: 0, type: 1 } as Order;
     const form = orders.blank();
     form.PopulateOE(bookText(order, { ProductType: 'CARRYFORWARD', GatewayOrderNo: 5 }));
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
     form.SelQty = '15';
     form.OnQtyChange();
     expect(await send(form)).toMatchObject({ 12: '15', 13: sent });
@@ -268,7 +268,7 @@ describe('A pending order that is changed', () => {
     const form = orders.blank();
     const order = { scrip, side: 'B', quantity: 3, product: 'D', price, trigger: 250000 } as Order;
     form.PopulateOE(bookText(order, { OrderType, GatewayOrderNo: 5 }));
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
     expect([form.SelOrderTypeMod, form.hasPrice]).toEqual([shown, false]);
     expect(await send(form)).toMatchObject({ 22: '2', 28: '5', 72: code });
   });

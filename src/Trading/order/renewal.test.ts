@@ -2,7 +2,7 @@ import { describe, expect, onTestFinished, test } from 'vitest';
 import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
 import { fn_InitializeExchManager } from '../exchange/exchangeStart';
-import { openOrderDesk } from './fixture';
+import { openOrderDesk, untilQuoted } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 import type { OrderEntryValues } from './orderEntryText';
 import { leaveEntry, renewLot, resumeEntry } from './renewal';
@@ -62,7 +62,7 @@ describe('What the client has entered stays when his session is renewed', () => 
     if (values.SelPrice) form.OnPriceChange();
     const before = orderOf(form);
     const next = renew(form, orders.textOf(scrip));
-    await expect.poll(() => next.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(next);
     expect(orderOf(next)).toEqual(before);
   });
 
@@ -90,11 +90,11 @@ describe('What the client has entered stays when his session is renewed', () => 
     form.SelSymbol = 'ABCIND';
     form.OnSelSymbolChange();
     const looking = renew(form, null);
-    await expect.poll(() => looking.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(looking);
     looking.SelQty = '500';
     const before = orderOf(looking);
     const next = renew(looking, null);
-    await expect.poll(() => next.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(next);
     expect(orderOf(next)).toEqual(before);
   });
 

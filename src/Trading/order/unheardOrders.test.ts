@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Treatment } from '../../../practice/orders/order';
 import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
-import { openOrderDesk } from './fixture';
+import { openOrderDesk, untilQuoted } from './fixture';
 
 const orders = openOrderDesk();
 
@@ -105,7 +105,7 @@ test('What he changes on the form while the book is asked is what he confirms, a
     form.SelSymbol = symbol;
     form.OnSymbolTyped();
     form.OnSelSymbolChange();
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
   };
   const submitAnd = async (change: () => unknown) => {
     const letGo = orders.broker.hold('GetOrderBookCalyrApp');

@@ -5,6 +5,7 @@ import { turnClock } from '../../../tests/turnedClock';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { tellProductsApart } from '../known/productNames';
+import { untilQuoted } from '../order/fixture';
 import {
   beside,
   books,
@@ -139,7 +140,7 @@ test.each(WAYS.flatMap((road) => NEWS.map((news) => [road, news] as const)))(
     beside.meanwhile = () => {};
     const form = desk.blank();
     form.PopulateOE(await squareOff(scrip));
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
     const price = world.quote(scrip).last + 20 * scrip.tick;
     Object.assign(form, { SelPrice: String(price / scrip.locator), SelQty: '400' });
     await form.SubmitOrder();

@@ -11,6 +11,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { DAILY, NOT_READ } from '../known/readPositions';
 import { type OrderNews, standingOf } from '../order';
+import { untilQuoted } from '../order/fixture';
 import { fn_BulkOrderEntryModel } from './bulkOrders';
 import { SquareOffAll } from './closeAll';
 import { stopsStay } from './closing';
@@ -335,7 +336,7 @@ test.each(['leaves the form', 'has no answer', 'stays'])(
     const [future] = scrips();
     const form = desk.blank();
     form.PopulateOE(await squareOff(future!));
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
     await form.SubmitOrder();
     books().positions.of(future!, 'M').book('S', 75, desk.broker.world.quote(future!).last);
     if (way === 'has no answer') desk.broker.behave('ProcessCommRequest', { answer: 'cut', times: 1 });
@@ -362,7 +363,7 @@ test('Who has left the form sells at the price of the moment in which it is know
   const [future] = scrips();
   const form = desk.blank();
   form.PopulateOE(await squareOff(future!));
-  await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+  await untilQuoted(form);
   form.SelOrderTypeMod = 'MARKET';
   form.OnOrderTypesChange();
   await form.SubmitOrder();

@@ -7,7 +7,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { whatStays } from '../../Controllers/positions/squareOffAll';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { ordersNow } from '../known/ordersNow';
-import { openOrderDesk } from '../order/fixture';
+import { openOrderDesk, untilQuoted } from '../order/fixture';
 import { fn_BulkOrderEntryModel } from './bulkOrders';
 import { type Closed, SquareOffAll } from './closeAll';
 import { stopsStay } from './closing';
@@ -91,7 +91,7 @@ export const ROADS: Record<string, () => Promise<string>> = {
     if (!text) return desk.desk.alerts.join();
     const form = desk.blank();
     form.PopulateOE(text);
-    await expect.poll(() => form.MPLTP, { interval: 2 }).toBeGreaterThan(0);
+    await untilQuoted(form);
     form.SelOrderTypeMod = 'MARKET';
     form.OnOrderTypesChange();
     await form.SubmitOrder();
