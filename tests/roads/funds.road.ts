@@ -433,7 +433,11 @@ test('A withdrawal is told where the client looks by then: at the foot of a long
     await form(page).getByLabel('Amount in rupees').fill(amount);
     await form(page).getByRole('button', { name: 'Clear' }).scrollIntoViewIfNeeded();
     await submit(page);
+    const requests = () => road.broker.received('SubmitFundWithdrawalRequest').length;
+    const before = requests();
     await button(page, 'Yes').tap();
+    // one that arrives after the hold has ended gets the usual answer
+    await expect.poll(requests).toBe(before + 1);
     return tells;
   };
   (await withdraw('10', ''))();
