@@ -75,6 +75,10 @@ export class PracticeSocket implements SocketServer {
     return this.clients.size;
   }
 
+  reaches(session: Session): boolean {
+    return [...this.clients].some((client) => client.session === session);
+  }
+
   /** Who is lost does not hear of his end either. */
   cut(): void {
     for (const client of this.clients) if (!client.isLost) client.cut();

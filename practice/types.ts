@@ -346,6 +346,8 @@ export interface SocketServer {
   readonly port: number;
   readonly connections: number;
   readonly received: readonly ReceivedMessage[];
+  /** Whether a connection has logged on for it: what is told before that, nobody hears. */
+  reaches(session: Session): boolean;
   /** Breaks every connection. */
   cut(): void;
   /** No connection is heard or hears any more, and nobody is told: a router on the way has forgotten them. */

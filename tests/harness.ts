@@ -2,8 +2,9 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import type axe from 'axe-core';
 import type { Browser, BrowserContext, Disposable, Page, Request } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, inject, type TestContext } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, inject, type TestContext } from 'vitest';
 import { type PracticeBroker, startBroker } from '../practice/broker';
+import { clients } from '../practice/clients';
 import type { Account, BrokerOptions } from '../practice/types';
 import { keyFolder } from '../tools/build.mjs';
 import { root } from '../tools/install.mjs';
@@ -34,6 +35,8 @@ export interface View {
   phone?: PhoneSettings;
   /** With connections and files of its own. Others may go on with those of an earlier road. */
   fresh?: boolean;
+  /** Who logs in gets no socket, and none is waited for. */
+  polls?: boolean;
 }
 
 /** Of the device. The broker's day goes on as it is. */
@@ -322,17 +325,34 @@ export class Road {
     const stored = { GuestRegister: '1', Walkthrough: '1', ...view.stored };
     const page = await this.open({ ...view, stored });
     await page.locator('.invitation').getByRole('button', { name: 'Log in' }).click();
-    await this.enterLogin(page, account);
+    await this.enterLogin(page, account, view);
     return page;
   }
 
   /** On the login screen, however the client has come there. */
-  async enterLogin(page: Page, account: Account = this.broker.world.accounts[0]!): Promise<void> {
+  async enterLogin(
+    page: Page,
+    account: Account = this.broker.world.accounts[0]!,
+    { polls }: View = {},
+  ): Promise<void> {
     const form = page.locator('form', { has: page.getByLabel('User id') });
     await form.getByLabel('User id').fill(account.userId);
     await form.getByLabel('Password', { exact: true }).fill(account.password);
     await form.getByRole('button', { name: 'Log in' }).click();
     await form.waitFor({ state: 'detached' });
+    if (!polls) await this.untilJoined(account);
+  }
+
+  /** On a busy machine the first screen is there before the socket, and what the broker tells until then is lost. */
+  private async untilJoined(account: Account): Promise<void> {
+    const { world, interactive } = this.broker;
+    const owesCode = (clients(world).get(account.userId)?.vendor ?? '0') !== '0';
+    if (owesCode || interactive.refusing || interactive.stalling) return;
+    const isMissing = () =>
+      [...world.sessions].some(
+        (each) => each.account.userId === account.userId && !interactive.reaches(each),
+      );
+    await expect.poll(isMissing, { interval: 10, message: 'His socket has not logged on' }).toBe(false);
   }
 
   /** Whatever keeps a client from reading or using the page, open dialogs included, fails the test. */

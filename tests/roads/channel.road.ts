@@ -223,7 +223,7 @@ test('Whose plan has no live prices reads so for as long as he looks, and confir
   const { broker } = road;
   const { world } = broker;
   broker.behave('Login', { answer: loginWith('5023=True', '5023=False') });
-  const page = await road.logIn({ path: '/tests/pages/screens.html' });
+  const page = await road.logIn({ path: '/tests/pages/screens.html', polls: true });
   const scrip = findScrip(world, { segment: 1, symbol: 'ABCIND' });
   const order = orderText(world, scrip, { Qty: '10' });
   await page.evaluate((text) => window.openScreen('Main.OrderEntry', text), order);
