@@ -207,6 +207,8 @@ export class WebKitRoad extends WebKit {
       localStorage.clear();
       localStorage.setItem('GuestRegister', '1');
       localStorage.setItem('Walkthrough', '1');
+      // an order whose answer the road before has not waited for would be asked about
+      indexedDB.deleteDatabase('kept');
     });
     await this.open(`${address}/tests/pages/screens.html`);
     await this.tap('.invitation button', 'Log in');
