@@ -72,8 +72,11 @@ test.each(['a renewed session', 'a new login'])(
       await page.getByLabel('User id').waitFor();
       await road.enterLogin(page);
     }
-    // what the book had before this login is no news
-    await broker.receives('GetOrderBookCalyrApp', undefined, 30_000);
+    // what the book had before this login is no news; the session that has ended asks for it, too
+    await broker.receives(
+      'GetOrderBookCalyrApp',
+      ({ body }) => !!world.sessionOfEncrypted(JSON.parse(body).strQCToken),
+    );
     await page.waitForTimeout(500);
 
     // a refusal that is told while he has no connection, under the number of yesterday's order
