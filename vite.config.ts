@@ -36,6 +36,8 @@ const contentSecurityPolicy: Plugin = {
 /**
  * Safari breaks off code that is loading when its page is left, a moment before the page hears of it, and may show that
  * page again. So all code that comes later has a second try after a pause, in which a page that is left stands still.
+ * Of a style sheet that it breaks off later it says nothing, and may leave an empty one. So a page that is back tells
+ * each that it has failed; for those that have come, nobody listens any more.
  */
 const secondTry: Plugin = {
   name: 'second-try',
@@ -47,7 +49,11 @@ const secondTry: Plugin = {
       if (!code.includes(helper)) this.error('Code that comes later would have no second try');
       return `${code.replace(helper, 'const load =')};
 export const __vitePreload = (...code) =>
-  load(...code).catch(() => new Promise((next) => setTimeout(next, 1000)).then(() => load(...code)));`;
+  load(...code).catch(() => new Promise((next) => setTimeout(next, 1000)).then(() => load(...code)));
+addEventListener('pageshow', ({ persisted }) => {
+  if (!persisted) return;
+  for (const link of document.querySelectorAll('link[rel=stylesheet]')) link.dispatchEvent(new Event('error'));
+});`;
     },
   },
 };

@@ -39,20 +39,25 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
     road.takeErrors();
   });
 
-  test('A screen whose code was on its way opens when the page is back', async () => {
+  // on the way to a blank page the engine breaks code off without a word, as it does now and then on any other;
+  // each has a screen of its own, or its code would be there already
+  test.each([
+    ['another one', 'Main.FundsView', leave],
+    ['a blank one', 'Main.SystematicOrderEntry', () => webkit.open('about:blank')],
+  ])('A screen whose code was on its way opens when the page is back from %s', async (_, screen, goAway) => {
     await webkit.logIn();
     road.broker.behave('GetPTNType', { answer: 'none' });
-    await webkit.run(() => {
+    await webkit.run((name) => {
       // as many as the engine sends at a time: the code waits behind them
       for (let call = 0; call < 6; call++)
         fetch('/TessvalJSONWCF.svc/GetPTNType', { method: 'POST', body: '{"strRequest":""}' }).catch(
           () => {},
         );
-      void window.openScreen('Main.FundsView');
-    });
-    await leave();
+      void window.openScreen(name);
+    }, screen);
+    await goAway();
     await comeBack();
-    await webkit.find('[data-screen="Main.FundsView"] .screen');
+    await webkit.find(`[data-screen="${screen}"] .screen`);
     expect(road.takeErrors().filter((error) => error.includes('module'))).toEqual([]);
   });
 
