@@ -8,6 +8,7 @@ import { until, WebKitRoad } from '../webkit';
 declare global {
   interface Window {
     written: number;
+    hasReadOfTrade?: boolean;
   }
 }
 
@@ -133,7 +134,20 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
     const below = Math.floor((world.quote(scrip).close * 0.95) / scrip.tick) * scrip.tick;
     const order = await placeOrder(world, scrip, { 14: String(below) });
     // the book is read once after a login: what had traded before is no news
-    await road.broker.receives('GetOrderBookCalyrApp');
+    const hasBook = () =>
+      performance.getEntriesByType('resource').some(({ name }) => name.endsWith('/GetOrderBookCalyrApp'));
+    await until('The book', () => webkit.run(hasBook));
+    // its notice stands for seconds, and may have gone before another price has come
+    await webkit.run(() => {
+      const read = () => {
+        window.hasReadOfTrade ||= !!document.querySelector('.toast')?.textContent?.includes('Executed');
+      };
+      new MutationObserver(read).observe(document.body, {
+        subtree: true,
+        childList: true,
+        characterData: true,
+      });
+    });
     await leave();
     world.trade(scrip, order.price, order.quantity);
     await comeBack();
@@ -141,9 +155,7 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
     const price = () => webkit.run(() => document.querySelector('.screen:not([inert]) .scrip')?.textContent);
     const before = await until('A price', price);
     await until('Another price', async () => (await price()) !== before);
-    await until('The trade', () =>
-      webkit.run(() => document.querySelector('.toast')?.textContent?.includes('Executed')),
-    );
+    await until('The trade', () => webkit.run(() => window.hasReadOfTrade));
     road.takeErrors();
   });
 });
