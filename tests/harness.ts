@@ -254,6 +254,12 @@ export class Road {
     return page;
   }
 
+  /** A browser tells of each connection that fails, also of one that is given up on a slow machine. */
+  private isOfSockets(text: string): boolean {
+    const port = Number(/^WebSocket connection to 'ws:\/\/[^/]*:(\d+)/.exec(text)?.[1]);
+    return [this.broker.interactive.port, this.broker.broadcast.port].includes(port);
+  }
+
   private async takeFree(view: View): Promise<Page | undefined> {
     const page = isPlain(view) ? this.free.pop() : undefined;
     if (!page) return undefined;
@@ -302,9 +308,9 @@ export class Road {
       if (isWatched()) this.errors.push(`Page error: ${error.stack || `${error.name} ${error.message}`}`);
     });
     page.on('console', (line) => {
-      // calls that a test lets fail are the application's to handle; a missing file of its own is not
+      // what the broker refuses is the application's to handle; a missing file of its own is not
       const { url } = line.location();
-      const isCall = url.includes('.svc/');
+      const isCall = url.includes('.svc/') || this.isOfSockets(line.text());
       // the browser looks for an icon beside a page that names none
       const isIcon = url.endsWith('/favicon.ico');
       // the sanitiser meets the handlers in outside markup before it drops them, and the browser tells of each

@@ -206,7 +206,6 @@ test.each(['while the phone sleeps', 'where no connection stands'])(
       });
     await page.locator('.toast', { hasText: `ABCIND Last Traded Price > ${value}` }).waitFor();
     for (const socket of sockets) socket.refusing = false;
-    if (isDeaf) road.takeErrors();
   },
 );
 

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { methods } from '../../practice/services/login';
 import { type Kind, subscriptions } from '../../practice/subscriptions';
 import type { Call } from '../../practice/types';
@@ -78,12 +78,6 @@ async function showsTrades(page: Page): Promise<void> {
   const rupees = (price / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });
   await page.locator('.scrip:visible', { hasText: 'ABCIND' }).first().getByText(rupees).waitFor();
 }
-
-/** A browser reports each connection that is refused. */
-afterEach(() => {
-  const errors = road.takeErrors();
-  expect(errors.filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
-});
 
 test.each([
   { servers: 'one server', prices: 'interactive', streaming: [1, 0], polling: [0, 0] },

@@ -15,6 +15,27 @@ test('An error in the page or in the log of the broker fails a road', async () =
   expect(road.takeErrors().join()).toMatch(/Broken page.*Broken model/s);
 });
 
+test('A connection that the broker refuses is the application’s to handle, one to anywhere else fails a road', async () => {
+  const page = await road.open();
+  const { interactive } = road.broker;
+  interactive.refusing = true;
+  const fails = (port: number) =>
+    page.evaluate((to) => {
+      const socket = new WebSocket(`ws://127.0.0.1:${to}/`);
+      return new Promise<void>((failed) => socket.addEventListener('error', () => failed()));
+    }, port);
+  const site = Number(new URL(road.broker.address).port);
+  await fails(interactive.port);
+  await fails(site);
+  const told: string[] = [];
+  await expect
+    .poll(() => {
+      told.push(...road.takeErrors());
+      return told;
+    })
+    .toEqual([expect.stringContaining(`:${site}/`)]);
+});
+
 test('A client logs in and is joined to both sockets', async () => {
   await road.logIn();
   expect([...road.broker.world.sessions].map((session) => session.account.userId)).toEqual(['ASHA01']);

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { Order } from '../../practice/orders/order';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
@@ -19,12 +19,6 @@ const row = (page: Page, symbol: string) =>
 
 beforeAll(() => {
   road.broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
-});
-
-/** A browser reports each connection that is refused. */
-afterEach(() => {
-  const errors = road.takeErrors();
-  expect(errors.filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
 });
 
 /** What he read before he said yes, and what the books have of it. */

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
 import { findScrip, orderText, placeOrder } from '../orders';
@@ -7,11 +7,6 @@ import { lastVisited } from '../visited';
 
 const road = openRoad({ now: '2026-03-10T01:30:00+05:30' });
 const visited = (page: Page) => page.locator('.card:has(h2:text("Last visited")) .scrip');
-
-afterEach(() => {
-  const errors = road.takeErrors();
-  expect(errors.filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
-});
 
 /** The application stays open while the broker makes his books anew. */
 test.each(['a renewed session', 'a new login'])(

@@ -432,7 +432,6 @@ test.each([
     expect(order.status).toBe('EXECUTED');
     interactive.refusing = false;
     await row(page, 'OMEGABNK').getByText(text).first().waitFor();
-    expect(road.takeErrors().filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
   },
 );
 

@@ -91,8 +91,6 @@ test.each([
   await expect.poll(() => books().orders).toMatchObject([{ product: 'D' }]);
   interactive.refusing = false;
   await expect.poll(() => interactive.connections).toBe(1);
-  // a browser reports each connection that is refused
-  expect(road.takeErrors().filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
 });
 
 test.each([

@@ -43,6 +43,5 @@ test.each([
     await tab.open(APPLICATION);
     await page.locator('[data-screen="Main.MarketMain"]').waitFor();
     expect([await clientIn(tab), broker.received('Login')]).toEqual(['', []]);
-    expect(road.takeErrors().filter((error) => !error.includes('WebSocket connection to'))).toEqual([]);
   },
 );
