@@ -586,22 +586,27 @@ test('The answer to a renewal that comes after the next one has let the client i
 
 const logsOutElsewhere = () => change({ login: 'other', isLoggedOff: true });
 
-test.each<{ where: string; logOut: () => void; delay: number }>([
-  { where: 'here', logOut: Logout, delay: 0 },
-  { where: 'here, and is answered later than that one,', logOut: Logout, delay: 600 },
-  { where: 'in another window', logOut: logsOutElsewhere, delay: 0 },
+test.each<{ where: string; logOut: () => void; isLate: boolean }>([
+  { where: 'here', logOut: Logout, isLate: false },
+  { where: 'here, and is answered later than that one,', logOut: Logout, isLate: true },
+  { where: 'in another window', logOut: logsOutElsewhere, isLate: false },
 ])(
   'Who logs out $where while a new login takes the place of an expired session stays logged out',
-  async ({ logOut, delay }) => {
-    desk.broker.behave('Login', { delay: 300 });
-    desk.broker.behave('LogOff', { delay, times: 1 });
+  async ({ logOut, isLate }) => {
+    const { broker } = desk;
+    const letIn = broker.hold('Login');
+    const letOut = isLate ? broker.hold('LogOff') : () => {};
     expires();
-    await desk.broker.receives('Login');
+    await broker.receives('Login');
     logOut();
+    if (isLate) await broker.receives('LogOff');
+    letIn();
     await until('Main.Login');
-    await desk.broker.receives('LogOff', ({ fields }) => fields['4'] !== '');
-    await new Promise((passed) => setTimeout(passed, delay + 300));
-    expect([...desk.broker.world.sessions]).toEqual([]);
+    letOut();
+    await broker.receives('LogOff', ({ fields }) => fields['4'] !== '');
+    // nothing that is still under way lets him in again
+    await new Promise((passed) => setTimeout(passed, 300));
+    expect([...broker.world.sessions]).toEqual([]);
     expect([Global.User.QCToken, Global.IsGuestUser, isLoggedOff()]).toEqual(['', true, true]);
   },
 );
