@@ -490,11 +490,12 @@ describe('A second leg', () => {
 
   test('A price of the underlying that comes late opens the form all the same', async () => {
     const form = await orders.open(orders.scrip({ segment: 2, instrument: 'OPTSTK', symbol: 'ABCIND' }));
-    orders.broker.behave('ProcessCommRequest', { delay: 800, times: 1 });
+    const answer = orders.broker.hold('ProcessCommRequest', { times: 1 });
     form.SelProduct = 'MARGINPLUS';
     form.OnProductTypeChange();
     await expect.poll(() => orders.desk.alerts).toEqual([Global.dMsgMaster['TSVK219'] + '<br>']);
     expect([form.canBeSubmitted, orders.broker.received('FetchMarginPlusParams')]).toEqual([false, []]);
+    answer();
     await expect.poll(() => form.MPSuccessFailure).toBe(true);
     expect(form.canBeSubmitted).toBe(true);
   });
