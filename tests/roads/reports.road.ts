@@ -80,7 +80,7 @@ test('The ledger agrees with the books, is sorted by amount and narrowed to tran
 });
 
 test('A ledger that is open over night tells the balance of the new day', async () => {
-  const page = await road.logIn();
+  const page = await road.logIn({ path: SCREENS });
   const { broker } = road;
   const { world } = broker;
   const books = orders(world).books(world.accounts[0]!);
@@ -98,18 +98,18 @@ test('A ledger that is open over night tells the balance of the new day', async 
     return screen(page, 'Ledger').locator('.summary').getByText(`₹${shown}`).waitFor();
   };
   /** The servers tell the time with all that they say. */
-  const nextDay = async () => {
+  const nextDay = async (state: '1' | '2', name: string) => {
     books.post('Payment from HDFC Bank', 1_000_00);
     broker.setTime(world.now() + 24 * 60 * 60 * 1000);
-    setMarketState(world, 1, '1');
-    await page.waitForTimeout(100);
+    setMarketState(world, 1, state);
+    await page.waitForFunction((told) => window.marketStatus(1) === told, name);
   };
   await fromMenu('Funds', 'Ledger');
   await tells();
-  await nextDay();
+  await nextDay('2', 'AMO');
   await fromMenu('Ledger');
   await tells();
-  await nextDay();
+  await nextDay('1', 'Open');
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await tells();
 });
