@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { watchLists } from '../../practice/services/watchlist';
 import { openRoad, type View } from '../harness';
 import { findScrip } from '../orders';
+import { openOwnList } from '../ownList';
 
 const road = openRoad({ now: '2026-03-10T13:00:00+05:30' });
 
@@ -18,8 +19,7 @@ async function openRow(symbol: string, view: View = {}, segment = 1) {
   watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips: [scrip] }]);
   const page = await road.logIn(view);
   await screen(page, 'MarketMain').waitFor();
-  await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
-  await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
+  await openOwnList(page);
   const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip', { hasText: symbol });
   await row.locator('.scrip-line').tap();
   return { page, row, scrip };

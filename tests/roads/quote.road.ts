@@ -4,6 +4,7 @@ import { watchLists } from '../../practice/services/watchlist';
 import { subscriptions } from '../../practice/subscriptions';
 import { refusal } from '../../practice/types';
 import { openRoad, type View } from '../harness';
+import { openOwnList } from '../ownList';
 import { lastVisited } from '../visited';
 
 const road = openRoad();
@@ -57,8 +58,7 @@ async function openQuote(symbol: string, view: View = {}): Promise<Page> {
   watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips }]);
   const page = await road.logIn(view);
   await screen(page, 'MarketMain').waitFor();
-  await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
-  await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
+  await openOwnList(page);
   const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip', { hasText: symbol });
   await row.locator('.scrip-line').tap();
   await button(row, 'Quote').tap();
@@ -183,9 +183,7 @@ test('A share of BSE leads to no contracts on another company that has its symbo
   // nor before he is told whose it is
   road.broker.behave('LoadAppScripDetailsForEQ', { delay: 2000 });
   const page = await road.logIn();
-  await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
-  await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
-  // the list that leaves has the bank, on NSE
+  await openOwnList(page);
   const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip', { hasText: /OMEGABNK.*BSE/s });
   await row.locator('.scrip-line').tap();
   await button(row, 'Quote').tap();

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { watchLists } from '../../practice/services/watchlist';
 import { openRoad } from '../harness';
 import { findScrip } from '../orders';
+import { openOwnList } from '../ownList';
 
 /** After the close no price moves: what is asked for has to be told, or it never comes. */
 
@@ -28,11 +29,8 @@ test.each([
     const { world } = road.broker;
     watchLists(world).set('ASHA01', [{ id: '1', name: 'MINE', scrips: [findScrip(world, wanted)] }]);
     const page = await road.logIn();
-    await button(page.getByRole('navigation', { name: 'Main screens' }), 'Watch lists').click();
-    await button(page.getByRole('navigation', { name: 'Watch lists' }), 'MINE').click();
+    await openOwnList(page);
     const row = screen(page, 'WatchList').locator('.slide:not([inert]) .scrip');
-    // until then it is that of another list
-    await expect.poll(() => row.count()).toBe(1);
     await row.locator('.scrip-line').tap();
     await button(row, 'Quote').tap();
     await hasFigures(page);
