@@ -115,18 +115,23 @@ test.each([
   async (way, view) => {
     const { world } = road.broker;
     books().positions.all.length = 0;
-    // half of it is free, also where a busy machine learns late of many trades
-    const future = hold(FUTURE, 4800);
-    desk().lagMs = 1000;
+    const future = hold(FUTURE, 36_000);
+    const position = books().positions.of(future, 'M');
     const page = await road.logIn({ path: SCREENS, ...view });
-    const price = world.quote(future).last + 20 * future.tick;
-    await placeOrder(world, future, { 11: '2', 12: '2400', 14: String(price), 368: 'M' });
     const before = sent().length;
     const isAlone = way === 'by itself';
     const yes = isAlone ? undefined : button(closeAll(page), 'YES');
     await (yes ? yes.waitFor() : squareOff(page, /[\d,]+ · now/));
+    if (isAlone) await screen(page, 'OrderEntry').waitFor();
+    // given on another device, and so large that it trades on however long he takes
+    const price = world.quote(future).last + 20 * future.tick;
+    await placeOrder(world, future, { 11: '2', 12: '18000', 14: String(price), 368: 'M' });
+    // the positions lack the last three trades at each moment, also where the broker pauses
+    desk().lagMs = 60_000;
     const trade = () => {
-      if (sent().length === before) world.trade(future, price, 75);
+      if (sent().length > before) return;
+      world.trade(future, price, 75);
+      if (desk().trades.length > 3) position.book('S', 75, price);
     };
     trade();
     const trades = setInterval(trade, 400);
