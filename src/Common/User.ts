@@ -42,6 +42,8 @@ export class fn_User {
   readonly ClientIPAddress = '127.0.0.1';
   UserCode = '';
   QCToken = '';
+  /** Of the last session that the server was asked to end. */
+  leftToken = '';
   /** By himself, not by the server. */
   hasLoggedOut = false;
   AppSessionId = '';

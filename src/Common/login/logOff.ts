@@ -5,6 +5,7 @@ import type { fn_User } from '../User';
 
 /** Ends a client's session at the server, which reads the token itself here. */
 export function logOff(user: fn_User, fromNotice = false): Promise<ServiceOutcome> {
+  user.leftToken = user.QCToken;
   const request = tagValues([
     ['userId', user.UserId],
     ['groupId', user.GroupId],

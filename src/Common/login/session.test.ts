@@ -611,6 +611,25 @@ test.each<{ where: string; logOut: () => void; isLate: boolean }>([
   },
 );
 
+test('Who logs out between the two answers of a new login leaves no session behind', async () => {
+  const { broker } = desk;
+  const [letIn, letOut, tellTime] = ['Login', 'LogOff', 'GetDynamicDateTime'].map((each) =>
+    broker.hold(each),
+  );
+  expires();
+  await broker.receives('Login');
+  Logout();
+  await broker.receives('LogOff');
+  letIn!();
+  await broker.receives('GetDynamicDateTime');
+  letOut!();
+  await until('Main.Login');
+  tellTime!();
+  await broker.receives('LogOff', ({ fields }) => fields['4'] !== '');
+  await vi.waitFor(() => expect([...broker.world.sessions]).toEqual([]));
+  expect([Global.User.QCToken, Global.IsGuestUser, isLoggedOff()]).toEqual(['', true, true]);
+});
+
 test.each<{ how: string; behaviour: Behaviour; screen: string; alerts: string[] }>([
   {
     how: 'is refused',

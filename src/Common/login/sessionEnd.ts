@@ -142,6 +142,8 @@ function clearData({ isLogged = true, leaving, hasExpired = false }: End): void 
   isEnding = true;
   ScenaGlobal.Timeout(() => {
     isEnding = false;
+    // an expired session may have been renewed while the server ended it
+    if (leaving?.QCToken && leaving.QCToken !== leaving.leftToken) void logOff(leaving);
     resetSession(isLogged);
     // what his logout has stopped, he still reads at once
     if (leaving)
