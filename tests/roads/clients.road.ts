@@ -36,16 +36,21 @@ const movesOf = (userId: string) =>
 
 interface Begun {
   what: string;
-  /** Whose answer is slow. */
+  /** Whose answer comes late. */
   waitsFor: string;
   message?: string;
-  begin(page: Page): Promise<void>;
+  begin(page: Page, after: Promise<void>): Promise<void>;
   /** On the login screen. */
   reads?: string;
 }
 
-/** Also on a busy machine the first client is out before the answer, and a closing still waits for it. */
-const SLOW_MS = 9000;
+function awaited(): { after: Promise<void>; answer: () => void } {
+  let answer = () => {};
+  const after = new Promise<void>((go) => {
+    answer = go;
+  });
+  return { after, answer };
+}
 
 async function logOut(page: Page): Promise<void> {
   await open(page, 'Main.MarketMain');
@@ -59,7 +64,7 @@ async function readAll(page: Page): Promise<void> {
   while (await page.getByRole('alertdialog').count()) await button(page, 'OK').tap();
 }
 
-async function withdraw(page: Page, delay: number): Promise<void> {
+async function withdraw(page: Page, after = Promise.resolve()): Promise<void> {
   desk().books(accountOf('ASHA01')).post('Payment from HDFC Bank', 1_000_00);
   await open(page, 'Main.FundsView');
   await button(page, 'Transfer funds').tap();
@@ -71,7 +76,7 @@ async function withdraw(page: Page, delay: number): Promise<void> {
   await form.getByRole('button', { name: 'Bank account: •••• 5678' }).waitFor();
   await form.getByLabel('Amount in rupees').fill('400.50');
   await button(page, 'Withdraw money').tap();
-  road.broker.behave('SubmitFundWithdrawalRequest', { delay });
+  road.broker.behave('SubmitFundWithdrawalRequest', { after });
   await button(page, 'Yes').tap();
 }
 
@@ -80,7 +85,7 @@ test.each<Begun>([
     what: 'the closing of a position',
     waitsFor: 'GetNetPositionCalyrApp',
     reads: 'Your order was not sent.',
-    async begin(page) {
+    async begin(page, after) {
       hold('ASHA01');
       await openPositions(page);
       await page
@@ -90,20 +95,22 @@ test.each<Begun>([
       await button(page, 'Square off').tap();
       await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
       await button(page, 'Confirm sell').waitFor();
-      road.broker.behave('GetNetPositionCalyrApp', { delay: SLOW_MS });
+      road.broker.behave('GetNetPositionCalyrApp', { after });
       await button(page, 'Confirm sell').tap();
     },
   },
   {
     what: '"Close all"',
     waitsFor: 'GetNetPositionCalyrApp',
-    async begin(page) {
+    async begin(page, after) {
       hold('ASHA01');
       await open(page, 'Main.MyPortfolio');
       await button(page, 'Close all').tap();
       await button(page, 'YES').waitFor();
-      road.broker.behave('*', { delay: SLOW_MS });
+      road.broker.forget();
+      road.broker.behave('*', { after });
       await button(page, 'YES').tap();
+      await road.broker.receives('GetNetPositionCalyrApp');
       await page.waitForTimeout(300);
       road.broker.behaveWell();
     },
@@ -112,7 +119,7 @@ test.each<Begun>([
     what: 'a conversion',
     waitsFor: 'ProcessCommRequest',
     message: '250',
-    async begin(page) {
+    async begin(page, after) {
       hold('ASHA01');
       await openPositions(page);
       const row = page.locator('.screen:not([inert]) .scrip', { hasText: '150 · now' });
@@ -121,38 +128,38 @@ test.each<Begun>([
       const form = page.getByRole('dialog', { name: 'Position conversion' });
       await form.getByRole('button', { name: 'Convert', exact: true }).waitFor();
       road.broker.forget();
-      road.broker.behave('ProcessCommRequest', { message: '250', delay: SLOW_MS, times: 1 });
+      road.broker.behave('ProcessCommRequest', { message: '250', after, times: 1 });
       await form.getByRole('button', { name: 'Convert', exact: true }).tap();
     },
   },
   {
     what: 'a withdrawal',
     waitsFor: 'SubmitFundWithdrawalRequest',
-    begin: (page) => withdraw(page, SLOW_MS),
+    begin: withdraw,
   },
   {
     what: 'an alert',
     waitsFor: 'AddAlert',
-    async begin(page) {
+    async begin(page, after) {
       await open(page, 'Main.WatchList');
       await page.locator('.screen:not([inert])').getByRole('button', { name: 'ABCIND' }).first().tap();
       await button(page, 'Set an alert').tap();
       await page.getByRole('textbox', { name: 'Value' }).fill('3000.00');
-      road.broker.behave('AddAlert', { delay: SLOW_MS });
+      road.broker.behave('AddAlert', { after });
       await button(page, 'Save').tap();
     },
   },
   {
     what: 'a new PTN',
     waitsFor: 'ValidateCaptcha',
-    async begin(page) {
+    async begin(page, after) {
       await open(page, 'Main.Preferences');
       await page.getByRole('tab', { name: 'Change PTN' }).tap();
       await page.getByLabel('Old PTN').fill('4321');
       await page.getByLabel('New PTN').fill('8765');
       await page.getByLabel('Confirm PTN').fill('8765');
       await page.getByLabel('Captcha value').fill('ABC');
-      road.broker.behave('ValidateCaptcha', { delay: SLOW_MS });
+      road.broker.behave('ValidateCaptcha', { after });
       await button(page, 'Change PTN').tap();
     },
   },
@@ -163,17 +170,20 @@ test.each<Begun>([
   });
   hold('CDSL08');
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
-  await begun.begin(page);
+  const { after, answer } = awaited();
+  await begun.begin(page, after);
   const { waitsFor, message } = begun;
   await road.broker.receives(waitsFor, ({ fields }) => !message || fields['64'] === message);
-  const asked = Date.now();
   await logOut(page);
+  // what is asked from now on has its answer at once
+  road.broker.behaveWell();
   if (begun.reads) await page.getByText(begun.reads).waitFor();
   await readAll(page);
   await road.enterLogin(page, accountOf('CDSL08'));
   await openPositions(page);
 
-  await page.waitForTimeout(asked + SLOW_MS + 1000 - Date.now());
+  answer();
+  await page.waitForTimeout(1000);
   expect(movesOf('CDSL08')).toEqual([]);
   expect(await page.getByRole('alertdialog').allTextContents()).toEqual([]);
   await openPositions(page);
@@ -181,19 +191,19 @@ test.each<Begun>([
 
 test('Who comes back after another client reads what became of his money, and can move more', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html' });
-  // also on a busy machine the next one is in before the answer
-  await withdraw(page, 25_000);
+  const { after, answer } = awaited();
+  await withdraw(page, after);
   await road.broker.receives('SubmitFundWithdrawalRequest');
-  const asked = Date.now();
   await logOut(page);
   await readAll(page);
   await road.enterLogin(page, accountOf('CDSL08'));
-  await page.waitForTimeout(asked + 25_500 - Date.now());
+  answer();
+  await page.waitForTimeout(500);
   await logOut(page);
   await readAll(page);
   await road.enterLogin(page, accountOf('ASHA01'));
   await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
   await readAll(page);
-  await withdraw(page, 0);
+  await withdraw(page);
   await page.getByText('Your withdrawal of Rs. 400.50 is on its way').waitFor();
 });
