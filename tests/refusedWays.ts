@@ -113,12 +113,14 @@ export function refuseEach(road: Road, ends: Ends): void {
       desk.end(desk.orders[0]!, 'A.CANCEL');
     }
     road.broker.interactive.refusing = false;
-    // the answers to two calls come in any order, and a heading may come before the reason, which then stands below it
+    // the answers to two calls, and the broker's own news, come in any order; a heading may come before the reason, which
+    // then stands below it
     const below = async () => (await page.locator('.outcome h1 + p').allInnerTexts()).join('\n').split('\n');
-    const all = async () =>
-      kind === 'in the answer'
-        ? [...new Set([...(await read()), ...(await below()).filter((line) => line === refuse)])].toSorted()
-        : read();
+    const all = async () => {
+      if (kind !== 'in the answer') return isByItself ? (await read()).toSorted() : read();
+      const reasons = (await below()).filter((line) => line === refuse);
+      return [...new Set([...(await read()), ...reasons])].toSorted();
+    };
     await expect.poll(all).toEqual(reads.map((text) => expect.stringMatching(text)));
     const after = {
       ...before,

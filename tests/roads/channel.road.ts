@@ -175,7 +175,8 @@ test('A phone without WebSocket polls its prices', async () => {
   await showsTrades(page);
   expect(connections()).toEqual([0, 0]);
   expect(await toasts()).toEqual([]);
-  expect(await page.locator('.live-notice').textContent()).toBe(road.broker.world.texts['TSVK103']);
+  const notice = page.locator('.live-notice');
+  await expect.poll(() => notice.textContent()).toBe(road.broker.world.texts['TSVK103']);
   expect(await page.locator('iframe').count()).toBe(0);
 });
 
