@@ -80,9 +80,13 @@ test('Only what his own order trades, and what belongs to it, waits for the posi
   expect(closing.stops.map(stopsStay).join()).toMatch(/NIFTY .* on NSE stays.*ABCIND stays/);
 });
 
-test('Who closes all that lose reads where each of them lies', async () => {
+test.each([
+  ['', true],
+  [', also before their first prices', false],
+])('Who closes all that lose reads where each of them lies%s', async (_when, isPriced) => {
   hold(false);
-  const closing = await askToClose('LOSS');
+  if (!isPriced) desk.broker.behave('ProcessCommRequest', { message: '347', answer: 'none', times: 1 });
+  const closing = await askToClose('LOSS', isPriced);
   closing.drop();
   expect(whatLeaves(closing)).toMatch(/^NIFTY .* on NSE, ABCIND on NSE, ABCIND on BSE$/);
 });

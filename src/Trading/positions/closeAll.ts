@@ -3,7 +3,12 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { isOfShares, segmentSet } from '../../Common/segments';
+import { callService, replyOf } from '../../Common/service';
 import { together } from '../../Common/together';
+import { eachAnswer } from '../../communicator/fields';
+import { ProcessLTPMultiTouchLineResponse } from '../../communicator/quotes';
+import { SUBSCRIBE } from '../../communicator/requests';
+import { fn_WCFParser } from '../../communicator/requestTexts';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OrderRow } from '../known/orderRecord';
 import type { fn_NetPosition } from '../known/position';
@@ -61,6 +66,7 @@ export class SquareOffAll {
     const held = await Held.of(positions, orders);
     // what is held against another exchange is closed by less there, and what has one name by one order
     const open = positions.filter((each) => held.closable(each) !== 0 && held.find(each) === each);
+    if (which !== 'ALL') await learnPrices(open.filter(({ MTM }) => MTM === undefined));
     const chosen = open.filter(({ MTM = 0 }) => which === 'ALL' || (which === 'PROFIT' ? MTM > 0 : MTM < 0));
     const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
     const shares = held.shared(chosen);
@@ -137,6 +143,23 @@ export class SquareOffAll {
   drop(): void {
     for (const { order } of this.closings) order.DestroyView();
   }
+}
+
+const PRICES_MS = 5000;
+
+/** On a slow line his tap is quicker than the first prices, and a position would pass for one that does not lose. */
+async function learnPrices(positions: readonly fn_NetPosition[]): Promise<void> {
+  if (positions.length === 0) return;
+  const scrips = positions.map(({ PricedScrip }) => PricedScrip);
+  const request = new fn_WCFParser().CreateLTPTouchLineRequest(SUBSCRIBE, scrips);
+  const reply = await replyOf(
+    callService(Global.URL_TRADINGWCF, 'ProcessCommRequest', request, { limitMs: PRICES_MS }),
+  );
+  eachAnswer(reply?.ResponseString ?? '', (answer) => {
+    const quote = ProcessLTPMultiTouchLineResponse(answer);
+    for (const each of positions)
+      if (quote?.Scrip && sameScrip(each.PricedScrip, quote.Scrip)) each.take(quote);
+  });
 }
 
 /** Contracts of one underlying protect each other: none leaves seconds before the others. */

@@ -46,11 +46,12 @@ export const heldOf = (symbol: string, product: string, account?: Account) =>
     .filter((scrip) => scrip.symbol === symbol)
     .reduce((sum, scrip) => sum + books(account).positions.of(scrip, product).netQuantity, 0);
 
-export async function openModel(): Promise<fn_NetPosModel> {
+export async function openModel(isPriced = true): Promise<fn_NetPosModel> {
   const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
   onTestFinished(() => model.DestroyView());
   await model.Load();
-  await expect.poll(() => model.NpsList.every(({ MTM }) => MTM !== undefined), { interval: 5 }).toBe(true);
+  const areAllPriced = () => model.NpsList.every(({ MTM }) => MTM !== undefined);
+  if (isPriced) await expect.poll(areAllPriced, { interval: 5 }).toBe(true);
   return model;
 }
 
@@ -127,8 +128,8 @@ export const ROADS: Record<string, () => Promise<string>> = {
   profitable: () => closeAll('PROFIT'),
 };
 
-export async function askToClose(which: Closed): Promise<SquareOffAll> {
-  const model = await openModel();
+export async function askToClose(which: Closed, isPriced = true): Promise<SquareOffAll> {
+  const model = await openModel(isPriced);
   const orders = await ordersNow();
   const positions = (await model.PositionsNow()) ?? [];
   return SquareOffAll.of(positions, which, model.selectedPostype, orders);
