@@ -455,7 +455,8 @@ test('Who closes a position and loads the page anew at once does not close it ag
   await confirmClosing(page);
   await expect.poll(() => desk().orders.at(-1)?.status).toBe('EXECUTED');
   await page.reload();
-  await expect.poll(() => page.evaluate(() => window.client?.())).toBeTruthy();
+  // its login ends with this screen, and would take him back from any other
+  await screen(page, 'MarketMain').waitFor();
   await squareOff(page, '150 · now');
   // the positions go on showing it
   await page.waitForTimeout(4000);
