@@ -3,6 +3,7 @@ import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
+import { LAG_MS } from '../../src/Trading/known/tradeNews';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 import { follow } from '../readings';
@@ -411,6 +412,28 @@ test('Closing all buys no shares back that were sold from the holdings', async (
   expect(desk().orders).toHaveLength(1);
 });
 
+/** What the application does after that time waits until the road lets it go on, however slow the machine is. */
+async function holdTimers(page: Page, heldMs: number): Promise<() => Promise<void>> {
+  const held = await page.evaluateHandle((ms) => {
+    const { setTimeout, clearTimeout } = window;
+    const tasks = new Map<number, () => void>();
+    let last = 0;
+    Object.assign(window, {
+      setTimeout(task: () => void, after?: number, ...given: unknown[]) {
+        if (after !== ms) return setTimeout(task, after, ...given);
+        tasks.set(--last, task);
+        return last;
+      },
+      clearTimeout: (id: number) => tasks.delete(id) || clearTimeout(id),
+    });
+    return () => {
+      Object.assign(window, { setTimeout });
+      for (const [id, task] of tasks) if (tasks.delete(id)) task();
+    };
+  }, heldMs);
+  return () => held.evaluate((letGo) => letGo());
+}
+
 test('When the answer to a closing order is lost, a second one closes nothing more', async () => {
   const future = hold(FUTURE, 150);
   const position = books().positions.of(future, 'M');
@@ -426,6 +449,7 @@ test('When the answer to a closing order is lost, a second one closes nothing mo
   await button(positions, 'Square off').tap();
   await page.locator('.order-submit .main').and(page.locator(':enabled')).last().tap();
   road.broker.behave('ProcessCommRequest', { message: '121', answer: 'error', times: 1 });
+  const booksHaveIt = await holdTimers(page, LAG_MS);
   await button(page, 'Confirm sell').and(page.locator(':enabled')).tap();
   await page.getByText('No answer to your order').waitFor();
   await button(page, 'OK').tap();
@@ -436,7 +460,7 @@ test('When the answer to a closing order is lost, a second one closes nothing mo
   // as long as the books may lag behind what has arrived
   await page.getByText('It is being closed or converted already.').waitFor();
   await button(page, 'OK').tap();
-  await page.waitForTimeout(3500);
+  await booksHaveIt();
   await confirmClosing(page);
   await page.getByText('This position is closed already. The order was not sent.').waitFor();
   expect(sent()).toHaveLength(before);
