@@ -110,7 +110,8 @@ export class OrderDesk {
 
   private later(treatment: Treatment, task: () => void): void {
     const step = this.untilReset(task);
-    if (treatment.lateMs) this.world.after(treatment.lateMs, step);
+    if (treatment.after) void treatment.after.then(step);
+    else if (treatment.lateMs) this.world.after(treatment.lateMs, step);
     else nextStep(this.world, treatment, step);
   }
 

@@ -100,6 +100,8 @@ export interface Treatment {
   fill?: number | 'all';
   /** So long the order management has it before anything becomes of it: orders, changes, conversions. */
   lateMs?: number;
+  /** The same until then, however fast or busy the machine is. */
+  after?: Promise<unknown>;
   /** Its trades stand in the positions so much later than in the order book. */
   bookedLateMs?: number;
   /** The exchange looks at it first: it trades after `desk.thaw(order)`, or never. */

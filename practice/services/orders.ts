@@ -23,6 +23,7 @@ import { type Call, type Messages, type Reply, refusal, type ServiceMethod, worl
  *     desk.treat({ fill: 0 }, 3);        // the next three stay pending for good
  *     desk.treat({ fill: 40 });          // 40 trade at once, the rest never
  *     desk.treat({ lateMs: 1500 });      // nothing becomes of it for so long: orders, changes, conversions
+ *     desk.treat({ after: isRead });     // the same until the test says so
  *     desk.treat({ bookedLateMs: 500 }); // the positions know of its trades so much later
  *     desk.lagMs = 2000;                 // of all trades, and positions are converted so much later; until reset()
  *     desk.convertsCopies = true;        // the gateway knows copies of orders by their number, and none of conversions

@@ -490,23 +490,29 @@ test('Who closes a position and loads the page anew at once does not close it ag
   expect(sent()).toHaveLength(before + 1);
 });
 
-test.each([0, 1500])(
-  'Whose conversion had no answer reads how it ended, heard %i ms later, and nothing beside it',
-  async (lateMs) => {
+test.each(['at once', 'later'])(
+  'Whose conversion had no answer reads how it ended, heard %s, and nothing beside it',
+  async (heard) => {
     hold(FUTURE, 150);
     const page = await road.logIn({ path: SCREENS });
     const positions = await openPositions(page);
     await positions.locator('.scrip').filter({ hasText: '150 · now' }).locator('.scrip-line').tap();
     await button(positions, 'Convert').tap();
-    desk().treat({ lateMs });
+    let hasRead = () => {};
+    const isRead = new Promise<void>((resolve) => {
+      hasRead = resolve;
+    });
+    if (heard === 'later') desk().treat({ after: isRead });
     road.broker.behave('ProcessCommRequest', { message: '250', answer: 'lost', times: 1 });
     const read = await follow(page);
     await button(page.getByRole('dialog', { name: 'Position conversion' }), 'Convert').tap();
     const messages = page.getByRole('alertdialog');
-    if (lateMs > 0) await expect.poll(async () => (await read())[0]).toMatch(/^No answer to your conversion/);
+    if (heard === 'later')
+      await expect.poll(async () => (await read())[0]).toMatch(/^No answer to your conversion/);
+    hasRead();
     await messages.getByText('Position Converted').waitFor();
     await page.waitForTimeout(500);
-    await road.picture(page, `positions-converted-late-${lateMs}`);
+    await road.picture(page, `positions-converted-heard-${heard.replace(' ', '-')}`);
     expect(await messages.count()).toBe(1);
   },
 );
