@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeBroker, startBroker } from '../../../practice/broker';
-import { type Account, refusal, reply } from '../../../practice/types';
+import { methods } from '../../../practice/services/plans';
+import { type Account, refusal, reply, type ServiceMethod } from '../../../practice/types';
 import { inIndia } from '../../Common/dates';
 import { encryptSessionToken } from '../../Common/encryption';
 import { storeIn } from '../../Common/fixture';
@@ -196,6 +197,31 @@ test('Without an answer nobody says that a plan buys on other days now; a daily 
   broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
   change.Confirm();
   await vi.waitFor(() => expect(change.step).toBe('unknown'), { timeout: 4000 });
+});
+
+test('Who confirms before his other plans have come hears that a lost answer has saved his', async () => {
+  logIn();
+  const form = new fn_EQSipOrderEntryViewModel(scope);
+  await fill(form);
+  form.StartDate = new Date(Date.now() + 3 * 86_400_000);
+  let comes = () => {};
+  const late = new Promise<void>((go) => {
+    comes = go;
+  });
+  const answer: ServiceMethod = async (call) => {
+    const others = await methods['EQSIPJSONWCF.svc/GetSystematicOrderBook']!(call);
+    await late;
+    return others;
+  };
+  broker.behave('GetSystematicOrderBook', { answer, times: 1 });
+  broker.forget();
+  form.SubmitOrder();
+  await broker.receives('GetSystematicOrderBook');
+  broker.behave('SaveEQSIPOrderDetails', { answer: 'lost', times: 1 });
+  form.Confirm();
+  await broker.receives('SaveEQSIPOrderDetails');
+  comes();
+  await expect.poll(() => [form.step, form.told]).toEqual(['done', 'Your plan was saved.']);
 });
 
 test('A change that has arrived is told as saved, also when its answer was lost and the record keeps fewer days', async () => {

@@ -295,11 +295,8 @@ export class fn_EQSipOrderEntryViewModel {
 
   private newAttempt(): Attempt<PlanTerms> {
     const { SelScrip, settings } = this;
-    this.before.plans = undefined;
-    if (!this.isModification)
-      void recentPlans().then((plans) => {
-        this.before.plans = plans;
-      });
+    // he may confirm before they have come
+    this.before.plans = this.isModification ? undefined : recentPlans();
     const terms: PlanTerms = {
       type: this.ToggleBuySellButton,
       typeName: nameOf(settings?.types ?? [], this.ToggleBuySellButton),

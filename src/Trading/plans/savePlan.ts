@@ -39,7 +39,7 @@ const BOOK_LAG_MS = 3500;
 
 /** What there was when the client was asked: all plans, or the one that he changes. */
 export interface Before {
-  plans?: ReadonlyMap<string, SystematicPlan> | undefined;
+  plans?: Promise<ReadonlyMap<string, SystematicPlan> | undefined> | undefined;
   plan?: PlanRecord | undefined;
 }
 
@@ -118,10 +118,8 @@ function holds(plan: PlanRecord, terms: Readonly<PlanTerms>): boolean {
 }
 
 /** One like it may be there already: only a plan that has come since is the one that was saved. */
-async function endingOfNew(
-  { scrip }: Readonly<PlanTerms>,
-  before: ReadonlyMap<string, SystematicPlan> | undefined,
-): Promise<Ending> {
+async function endingOfNew({ scrip }: Readonly<PlanTerms>, asked: Before['plans']): Promise<Ending> {
+  const before = await asked;
   const now = before && (await recentPlans());
   if (!now) return UNKNOWN;
   // a share and its bond may have one symbol
