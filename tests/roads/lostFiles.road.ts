@@ -4,6 +4,7 @@ import { clients } from '../../practice/clients';
 import { orders } from '../../practice/services/orders';
 import { openRoad } from '../harness';
 import { findScrip } from '../orders';
+import { follow } from '../readings';
 import { button, openRow, SHARE, shown, submit, waysOf } from '../ways';
 
 /** A new version is put up, or the network trembles, between a client's "Yes" and what he reads of it. */
@@ -51,8 +52,12 @@ test.each(ENDS)('After the "Yes" to %s no file has to come', async (way, end) =>
     asked.push(route.request().url());
     return route.abort();
   });
+  // a notice may have gone before a busy machine looks for it
+  const read = await follow(page);
   await button(page, yes).last().tap();
-  await (end === RESULT ? page.locator(RESULT) : page.getByText(end).first()).waitFor();
+  const result = end === RESULT ? page.locator(RESULT) : page.getByText(end).first();
+  const hasRead = async () => (await result.isVisible()) || (await read()).some((text) => text.match(end));
+  await expect.poll(hasRead).toBe(true);
   expect(asked).toEqual([]);
 });
 
