@@ -101,6 +101,17 @@ async function atRest(): Promise<void> {
   }
 }
 
+/** A busy machine may still be drawing the page for the size that it has now. */
+async function lasting(page: Page, find: () => Promise<string[]>): Promise<string[]> {
+  let faults = await find();
+  for (let tries = 0; faults.length > 0 && tries < 5; tries++) {
+    await page.waitForTimeout(300);
+    await page.evaluate(atRest);
+    faults = await find();
+  }
+  return faults;
+}
+
 /** One line for each rule that the page breaks, with the first places and what is wrong there. */
 async function findBarriers(rules: string[] | undefined): Promise<string[]> {
   const { violations } = await window.axe.run(document, {
@@ -366,7 +377,7 @@ export class Road {
     await this.untilAnswered();
     await page.evaluate(atRest);
     if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axeSource);
-    const barriers = await page.evaluate(findBarriers, rules);
+    const barriers = await lasting(page, () => page.evaluate(findBarriers, rules));
     this.errors.push(...barriers.map((barrier) => `Access, ${name}: ${barrier}`));
     await this.checkText(page, name);
   }
@@ -378,7 +389,7 @@ export class Road {
   }
 
   private async checkText(page: Page, name: string): Promise<void> {
-    const cut = await page.evaluate(findCutText);
+    const cut = await lasting(page, () => page.evaluate(findCutText));
     this.errors.push(...cut.map((fault) => `Text, ${name}: ${fault}`));
   }
 

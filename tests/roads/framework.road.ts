@@ -271,6 +271,8 @@ test('Where the client wants no movement, nothing moves', async () => {
     Progress.showLoader();
     const { scrollLeft, clientWidth } = document.querySelector('.slides')!;
     await new Promise((done) => setTimeout(done, 250));
+    // what takes no time has ended with the next frame
+    await new Promise(requestAnimationFrame);
     const running = document.getAnimations().filter(({ playState }) => playState === 'running');
     return [scrollLeft / clientWidth, running.length];
   });
