@@ -1,5 +1,5 @@
 import type { FrameLocator, Page } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { methods as depositoryMethods } from '../../practice/services/depository';
 import { orders } from '../../practice/services/orders';
@@ -146,6 +146,7 @@ test('After a no, and after a closed page, he sees anew what is authorised', asy
 test('A session that is renewed leaves him at his depository, and the screen waits for its answer', async () => {
   const { configuration } = road.broker.world;
   configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  onTestFinished(() => void delete configuration['AUTO_LOGIN_FLAG']);
   const page = await logIn('CDSL08', { phone: { platform: 'android' } });
   await page.evaluate(() => window.openScreen('Main.eDISAuthentication'));
   const there = await authenticate(page);
@@ -156,7 +157,6 @@ test('A session that is renewed leaves him at his depository, and the screen wai
   await button(there, 'Authorise').click();
   await button(page, 'All').tap();
   await page.getByText('DP qty 40 · Approved qty 40').first().waitFor();
-  delete configuration['AUTO_LOGIN_FLAG'];
 });
 
 test.each(VIEWS)('A short position becomes a delivery of own shares: %s', async (_, view) => {
