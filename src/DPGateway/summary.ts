@@ -79,7 +79,8 @@ export class fn_EDISRequestSummaryViewModel {
   BindRequestSummaryData(reply: EDISSummaryReply): void {
     this.reply = reply;
     this.state = 'shown';
-    this.ClickedRadioBtn(OPEN);
+    // the client may have chosen the other view while he waited
+    this.ClickedRadioBtn(this.intRadBtnCondition);
   }
 
   /** Each view starts anew, with all that can be authorised. */

@@ -150,12 +150,17 @@ test('A session that is renewed leaves him at his depository, and the screen wai
   const page = await logIn('CDSL08', { phone: { platform: 'android' } });
   await page.evaluate(() => window.openScreen('Main.eDISAuthentication'));
   const there = await authenticate(page);
-  road.broker.forget();
+  const screen = await page
+    .locator('[data-screen="Main.eDISAuthentication"] .screen:not([inert])')
+    .elementHandle();
   road.broker.push('64=109|451=2');
-  await road.broker.receives('Login');
-  await page.waitForTimeout(2000);
+  // for the new session it is built anew
+  await screen!.waitForElementState('hidden');
+  const answers = road.broker.hold('FetchEDISRequestSummary');
   await button(there, 'Authorise').click();
+  // what he chooses before the new rows have come stays chosen
   await button(page, 'All').tap();
+  answers();
   await page.getByText('DP qty 40 · Approved qty 40').first().waitFor();
 });
 
