@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
@@ -39,12 +39,11 @@ const screen = (page: Page, name: string) =>
 const open = (page: Page, name: string, parameter?: string) =>
   page.evaluate(([state, given]) => window.openScreen(state!, given), [`Main.${name}`, parameter]);
 
+/** By now the page of the road before has gone. At its end an order may still be leaving, where a late tap was an answer. */
 beforeEach(() => {
-  desk().books(accountOf('ASHA01')).positions.all.length = 0;
-});
-afterEach(() => {
   desk().reset();
   setMarketState(road.broker.world, SHARE.segment, '1');
+  desk().books(accountOf('ASHA01')).positions.all.length = 0;
 });
 
 interface Way {
@@ -306,7 +305,7 @@ test.each(Object.entries(WAYS))('%s: two taps are no answer', async (name, way) 
     const apart = Math.round((await tapAt(page, x, y)) - opened);
     if (apart > ANSWERS_MS) {
       // it was an answer: the broker's log follows what a depository is asked
-      await page.waitForTimeout(1000);
+      await Promise.all((await page.requests()).map((request) => request.response()));
       expect(road.takeErrors().filter((line) => !line.includes('EDIS Req'))).toEqual([]);
       break;
     }
