@@ -75,8 +75,10 @@ test.each([
   await page.waitForFunction(() => window.marketStatus(1) === 'AMO');
   if (!isBefore) await openOrder(page);
   interactive.refusing = true;
+  // until the page knows it, it counts on being told
+  const connectsAnew = page.waitForEvent('websocket');
   interactive.cut();
-  await expect.poll(() => interactive.connections).toBe(0);
+  await connectsAnew;
   setMarketState(world, 1, '1');
   if (isBefore) {
     await openOrder(page);
