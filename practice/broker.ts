@@ -93,6 +93,8 @@ export class PracticeBroker implements Broker {
   }
 
   async open(): Promise<void> {
+    // a call that leaves while its connection is closed here would be lost, and only browsers send it again
+    this.server.keepAliveTimeout = 0;
     const openSocket = (channel: SocketChannel) =>
       PracticeSocket.open(channel, this.host, 0, this.world, this.socketMessages, (connection, message) =>
         this.answerSocket(connection, message),

@@ -84,7 +84,7 @@ test('A logout that the server no longer needs ends the same way; one without an
   await desk.broker.receives('LogOff');
   await vi.waitFor(() => expect(desk.alerts).toContain('No answer from the server. Try again.'));
   expect([Global.User.UserId, desk.screen, desk.isLoading]).toEqual(['ASHA01', 'Main.MarketMain', false]);
-  await vi.waitFor(() => expect(isLoggedOff()).toBe(false), { timeout: 5000 });
+  await vi.waitFor(() => expect(isLoggedOff()).toBe(false));
 
   desk.broker.behave('LogOff', { answer: 'expired' });
   Logout();
@@ -114,7 +114,7 @@ test.each<{ how: string; behaviour: Behaviour; next: () => unknown }>([
   Logout();
   await vi.waitFor(() => expect(desk.alerts).toContain('No answer from the server. Try again.'));
   void next();
-  await vi.waitFor(() => expect(desk.screen).toBe('Main.Login'), { timeout: 5000 });
+  await vi.waitFor(() => expect(desk.screen).toBe('Main.Login'));
   await new Promise((passed) => setTimeout(passed, 3500));
   expect([isLoggedOff(), desk.broker.received('Login')]).toEqual([true, []]);
 });
@@ -163,7 +163,7 @@ test('Whoever leaves the application is logged in by the next start, unless it c
   leaveApplication();
   await until('Main.Login');
   expect(isLoggedOff()).toBe(false);
-  await vi.waitFor(() => expect(isLoggedOff()).toBe(true), { timeout: 3000 });
+  await vi.waitFor(() => expect(isLoggedOff()).toBe(true));
 });
 
 test('A logout holds on a new device, and also when the application is closed before the answer', async () => {
@@ -216,7 +216,7 @@ test('A log-out in another window holds while a session that ends again and agai
   expires();
   await new Promise((next) => setTimeout(next, 50));
   change({ login: 'other', isLoggedOff: true });
-  await vi.waitFor(() => expect(desk.screen).toBe('Main.Login'), { timeout: 5000 });
+  await vi.waitFor(() => expect(desk.screen).toBe('Main.Login'));
   expect(desk.broker.received('Login')).toHaveLength(1);
 });
 

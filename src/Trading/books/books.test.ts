@@ -283,7 +283,7 @@ test('Of a bracket order whose target has just traded, no more is converted than
   expect(order.cover!.profit!.traded).toBe(4);
   await convertPosition(row, ScenaGlobal.RootScope);
   const { positions } = desk.books.books(desk.broker.world.accounts[0]!);
-  await expect.poll(() => positions.of(order.scrip, 'B').netQuantity, { timeout: 3000 }).toBe(0);
+  await expect.poll(() => positions.of(order.scrip, 'B').netQuantity).toBe(0);
 });
 
 test('A bracket order is not converted when the phone has slept since the "Yes"', async () => {

@@ -92,7 +92,7 @@ test.each(cases)(
     beside.meanwhile = meanwhile;
     await earlier?.();
     await ROADS[road]!();
-    await expect.poll(() => desk.sent.length, { interval: 2, timeout: 2000 }).toBe(1);
+    await expect.poll(() => desk.sent.length, { interval: 2 }).toBe(1);
     await trade();
     await pause(lagMs + 100);
     const open = heldOf('ABCIND', 'M');
@@ -136,7 +136,7 @@ test.each([1000, 3000])(
       sent.status = 'CANCELLED';
     };
     await ROADS.form!();
-    await expect.poll(() => desk.sent.length, { interval: 2, timeout: 2000 }).toBe(1);
+    await expect.poll(() => desk.sent.length, { interval: 2 }).toBe(1);
     await trade();
     await pause(lagMs + 100);
     expect(heldOf('ABCIND', 'M')).toBe(0);

@@ -679,7 +679,7 @@ describe('Who changes an order again before the book shows his first change', ()
     if (isRefusal) record.SubMsgCategory = '9';
     completeNumbers(record);
     Global.pubsub.publish('OLRES', record);
-    await expect.poll(() => [form.SelQty, form.leftNote], { timeout: 5000 }).toEqual([quantity, note]);
+    await expect.poll(() => [form.SelQty, form.leftNote]).toEqual([quantity, note]);
   });
 
   test('reads that it was not made where the book says so a minute later', async () => {

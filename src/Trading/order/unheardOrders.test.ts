@@ -9,7 +9,7 @@ const orders = openOrderDesk();
 async function order(Qty: string, symbol = 'ABCIND', BuySell: 'BUY' | 'SELL' = 'BUY') {
   const form = await orders.open(orders.scrip({ segment: 1, symbol }), { Qty, BuySell });
   await form.SubmitOrder();
-  await expect.poll(() => form.isUnderWay, { interval: 2, timeout: 10_000 }).toBe(false);
+  await expect.poll(() => form.isUnderWay, { interval: 2 }).toBe(false);
   return form;
 }
 

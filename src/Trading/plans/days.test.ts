@@ -196,7 +196,7 @@ test('Without an answer nobody says that a plan buys on other days now; a daily 
   change.SubmitOrder();
   broker.behave('SaveEQSIPOrderDetails', { answer: 'error', times: 1 });
   change.Confirm();
-  await vi.waitFor(() => expect(change.step).toBe('unknown'), { timeout: 4000 });
+  await vi.waitFor(() => expect(change.step).toBe('unknown'));
 });
 
 test('Who confirms before his other plans have come hears that a lost answer has saved his', async () => {
@@ -238,7 +238,7 @@ test('A change that has arrived is told as saved, also when its answer was lost 
   change.SubmitOrder();
   broker.behave('SaveEQSIPOrderDetails', { answer: 'lost', times: 1 });
   change.Confirm();
-  await vi.waitFor(() => expect([change.step, change.told]).toEqual(['done', 'Your plan was saved.']), 6000);
+  await vi.waitFor(() => expect([change.step, change.told]).toEqual(['done', 'Your plan was saved.']));
 });
 
 test('A plan for a bond that was saved meanwhile is not the lost one for its share', async () => {

@@ -115,13 +115,12 @@ test.each([
     await pause(900);
     const leaves = ROADS[road]!();
     const closed = () => Math.max(0, ...desk.sent.map((order) => Number(order['12'])));
-    await expect.poll(closed, { interval: 50, timeout: 9000 }).toBeGreaterThanOrEqual(least);
+    await expect.poll(closed, { interval: 50 }).toBeGreaterThanOrEqual(least);
     clearInterval(trades);
     await leaves;
     await pause(800);
     expect(heldOf('NIFTY', 'M')).toBeGreaterThanOrEqual(0);
   },
-  20_000,
 );
 
 test('What the broker has made another product a moment ago is not sold, though the positions lag behind', async () => {
