@@ -9,9 +9,14 @@ export interface LoggedFailure {
 }
 
 /** As patient as `expect.poll`: the second that it waits by itself is too short on a busy machine. */
-const { waitFor } = vi;
-vi.waitFor = (check, options) =>
-  waitFor(check, { timeout: 20_000, ...(typeof options === 'number' ? { timeout: options } : options) });
+const { waitFor, waitUntil } = vi;
+type Patience = Parameters<typeof waitFor>[1];
+const patient = (options: Patience) => ({
+  timeout: 20_000,
+  ...(typeof options === 'number' ? { timeout: options } : options),
+});
+vi.waitFor = (check, options) => waitFor(check, patient(options));
+vi.waitUntil = (check, options) => waitUntil(check, patient(options));
 
 const failures: LoggedFailure[] = [];
 

@@ -550,7 +550,7 @@ test('A lost answer costs the prices of one round', async () => {
   channel.broker.behave('ProcessCommRequest', { answer: 'none', times: 2 });
   await channel.broker.receives('ProcessCommRequest');
   channel.forget();
-  await vi.waitFor(() => expect(channel.on('MTLRES')).toContain(a), { timeout: 2000 });
+  await vi.waitFor(() => expect(channel.on('MTLRES')).toContain(a));
 });
 
 test.each([

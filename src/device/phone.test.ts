@@ -32,7 +32,7 @@ const scripts = () =>
   phone.calls.flatMap(([, method, options]) =>
     method === 'executeScript' ? [options as { id: string; code: string }] : [],
   );
-const sentTo = async () => (await vi.waitUntil(() => scripts().at(-1), { timeout: 20_000 })).id;
+const sentTo = async () => (await vi.waitUntil(() => scripts().at(-1))).id;
 
 /** Runs the last script in a page of its own, as the in-app browser does; the page answers by message. */
 async function runIn(document: object, to?: string): Promise<string> {

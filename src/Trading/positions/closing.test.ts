@@ -113,9 +113,11 @@ test.each([
     onTestFinished(() => clearInterval(trades));
     beside.meanwhile = () => {};
     await pause(900);
+    const askedAt = performance.now();
     const leaves = ROADS[road]!();
     const closed = () => Math.max(0, ...desk.sent.map((order) => Number(order['12'])));
-    await expect.poll(closed, { interval: 50 }).toBeGreaterThanOrEqual(least);
+    await expect.poll(closed, { interval: 5 }).toBeGreaterThanOrEqual(least);
+    expect(performance.now() - askedAt).toBeLessThan(9000);
     clearInterval(trades);
     await leaves;
     await pause(800);

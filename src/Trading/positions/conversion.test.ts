@@ -9,6 +9,7 @@ import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { ReleasedShares } from '../../DPGateway/releasedShares';
+import { LONGEST_WAIT_MS } from '../known/holds';
 import { GetProductTypeValue } from '../known/orderCodes';
 import { ordersNow } from '../known/ordersNow';
 import { DAILY } from '../known/readPositions';
@@ -216,10 +217,12 @@ test.each<[string, Treatment, (text: string) => string]>([
   trade(NIFTY, 150);
   const form = await openForm('Net Quantity');
   desk.books.treat({ refuse: `Refused ${how}`, ...treatment });
+  const askedAt = performance.now();
   void form.OnSubmit(scope());
   await desk.broker.receives('ProcessCommRequest');
   const isHeld = () => Attempt.isUnderWay(form.position.Whole);
-  await expect.poll(isHeld, { interval: 5, timeout: 2000 }).toBe(false);
+  await expect.poll(isHeld, { interval: 5 }).toBe(false);
+  expect(performance.now() - askedAt).toBeLessThan(LONGEST_WAIT_MS / 2);
 });
 
 /** All that is open, or more. */
