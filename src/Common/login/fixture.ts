@@ -91,7 +91,10 @@ function seat(desk: Desk): void {
 
   const show = (text: unknown) => void desk.alerts.push(String(text));
   Global.Popup = {
-    showAlert: (_title: unknown, text: unknown) => show(text),
+    showAlert: (_title: unknown, text: unknown) => {
+      show(text);
+      return { close() {} };
+    },
     showConfirm: (_title: unknown, text: unknown, yes?: () => void, no?: () => void) => {
       show(text);
       if (desk.saysYes) yes?.();

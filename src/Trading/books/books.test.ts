@@ -264,11 +264,6 @@ describe('An exit', () => {
 
 test('Of a bracket order whose target has just traded, no more is converted than is open, whatever the books say', async () => {
   desk.hearNews();
-  const { showAlert } = Global.Popup;
-  onTestFinished(() => {
-    Global.Popup.showAlert = showAlert;
-  });
-  Global.Popup.showAlert = () => ({ close() {}, closed: Promise.resolve(), tapOutsideCloses: false });
   const order = await placeBracket();
   const row = await bookedRow(order);
   await Held.now(DAILY);
