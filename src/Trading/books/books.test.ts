@@ -197,9 +197,10 @@ describe('Where the broker writes no more than he must', () => {
 });
 
 describe('An exit', () => {
-  test('goes out at the price of the moment', async () => {
+  test('goes out at the price of the moment, also on a slow line', async () => {
     const order = await placeBracket();
     const row = await bookedRow(order);
+    desk.broker.behave('ProcessCommRequest', { message: '206', delay: 500 });
     await new Promise((sent) => ExitOption(row, sent));
     expect(desk.sent).toMatchObject([{ 64: '421', 22: '3', 28: order.gatewayNumber }]);
     expect(Number(desk.sent[0]!['460'])).toBeGreaterThan(0);
@@ -211,7 +212,7 @@ describe('An exit', () => {
     const order = await placeBracket();
     const row = await bookedRow(order);
     const leave = async (answer: 'error' | 'lost') => {
-      const end = desk.broker.behave('ProcessCommRequest', { answer });
+      const end = desk.broker.behave('ProcessCommRequest', { message: '421', answer });
       const ending = await new Promise((sent) => ExitOption(row, sent));
       end();
       return ending;
@@ -230,7 +231,7 @@ describe('An exit', () => {
     const row = await bookedRow(order);
     await new Promise((sent) => ExitOption(row, sent));
     await expect.poll(() => desk.books.orders.at(-1)?.status).toBe('OMS REJECT');
-    desk.broker.behave('ProcessCommRequest', { answer: 'error' });
+    desk.broker.behave('ProcessCommRequest', { message: '421', answer: 'error' });
     const ending = await new Promise((sent) => ExitOption(row, sent));
     expect(ending).toMatchObject({ end: 'unknown' });
   });

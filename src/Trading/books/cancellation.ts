@@ -1,6 +1,7 @@
 import { alert } from '../../Common/alerts';
 import { atSessionEnd, duringSession } from '../../Common/atSessionEnd';
 import { Attempt, type Ending } from '../../Common/attempt';
+import { whileBusy } from '../../Common/busy';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
@@ -57,7 +58,7 @@ async function leave(row: OrderRow, sent: Sent): Promise<void> {
   leaving.add(row.orderGatewayID);
   const client = Global.User;
   const scrip = row.ScriptName.ScripDet;
-  const prices = await exitPricesOf(scrip);
+  const prices = await whileBusy(exitPricesOf(scrip));
   if (client !== Global.User) return;
   leaving.delete(row.orderGatewayID);
   const leaveAt = (now: ExitPrices) => {

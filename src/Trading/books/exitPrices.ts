@@ -11,7 +11,8 @@ export type ExitPrices = Record<
   number
 >;
 
-const WAIT_MS = 300;
+/** On a slow line a price takes a second. Without one he is asked again, and may leave at any price. */
+const WAIT_MS = 2000;
 const pause = () => new Promise((end) => setTimeout(end, WAIT_MS));
 
 /** The next quote of a scrip; nothing when it hasn't come by then. */
