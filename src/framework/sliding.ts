@@ -32,6 +32,8 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   private isFirstDrawn = false;
   /** On its way to the page that a tab or the program has chosen. */
   private steered = false;
+  /** As it was put down. */
+  private finger?: Touch | undefined;
   private settling = 0;
   private sizes?: ResizeObserver;
 
@@ -94,6 +96,7 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
       <div
         class="slides ${this.isFixed ? 'fixed' : ''}"
         @touchstart=${this.touched}
+        @touchmove=${this.dragged}
         @touchend=${this.settle}
         @scroll=${this.settle}
       >
@@ -162,11 +165,21 @@ class SlideBoxElement extends DrawnElement<SlideBoxOptions> implements SlideBox 
   private readonly touched = {
     // a list in a page starts to scroll without waiting for this
     passive: true,
-    handleEvent: () => {
+    handleEvent: ({ touches: [finger] }: TouchEvent) => {
       if (this.isFixed) return;
+      this.finger = finger;
       this.swiping = true;
-      this.steered = false;
       this.draw();
+    },
+  };
+
+  /** A tap leads to no other page, nor does who scrolls up or down: one that was chosen still comes to its place. */
+  private readonly dragged = {
+    passive: true,
+    handleEvent: ({ touches: [finger] }: TouchEvent) => {
+      if (!finger || !this.finger) return;
+      const { clientX, clientY } = this.finger;
+      if (Math.abs(finger.clientX - clientX) > Math.abs(finger.clientY - clientY)) this.steered = false;
     },
   };
 

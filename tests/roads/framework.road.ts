@@ -262,6 +262,30 @@ test('Who hears the page is led to what is new, and back to where he was', async
   expect(await focused()).toBe('Product: Intraday');
 });
 
+test('Who taps something while a page is on its way to its place stays on that page', async () => {
+  await go('Main.Form');
+  const places = await page.evaluate(async () => {
+    const pages = window.demo.Handles.slides('pages')!;
+    const strip = document.querySelector('.slides')!;
+    const found: number[][] = [];
+    for (const index of [1, 0]) {
+      pages.slide(index);
+      // a field that takes the focus breaks the movement off
+      strip.scrollTo({ left: (index === 1 ? 0.2 : 0.8) * strip.clientWidth, behavior: 'instant' });
+      const touches = [new Touch({ identifier: 1, target: strip, clientX: 100, clientY: 100 })];
+      strip.dispatchEvent(new TouchEvent('touchstart', { touches }));
+      strip.dispatchEvent(new TouchEvent('touchend', { changedTouches: touches }));
+      await new Promise((done) => setTimeout(done, 1500));
+      found.push([pages.index, Math.round(strip.scrollLeft / strip.clientWidth)]);
+    }
+    return found;
+  });
+  expect(places).toEqual([
+    [1, 1],
+    [0, 0],
+  ]);
+});
+
 test('Where the client wants no movement, nothing moves', async () => {
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await go('Main.Form');
