@@ -62,6 +62,12 @@ function giveFinger(): void {
     !isVisible(element) ||
     [buttonOf(element), element.closest('label')?.control].some((each) => each?.matches(OFF));
 
+  /** The buttons of a title bar stand in roots of their own. */
+  const holds = (outer: Element, element: Element): boolean => {
+    const root = element.getRootNode();
+    return outer.contains(element) || (root instanceof ShadowRoot && holds(outer, root.host));
+  };
+
   const isMoving = async (element: Element) => {
     const place = () => {
       const { left, top, width, height } = element.getBoundingClientRect();
@@ -74,7 +80,7 @@ function giveFinger(): void {
       document.getAnimations().some(({ effect, playState }) => {
         const { target } = effect as KeyframeEffect;
         const ends = effect?.getTiming().iterations !== Infinity;
-        return playState === 'running' && ends && target?.contains(element);
+        return playState === 'running' && ends && target !== null && holds(target, element);
       })
     );
   };
