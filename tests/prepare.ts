@@ -5,6 +5,7 @@ import { KeyPair } from '../practice/keys';
 import { buildSite, keyFolder, runFolder } from '../tools/build.mjs';
 import { findChromium, NO_CHROMIUM } from '../tools/chromium.mjs';
 import { root } from '../tools/install.mjs';
+import { standStill } from './stalls';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -26,6 +27,8 @@ export default async function prepare(project: TestProject) {
   await buildPages(site);
   project.provide('site', site);
   project.provide('chromium', executablePath);
+  const secondsBetween = Number(process.env['STALLS'] ?? 0);
+  return secondsBetween > 0 ? standStill(secondsBetween) : undefined;
 }
 
 /** Small pages that show one part of the application by itself, and `screens.html`, which opens any of its screens. */

@@ -86,6 +86,7 @@ const filesOf = (names: readonly string[]) => names.map((name) => `tests/roads/$
  * and those of positions and deliveries against one that has one name for two products: --project 'one name'
  * On a slow and busy phone, where faults of timing show: SLOW_PHONE=1 npx vitest run ... --retry=0
  * On a slow line, where taps are quicker than the broker: LATE_ANSWERS=500 npx vitest run ... --retry=0
+ * On Linux, where each process stands still about every five seconds: STALLS=5 npx vitest run ... --retry=0
  */
 export default defineConfig({
   test: {
