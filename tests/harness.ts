@@ -8,6 +8,7 @@ import { clients } from '../practice/clients';
 import type { Account, BrokerOptions } from '../practice/types';
 import { keyFolder } from '../tools/build.mjs';
 import { root } from '../tools/install.mjs';
+import { setClock } from './clock.mjs';
 import { tapLikeFingers } from './fingers';
 import { findCutText } from './fit';
 import { type PhoneSettings, playPhone, sendFromPhone } from './phone';
@@ -51,16 +52,6 @@ export const CLOCKS: Record<string, Clock> = {
   'in New York': { zone: 'America/New_York' },
   'that is 14 hours ahead': { aheadHours: 14 },
 };
-
-function setClock(aheadMs: number): void {
-  const { now } = Date;
-  globalThis.Date = class extends Date {
-    constructor(...parts: []) {
-      super(...((parts.length > 0 ? parts : [now() + aheadMs]) as []));
-    }
-    static override now = () => now() + aheadMs;
-  } as DateConstructor;
-}
 
 /**
  * The real application in Chromium against a practice broker of its own:
@@ -306,7 +297,8 @@ export class Road {
     });
     this.contexts.add(context);
     context.setDefaultTimeout(30_000);
-    if (view.clock?.aheadHours) await context.addInitScript(setClock, view.clock.aheadHours * 3_600_000);
+    const aheadMs = Number(process.env['CLOCK_AHEAD_MS'] ?? 0) + (view.clock?.aheadHours ?? 0) * 3_600_000;
+    if (aheadMs !== 0) await context.addInitScript(setClock, aheadMs);
     await context.addInitScript(drawLittle);
     if (process.env['SLOW_PHONE']) await makeSlow(context);
     const page = await context.newPage();

@@ -154,10 +154,11 @@ async function pinch(page: Page, chart: Locator, isApart = true): Promise<void> 
   await touch('touchEnd');
 }
 
-/** As quickly as a finger: whoever taps through the page itself waits for no second half. */
+/** As quickly as a finger, also on a busy machine: the second tap does not wait until the first is told. */
 async function tapTwice(page: Page, place: Locator): Promise<void> {
   const { x, y } = (await place.boundingBox())!;
-  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + 150, y + 100);
+  const tap = () => page.touchscreen.tap(x + 150, y + 100);
+  await Promise.all([tap(), tap()]);
 }
 
 /** Whether the chart is drawn in the colours that the page has now. */
