@@ -152,6 +152,9 @@ const PATIENCE_MS = 30_000;
 /** What leaves the screen stands beside what comes for that long. */
 const LEAVES_MS = 1000;
 
+/** A window that closes itself under the finger was hit. */
+const CLOSED = /page, context or browser has been closed/;
+
 /** Asks until there is an answer; nothing when the driver had better try for itself, and say what is wrong. */
 async function ask<Value>(
   locator: Locator,
@@ -180,7 +183,9 @@ export async function tapLikeFingers(page: Page): Promise<void> {
       for (let tries = 0; !options && tries < 5; tries++) {
         const place = await ask(this, (elements, waitedMs) => window.finger.placeOn(elements, waitedMs));
         if (!place) break;
-        await act(this.page(), place);
+        await act(this.page(), place).catch((error: Error) => {
+          if (!CLOSED.test(error.message)) throw error;
+        });
         const hasHit = this.page().evaluate(() => window.aim.hasHit());
         // a page that has left with the tap was hit
         if (await hasHit.catch(() => true)) return;
