@@ -3,7 +3,8 @@ import { clientId } from '../../communicator/orderNumbers';
 import { productMeant } from './orderCodes';
 import type { OrderRow } from './orderRecord';
 import type { PositionType } from './readPositions';
-import { LONGEST_LAG_MS, lineOf } from './shownLine';
+import { lineOf } from './shownLine';
+import { LONGEST_LAG_MS } from './tradeNews';
 
 /** What was known of a scrip in one product as an order for it left: else a new page would close it twice. */
 export interface Before {

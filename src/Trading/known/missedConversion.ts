@@ -8,6 +8,7 @@ import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
 import { inWords } from '../order/termWords';
+import { LATEST_MS } from './absentOrders';
 import { productCodes } from './orderCodes';
 import type { fn_NetPosition } from './position';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
@@ -18,8 +19,6 @@ const ENDED = '252';
 const LATE_MS = 60_000;
 /** Until its answer has come. */
 const SOON_MS = 500;
-/** So long a request without an answer may still be carried out. */
-const LATEST_MS = 30_000;
 
 const today = () => inIndia().toDateString();
 

@@ -2,9 +2,8 @@ import type { SegmentId } from '../../Common/segments';
 import type { Id } from '../scrips/scrip';
 import type { KnownOrder } from './knownOrders';
 import { tradedAs } from './productNames';
+import { LONGEST_LAG_MS } from './tradeNews';
 
-/** So long positions may lag behind a trade on a morning when all trade. */
-export const LONGEST_LAG_MS = 60_000;
 /** So long after the positions the message of a trade may still come. */
 const LATE_MS = 25_000;
 

@@ -9,8 +9,10 @@ type Timer = ReturnType<typeof setTimeout>;
 
 /** Mostly the books know soon what has become of an order. */
 const SOON_MS = 500;
-/** They may lag behind the news by so much. */
+/** Mostly they lag behind the news by no more. */
 export const LAG_MS = 3500;
+/** At worst, on a morning when all trade. */
+export const LONGEST_LAG_MS = 60_000;
 /** News come in bursts, which one question answers. */
 const BURST_MS = 400;
 

@@ -8,8 +8,8 @@ import { type BookedTrade, bookOfClient, isBooked, type KnownOrder, mayTrade, se
 import { productCodes, productMeant } from './orderCodes';
 import { readHeld } from './position';
 import type { PositionType } from './readPositions';
-import { Change, LONGEST_LAG_MS, lineOf, ShownLine } from './shownLine';
-import { LAG_MS, recentTrades } from './tradeNews';
+import { Change, lineOf, ShownLine } from './shownLine';
+import { LAG_MS, LONGEST_LAG_MS, recentTrades } from './tradeNews';
 
 export type { Change };
 

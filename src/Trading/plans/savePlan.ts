@@ -5,6 +5,7 @@ import { formatDate } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { readNumber } from '../../Common/numbers';
 import { plainField } from '../../Common/text';
+import { LAG_MS } from '../known/tradeNews';
 import { recentPlans, type SystematicPlan } from './book';
 import { C_V_EQSIP_MONTHLYFREQ, daysOf } from './days';
 import { isSet, loadPlanRecord, type PlanRecord } from './planRecord';
@@ -33,9 +34,6 @@ export interface PlanTerms {
   /** Of the plan that is changed. */
   id: string;
 }
-
-/** So long the book may lag behind a plan whose answer was lost, as that of orders does: a second one buys twice. */
-const BOOK_LAG_MS = 3500;
 
 /** What there was when the client was asked: all plans, or the one that he changes. */
 export interface Before {
@@ -74,7 +72,8 @@ export async function savePlan(terms: Readonly<PlanTerms>, { plans, plan }: Befo
   ]);
   const ending = endingOf(result);
   if (ending.end !== 'unknown') return ending;
-  await new Promise((resolve) => setTimeout(resolve, BOOK_LAG_MS));
+  // the book may lag behind a plan as that of orders does, and a second plan buys twice
+  await new Promise((resolve) => setTimeout(resolve, LAG_MS));
   const known = await duringSession(terms.id ? endingOfChange(terms, plan) : endingOfNew(terms, plans));
   return known ?? UNKNOWN;
 }

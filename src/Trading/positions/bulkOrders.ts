@@ -185,7 +185,7 @@ export class fn_BulkOrderEntryModel {
     );
     visit.wasHere = true;
     this.rows.start();
-    this.held = together(() => Held.closable(this.type, [this.position], false));
+    this.held = together(() => Held.beforeClosing(this.type, [this.position], false));
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
       if (record.MsgCode !== CONVERTED || !record.MsgData || record.isShown) return;
       record.isShown = true;

@@ -134,7 +134,7 @@ export class SquareOffAll {
     return new Map(
       [...new Set(positions.map(lookOf))].map((name) => {
         const those = positions.filter((each) => lookOf(each) === name);
-        return [name, together(() => Held.closable(this.type, those, true, now))];
+        return [name, together(() => Held.beforeClosing(this.type, those, true, now))];
       }),
     );
   }

@@ -135,7 +135,7 @@ export const noteSeen = (held: Held): void => {
 /** An order of the form closes one position, all of it or a part. Orders that wait keep nobody from getting out. */
 export function closedBy(side: string, type: PositionType, whole: string): ClosedPosition {
   const position = { Whole: whole };
-  const settled = together(() => Held.closable(type, [position], false));
+  const settled = together(() => Held.beforeClosing(type, [position], false));
   return new ClosedPosition(
     {
       left: async () => {

@@ -1,16 +1,14 @@
 import { guarded, readEach } from '../../Common/failures';
-import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { soon } from '../../Common/soon';
-import { sessionOf } from '../exchange/marketSession';
 import { LONGEST_WAIT_MS } from '../known/holds';
 import { bookOfClient } from '../known/knownOrders';
-import { GetProductTypeValue, productCodes } from '../known/orderCodes';
+import { productCodes } from '../known/orderCodes';
 import type { OrderRow } from '../known/orderRecord';
-import { countsAsPending } from '../known/orderStatus';
 import { ordersNow } from '../known/ordersNow';
 import { fn_NetPosition, readKey } from '../known/position';
 import { lastAnswerMs, type PositionType, readPositions } from '../known/readPositions';
+import { stillTrades } from '../known/stillTrades';
 import { LAG_MS } from '../known/tradeNews';
 import {
   type Change,
@@ -129,7 +127,7 @@ export class Held {
    * The last look before a closing. Orders of his may trade all the time, and the positions never show all of it: he gets
    * out all the same, with what is his whatever they lack, however slow his line. Looks that stand side by side share `now`.
    */
-  static closable(
+  static beforeClosing(
     type: PositionType,
     positions: readonly Whole[],
     withOrders = true,
@@ -353,18 +351,6 @@ export const sumOf = (rows: readonly OrderRow[]) =>
   rows.reduce((sum, { Pending_Qty }) => sum + numberOr(Pending_Qty, 0), 0);
 
 const isStopLoss = ({ Order_Type }: OrderRow) => Order_Type.startsWith('SL');
-
-const ENDS_WITH_DAY = ['DAY', 'EOSESS', 'EOTODY', 'EOS', 'IOC', 'FILLORKILL'];
-
-/** The close ends an order of the day; the book shows it as pending until midnight. */
-function stillTrades({ Status, Validity, ScriptName, Product_Type }: OrderRow): boolean {
-  if (!countsAsPending(Status)) return false;
-  const isAfterMarket = Status.startsWith('AMO') || isAmo(Product_Type);
-  if (isAfterMarket || !ENDS_WITH_DAY.includes(Validity.toUpperCase())) return true;
-  return sessionOf(Global.ExchManager?.GetMktStatus(ScriptName.ScripDet.MktSegId)) === 'OPEN';
-}
-
-const isAmo = (product: string) => ['AM', 'AD'].includes(GetProductTypeValue(product));
 
 /** Where a name may mean several products, any of them. */
 function isIn(product: string, { Product_Type, SegmentId }: fn_NetPosition): boolean {
