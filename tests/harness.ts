@@ -405,8 +405,10 @@ export class Road {
     // the largest with which things still stand side by side
     await enlarge('120%');
     await this.checkText(page, `${name}, larger letters`);
-    await enlarge('100%');
     await page.setViewportSize(usual);
+    await enlarge('150%');
+    await this.checkText(page, `${name}, larger letters on a usual phone`);
+    await enlarge('100%');
   }
 
   /** A PNG in tests/output, taken when nothing moves any more. */
