@@ -35,7 +35,7 @@ test.each([false, true])('Trading limits agree with the books; dark: %s', async 
   const view = screen(page, 'FundsView');
   await view.locator('.summary').getByText('₹1,00,000.00').waitFor();
   await button(page, 'Try again').tap();
-  await view.getByText('Kept back').waitFor();
+  await view.getByText('Kept back').first().waitFor();
   const product = (name: string) => view.getByRole('listitem').filter({ hasText: name });
   await product('IPO').getByText(shown(24_310_50)).first().waitFor();
   await road.picture(page, `funds-view-${dark ? 'dark' : 'light'}`);
@@ -78,7 +78,9 @@ test('Each of a crore stands under its own name, also on a narrow phone', async 
   books().post('Payment from HDFC Bank', 1_45_24_310_50);
   books().keep('IPO', 24_24_310_50);
   await open(page, 'Main.FundsView');
-  await page.getByText('Kept back').waitFor();
+  await page.getByText('Kept back').first().waitFor();
+  const names = page.locator('.balance').filter({ hasText: 'Mutual funds' }).locator('small');
+  expect(await names.allInnerTexts()).toEqual(['Ledger', 'Today', 'Kept back', 'Available']);
   const ends = await page
     .locator('.balance')
     .evaluateAll((rows) =>
@@ -88,6 +90,15 @@ test('Each of a crore stands under its own name, also on a narrow phone', async 
     );
   expect(ends).toEqual(ends.map(() => ends[0]));
   await road.picture(page, 'funds-view-crores');
+
+  // another broker names nothing
+  const answer = reply('', { ResponseObject: 'Trading|1.00|2.00$IPO|3.00|4.00^ON' });
+  road.broker.behave('GetProductBalanceTable', { answer, times: 1 });
+  await button(page, 'Reload').tap();
+  const rows = page.locator('.balance');
+  await expect
+    .poll(() => rows.allTextContents().then((all) => all.join().replace(/\s/g, '')))
+    .toBe('Trading1.002.00,IPO3.004.00');
 });
 
 const PAY = 'GET /pages/PaymentGateway/ProcessSendData.aspx';

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ReportRow } from '../../PaymentGateway/reportRows';
 import './balances.css';
 
@@ -13,17 +13,28 @@ const widthOfRows = (rows: readonly ReportRow[]) =>
     ),
   );
 
+/** A first row without figures names those of the others. */
+function namesIn([first = [], ...others]: readonly ReportRow[]): ReportRow | undefined {
+  const names = first.slice(1);
+  return others.length > 0 && /^\D*\p{L}\D*$/u.test(names.join('')) ? names : undefined;
+}
+
 /** A row of the broker's table of balances: all of its cells, in the order in which they came. */
-export const productBalance = (
+export function productBalance(
   [product, ...cells]: ReportRow,
-  _place: number,
+  place: number,
   rows: readonly ReportRow[],
-): TemplateResult =>
-  html`<div
+): TemplateResult | typeof nothing {
+  const names = namesIn(rows);
+  if (names && place === 0) return nothing;
+  return html`<div
     class="balance ${cells.some((cell) => /\d/.test(cell)) ? '' : 'muted'}"
     style="--cells:${widthOfRows(rows)}ch"
     role="listitem"
   >
     <strong>${product}</strong>
-    <div>${cells.map((cell) => html`<span>${cell}</span>`)}</div>
+    <div>
+      ${cells.map((cell, at) => html`<span>${names ? html`<small class="muted">${names[at]}</small>` : nothing}${cell}</span>`)}
+    </div>
   </div>`;
+}
