@@ -149,6 +149,8 @@ test('Mutual funds with their categories; the password of the partner lies in no
   const page = await road.logIn({ path: SCREENS });
   await open(page, 'Main.MutualFund');
   await screen(page, 'MutualFund').getByText('6,22,416.50').waitFor();
+  await button(page, 'Return').tap();
+  await rows(page, 'MutualFund').filter({ hasText: '14.2% a year' }).getByText('+68,420.50').waitFor();
   await button(page, 'Categories').tap();
   await rows(page, 'MutualFund').filter({ hasText: 'Gold' }).getByText('47,880.75').waitFor();
   const secret = road.broker.world.configuration['MFINVESTWELL_MEMBER_PASSWORD']!;

@@ -9,6 +9,9 @@ export interface FundRow {
   name: string;
   /** What it is worth. */
   amount: string;
+  /** Where a report is about them: what it has gained, and that as percent a year. */
+  gain?: string;
+  growth?: string;
   details: readonly (readonly [label: string, value: string])[];
 }
 
@@ -33,6 +36,17 @@ const scheme = (record: FundRecord): FundRow => ({
     ['Days held', textOf(record['Holdingdays'])],
   ],
 });
+const EARNED = ['Gain', 'CAGR %'];
+/** What its row tells is not told again below. */
+const earned = (record: FundRecord): FundRow => {
+  const { details, ...row } = scheme(record);
+  return {
+    ...row,
+    gain: moneyOf(record['Gain']),
+    growth: textOf(record['CAGR']),
+    details: details.filter(([label]) => !EARNED.includes(label)),
+  };
+};
 const part =
   (name: string) =>
   (record: FundRecord): FundRow => ({
@@ -49,7 +63,7 @@ const FUND_REPORTS = {
     title: 'MF Portfolio Return',
     ask: getPortfolioDetails,
     rows: 'MFTransactionDetail',
-    read: scheme,
+    read: earned,
   },
   holding: {
     title: 'MF Current Holding',

@@ -63,8 +63,9 @@ const rows = (scope: MutualFundScope, model: fn_MutualFundReports) =>
       rows: (funds) =>
         records(funds, (fund) =>
           record({
-            name: titled(fund.name),
+            name: titled(fund.name, fund.growth ? `${fund.growth}% a year` : nothing),
             figure: fund.amount,
+            ...(fund.gain ? { note: ifNumber(fund.gain, gain) } : {}),
             ...(fund.details.length > 1
               ? {
                   ...oneOpen(model, 'openRow', fund),
