@@ -26,7 +26,7 @@ export const isGoodPassword = (text: string): boolean => isPassword(text) && isM
 
 /** The same for clients who choose one. */
 export const passwordRule = (): string =>
-  `${SHORTEST_PASSWORD} to ${longestPassword()} characters without blanks, neither letters nor digits alone`;
+  `${SHORTEST_PASSWORD} to ${longestPassword()} characters without blanks, not only letters, not only digits`;
 
 function hasPasswordLength(text: string): boolean {
   return /^[!-~]+$/.test(text) && text.length >= SHORTEST_PASSWORD && text.length <= longestPassword();

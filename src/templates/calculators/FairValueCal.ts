@@ -6,8 +6,8 @@ import { type NumberEntry, numberEntry } from './numberEntry';
 
 const ENTRIES: readonly NumberEntry<fn_FairValueModel>[] = [
   { member: 'indexprice', label: 'Index Price', decimals: 4, longest: 8 },
-  { member: 'indexrate', label: 'Interest Rate', decimals: 2, longest: 5 },
-  { member: 'divident', label: 'Dividend', decimals: 2, longest: 5 },
+  { member: 'indexrate', label: 'Interest Rate (%)', decimals: 2, longest: 5 },
+  { member: 'divident', label: 'Dividend (points)', decimals: 2, longest: 5 },
   { member: 'contractdays', label: 'Contract Days', decimals: 0, longest: 4 },
 ];
 
