@@ -46,6 +46,19 @@ test('What a client prefers stands in his next order form, also after the next l
   await button(later, 'Watch list: ENERGY').waitFor();
 });
 
+test('On a short screen the keyboard leaves the field in sight, above "Save"', async () => {
+  const page = await road.logIn({ path: SCREENS, width: 360, height: 640 });
+  await open(page, 'Main.Preferences');
+  const field = page.getByLabel('Protection percentage');
+  await field.tap();
+  await page.setViewportSize({ width: 360, height: 358 });
+  const room = async () =>
+    (await page.locator('.in-reach').boundingBox())!.y -
+    (await field.boundingBox())!.y -
+    (await field.boundingBox())!.height;
+  await expect.poll(room).toBeGreaterThan(0);
+});
+
 test('What is chosen for one exchange is still there after a look at another, and all of it is saved', async () => {
   const page = await road.logIn({ path: SCREENS });
   await open(page, 'Main.Preferences');
