@@ -88,7 +88,8 @@ async function ask(method: string, request: string): Promise<ServiceResponse | u
   return result.outcome === 'reply' ? result.reply : undefined;
 }
 
-const inRupees = (amount: string) => `₹${amount}`.replace('₹-', '-₹');
+/** No line ends between a minus and its sum. */
+const inRupees = (amount: string) => `₹${amount}`.replace('₹-', '-\u2060₹');
 
 async function fetchFunds(): Promise<InfoCard[]> {
   return ((await askFundsSummary()) ?? []).map(({ period, amount }) => ({

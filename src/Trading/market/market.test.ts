@@ -384,7 +384,10 @@ test('Cards: texts of the server stay texts, and a later load drops an earlier o
   await settled();
   expect([...cards.InfoData].sort((a, b) => (a.title < b.title ? -1 : 1))).toEqual([
     { title: 'ALERTS INFO', data: 'You currently have 2 Triggered Alerts.' },
-    { title: 'FUNDS INFO', data: 'You currently have -₹1,000 (<b>&#60;i&#62;Daily</b>) in your account.' },
+    {
+      title: 'FUNDS INFO',
+      data: 'You currently have -\u2060₹1,000 (<b>&#60;i&#62;Daily</b>) in your account.',
+    },
     { title: 'Title', data: 'News' },
   ]);
   expect(asked['GetDashbordCard']).toBe('397=ASHA01|5004=HO|5015=T1|logout=41|1000=R');
