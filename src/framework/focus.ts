@@ -83,9 +83,14 @@ export function leadTo(dialog: HTMLElement): void {
   dialog.ariaLabel = nameOf(dialog) || dialog.ariaLabel;
   dialog.tabIndex = -1;
   focusOn(dialog);
-  // a page that was enlarged with two fingers shows only a part of itself
-  if (visualViewport && visualViewport.scale > 1)
-    dialog.scrollIntoView({ block: 'center', inline: 'center' });
+  if (visualViewport && visualViewport.scale > 1) void bringIntoSight(dialog, visualViewport);
+}
+
+/** A page that was enlarged with two fingers shows only a part of itself: of a dialog that is larger, its beginning. */
+async function bringIntoSight(dialog: HTMLElement, { height }: VisualViewport): Promise<void> {
+  await Promise.allSettled(dialog.getAnimations().map(({ finished }) => finished));
+  const place = dialog.offsetHeight > height ? 'start' : 'center';
+  dialog.scrollIntoView({ block: place, inline: place });
 }
 
 /** To the heading of the screen that an element stands on, when that has been drawn with other content. */

@@ -338,4 +338,16 @@ test('Who has enlarged the page with two fingers sees the question', async () =>
       return x > 0 && x < width && y > 0 && y < height;
     });
   await expect.poll(middle).toBe(true);
+
+  // of one that is larger than what he sees: its beginning
+  await page.keyboard.press('Escape');
+  await (await newOrder(page, 'BUY')).dispatchEvent('click');
+  const heading = page.getByRole('dialog').getByText('Confirm your order');
+  const isRead = () =>
+    heading.evaluate((element) => {
+      const { offsetLeft, offsetTop, height } = visualViewport!;
+      const { left, top, bottom } = element.getBoundingClientRect();
+      return left >= offsetLeft && top >= offsetTop && bottom <= offsetTop + height;
+    });
+  await expect.poll(isRead).toBe(true);
 });
