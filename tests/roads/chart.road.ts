@@ -134,8 +134,12 @@ test('The chart of a quote opens at today, follows the scrip that is shown, and 
     ['1', '2'],
     ['8', '1'],
   ]);
+  await button(quote, '3M').tap();
   await button(quote, 'All ranges').tap();
-  await screen(page, 'Chart').locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
+  const chart = screen(page, 'Chart');
+  await chart.locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
+  await button(chart, 'Back').tap();
+  await expect.poll(() => tapped(quote, 1)).toMatch(/^\d\d (Oct|Nov|Dec) 2025 Close/);
 });
 
 /** Two fingers on the chart move apart, or together. */

@@ -117,6 +117,12 @@ test('The quote changes to the other exchange and to an option, which is bought;
   await expect.poll(followedDepth).toEqual(['1 OMEGABNK']);
   await quote(page).getByText('Face value').waitFor();
   await road.picture(page, 'quote-share');
+  const sides = quote(page).locator('.quote-sides button');
+  const lines = () =>
+    sides.evaluateAll((all) => new Set(all.map((each) => each.getBoundingClientRect().top)).size);
+  await page.setViewportSize({ width: 320, height: 568 });
+  await expect.poll(lines).toBe(1);
+  await page.setViewportSize({ width: 390, height: 844 });
 
   await button(quote(page), 'FNO').tap();
   const picker = quote(page).getByRole('dialog', { name: 'Choose a contract' });

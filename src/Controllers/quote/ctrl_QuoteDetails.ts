@@ -2,6 +2,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScreenScope } from '../../framework/types';
 import { keepParameter, screenParameter } from '../../Services/screenParameter';
+import { forThisVisit } from '../../Services/thisVisit';
 import { fn_BasicChartModel } from '../../Trading/charts/basicChart';
 import { INTRADAY } from '../../Trading/charts/chartData';
 import { IsAdvancedChartAllowed } from '../../Trading/charts/compactBars';
@@ -13,6 +14,8 @@ export const SECTIONS = 'quoteSections';
 export const CONTRACTS = 'contracts';
 
 const SCREEN = 'Main.QuoteDetails';
+/** The range with which a chart opens. */
+const TODAY = { bars: INTRADAY, records: 0 };
 
 export interface QuoteScope extends ScreenScope {
   /** None while the screen was opened without a scrip. */
@@ -35,11 +38,12 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
     if (scope.QuoteDetailsModel) keepParameter(SCREEN, scope.QuoteDetailsModel.opener);
   };
   scope.QuoteDetailsModel = scope.QuoteChart = undefined;
-  const openChart = () => {
+  let range: typeof TODAY;
+  const openChart = ({ bars, records } = TODAY) => {
     scope.QuoteChart?.DestroyView();
     scope.QuoteChart =
       scope.QuoteDetailsModel && new fn_BasicChartModel(scope, scope.QuoteDetailsModel.UIScripObject, true);
-    scope.QuoteChart?.UserChartClick(INTRADAY);
+    scope.QuoteChart?.UserChartClick(bars, records);
   };
   const showIn = (screen: string) => () => {
     void ScenaGlobal.State.openWith(screen, scope.QuoteDetailsModel?.opener);
@@ -74,12 +78,15 @@ export function QuoteDetailsCtrl(scope: QuoteScope): void {
   scope.on('ScreenEnter', () => {
     const scrip = screenParameter(SCREEN) as ListedScrip | null;
     if (scrip?.ScripDet) scope.QuoteDetailsModel = new fn_BestFiveModel(scope, scrip);
-    openChart();
+    range = forThisVisit({ ...TODAY });
+    openChart(range);
   });
   scope.on('ScreenBeforeLeave', () => {
     keep();
     scope.QuoteDetailsModel?.DestroyView();
-    scope.QuoteChart?.DestroyView();
+    const { QuoteChart: chart } = scope;
+    if (chart) Object.assign(range, { bars: chart.chartdatatype, records: chart.HistoricDataCount });
+    chart?.DestroyView();
     ScenaGlobal.Handles.slides(SECTIONS)?.slide(0, false);
   });
 }
