@@ -140,6 +140,8 @@ function askToConfirm(order: Order): void {
   }
   const question = messageText(Global.dMsgMaster, 'TSVK247');
   const agree = () => {
+    // the exchange may have changed the lot meanwhile
+    if (!order.isChecked) return;
     order.isForNextSession = true;
     order.CheckAutoHoldQty();
   };

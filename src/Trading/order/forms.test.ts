@@ -11,6 +11,7 @@ import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { fn_MultiTouchLineResponse } from '../../communicator/records';
 import type { DatePickerOptions } from '../../framework/types';
+import { closedBy } from '../positions/closing';
 import { openOrderDesk, untilQuoted } from './fixture';
 import type { fn_OrderEntryViewModel } from './model';
 import { renewLot } from './renewal';
@@ -648,12 +649,22 @@ test.each([
 
 test('A closed market is asked about before the order is confirmed', async () => {
   setMarketState(orders.broker.world, 1, '5');
-  const form = await orders.open(orders.scrip(SHARE));
+  const scrip = orders.scrip(SHARE);
+  const form = await orders.open(scrip);
   Global.MarketStatus?.RequestStatus();
   await expect.poll(() => Global.ExchManager?.GetMktStatus(1), { interval: 2 }).toBe('Close');
   form.SubmitOrder();
   expect(orders.desk.alerts).toEqual([Global.dMsgMaster['TSVK247']]);
   expect(orders.confirmations).toBe(1);
+
+  // while he reads that, the exchange's new lot becomes known
+  const question = vi.spyOn(Global.Popup, 'showConfirm').mockReturnValue({} as never);
+  form.SubmitOrder();
+  scrip.lot = 10;
+  await renewLot(form);
+  question.mock.lastCall![2]!();
+  expect(orders.confirmations).toBe(1);
+  scrip.lot = 1;
   setMarketState(orders.broker.world, 1, '1');
 });
 
@@ -780,6 +791,32 @@ test('A tap waits for the lot of today, and is none for another one', async () =
   expect(form.leftNote).toBe(`One lot is ${10 * lot} now, and was ${lot}. Check the quantity.`);
   const cost = Number(form.EstimatedCost);
   expect([await form.SubmitOrder(), Number(form.CheckedCost)]).toEqual([true, cost]);
+});
+
+describe('Who need not know the lot is asked at once; of another one he reads on the form, and nothing leaves', () => {
+  const GOLD = { segment: 5, symbol: 'GOLD', instrument: 'FUTCOM' };
+
+  test.each([
+    ['single shares', SHARE, {}, 0, 1],
+    ['a closing', GOLD, { PageSource: 5 }, 0, 1],
+    ['a closing beside which orders are looked for', GOLD, { PageSource: 5 }, 200, 0],
+  ])('%s', async (_kind, wanted, opener, delay, asked) => {
+    const scrip = orders.scrip(wanted);
+    const { lot } = scrip;
+    onTestFinished(() => {
+      scrip.lot = lot;
+    });
+    const form = await orders.open(scrip, { ...opener, Qty: 1 });
+    if (form.closesPosition) form.closes = closedBy('SELL', 1, 'GOLD');
+    scrip.lot = 10 * lot;
+    orders.broker.behave('GetDeviceWatchListDetails', { delay: 100 });
+    orders.broker.behave('GetOrderBookCalyrApp', { delay });
+    const told = renewLot(form);
+    await form.SubmitOrder();
+    expect(orders.confirmations).toBe(asked);
+    await told;
+    expect([form.ConfirmOrder(), form.leftNote]).toEqual([false, expect.stringContaining('One lot is')]);
+  });
 });
 
 test('Before the first quote, plus and minus make no price of nothing', async () => {

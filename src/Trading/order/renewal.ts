@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
+import { isOfShares } from '../../Common/segments';
 import { fetchDeviceScrips } from '../watchlist/deviceList';
 import { readDeviceScrips } from '../watchlist/scripTexts';
 import { EnteredTerms } from './contractTerms';
@@ -107,12 +108,16 @@ export function resumeEntry(order: Order, entry: LeftEntry): void {
   order.OEJSONData.recommended = undefined;
 }
 
-/** Whatever has opened the form may be of yesterday, and an exchange changes lots overnight. */
+/**
+ * Whatever has opened the form may be of yesterday, and an exchange changes lots overnight. Who gets out waits for no word
+ * of that: no more leaves than he holds. Nor does who orders single shares, which count the same in any lot.
+ */
 export function renewLot(order: Order): Promise<void> {
   const asked = askForLot(order).then(() => {
     if (order.lotAsked === asked) order.lotAsked = undefined;
   });
-  order.lotAsked = asked;
+  const isSingle = isOfShares(order.MarketSegmentId) && enteredNumber(order.SelMarketLot) <= 1;
+  if (!order.closesPosition && !isSingle) order.lotAsked = asked;
   return asked;
 }
 
@@ -130,6 +135,7 @@ async function askForLot(order: Order): Promise<void> {
   order.renewalNote = `One lot is ${now.MarketLot} now, and was ${before}. Check the quantity.`;
   order.isNoteLate = true;
   // what stands there for a "Yes" was reckoned with the old one
+  order.isChecked = false;
   order.ContextCtrl?.['closeModal']?.();
   order.ContextCtrl?.refresh();
 }

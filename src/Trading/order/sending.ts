@@ -84,7 +84,10 @@ export function PlaceOrder(this: Order, squareOffAll = false): Passed {
   if (needsHours(this)) questions.push(askHours);
   if (needsQuote(this, squareOffAll)) questions.push((order) => askForQuote(order, squareOffAll));
   if (this.closes && !squareOffAll) questions.push(findStops);
-  return questions.length === 0 ? check() : askFirst(this, questions).then((isWanted) => isWanted && check());
+  if (questions.length === 0) return check();
+  const { SelMarketLot: lot } = this;
+  // of another lot he reads on the form
+  return askFirst(this, questions).then((isWanted) => isWanted && this.SelMarketLot === lot && check());
 }
 
 async function askFirst(
