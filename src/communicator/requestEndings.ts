@@ -77,7 +77,7 @@ export function orderInShort({
   MarketSegID,
   ScripName,
   Symbol: symbol,
-}: Readonly<fn_OrderEntryRequest>): string {
+}: Pick<fn_OrderEntryRequest, 'OrderSide' | 'Qty' | 'MarketSegID' | 'ScripName' | 'Symbol'>): string {
   return inWords(OrderSide === 'SELL' ? 'Sell' : 'Buy', Qty, MarketSegID, ScripName || symbol);
 }
 

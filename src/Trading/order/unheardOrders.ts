@@ -19,11 +19,19 @@ import { LAG_MS } from '../known/tradeNews';
 
 type Order = Readonly<fn_OrderEntryRequest>;
 
+/** Each order writes all others to the device anew: of hundreds that leave together no more is kept than is read. */
+const KEPT = [
+  ...(['Key', 'ClientOrderNumber', 'MarketSegID', 'TokenNo'] as const),
+  ...(['OrderSide', 'Qty', 'ScripName', 'Symbol'] as const),
+];
+
+type Kept = Pick<Order, (typeof KEPT)[number]>;
+
 export interface Unheard {
   /** While the page that has sent it stands, he reads there what becomes of it. */
   page: number;
   at: number;
-  order: Order;
+  order: Kept;
 }
 
 /** By then he has found out. */
@@ -44,13 +52,14 @@ function ofClient() {
 /** For a new order that has just left. Gives what runs when its end is known. */
 export function keepUnheard(order: Order): () => void {
   const unheard = ofClient();
-  const one = { page: performance.timeOrigin, at: Date.now(), order };
+  const kept = Object.fromEntries(KEPT.map((name) => [name, order[name]])) as unknown as Kept;
+  const one = { page: performance.timeOrigin, at: Date.now(), order: kept };
   unheard.add(one);
   return () => unheard.drop(one);
 }
 
 /** Of whatever quantity: who is in doubt may order less. */
-const isLike = ({ TokenNo, MarketSegID, OrderSide }: Order, other: Order): boolean =>
+const isLike = ({ TokenNo, MarketSegID, OrderSide }: Kept, other: Order): boolean =>
   sameId(TokenNo, other.TokenNo) && sameId(MarketSegID, other.MarketSegID) && OrderSide === other.OrderSide;
 
 export const unheardLike = (order: Order): Unheard[] =>
@@ -86,14 +95,14 @@ export async function doubtsAbout(orders: readonly Unheard[]): Promise<string> {
   return escapeMarkup(doubts.filter(Boolean).join(' '));
 }
 
-const isOfTerms = ({ ScriptName, Buy_Sell }: OrderRow, { MarketSegID, TokenNo, OrderSide }: Order): boolean =>
+const isOfTerms = ({ ScriptName, Buy_Sell }: OrderRow, { MarketSegID, TokenNo, OrderSide }: Kept): boolean =>
   sameId(ScriptName.ScripDet.MktSegId, MarketSegID) &&
   sameId(ScriptName.ScripDet.Token, TokenNo) &&
   Buy_Sell === OrderSide;
 
-const isRowOf = (row: OrderRow, order: Order): boolean =>
+const isRowOf = (row: OrderRow, order: Kept): boolean =>
   isOfTerms(row, order) && sameId(row.ScriptData.clientNumber, order.ClientOrderNumber);
 
 /** Some books keep none of the client's own numbers. */
-const mayBe = (row: OrderRow, order: Order): boolean =>
+const mayBe = (row: OrderRow, order: Kept): boolean =>
   isOfTerms(row, order) && ['', '0'].includes(row.ScriptData.clientNumber.trim());
