@@ -130,24 +130,31 @@ test.each<QuantityKind>(['Net Quantity', 'Buy Quantity'])(
   },
 );
 
-test('What is converted under a number of another exchange is recorded where it lies', async () => {
-  const [given, sold] = [SHARE, SAME_SHARE].map((wanted) => desk.scrip(wanted));
-  const word = {
-    eDISReqId: 'N1',
-    sDepository: 'NSDL',
-    sDPId: '',
-    nTotalAvailableQty: 10,
-    nApprovedFreeQty: 10,
-  };
-  const place = { sISINCode: given!.isin, sMktsegId: given!.segment, sToken: given!.token };
-  ReleasedShares.ofClient().block({ ...word, ...place });
-  books().authorise(given!.isin, 10);
-  Global.User.UserPOA = false;
-  trade(SAME_SHARE, 0, 10);
-  await (await openForm('Net Quantity', SAME_SHARE)).OnSubmit(scope());
-  const { text } = await desk.broker.receives('InsertEDISReqResponse');
-  expect(JSON.parse(text)).toMatchObject({ eDISReqId: 'N1', sMktsegId: 3, sToken: String(sold!.token) });
-});
+test.each([false, true])(
+  'What is converted under a number of another exchange is recorded where it lies, joined: %s',
+  async (isJoined) => {
+    const [given, sold] = [SHARE, SAME_SHARE].map((wanted) => desk.scrip(wanted));
+    const word = {
+      eDISReqId: 'N1',
+      sDepository: 'NSDL',
+      sDPId: '',
+      nTotalAvailableQty: 10,
+      nApprovedFreeQty: 10,
+    };
+    const place = { sISINCode: given!.isin, sMktsegId: given!.segment, sToken: given!.token };
+    ReleasedShares.ofClient().block({ ...word, ...place });
+    books().authorise(given!.isin, 10);
+    Global.User.UserPOA = false;
+    trade(SAME_SHARE, 0, 10);
+    const joined = async () => {
+      const model = await openPositions();
+      return (await model.Convert(model.NpsList.find(({ IsCombined }) => IsCombined)!))!;
+    };
+    await (isJoined ? await joined() : await openForm('Net Quantity', SAME_SHARE)).OnSubmit(scope());
+    const { text } = await desk.broker.receives('InsertEDISReqResponse');
+    expect(JSON.parse(text)).toMatchObject({ eDISReqId: 'N1', sMktsegId: 3, sToken: String(sold!.token) });
+  },
+);
 
 test('Who converts what he has sold into a product in which he has bought reads of the order that waits there', async () => {
   trade(NIFTY, 0, 150);

@@ -212,6 +212,7 @@ export class fn_PosConvModel {
     const attempt = new Attempt(position.Whole, { requests }, conversionWords(...requests));
     const conversion = {
       scrip: position.ScripDetail,
+      place: requests.map(({ MktSegID: MktSegId, Token }) => ({ MktSegId, Token })).at(-1),
       isCombined: position.IsCombined && sameId(position.SegmentId, Constants.C_V_COMBINED_CASH),
       product: this.SelToProd?.ProductTypeName ?? '',
       quantity: enteredNumber(this.ModifiedQuantity),

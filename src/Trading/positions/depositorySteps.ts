@@ -11,12 +11,14 @@ import {
   UNKNOWN_ACCOUNT,
 } from '../../DPGateway/delivery';
 import { ReleasedShares } from '../../DPGateway/releasedShares';
-import type { fn_Scrip } from '../scrips/scrip';
+import type { fn_Scrip, ScripId } from '../scrips/scrip';
 import { GetExchangeName } from '../scrips/segments';
 
 /** A position that becomes a delivery. */
 export interface DeliveredConversion {
   scrip: fn_Scrip;
+  /** The last exchange on which it is converted, where the scrip may be that of another one. */
+  place?: ScripId | undefined;
   /** It lies on several exchanges for shares. */
   isCombined?: boolean;
   product: string;
@@ -78,7 +80,7 @@ export function deliverConversion<Terms extends object>(
     }
     return undefined;
   };
-  const { MktSegId: sMktsegId, Token: sToken } = conversion.scrip.ScripDet;
+  const { MktSegId: sMktsegId, Token: sToken } = conversion.place ?? conversion.scrip.ScripDet;
   // the number may have been given for another exchange
   const place = { sMktsegId, sToken };
   return attempt.send(async (terms) => {
