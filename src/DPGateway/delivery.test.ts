@@ -35,6 +35,7 @@ turnClock();
 
 const orders = openOrderDesk();
 const NOT_SENT = 'Your order was not sent.';
+const HALF = 'Your depository has authorised only 5 of 10. Up to 5 can go now.';
 let phone: FakeDevice;
 let summary: fn_EDISRequestSummaryViewModel | undefined;
 let group = 0;
@@ -124,7 +125,7 @@ test.each<[string, (form: fn_OrderEntryViewModel) => void | Promise<void>, strin
     'half of the shares are authorised',
     async () => {
       answer('Success', 5);
-      await expect.poll(() => summary!.note).toBe('scrip transaction failed.');
+      await expect.poll(() => summary!.note).toBe(HALF);
       expect(summary!.arryReqDataToDisplay[0]).toMatchObject({ ApprovedQuantity: 5, least: 5 });
       summary!.CancelRequest();
     },
@@ -314,6 +315,21 @@ test('Shares that are blocked for an order stay so until it has left, and the br
     nClientOrderNo: Number(orders.sent[0]?.['10']),
   });
   expect(orders.sent).toMatchObject([{ 12: '1500', 9014: 'N1' }]);
+});
+
+test('Of a sale for which the other depository blocks too few, those can go at once', async () => {
+  atOtherDepository();
+  const form = await sell();
+  await expect.poll(() => phone.windows.length).toBe(1);
+  books().authorise(share().isin, 5, { reference: 'N1' });
+  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 5 });
+  await expect.poll(() => form.isUnderWay).toBe(false);
+  expect([orders.desk.alerts, orders.confirmations]).toEqual([[`${HALF} ${NOT_SENT}`], 0]);
+  form.SelQty = '5';
+  form.SubmitOrder();
+  form.ConfirmOrder();
+  await expect.poll(() => orders.sent).toMatchObject([{ 12: '5', 9014: 'N1' }]);
+  expect([orders.confirmations, phone.windows.length]).toEqual([1, 1]);
 });
 
 test('A change that never left keeps the number of the shares that were blocked for it', async () => {

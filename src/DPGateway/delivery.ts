@@ -4,6 +4,7 @@ import { Global } from '../Common/Global';
 import type { SegmentId } from '../Common/segments';
 import { callServiceWithJson } from '../Common/service';
 import type { ScreenScope } from '../framework/types';
+import { shownQuantity } from '../Trading/exchange/lotSizes';
 import type { Id } from '../Trading/scrips/scrip';
 import { depositoryAccounts, isUsable } from './accounts';
 import { CheckForEDISFlag, type DepositoryAccount, FindDPAndClientID } from './edis';
@@ -87,6 +88,12 @@ export const ANSWERS: Record<Exclude<Answer['said'], 'yes'>, string> = {
   unopened: 'The page of your depository could not be opened.',
 };
 
+/** He may order so many at once, and need not ask for them again. */
+function partly(given: number, wanted: number, free = given): string {
+  const [some, all, most] = [given, wanted, free].map((quantity) => shownQuantity(quantity, false));
+  return `Your depository has authorised only ${some} of ${all}. Up to ${most} can go now.`;
+}
+
 /**
  * Whatever a client without power of attorney sells from his account comes by here first, and what he converts
  * into a sale. The attempt is his, not that of a screen: it outlives a renewal of his session, and ends with him.
@@ -159,7 +166,9 @@ export class DeliveryAttempt {
     if (!this.isOver && answer.said !== 'unopened' && !(await this.askBroker(account)))
       return this.underNumber(await this.numberOfFree());
     const last = answer.said === 'no' && this.released.lastNumberFor(ISIN, QuantityToHold, known);
-    return last ? this.underNumber(last) : stopped(ANSWERS[answer.said === 'yes' ? 'no' : answer.said]);
+    if (last) return this.underNumber(last);
+    if (given && given.Quantity > 0) return stopped(partly(given.Quantity, QuantityToHold));
+    return stopped(ANSWERS[answer.said === 'yes' ? 'no' : answer.said]);
   }
 
   private async numberOfFree(): Promise<EDISReqRes | undefined> {
@@ -251,7 +260,8 @@ export class DeliveryAttempt {
     if (isKnown && isEnough) return free;
     if (isKnown && own) order.quantity -= own.Quantity;
     if (now) summary.BindRequestSummaryData(now);
-    return stopped(isKnown ? failed : reason());
+    if (!isKnown) return stopped(reason());
+    return stopped(own ? partly(own.Quantity, least, this.delivery.quantity - order.quantity) : failed);
   }
 
   private recordOf(account: NamedAccount, given: AuthorisedShares, available: Id, approved: Id): EDISReqRes {
