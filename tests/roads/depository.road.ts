@@ -254,6 +254,7 @@ test('The other depository is asked for each order, and its reference travels wi
   const page = await logIn('NSDL09');
   await openSale(page, '10');
   const there = await depository(page, () => submit(page));
+  await button(page, 'Waiting for your depository …').waitFor();
   await button(there, 'Authorise').click();
   await button(page, 'Confirm sell').waitFor();
   // another price is the same order for the depository

@@ -80,7 +80,7 @@ async function release(order: Order): Promise<void> {
   const released = ReleasedShares.ofClient();
   const sale = saleOf(order);
   const notSent = orderWords({ ModifyFlag: order.ModifyFlag } as never).refused;
-  order.isUnderWay = true;
+  order.isUnderWay = order.isAtDepository = true;
   let isFree = false;
   const attempt = new Attempt(order, {}, { refused: notSent, unknown: notSent });
   await attempt.send(async (): Promise<Ending> => {
@@ -95,7 +95,7 @@ async function release(order: Order): Promise<void> {
     // a renewed session has built the form anew, or the client has gone on with it
     return isFree || !word ? { end: 'done' } : { end: 'refused', text: `${AUTHORISED} ${notSent}` };
   });
-  order.isUnderWay = false;
+  order.isUnderWay = order.isAtDepository = false;
   if (isFree) void order.PlaceOrder();
   order.ContextCtrl?.refresh();
 }

@@ -109,6 +109,8 @@ export class OrderFields extends ContractFields {
   isChecked = false;
   /** An answer is still to come: of the order itself, or of what it needs before. */
   isUnderWay = false;
+  /** That of his depository, on whose page he may be. */
+  isAtDepository = false;
   isOrderSend = false;
   /** What became of the order that this form has sent. */
   sent: SentOrder | undefined;

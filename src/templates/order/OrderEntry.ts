@@ -78,6 +78,11 @@ const offer = (price: number, quantity: number, order: Order) =>
     ? html`<span class="muted">–</span>`
     : html`${shownPrice(price.toFixed(order.Precision))} <span class="muted">× ${shownPrice(quantity)}</span>`;
 
+function awaited({ isOrderSend, isAtDepository }: Order): string {
+  if (isOrderSend) return 'Sending …';
+  return isAtDepository ? 'Waiting for your depository …' : 'Checking …';
+}
+
 function submit(order: Order): TemplateResult {
   const side = sideOf(order);
   const label = order.changesOrder
@@ -97,7 +102,7 @@ function submit(order: Order): TemplateResult {
       ?disabled=${!order.canBeSubmitted}
       @click=${() => order.SubmitOrder()}
     >
-      ${order.isOrderSend ? 'Sending …' : order.isUnderWay ? 'Checking …' : label}
+      ${order.isUnderWay ? awaited(order) : label}
     </button>
   </div>`;
 }
