@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import type { Order } from '../../practice/orders/order';
 import { rupees } from '../../practice/records';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
@@ -228,30 +229,30 @@ test('What is wrong with a bracket order stands at its fields, until they are ch
   setMarketState(world, 1, '1');
 });
 
+/** As the order book opens it. */
+const changeOf = ({ scrip, ...order }: Order) =>
+  textOf(scrip, {
+    PageSource: 3,
+    Qty: order.quantity,
+    SellPrice: rupees(scrip, order.price),
+    BuyPrice: rupees(scrip, order.price),
+    OrderType: 'RL',
+    ProductType: 'DELIVERY',
+    Validity: 'DAY',
+    ExchangeOrderNo: order.exchangeNumber,
+    GatewayOrderNo: order.gatewayNumber,
+    ClientOrderNumber: order.clientNumber,
+    OrderTime: order.orderTime,
+  });
+
 test('A pending order is changed, and stays the same order', async () => {
   const page = await road.logIn({ path: SCREENS });
-  const scrip = scripOf(SHARE);
   books().treat({ fill: 0 });
-  await open(page, textOf(scrip));
+  await open(page, textOf(scripOf(SHARE)));
   const order = await place(page);
   road.broker.forget();
   await page.evaluate(() => window.openScreen('Main.MarketMain'));
-  await open(
-    page,
-    textOf(scrip, {
-      PageSource: 3,
-      Qty: order.quantity,
-      SellPrice: rupees(scrip, order.price),
-      BuyPrice: rupees(scrip, order.price),
-      OrderType: 'RL',
-      ProductType: 'DELIVERY',
-      Validity: 'DAY',
-      ExchangeOrderNo: order.exchangeNumber,
-      GatewayOrderNo: order.gatewayNumber,
-      ClientOrderNumber: order.clientNumber,
-      OrderTime: order.orderTime,
-    }),
-  );
+  await open(page, changeOf(order));
   await button(page, 'More quantity').tap();
   await picture(page, 'order-change');
   await button(page, 'Modify order').tap();
@@ -264,6 +265,25 @@ test('A pending order is changed, and stays the same order', async () => {
   answersAgain();
   await page.getByRole('heading', { name: 'Pending' }).waitFor();
   road.takeErrors();
+});
+
+test('Of an order that the close has ended he reads so, also when he changes it', async () => {
+  const { world } = road.broker;
+  onTestFinished(() => setMarketState(world, 1, '1'));
+  const page = await road.logIn({ path: SCREENS });
+  books().treat({ fill: 0 });
+  await open(page, textOf(scripOf(SHARE)));
+  const order = await place(page);
+  await page.getByText('It waits at the exchange.').waitFor();
+  setMarketState(world, 1, '2');
+  const ended = page.getByText('The market has closed: an order of the day trades no more.');
+  await ended.waitFor();
+  await open(page, changeOf(order));
+  await button(page, 'More quantity').tap();
+  await button(page, 'Modify order').tap();
+  await button(page, 'Confirm change').waitFor();
+  await picture(page, 'order-ended-change');
+  expect([await ended.count(), await page.getByText('an after-market order').count()]).toEqual([1, 0]);
 });
 
 test('After the market has closed, an order waits for the next session, and says so', async () => {

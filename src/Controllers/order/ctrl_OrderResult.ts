@@ -1,3 +1,4 @@
+import { Global } from '../../Common/Global';
 import { orderWaits } from '../../Common/login/wantedScreen';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { isUsual } from '../../communicator/requestEndings';
@@ -81,6 +82,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
       for (const lag of BOOK_LAGS_MS) scope.after(lag, () => void lookUp());
     show();
   };
+  let market = '';
   let isLeft = false;
   const showAnswer = async (answer: string) => {
     const sent = only();
@@ -105,6 +107,9 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     void showAnswer(String(answer ?? ''));
     showNews();
     scope.news.follow(showNews);
+    // the close ends an order at which he still looks
+    market = Global.pubsub.subscribe('MKTSTATUSRES', () => void scope.after(0, show));
+    Global.MarketStatus?.RequestStatus();
   });
   // where he has confirmed stands the way to his orders now: his second tap must not lead away from what he has to read
   scope.on('ScreenAfterEnter', () => {
@@ -114,6 +119,7 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
   });
   scope.on('ScreenBeforeLeave', () => {
     isLeft = true;
+    Global.pubsub.unsubscribe(market);
     scope.news.end();
   });
 }

@@ -2,7 +2,10 @@ import { guarded } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
+import { GetProductTypeValue } from '../known/orderCodes';
 import type { NewsOfSeveral } from '../known/orderNews';
+import { isAtExchange } from '../known/orderStatus';
+import { ENDED_BY_CLOSE, isEndedByClose } from '../known/stillTrades';
 import { ValidateOrder } from './checks';
 import * as lookup from './contractPicker';
 import { CheckAutoHoldQty } from './depositorySteps';
@@ -165,6 +168,16 @@ export class fn_OrderEntryViewModel extends OrderFields {
   /** Nobody knows at what price the checked order may trade. */
   get isUnpriced(): boolean {
     return this.hasQty && lacksMarketPrice(this.dcOrderDetails.items);
+  }
+
+  /** What he reads of the order that he changes. One that waits for the opening has no number at its exchange. */
+  get endedByClose(): string {
+    const { Validity = '', ProductType = '' } = this.OEJSONData;
+    const isEnded =
+      this.ModifyFlag &&
+      isAtExchange(this.ExchangeOrderNo) &&
+      isEndedByClose(this.MarketSegmentId ?? '', Validity, GetProductTypeValue(ProductType));
+    return isEnded ? ENDED_BY_CLOSE : '';
   }
 
   get leftNote(): string {

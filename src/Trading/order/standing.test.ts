@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { Global } from '../../Common/Global';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import { fn_OnlineResponse } from '../../communicator/records';
 import type { OrderRow } from '../known/orderRecord';
@@ -17,6 +18,8 @@ const pending = told({ MsgCode: '122', SubMsgCategory: '5' });
 const trade = (Quantity: number) => told({ MsgCode: '124', Quantity });
 const refused = (RequestType: string, Reason = 'Outside the band') =>
   told({ MsgCode: '122', SubMsgCategory: '11', isRefusal: true, RequestType, Reason });
+
+const WAITS = { Status: 'PENDING', Validity: 'DAY', Product_Type: 'DELIVERY' };
 
 /** The newest is told first. */
 test.each<[string, fn_OnlineResponse[], string | undefined, string]>([
@@ -60,6 +63,33 @@ test.each<[string, fn_OnlineResponse[], string | undefined, string]>([
   expect(standingOf(order(), records)).toEqual({ title, text });
 });
 
+test.each<[string, Partial<fn_OrderEntryRequest>, boolean]>([
+  ['Close', {}, true],
+  ['AMO', {}, true],
+  ['Open', {}, false],
+  ['Post Closing', {}, false],
+  // nobody has told yet
+  ['-', {}, false],
+  ['Unavailable', {}, false],
+  ['Close', { Validity: 11 }, false],
+  ['AMO', { ProductType: 'AD' }, false],
+])(
+  'While his market is "%s", he reads of the order %j that the close has ended it: %s',
+  (status, terms, isEnded) => {
+    Global.ExchManager = { GetMktStatus: () => status } as unknown as typeof Global.ExchManager;
+    onTestFinished(() => {
+      delete Global.ExchManager;
+    });
+    const ended = 'The market has closed: an order of the day trades no more.';
+    const sent = order({ Validity: 1, ProductType: 'D', ...terms });
+    expect([pending, trade(4)].map((news) => standingOf(sent, [news]).text)).toEqual(
+      isEnded
+        ? [ended, `4 of 10 ABCIND bought. ${ended}`]
+        : ['It waits at the exchange.', '4 of 10 ABCIND bought.'],
+    );
+  },
+);
+
 test.each<[string, Partial<OrderRow>, Partial<OrderRow['ScriptData']>, string]>([
   ['as he asked', {}, {}, 'Pending'],
   ['with another quantity', { Qty: '10', Pending_Qty: '10' }, {}, 'The change was refused'],
@@ -69,7 +99,7 @@ test.each<[string, Partial<OrderRow>, Partial<OrderRow['ScriptData']>, string]>(
 ])('Of two changes one was refused, and the order stands %s', (_case, now, data, title) => {
   const accepted = told({ MsgCode: '122', RequestType: '2', SubMsgCategory: '5' });
   const terms = { Qty: 12, Price: '2450.00', TriggerPrice: '', DiscQty: 5, Validity: 11, Days: 7 };
-  const row = { Qty: '12', Pending_Qty: '12', Price: '2,450.00', Trigger_Price: '0.00', Status: 'PENDING' };
+  const row = { Qty: '12', Pending_Qty: '12', Price: '2,450.00', Trigger_Price: '0.00', ...WAITS };
   const ScriptData = { orderType: 'RL', disclosed: '5', validity: 'GTD1', days: '7', ...data };
   const named = { ScriptData, ScriptName: { ScripDet: { MktSegId: 1 } } };
   const change = order({ ModifyFlag: true, ...terms });

@@ -5,10 +5,12 @@ import type { fn_OnlineResponse } from '../../communicator/records';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { type Meaning, meaningOf } from '../known/meaning';
 import { isAsAsked } from '../known/missedNews';
+import { GetValdDesc } from '../known/orderCodes';
 import type { OrderNews } from '../known/orderNews';
 import type { OrderRow } from '../known/orderRecord';
-import { wordOfCode, wordOfStatus } from '../known/orderStatus';
+import { countsAsPending, wordOfCode, wordOfStatus } from '../known/orderStatus';
 import { type OrderWord, orderInWords, stateOf, tradedQuantity } from '../known/orderWords';
+import { ENDED_BY_CLOSE, isEndedByClose, stillTrades } from '../known/stillTrades';
 import { validityOf } from './fillOrderRequest';
 import type { Entered } from './orderDetails';
 import { CalculateDiscQty } from './requestCodes';
@@ -71,7 +73,8 @@ export function wordOfNews(record: fn_OnlineResponse): string | undefined {
 const wordOfTrade = (side: string): string => (side === 'SELL' ? 'sold' : 'bought');
 
 function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Standing {
-  const { Qty, Symbol: symbol, ScripName: scrip = symbol, OrderSide, MarketSegID } = request;
+  const { Qty, Symbol: symbol, ScripName: scrip = symbol, OrderSide } = request;
+  const { MarketSegID, Validity, ProductType } = request;
   const news = all.map((record) => ({ ...record, ...meaningOf(record) }));
   // a refused change or cancellation, also from elsewhere, leaves the order as it is
   const records = news.filter(({ is, about }) => is !== 'refused' || about === 'order');
@@ -89,10 +92,12 @@ function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Stand
     return { title: 'Part executed', text: `${done} The rest was rejected. ${refusal.Reason}`.trim() };
   if (refusal) return { title: 'Rejected', text: refusal.Reason || LOOK_UP };
   if (word === 'Cancelled') return { title: 'Cancelled', text: done };
-  if (traded > 0) return { title: 'Part executed', text: done };
+  const isEnded = isEndedByClose(MarketSegID, GetValdDesc(MarketSegID, numberOr(Validity, 0)), ProductType);
+  if (traded > 0) return { title: 'Part executed', text: isEnded ? `${done} ${ENDED_BY_CLOSE}` : done };
   if (status === AFTER_MARKET)
     return { title: 'Pending', text: 'The after-market order waits for the next session.' };
-  if (status === PENDING) return { title: 'Pending', text: 'It waits at the exchange.' };
+  if (status === PENDING)
+    return { title: 'Pending', text: isEnded ? ENDED_BY_CLOSE : 'It waits at the exchange.' };
   if (word === 'Pending') return { title: 'Pending', text: LOOK_UP };
   return records.some(({ isAbsent }) => isAbsent)
     ? { title: 'Not in the order book', text: 'Look there again before you send another.' }
@@ -107,13 +112,15 @@ function changed(
   const traded = row ? tradedQuantity(row) : 0;
   const state = row && stateOf(row);
   const amount = traded > 0 ? `${traded} ${wordOfTrade(row!.Buy_Sell)}` : row && orderInWords(row);
-  const now = state ? `${state}: ${amount}.` : LOOK_UP;
+  const isEnded = row && countsAsPending(row.Status) && !stillTrades(row);
+  const terms = isEnded ? `${amount}. ${ENDED_BY_CLOSE}` : `${amount}.`;
+  const now = state ? `${state}: ${terms}` : LOOK_UP;
   const refusal = refusalOfChange(request, records, row);
   if (refusal) {
     return { title: 'The change was refused', text: refusal.Reason, now };
   }
   return records.length > 0
-    ? { title: state, text: state ? `${amount}.` : LOOK_UP }
+    ? { title: state, text: state ? terms : LOOK_UP }
     : { title: undefined, text: '' };
 }
 

@@ -28,7 +28,9 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel.dcOrderDetails.items;
   const side = sideOf(order);
   const isChange = order.ModifyFlag === true;
-  const { CheckedCost: cost, closes, marketTurn: turn, renewalNote } = scope.OrderModel;
+  const { CheckedCost: cost, closes, endedByClose, renewalNote } = scope.OrderModel;
+  const turn = endedByClose || scope.OrderModel.marketTurn;
+  const isAfterMarket = !endedByClose && sessionOf(order.MarketStatus) === 'AMO';
   return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
     start: 'none',
     end: barButton('Close', 'close', scope.closeModal),
@@ -48,7 +50,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
               ? html`<p class="reason" role="alert">No price is known. The order trades at whatever the market gives.</p>`
               : nothing
           }
-          ${terms(order).map(([label, value]) => (isNone(value) ? nothing : line(label, value)))}
+          ${terms(order, isAfterMarket).map(([label, value]) => (isNone(value) ? nothing : line(label, value)))}
           ${isNone(cost) || changesLegsOnly(order) ? nothing : line(costLabel(side), `₹${shownPrice(cost)}`)}
         </section>
       </div>
@@ -78,7 +80,7 @@ const changesLegsOnly = (order: Order): boolean =>
     (Number(order.BOModifyTerms) & PRICE_OR_QUANTITY) === 0);
 
 /** What has no value is not said. */
-function terms(order: Order): [label: string, value: unknown][] {
+function terms(order: Order, isAfterMarket: boolean): [label: string, value: unknown][] {
   const decimals = ReturnPrecisionForPrice(order.MarketSegmentId, String(order.SelDecimalloc).length - 1);
   const price = (amount: unknown) => !isNone(amount) && shownPrice(fixed(enteredNumber(amount), decimals));
   const isStopLoss = order.SelOrderTypes === 'SL';
@@ -92,7 +94,7 @@ function terms(order: Order): [label: string, value: unknown][] {
     ['Protection', !isNone(order.SelProdPer) && `${order.SelProdPer} %`],
     ['Product', inWords(order.SelProduct ?? '')],
     ['Validity', inWords(order.SelValidity ?? '')],
-    ['Market', sessionOf(order.MarketStatus) === 'AMO' && 'Closed: an after-market order'],
+    ['Market', isAfterMarket && 'Closed: an after-market order'],
     ['Valid until', order.LastDay && formatDate(order.LastDay, 'dd mmm yyyy')],
     ['Margin', DisplayMarginDD(order.SelExchange ?? '') && inWords(order.SelMargin ?? '')],
     ['Disclosed', !isNone(order.SelDiscQty) && shownQuantity(order.SelDiscQty, lots)],
