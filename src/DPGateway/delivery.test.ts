@@ -317,20 +317,33 @@ test('Shares that are blocked for an order stay so until it has left, and the br
   expect(orders.sent).toMatchObject([{ 12: '1500', 9014: 'N1' }]);
 });
 
-test('Of a sale for which the other depository blocks too few, those can go at once', async () => {
-  atOtherDepository();
-  const form = await sell();
-  await expect.poll(() => phone.windows.length).toBe(1);
-  books().authorise(share().isin, 5, { reference: 'N1' });
-  tell({ Status: 'Success', RefNum: 'N1', BlkQty: 5 });
-  await expect.poll(() => form.isUnderWay).toBe(false);
-  expect([orders.desk.alerts, orders.confirmations]).toEqual([[`${HALF} ${NOT_SENT}`], 0]);
-  form.SelQty = '5';
-  form.SubmitOrder();
-  form.ConfirmOrder();
-  await expect.poll(() => orders.sent).toMatchObject([{ 12: '5', 9014: 'N1' }]);
-  expect([orders.confirmations, phone.windows.length]).toEqual([1, 1]);
-});
+test.each([
+  [0, 5, HALF],
+  [7, 2, 'Your depository has authorised only 2 of 3. Up to 7 can go now.'],
+])(
+  'Of a sale for which the other depository, after %i, blocks only %i, as many as he reads go at once',
+  async (before, more, text) => {
+    atOtherDepository();
+    const sellWith = async (wanted: number, quantity: number, RefNum: string) => {
+      const visits = phone.windows.length + 1;
+      const form = await sell({ SelQty: String(wanted) });
+      await expect.poll(() => phone.windows.length).toBe(visits);
+      books().authorise(share().isin, quantity, { reference: RefNum });
+      tell({ Status: 'Success', RefNum, BlkQty: quantity });
+      await expect.poll(() => form.isUnderWay).toBe(false);
+      return form;
+    };
+    if (before > 0) await sellWith(before, before, 'N1');
+    const form = await sellWith(10, more, 'N2');
+    const asked = [orders.confirmations, phone.windows.length];
+    expect(orders.desk.alerts).toEqual([`${text} ${NOT_SENT}`]);
+    form.SelQty = String(Math.max(before, more));
+    form.SubmitOrder();
+    expect([orders.confirmations, phone.windows.length]).toEqual([asked[0]! + 1, asked[1]]);
+    form.ConfirmOrder();
+    await expect.poll(() => orders.sent).toMatchObject([{ 12: form.SelQty, 9014: before > 0 ? 'N1' : 'N2' }]);
+  },
+);
 
 test('A change that never left keeps the number of the shares that were blocked for it', async () => {
   atOtherDepository();

@@ -89,7 +89,7 @@ export const ANSWERS: Record<Exclude<Answer['said'], 'yes'>, string> = {
 };
 
 /** He may order so many at once, and need not ask for them again. */
-function partly(given: number, wanted: number, free = given): string {
+function partly(given: number, wanted: number, free: number): string {
   const [some, all, most] = [given, wanted, free].map((quantity) => shownQuantity(quantity, false));
   return `Your depository has authorised only ${some} of ${all}. Up to ${most} can go now.`;
 }
@@ -167,7 +167,8 @@ export class DeliveryAttempt {
       return this.underNumber(await this.numberOfFree());
     const last = answer.said === 'no' && this.released.lastNumberFor(ISIN, QuantityToHold, known);
     if (last) return this.underNumber(last);
-    if (given && given.Quantity > 0) return stopped(partly(given.Quantity, QuantityToHold));
+    if (given && given.Quantity > 0)
+      return stopped(partly(given.Quantity, QuantityToHold, this.released.mostFree(ISIN)));
     return stopped(ANSWERS[answer.said === 'yes' ? 'no' : answer.said]);
   }
 

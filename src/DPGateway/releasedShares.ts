@@ -203,6 +203,12 @@ export class ReleasedShares {
     return enough && { sale, word: enough.word };
   }
 
+  /** So many of a share one sale can take without a question. */
+  mostFree(isin: string): number {
+    const own = this.blocked.filter(({ word, trust }) => trust === 'sure' && sameShare(word.sISINCode, isin));
+    return Math.max(0, ...own.map(leftOf));
+  }
+
   /** Each answer counts anew what is free: those before it hold no longer. */
   allow(leaves: readonly Leave[]): void {
     this.leaves = leaves;
