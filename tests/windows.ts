@@ -6,7 +6,7 @@ import type { Road } from './harness';
 export const APPLICATION = '/tests/pages/screens.html';
 export const ELSEWHERE = '/icon.svg';
 export const OWN = 'ASHA01';
-const OTHER = 'VIKRAM02';
+export const OTHER = 'VIKRAM02';
 export const SLOW_MS = 2000;
 
 export const pause = (ms: number) => new Promise<void>((next) => setTimeout(next, ms));
@@ -91,10 +91,18 @@ export class Windows {
       fill: (label, text) => page.getByLabel(label, { exact: true }).fill(text),
       run: (code) => page.evaluate(code) as never,
       async sleep(during) {
+        // what it still writes would keep all others from the disk
+        await pause(1000);
+        // a browser without a screen freezes no page
         const session = await page.context().newCDPSession(page);
-        await session.send('Page.setWebLifecycleState', { state: 'frozen' });
+        await session.send('Debugger.enable');
+        const paused = new Promise((stands) => session.once('Debugger.paused', stands));
+        await session.send('Debugger.pause');
+        const woken = session.send('Runtime.evaluate', { expression: '0' });
+        await paused;
         await during();
-        await session.send('Page.setWebLifecycleState', { state: 'active' });
+        await session.send('Debugger.disable');
+        await woken;
       },
     };
   }

@@ -16,7 +16,8 @@ export function storeIn(
   const failed = (_operation: string, error: unknown) => {
     throw error;
   };
-  ScenaGlobal.LocalStorage = new LocalStorage(failed);
+  // there is no other window
+  ScenaGlobal.LocalStorage = Object.assign(new LocalStorage(failed), { onChange() {} });
   ScenaGlobal.WindowStorage = new LocalStorage(failed, () => storage(window) as unknown as Storage);
   ScenaGlobal.DiskStorage = {
     read: async (key) => disk.get(key) as never,

@@ -36,6 +36,12 @@ export class LocalStorage implements StorageService {
     this.guard('remove', key, () => this.place().removeItem(key));
   }
 
+  onChange(key: string, task: () => void): void {
+    addEventListener('storage', (event) => {
+      if (event.key === key) task();
+    });
+  }
+
   private guard<T>(operation: string, key: string, body: () => T): T | undefined {
     try {
       return body();

@@ -159,6 +159,8 @@ export interface StorageService {
   getObject<T>(key: string, fallback: T): T;
   setObject(key: string, value: unknown): void;
   remove(key: string): void;
+  /** Another window has written or removed it. */
+  onChange(key: string, task: () => void): void;
 }
 
 /** `ScenaGlobal.SafeStorage`: outlives the end of the application a moment later. */

@@ -1,6 +1,6 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openRoad } from '../harness';
-import { APPLICATION, CASES, clientIn, ELSEWHERE, NAME, OWN, pause, shows, Windows } from '../windows';
+import { APPLICATION, CASES, clientIn, ELSEWHERE, NAME, OTHER, OWN, pause, shows, Windows } from '../windows';
 
 const road = openRoad();
 const windows = new Windows(road);
@@ -45,3 +45,32 @@ test.each([
     expect([await clientIn(tab), broker.received('Login')]).toEqual(['', []]);
   },
 );
+
+test.each([
+  { how: 'and looks at another one, he is out there', sleeps: false, next: '', client: '' },
+  { how: 'and in again while another one slept, he stays in', sleeps: true, next: OWN, client: OWN },
+  { how: 'and somebody else in while another one slept, he is out', sleeps: true, next: OTHER, client: '' },
+])('Where he logs out of a window that has not heard of its end $how', async ({ sleeps, next, client }) => {
+  const { broker } = road;
+  broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
+  const page = await road.open({ path: APPLICATION, stored: { GuestRegister: '1', Walkthrough: '1' } });
+  const [first, second] = [page, await page.context().newPage()].map((each) => windows.tabOfChromium(each));
+  await second!.open(APPLICATION);
+  await windows.logIn(first!, OWN);
+  // neither login ends the session of the other window
+  const lasting = vi.spyOn(broker.world, 'endSession').mockImplementation(() => {});
+  onTestFinished(() => lasting.mockRestore());
+  await windows.logIn(second!, OWN);
+  broker.forget();
+  const leave = async () => {
+    await windows.logOut(first!);
+    await shows(first!, '');
+    if (next === '') return;
+    await first!.open(APPLICATION);
+    await windows.logIn(first!, next);
+  };
+  await (sleeps ? second!.sleep(leave) : leave());
+  await pause(1500);
+  expect([await clientIn(first!), await clientIn(second!)]).toEqual([next, client]);
+  expect(broker.received('LogOff')).toHaveLength(client === '' ? 2 : 1);
+});

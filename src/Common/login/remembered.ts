@@ -30,7 +30,10 @@ const KEY = Constants.C_S_AUTO_LOGIN_DETAILS;
 const NOT_KEPT =
   'Your device could not save who is logged in, perhaps since its storage is full. The next start may open an account without a password: free some storage, then log in and log out again.';
 
-/** His log-out, until the disk has it: a page that ends first would take the change with it. */
+/**
+ * His log-out, until his password takes it back. Other windows hear of it at once, and a page that ends before the disk
+ * has it takes nothing of it away.
+ */
 interface LoggedOut {
   userId: string;
   groupId: string;
@@ -54,6 +57,11 @@ const timeOf = (number = '') => Number.parseInt(number, 10);
 
 const loggedOut = () => ScenaGlobal.LocalStorage.getObject<Partial<LoggedOut>>(LOGGED_OUT, {});
 
+export const onLogOutElsewhere = (task: () => void): void =>
+  ScenaGlobal.LocalStorage.onChange(LOGGED_OUT, task);
+
+export const hasLoggedOut = (client: fn_User): boolean => isHis(loggedOut(), client);
+
 /** Since the login that the record tells of. */
 function hasSinceLoggedOut(details: Details): boolean {
   const { userId, groupId, login } = loggedOut();
@@ -67,18 +75,19 @@ export async function rememberForAutomaticLogin(user: fn_User, isAutomatic = fal
   loggedInAt = Date.now();
   if (!isTimeKnown()) void timeTold.then(correctDay);
   const details = detailsOf(user, false, ownLogin);
-  if (!isAutomatic) ScenaGlobal.LocalStorage.remove(LOGGED_OUT);
+  // a window of somebody else may sleep, and has to hear of his log-out yet
+  if (!isAutomatic && hasLoggedOut(user)) ScenaGlobal.LocalStorage.remove(LOGGED_OUT);
   ScenaGlobal.WindowStorage.setObject(KEY, { userId: user.UserId, groupId: user.GroupId });
-  let hasLoggedOut = false;
+  let isOut = false;
   isForeign = !(await change((before) => {
     const isHisOwn =
       before !== undefined && ((before.isLoggedOff && !before.isByServer) || hasSinceLoggedOut(before));
-    hasLoggedOut = isAutomatic && isHisOwn && isHis(before, user);
-    return hasLoggedOut ? before : details;
+    isOut = isAutomatic && isHisOwn && isHis(before, user);
+    return isOut ? before : details;
   }));
   ScenaGlobal.LocalStorage.remove(KEY);
   if (isForeign && Global.AutoLoginFlag) tellLasting(NOT_KEPT);
-  return !hasLoggedOut;
+  return !isOut;
 }
 
 const detailsOf = (user: fn_User, isLoggedOff: boolean, login: string): AutoLoginDetails => ({

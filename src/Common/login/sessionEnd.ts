@@ -12,7 +12,14 @@ import { tagValues } from '../text';
 import type { fn_User } from '../User';
 import { logSession } from './auditLog';
 import { logOff } from './logOff';
-import { markEnded, markLoggedOff, takeBackLogOff, tellIfLost } from './remembered';
+import {
+  hasLoggedOut,
+  markEnded,
+  markLoggedOff,
+  onLogOutElsewhere,
+  takeBackLogOff,
+  tellIfLost,
+} from './remembered';
 import { resetSession } from './resetSession';
 import { sessionParts } from './sessionParts';
 
@@ -154,9 +161,25 @@ function clearData({ isLogged = true, leaving, hasExpired = false }: End): void 
   }, SOCKETS_CLOSE_MS);
 }
 
+const LOGGED_OUT_ELSEWHERE = 'You have logged out in another window. Your session here has ended.';
+
+/**
+ * His log-out in another window, which may know of an older session only. A page that slept hears of it late, and then of
+ * his next login there a moment later.
+ */
+async function leaveWithOthers(): Promise<void> {
+  await pause(MARKED_MS);
+  const client = Global.User;
+  if (isEnding || Global.IsGuestUser || !hasLoggedOut(client)) return;
+  Global.pubsub.publish('SOCKETDISCONNECT');
+  clearData({ leaving: client });
+  tellLasting(LOGGED_OUT_ELSEWHERE);
+}
+
 /** Follows what ends a session from outside. The shell starts it once; the result ends it. */
 export function watchSession(): () => void {
   watchPage();
+  onLogOutElsewhere(() => void leaveWithOthers());
   const tokens = [
     Global.pubsub.subscribe('SESEXPRES', sessionExpired),
     Global.pubsub.subscribe('OLRES', (_topic, notification: Notification) => {
