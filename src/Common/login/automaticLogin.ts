@@ -78,6 +78,8 @@ async function logInClientOfToday(): Promise<void> {
   }
   const attempt = logIn(details, client);
   let ending = await Promise.race([attempt.ending, late]);
+  // he has logged out meanwhile
+  if (isRenewal && client !== Global.User) return;
   if (ending.end === 'unanswered') {
     if (!(await goesOn(attempt.ending))) {
       attempt.leave();

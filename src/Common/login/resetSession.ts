@@ -16,7 +16,7 @@ export function resetSession(isLogged = true): void {
   const client = Global.User;
   ScenaGlobal.RedirectState = '';
   ScenaGlobal.GuestUserLoginStatus = false;
-  Progress.hideLoader();
+  Progress.hideAutoLoginLoader();
   Global.pubsub.publish('ResetCFT');
   Object.assign(RootScope, {
     PrevLoggedInStatus: RootScope['IsLoggedIn'],

@@ -731,3 +731,24 @@ test('What a guest’s late call brings ends no session', async () => {
   await vi.waitFor(() => expect(Global.isSessionExpired).toBe(false));
   expect(desk.screens).toEqual([]);
 });
+
+test('Who logs out in another window while his session here waits for its renewal is asked nothing more', async () => {
+  const passes = controlTime();
+  let hear = () => {};
+  ScenaGlobal.LocalStorage.onChange = (_key, task) => {
+    hear = task;
+  };
+  stopWatching();
+  stopWatching = watchSession();
+  desk.broker.behave('Login', { answer: 'none' });
+  expires();
+  await passes(2);
+  const { UserId: userId, GroupId: groupId } = Global.User;
+  ScenaGlobal.LocalStorage.setObject('LoggedOut', { userId, groupId });
+  hear();
+  await passes(15);
+  expect([desk.screen, desk.alerts]).toEqual([
+    'Main.Login',
+    [expect.stringContaining('logged out in another window')],
+  ]);
+});
