@@ -188,6 +188,16 @@ describe('A login that is broken off', () => {
   });
 });
 
+test('The market begins at its top for who has scrolled to the login on a small phone', async () => {
+  const page = await road.open({ width: 320, height: 568, stored: KNOWN });
+  await until(page, 'MarketMain');
+  await page.getByRole('main').getByRole('button', { name: 'Log in' }).tap();
+  await fillLogin(page, 'ASHA01');
+  await until(page, 'MarketMain');
+  const top = () => page.locator('.slide:not([inert])').evaluate(({ scrollTop }) => scrollTop);
+  await expect.poll(top).toBe(0);
+});
+
 test('A login elsewhere ends this session, and says so', async () => {
   const first = await logIn('ASHA01');
   await until(first, 'MarketMain');

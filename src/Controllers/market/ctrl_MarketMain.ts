@@ -51,7 +51,13 @@ export function MarketMainCtrl(scope: MarketMainScope): void {
     act: (action, row) => act(action, row, model.MyHoldModel.MWScripList),
   };
 
-  scope.on('ScreenEnter', () => model.Activate());
+  let isGuest = Global.IsGuestUser;
+  scope.on('ScreenEnter', () => {
+    // a guest scrolls to the button that leads to the login; building the screen anew takes a client's time
+    if (isGuest && !Global.IsGuestUser) Handles.scroll(LAST_ROWS)?.toTop(false);
+    isGuest = Global.IsGuestUser;
+    model.Activate();
+  });
   scope.on('ScreenBeforeLeave', () => {
     model.Deactivate();
     Handles.slides(SLIDES)?.slide(0, false);
