@@ -18,7 +18,7 @@ if (options.help) {
 Builds the application and serves it with the practice broker.
   --port  port of the application, with --dev that of its broker; a free one near 8100 when left out
   --host  0.0.0.0 lets a phone in the same network open it
-  --dev   serves the sources: a change shows at once`);
+  --dev   serves the sources: a change shows at once, and who was logged in still is`);
   process.exit(0);
 }
 
@@ -42,6 +42,8 @@ if (options.dev) {
     server: { host, port: 5173, fs: { deny: ['.env', '.env.*', '**/.git/**', '**/.practice/**'] } },
   });
   await server.listen();
+  // each change of the sources loads the page anew
+  broker.world.configuration['AUTO_LOGIN_FLAG'] = 'ON';
   address = reachable(server.resolvedUrls.local[0]);
 } else {
   await buildSite(site, broker.publicKey);
