@@ -71,6 +71,8 @@ test.each([
   };
   await (sleeps ? second!.sleep(leave) : leave());
   await pause(1500);
-  expect([await clientIn(first!), await clientIn(second!)]).toEqual([next, client]);
-  expect(broker.received('LogOff')).toHaveLength(client === '' ? 2 : 1);
+  await shows(first!, next);
+  await shows(second!, client);
+  // his other session ends at the broker, too
+  await expect.poll(() => broker.received('LogOff').length).toBe(client === '' ? 2 : 1);
 });
