@@ -223,11 +223,16 @@ async function convert({ books, reasons }: Day, share: Scrip, quantity: number):
   );
   if (ending?.end !== 'done') return;
   await expect.poll(() => reasons.length).toBeGreaterThan(before);
-  const notes = orders.broker.received(NOTE).slice(noted);
+  // the record of an earlier sale may come late
+  const notes = orders.broker
+    .received(NOTE)
+    .slice(noted)
+    .map(({ text }) => JSON.parse(text))
+    .filter(({ sRequestType }) => sRequestType === 'Pos.Conversion');
   if (notes.length === 0 || reasons.at(-1)) return;
   // it names no number, but the broker hears of it
   for (const [at, release] of releases.entries()) release.converted = converted[at]!;
-  for (const { eDISReqId, nOrderQty } of notes.map(({ text }) => JSON.parse(text))) {
+  for (const { eDISReqId, nOrderQty } of notes) {
     const release = books.releasesToday(share).find(({ reference }) => reference === eDISReqId);
     if (release) release.converted = (release.converted ?? 0) + Number(nOrderQty);
   }

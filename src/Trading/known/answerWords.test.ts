@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Treatment } from '../../../practice/orders/order';
 import { orders } from '../../../practice/services/orders';
+import { forgetSession } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
 import { openChannel, until } from '../../communicator/fixture';
 import { fn_OrderEntryRequest } from '../../communicator/orderRequest';
@@ -12,6 +13,24 @@ import { followOrders } from './missedNews';
 
 const channel = openChannel();
 const desk = () => orders(channel.broker.world);
+const told: string[] = [];
+
+beforeAll(() => {
+  followOrders();
+  followConversions();
+  tellAnswers();
+  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, Notice, isBooked, isRefusal }) => {
+    if (MsgCode === '121' && Notice) told.push(Notice);
+    if (isBooked && isRefusal && MsgCode !== '252') told.push(MsgData);
+  });
+});
+
+// a second try begins with empty books, too
+beforeEach(() => {
+  told.length = 0;
+  desk().reset();
+  forgetSession();
+});
 
 const scrips = () => channel.broker.world.scrips.filter(({ segment }) => segment === 1);
 
@@ -85,14 +104,6 @@ const convert = ({ TokenNo: Token, Symbol: symbol, Series }: fn_OrderEntryReques
 const REQUESTS = [place, ask({ ModifyFlag: true, Qty: 5 }), ask({ CancelFlag: true }), convert];
 
 test('No word of the service decides anything: he reads it only where nothing else shows that it took his request', async () => {
-  followOrders();
-  followConversions();
-  tellAnswers();
-  const told: string[] = [];
-  Global.pubsub.subscribe('OLRES', (_topic, { MsgCode, MsgData, Notice, isBooked, isRefusal }) => {
-    if (MsgCode === '121' && Notice) told.push(Notice);
-    if (isBooked && isRefusal && MsgCode !== '252') told.push(MsgData);
-  });
   channel.logIn(true);
   await channel.broker.receivesMessage('255');
   const cases = REQUESTS.flatMap((run) => TREATMENTS.map(([how, words]) => ({ run, how, words })));
