@@ -20,6 +20,8 @@ export interface Said {
 export interface Order extends Said {
   /** The exchange or the book has named its gateway number: an acknowledgement tells too little to be sure. */
   isNamed: boolean;
+  /** When it was sent from here. */
+  leftAt?: number;
   /** 1: it may never have arrived, or what was told of it came in a gap. 2: the book does not know it. */
   doubt: 0 | 1 | 2;
   /** From before the last login, or the last night, and no book has named it since. */

@@ -104,7 +104,8 @@ export async function awaitNumber(
   const orders = ofClient();
   const { sent } = orders;
   const { own } = order;
-  Object.assign(order, { quantity: numberOr(request.Qty, 0), product: productIn(request.ProductType) });
+  const [quantity, product] = [numberOr(request.Qty, 0), productIn(request.ProductType)];
+  Object.assign(order, { quantity, product, leftAt: performance.now() });
   // a server may count anew
   for (const other of sent) if (own !== '' && other.own === own) sent.delete(other);
   sent.add(order);

@@ -1,4 +1,4 @@
-import { settle } from './acknowledgements';
+import { mayBeMeant, settle } from './acknowledgements';
 import { agree, hasTerms, type Order, type Orders, type Said } from './clientOrders';
 import {
   doubt,
@@ -13,7 +13,13 @@ import {
   takeBack,
 } from './guessedNumbers';
 
-/** A number that is tied to an order of today counts alone; without one an order is known by its terms. */
+/** By then the gateway has taken an order, or refused it. */
+const SLOW_MS = 3000;
+
+/**
+ * Which order a message or a row of the book tells of: `said` is what it says. A number that is tied to an order of today
+ * counts alone; without one, the order is known by its terms.
+ */
 export function findOrder(
   orders: Orders,
   said: Said,
@@ -42,8 +48,9 @@ export function findOrder(
   }
   if (!mayBeSent) return named;
   if (ofGateway && alike.includes(ofGateway)) return ofGateway;
-  // most trade whole, and what the book does not know comes last
+  // most trade whole; what the book does not know comes late, and last what may have been refused
   const unsure = (order: Order) =>
+    32 * Number(mayBeRefused(orders, order)) +
     8 * order.doubt +
     12 * Number(!agree(order.exchange, said.exchange)) +
     2 * Number(isAnswered(order)) +
@@ -51,7 +58,17 @@ export function findOrder(
   return alike.sort((one, other) => unsure(one) - unsure(other))[0] ?? named;
 }
 
-/** His number and equal terms decide. With others it is his only while nothing else is known of that number. */
+/** The gateway has refused one of several without naming it. */
+const mayBeRefused = ({ refusals }: Orders, order: Order): boolean =>
+  performance.now() - (order.leftAt ?? 0) >= SLOW_MS &&
+  mayBeMeant(order) &&
+  [...refusals].some(({ among }) => among.includes(order));
+
+/**
+ * Whether a message tells of the order whose client number it names. With the order's own terms it does. With other terms
+ * another device of the client may stand at that number: then only while neither the gateway nor the exchange has given the
+ * order another one.
+ */
 function isHis(
   order: Order,
   { gateway, exchange }: Said,
@@ -66,13 +83,16 @@ function isHis(
 const isOfScrip = (order: Said, { token, side }: Said): boolean =>
   agree(order.token, token) && agree(order.side, side);
 
-/** A number that an order has already is not to be another one, unless only a trade has guessed it. */
+/** A message with other numbers than the order has tells of another order, unless those were only guessed. */
 const mayHaveNumbers = (order: Order, { own, gateway, exchange }: Said, isTrade: boolean): boolean =>
   order.isNamed
     ? agree(order.gateway, gateway) && agree(order.exchange, exchange)
     : !isTrade || agree(order.exchange, exchange) || own !== '' || gateway !== '';
 
-/** From the exchange or the book: whatever was taken for this order before, by less, was another one. */
+/**
+ * Gives an order the numbers that the exchange or the book has named. Where an acknowledgement or a trade had tied others
+ * to it, those are another order's.
+ */
 export function nameOrder(orders: Orders, order: Order, said: Said, isTrade = false): void {
   const { own, gateway, exchange } = said;
   const isSure = !isTrade && said.quantity === order.quantity && agree(order.product, said.product);
@@ -103,7 +123,7 @@ export function nameOrder(orders: Orders, order: Order, said: Said, isTrade = fa
     orders.byExchange.set(exchange, order);
     order.exchange = exchange;
   }
-  // not every message names the gateway's
+  // not every message names the gateway's number
   if (isNew && own !== '') order.isNamed = true;
   order.own ||= own;
   order.token ||= said.token;
@@ -111,7 +131,7 @@ export function nameOrder(orders: Orders, order: Order, said: Said, isTrade = fa
   settle(orders);
 }
 
-/** Than what was taken for this one so far. */
+/** Whether this message tells of another order than the messages that were taken for this one so far. */
 function isAnother(order: Order, { gateway, exchange }: Said, isSure: boolean): boolean {
   const isSame = (one: string, other: string) => one !== '' && one === other;
   if (isSame(order.gateway, gateway) || isSame(order.exchange, exchange)) return false;

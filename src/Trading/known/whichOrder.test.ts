@@ -208,6 +208,32 @@ test('Who sends an order again that was refused without a number reads what beco
   expect(read).toEqual(['Rejected: Server busy', 'Executed: 10 ABCIND bought.', 'Rejected: Margin is short']);
 });
 
+test('Who sells again what may be one of several that were refused reads that it was sold', async () => {
+  const { broker } = channel;
+  Object.assign(broker.world, { isSparing: true, hidesOwnNumbers: true });
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  await ordersNow();
+  const send = (leaving: Leaving, treatment: Treatment) => {
+    const request = requestOf(leaving);
+    desk().treat({ of: String(request.ClientOrderNumber), ...treatment });
+    const news = new OrderNews(request);
+    news.follow();
+    void deliver(request);
+    return news;
+  };
+  const closing = LEAVING.filter(({ closes }) => closes);
+  const all = closing.map((leaving, at) =>
+    send(leaving, at === 2 ? { fill: 'all' } : { refuse, refusedBy: 'gateway' }),
+  );
+  await pause(LAG_MS);
+  all.push(send(closing[0]!, { fill: 'all' }));
+  await pause(30_000);
+  const read = all.map(({ order, records }) => standingOf(order, records).title);
+  for (const news of all) news.end();
+  expect(read).toEqual(['Rejected', 'Rejected', 'Executed', 'Executed']);
+});
+
 test('Of two orders, one is missing where the book has one that may be either', async () => {
   const { broker, toasts } = channel;
   Object.assign(broker.world, { isSparing: true, hidesOwnNumbers: true });
