@@ -17,8 +17,8 @@ import {
 const SLOW_MS = 3000;
 
 /**
- * Which order a message or a row of the book tells of: `said` is what it says. A number that is tied to an order of today
- * counts alone; without one, the order is known by its terms.
+ * Which order a message or a row of the book tells of: `said` is what it says. A number that is tied to an order of
+ * today counts alone; without one, the order is known by its terms.
  */
 export function findOrder(
   orders: Orders,
@@ -65,9 +65,9 @@ const mayBeRefused = ({ refusals }: Orders, order: Order): boolean =>
   [...refusals].some(({ among }) => among.includes(order));
 
 /**
- * Whether a message tells of the order whose client number it names. With the order's own terms it does. With other terms
- * another device of the client may stand at that number: then only while neither the gateway nor the exchange has given the
- * order another one.
+ * Whether a message tells of the order whose client number it names. With the order's own terms it does. With other
+ * terms another device of the client may stand at that number: then only while neither the gateway nor the exchange has
+ * given the order another one.
  */
 function isHis(
   order: Order,
@@ -90,8 +90,8 @@ const mayHaveNumbers = (order: Order, { own, gateway, exchange }: Said, isTrade:
     : !isTrade || agree(order.exchange, exchange) || own !== '' || gateway !== '';
 
 /**
- * Gives an order the numbers that the exchange or the book has named. Where an acknowledgement or a trade had tied others
- * to it, those are another order's.
+ * Gives an order the numbers that the exchange or the book has named. Where an acknowledgement or a trade had tied
+ * others to it, those are another order's.
  */
 export function nameOrder(orders: Orders, order: Order, said: Said, isTrade = false): void {
   const { own, gateway, exchange } = said;

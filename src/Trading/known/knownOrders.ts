@@ -324,6 +324,7 @@ function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () =
       });
     record.Quantity = 0;
     record.isShown = true;
+    order.heardAt = performance.now();
     lookAgain();
     return;
   }

@@ -486,13 +486,34 @@ test('A trade that the book has told is not told again by its message, and the n
   expect(channel.toasts.slice(1)).toEqual([7, 8].map((traded) => `Bought ${traded} of 10 ABCIND`));
 });
 
+function numberNoTrades(): void {
+  const { world } = channel.broker;
+  const { push } = world;
+  onTestFinished(() => {
+    world.push = push;
+  });
+  world.push = (text, ...to) => push(text.replace(/^(64=124.*\|25=)\d+/, '$10'), ...to);
+}
+
+test('Who reads of unnumbered trades all the time reads soon that his stop loss was cancelled', async () => {
+  numberNoTrades();
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const { cover } = await holdBracket();
+  const other = await send({ fill: 0 }, 'PENDING', { Qty: 100 });
+  other.treatment = {};
+  desk().end(cover!.stopLoss!, 'CANCELLED');
+  for (let part = 0; part < 5; part++) {
+    channel.broker.world.trade(scrip(), other.price, 4);
+    await pause(2000);
+  }
+  expect(other.traded).toBe(20);
+  expect(channel.toasts).toContainEqual(expect.stringMatching(/^Stop loss cancelled: Sell 10/));
+});
+
 test('Of two equal parts without a number he reads the second, too', async () => {
   const { broker } = channel;
-  const { push } = broker.world;
-  onTestFinished(() => {
-    broker.world.push = push;
-  });
-  broker.world.push = (text, ...to) => push(text.replace(/^(64=124.*\|25=)\d+/, '$10'), ...to);
+  numberNoTrades();
   channel.logIn(true);
   await broker.receivesMessage('255');
   const order = await send({ fill: 0 }, 'PENDING');

@@ -38,12 +38,23 @@ import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 const FIRST_LOOK_MS = 5000;
 
 let look: ReturnType<typeof setTimeout> | undefined;
+let lookAt = Number.POSITIVE_INFINITY;
 
+/** One that is due sooner stays: while an order trades in parts, each of them asks for another. */
 function lookIn(ms: number): void {
-  clearTimeout(look);
+  const at = performance.now() + ms;
+  if (lookAt <= at) return;
+  forgetLook();
+  lookAt = at;
   look = setTimeout(async () => {
+    forgetLook();
     if ((await askBook()) === false) lookIn(2 * Math.max(ms, LAG_MS));
   }, ms);
+}
+
+function forgetLook(): void {
+  clearTimeout(look);
+  lookAt = Number.POSITIVE_INFINITY;
 }
 
 /** For whoever knows that a change or a cancellation has come to nothing. */
@@ -56,7 +67,7 @@ export function followOrders(): void {
   );
   wordNotices();
   Global.pubsub.subscribe('StopAutoRefresh', () => {
-    clearTimeout(look);
+    forgetLook();
     forgetAnswered();
   });
   afterGap(askBook);
@@ -64,7 +75,7 @@ export function followOrders(): void {
 
 /** What had traded before this login is no news. */
 export function lookAtBook(): void {
-  clearTimeout(look);
+  forgetLook();
   doubtNumbers();
   if (!bookOfClient().isRead) lookIn(FIRST_LOOK_MS);
 }
