@@ -209,6 +209,27 @@ test('Who changes an order back to what a book has said before reads that it was
   await until(() => expect(told().map(outcomeOf)).toEqual(['Changed']));
 });
 
+test.each([
+  ['change', change, ['! Not changed', '! Changed']],
+  ['cancellation', () => CANCEL, ['! Not cancelled', '! Cancelled']],
+] as const)(
+  'Where nothing is told of orders, and a slow gateway takes a %s late, he reads that, too',
+  async (_, terms, reads) => {
+    channel.logIn(true);
+    await channel.broker.receivesMessage('255');
+    const order = await send({ fill: 0 }, 'PENDING');
+    await ordersNow();
+    await pause(4000);
+    heard = [];
+    await afterGap(async () => {
+      await ask(order, terms(), { fill: 0, lateMs: 20_000 });
+      await pause(60_000);
+    });
+    await pause(10_000);
+    expect(told().map(outcomeOf)).toEqual(reads);
+  },
+);
+
 const bracketAt = (price: number) => ({
   ...{ LegIndicator: '9', SLOrderType: 3, ProductType: 'B', Price: price + 5 },
   ...{ SLTriggerPrice: price - 50, SLOrderPrice: price - 51, ProfitOrderPrice: price + 100 },

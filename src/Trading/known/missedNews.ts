@@ -169,9 +169,11 @@ function tellMissed(
   }
   const missed = Math.max(0, traded - order.traded);
   const answer = answerOf(row, order);
-  const isNews = missed > 0 || endsNow || answer === 'done';
-  const answered = answer === 'done' ? order.asked : NEW;
-  if (isNews) send(row, newsOf(row, answered, missed, traded));
+  const isLate = answer === 'none' && isChangedLate(row, order);
+  const isNews = missed > 0 || endsNow || answer === 'done' || isLate;
+  const answered = isLate ? CHANGE : answer === 'done' ? order.asked : NEW;
+  if (isNews) send(row, { ...newsOf(row, answered, missed, traded), ...(isLate && { isUnexpected: true }) });
+  if (isLate || (answer === 'done' && answered === CHANGE)) delete order.doubted;
   if (endsNow && endsByItself(row, answered)) order.lostAt = performance.now();
   if (answer === 'refused') {
     send(row, refusalOf(row, order));
@@ -219,6 +221,14 @@ function isChanged(sent: SentOrder, row: OrderRow, before?: OrderRow): boolean {
   if (!isAsAsked(sent, row)) return false;
   return !before || !isAsAsked(sent, before) || termsBeside(row) !== termsBeside(before);
 }
+
+/** He has read that it was not, and the gateway has taken his time. What has traded or ended shows nothing of that. */
+const isChangedLate = (row: OrderRow, { doubted, sent, before }: KnownOrder): boolean =>
+  doubted === CHANGE &&
+  sent?.ModifyFlag === true &&
+  !isEnded(row) &&
+  (wordOfStatus(row.Status) !== 'Executed' || row.isBracketOrder) &&
+  isChanged(sent, row, before);
 
 /** Books write them in their own way, but always in the same. */
 function termsBeside({ ScriptData: now }: OrderRow): string {
