@@ -255,6 +255,8 @@ export class fn_OnlineResponse {
   isComplete?: Promise<void>;
   /** It stands on the screen already, or was told before: no notice has to tell it. */
   isShown?: true;
+  /** It refuses what a browser has sent twice, and says nothing of the first. */
+  isCopy?: true;
   /** Read in a book, because its message may never come. */
   isBooked?: true;
   /** No book that was read has the order. */

@@ -19,7 +19,7 @@ export interface Awaited {
   isRefused?: boolean;
   /** Something was heard of its end. */
   isHeard?: boolean;
-  /** Takes what is heard after the client has read that there was no answer. */
+  /** Takes what is heard later of a request whose answer was lost, or that the gateway has not carried out yet. */
   heardLate?: (text: string) => void;
   /** Hears that so many stay what they were. */
   refused?: (quantity: number) => void;

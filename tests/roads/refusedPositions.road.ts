@@ -33,8 +33,8 @@ refuseEach(road, {
     ],
     'by the gateway': [/Rejected.* Margin is short$/],
     'late and twice': [/Margin is short/],
-    'only in the book': [/^Position not converted: NIFTY .* on NSE is still/],
-    'in a gap': [/^Position not converted: NIFTY .* on NSE is still/],
+    'only in the book': [/^Not known yet whether your position was converted: NIFTY .* on NSE is still/],
+    'in a gap': [/^Not known yet whether your position was converted: NIFTY .* on NSE is still/],
     'and the answer is lost': [
       /^No answer to your conversion/,
       /^Not known yet whether your position was converted: NIFTY .* on NSE is still/,

@@ -11,7 +11,7 @@ import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import type { OpenPopup } from '../../framework/types';
 import { holdWhileConverting } from '../known/holds';
-import { heldBy } from '../known/missedConversion';
+import { heldBy, mayStillCome } from '../known/missedConversion';
 import { canConvert, type OrderRow, withLegs } from '../known/orderRecord';
 import { wordOfStatus } from '../known/orderStatus';
 import { ordersNow } from '../known/ordersNow';
@@ -28,6 +28,7 @@ const CONVERTED = '252';
 const NOT_READ = 'Your orders could not be read.';
 const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
 
+const STILL_OPEN = 'It is not known yet whether your last conversion of it was made.';
 const NOTHING_OPEN = 'No position available for conversion';
 
 /** Asks, and turns what is open of a bracket order into an ordinary position. */
@@ -57,6 +58,7 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
     if (isTooLate(lookedAt)) return TOO_LATE;
     if (now === undefined) return NOT_READ;
     if (now <= 0) return `${NOTHING_OPEN}.`;
+    if (mayStillCome(conversion, positions, DAILY) > 0) return STILL_OPEN;
     if (now === open) return undefined;
     open = now;
     delivery.quantity = now;
@@ -66,7 +68,10 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
     const told = tellSent();
     const asked = { ...request, refused, Quantity: open!, before: heldBy(request, positions, DAILY) };
     const ending = await holdWhileConverting(order, asked, () =>
-      sendConversion(asked, (text) => attempt.tellLate(text)),
+      sendConversion(asked, (text) => {
+        told.close();
+        attempt.tellLate(text);
+      }),
     );
     if (ending.end !== 'done') told.close();
     return ending;

@@ -140,9 +140,8 @@ class ConversionHold extends Hold {
     this.keep(LONGEST_WAIT_MS);
   }
 
-  hear({ MsgCode, Token, isRefusal, isShown }: fn_OnlineResponse): void {
-    // that of a copy frees nothing, and he doesn't read it
-    if (MsgCode !== CONVERTED && !(MsgCode === ACKNOWLEDGED && isRefusal && !isShown)) return;
+  hear({ MsgCode, Token, isRefusal, isCopy }: fn_OnlineResponse): void {
+    if (MsgCode !== CONVERTED && !(MsgCode === ACKNOWLEDGED && isRefusal && !isCopy)) return;
     // some refusals name no scrip
     if (Token === '' ? !this.isOnly : !sameId(Token, this.request.Token)) return;
     if (isRefusal) this.refused();

@@ -1,9 +1,10 @@
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
+import type { fn_User } from '../../Common/User';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
-import type { Awaited } from '../../communicator/requestEndings';
+import { type Awaited, isUsual } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
@@ -24,8 +25,12 @@ const today = () => inIndia().toDateString();
 
 interface Conversion {
   client: string;
+  session: fn_User;
   day: string;
   request: fn_PosConvRequest & Awaited;
+  /** The same, sent before, that the positions did not show yet when it left. */
+  ahead: readonly Conversion[];
+  isRefused?: true;
   /** What he has read of it in the positions, and when. */
   told?: { isRefusal: boolean; at: number };
   /** He has read that nobody can say yet. */
@@ -46,7 +51,8 @@ export function followConversions(): void {
   Global.pubsub.subscribe('POSCONVREQ', (_topic, request: fn_PosConvRequest) => {
     const isRecent = (at = performance.now()) => performance.now() - at < LATE_MS;
     conversions = conversions.filter(({ told, heardAt }) => isRecent(heardAt ?? told?.at));
-    conversions.push({ client: clientId(), day: today(), request });
+    const ahead = awaited().filter((one) => isSame(one.request, request) && !isShownIn(request.before, one));
+    conversions.push({ client: clientId(), session: Global.User, day: today(), request, ahead });
     sent();
   });
   ResponseStore.readFirst(hear);
@@ -54,19 +60,50 @@ export function followConversions(): void {
 }
 
 const ofClient = () => conversions.filter(({ client }) => client === clientId());
-const awaited = () => ofClient().filter(({ told, heardAt }) => !told && !heardAt);
+const awaited = () =>
+  ofClient().filter(({ told, heardAt, request }) => !told && !heardAt && request.ending?.end !== 'refused');
+
+/** Of the same position into the same product. */
+const isSame = (one: Readonly<fn_PosConvRequest>, other: Readonly<fn_PosConvRequest>): boolean =>
+  sameId(one.Token, other.Token) &&
+  sameId(one.MktSegID, other.MktSegID) &&
+  one.BuySell === other.BuySell &&
+  one.SourceProductType === other.SourceProductType &&
+  one.ProductType === other.ProductType;
+
+/**
+ * So many of the same may still be converted beside what these positions show: who asks again has twice as many. Of what
+ * an earlier session has sent he reads at his login.
+ */
+export const mayStillCome = (
+  request: Readonly<fn_PosConvRequest>,
+  positions: readonly fn_NetPosition[],
+  type: Before['type'],
+): number =>
+  sumOf(
+    awaited().filter(
+      (one) =>
+        one.session === Global.User &&
+        isSame(one.request, request) &&
+        one.request.BOGatewayOrderNo === request.BOGatewayOrderNo &&
+        openMs(one.request) > 0 &&
+        !(typeOf(one.request) === type && hasMoved(one, positions)),
+    ),
+  );
 
 function hear(record: fn_OnlineResponse): void {
-  const { MsgCode, isRefusal, Token, isBooked } = record;
+  const { MsgCode, isRefusal, Token, isBooked, Position } = record;
   if (isBooked || ![ACKNOWLEDGED, ENDED].includes(MsgCode)) return;
-  const his = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
+  const ofScrip = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
+  const ofProduct = ofScrip.filter(({ request }) => request.ProductType === Position?.Product);
+  const his = ofProduct.length > 0 ? ofProduct : ofScrip;
   if (MsgCode === ACKNOWLEDGED && !isRefusal) {
     for (const { request } of his) request.isPassedOn = true;
     return;
   }
   // a browser repeats what broke, and the gateway refuses the copy
   if (MsgCode === ACKNOWLEDGED && his.length > 0 && his.every(({ request }) => request.isPassedOn)) {
-    record.isShown = true;
+    Object.assign(record, { isShown: true, isCopy: true });
     return;
   }
   const mine = his.filter(({ heardAt }) => !heardAt);
@@ -82,12 +119,17 @@ function hear(record: fn_OnlineResponse): void {
   else record.isUnexpected = true;
 }
 
-const noteRefused = ({ request }: Conversion): void => request.refused?.(Number(request.Quantity));
+function noteRefused(conversion: Conversion): void {
+  const { request } = conversion;
+  conversion.isRefused = true;
+  request.refused?.(Number(request.Quantity));
+}
 
-/** Who has read that there was no answer reads this in its place. */
-function tellLate({ request }: Conversion, record: fn_OnlineResponse): void {
+/** Who has read that there was no answer, or that nobody can say yet, reads this in its place. */
+function tellLate({ request, isOpen }: Conversion, record: fn_OnlineResponse): void {
   request.isHeard = true;
-  if (request.ending?.end !== 'unknown' || !request.heardLate || !record.MsgData) return;
+  const isAwaited = isOpen || request.ending?.end === 'unknown';
+  if (!isAwaited || !request.heardLate || !record.MsgData) return;
   request.heardLate(record.MsgData.trim());
   record.isShown = true;
 }
@@ -115,8 +157,7 @@ async function askPositions(): Promise<boolean | undefined> {
   const left = mine.filter((one) => awaited().includes(one));
   for (const conversion of left) {
     const positions = held.get(typeOf(conversion.request))!;
-    if (hasMoved(conversion.request, positions) || openMs(conversion.request) <= 0)
-      tell(conversion, positions);
+    if (hasMoved(conversion, positions) || openMs(conversion.request) <= 0) tell(conversion, positions);
     else if (!conversion.isOpen) tellOpen(conversion, positions);
   }
   return awaited().length > 0 ? false : left.length > 0 || undefined;
@@ -143,8 +184,8 @@ async function positionsOf(type: 0 | 1): Promise<fn_NetPosition[] | undefined> {
 export function heldBy(
   { MktSegID, Token, BuySell, SourceProductType, ProductType }: Readonly<fn_PosConvRequest>,
   positions: readonly fn_NetPosition[],
-  type: fn_PosConvRequest['before']['type'],
-): fn_PosConvRequest['before'] {
+  type: Before['type'],
+): Before {
   const here = positions.filter((each) => sameId(each.Token, Token) && sameId(each.SegmentId, MktSegID));
   const heldAs = (product: string) =>
     here.find(({ Product_Type }) => productCodes(Product_Type, MktSegID).has(product));
@@ -154,11 +195,17 @@ export function heldBy(
   return { type, source, target: come, targetNet: target?.Net_Qty ?? 0 };
 }
 
-/** Only of one without any answer. */
-const openMs = ({ ending, endedAt }: Awaited): number =>
-  ending?.end === 'unknown' && !ending.words && endedAt !== undefined
-    ? endedAt + LATEST_MS - performance.now()
-    : 0;
+/** So long a busy gateway may still convert it, unless the service may have said no. */
+const openMs = (request: Awaited): number =>
+  request.endedAt === undefined || doubtfulWords(request)
+    ? 0
+    : request.endedAt + LATEST_MS - performance.now();
+
+/** Of the service, where they are not known as a yes. */
+function doubtfulWords({ ending, isPassedOn }: Awaited): string {
+  const words = (ending?.end === 'done' ? ending.text : ending?.words)?.trim() ?? '';
+  return isPassedOn || isUsual(words) ? '' : words;
+}
 
 /** "10 Margin, 5 Delivery" */
 function stillHeld({ Token, MktSegID }: Readonly<fn_PosConvRequest>, all: readonly fn_NetPosition[]): string {
@@ -193,19 +240,18 @@ function tellOpen(conversion: Conversion, positions: readonly fn_NetPosition[]):
 
 function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): void {
   const { request } = conversion;
-  const { Quantity, ending, isPassedOn } = request;
   const name = nameOf(request);
-  const isRefusal = !hasMoved(request, positions);
+  const isRefusal = !hasMoved(conversion, positions);
   const parts = stillHeld(request, positions);
-  const answer = !isPassedOn && (ending?.end === 'done' ? ending.text?.trim() : ending?.words);
+  const answer = doubtfulWords(request);
   const record = endOf(request, `Position Conversion: ${name} is now ${parts || 'closed'}`);
   record.isRefusal = isRefusal;
   if (isRefusal) {
     record.MsgData = `Position not converted: ${name}${parts && ` is still ${parts}`}`;
     if (answer) record.MsgData += `. The answer to your request was: ${answer}`;
   } else if (isMore(conversion, positions)) {
-    const [moved] = movedIn(request, positions);
-    record.MsgData = `${moved} ${name} were converted, not ${Quantity}: it is now ${parts}`;
+    const [moved] = movedIn(request, heldNow(request, positions));
+    record.MsgData = `${moved} ${name} were converted, not ${request.Quantity}: it is now ${parts}`;
     record.isUnexpected = true;
   }
   conversion.told = { isRefusal, at: performance.now() };
@@ -217,16 +263,19 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
 /** As the positions have it; nothing without an answer. */
 export async function isConverted(request: Readonly<fn_PosConvRequest>): Promise<boolean | undefined> {
   const positions = await positionsOf(typeOf(request));
-  return positions && hasMoved(request, positions);
+  return positions && isMoved(request, heldNow(request, positions));
 }
+
+type Before = fn_PosConvRequest['before'];
+
+const heldNow = (request: Readonly<fn_PosConvRequest>, positions: readonly fn_NetPosition[]): Before =>
+  heldBy(request, positions, typeOf(request));
 
 /** What has left one product and come to the other, the smaller first: orders may have traded in one of them. */
 function movedIn(
-  request: Readonly<fn_PosConvRequest>,
-  positions: readonly fn_NetPosition[],
+  { before, BuySell }: Readonly<fn_PosConvRequest>,
+  now: Before,
 ): [least: number, most: number] {
-  const { before, BuySell } = request;
-  const now = heldBy(request, positions, before.type);
   const side = BuySell === '2' ? -1 : 1;
   const left = (before.source - now.source) * side;
   // not every broker counts a conversion among what was bought and sold
@@ -234,20 +283,30 @@ function movedIn(
   return [Math.min(left, come), Math.max(left, come)];
 }
 
-function hasMoved(request: Readonly<fn_PosConvRequest>, positions: readonly fn_NetPosition[]): boolean {
-  const [least, most] = movedIn(request, positions);
-  return least > 0 && most >= Number(request.Quantity);
+function isMoved(request: Readonly<fn_PosConvRequest>, now: Before, more = 0): boolean {
+  const [least, most] = movedIn(request, now);
+  return least > 0 && most >= Number(request.Quantity) + more;
+}
+
+const isShownIn = (now: Before, { request }: Conversion): boolean =>
+  typeOf(request) !== now.type || isMoved(request, now);
+
+const sumOf = (all: readonly Conversion[]): number =>
+  all.reduce((sum, { request: { Quantity } }) => sum + Number(Quantity), 0);
+
+/** Beside what was asked for before it. */
+function hasMoved({ request, ahead }: Conversion, positions: readonly fn_NetPosition[]): boolean {
+  const others = sumOf(ahead.filter(({ isRefused }) => !isRefused));
+  return isMoved(request, heldNow(request, positions), others);
 }
 
 /** Than he has asked for, also since then. */
 function isMore(conversion: Conversion, positions: readonly fn_NetPosition[]): boolean {
-  const { request } = conversion;
+  const { request, ahead } = conversion;
   const later = ofClient().slice(ofClient().indexOf(conversion));
-  const asked = later
-    .filter(
-      ({ request: { Token, MktSegID } }) =>
-        sameId(Token, request.Token) && sameId(MktSegID, request.MktSegID),
-    )
-    .reduce((sum, { request: { Quantity } }) => sum + Number(Quantity), 0);
-  return movedIn(request, positions)[0] >= asked + Number(request.Quantity);
+  const asked = later.filter(
+    ({ request: { Token, MktSegID } }) => sameId(Token, request.Token) && sameId(MktSegID, request.MktSegID),
+  );
+  const [moved] = movedIn(request, heldNow(request, positions));
+  return moved >= sumOf([...ahead, ...asked]) + Number(request.Quantity);
 }

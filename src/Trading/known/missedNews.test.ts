@@ -744,6 +744,8 @@ test.each([
     heard = [];
     await convert(4, { refuse: 'No margin yet' });
     expect(heard).toEqual([expect.stringMatching(/Rejected .*No margin yet/)]);
+    // nobody waits any more for the one that was told by nobody
+    await pause(35_000);
   },
 );
 
@@ -787,26 +789,59 @@ test('Whose converted shares are sold at once reads that they were converted', a
   expect(heard).toEqual(['Position Conversion: ABCIND is now closed']);
 });
 
-test.each([
-  ['converts it late', {}, /10 converted to {2}DELIVERY/],
-  ['never has it', { refuse: 'No', told: 'never' }, /^Position not converted: ABCIND is still 10 Margin$/],
-] as const)(
-  'Where the answer to a conversion is lost, and a slow gateway %s, he reads nothing else before',
-  async (_, treatment, end) => {
+const SLOW: { becomes: string; treatment: Treatment; end: RegExp }[] = [
+  { becomes: 'converts it late', treatment: {}, end: /10 converted to {2}DELIVERY/ },
+  {
+    becomes: 'never has it',
+    treatment: { refuse: 'No', told: 'never' },
+    end: /^Position not converted: ABCIND is still 10 Margin$/,
+  },
+];
+test.each(
+  SLOW.flatMap((each) => [
+    { ...each, answer: 'is lost' },
+    { ...each, answer: 'has come' },
+    { ...each, answer: 'has come, and it was passed on' },
+  ]),
+)(
+  'Where the answer to a conversion $answer, and a slow gateway $becomes, he reads nothing else before',
+  async ({ answer, treatment, end }) => {
     const { broker } = channel;
     const late: string[] = [];
     channel.logIn(true);
     await broker.receivesMessage('255');
     desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 10, 240_000);
-    broker.behave('ProcessCommRequest', { message: '250', answer: 'lost', times: 1 });
+    if (answer === 'is lost')
+      broker.behave('ProcessCommRequest', { message: '250', answer: 'lost', times: 1 });
     await convert(10, { lateMs: 14_000, ...treatment }, (text) => late.push(text));
+    if (answer.endsWith('passed on')) broker.push(conversionAnswer(251, scrip(), 10, 'D', 'OMS XMITTED'));
     await pause(70_000);
     expect(late).toEqual([
       'Not known yet whether your position was converted: ABCIND is still 10 Margin',
       expect.stringMatching(end),
     ]);
+    expect(channel.toasts).toEqual([]);
   },
 );
+
+test('Who converts more while a busy gateway has the first conversion reads of each what he asked for', async () => {
+  const late: string[] = [];
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  desk().books(channel.session.account).positions.of(scrip(), 'M').book('B', 60, 240_000);
+  for (const quantity of [20, 10]) {
+    await convert(quantity, { lateMs: 18_000 }, (text) => late.push(text));
+    await pause(12_000);
+  }
+  await pause(60_000);
+  expect(late).toEqual([
+    expect.stringMatching(/^Not known yet .* is still 60 Margin$/),
+    expect.stringMatching(/^Not known yet .* is still 60 Margin$/),
+    expect.stringMatching(/20 converted/),
+    expect.stringMatching(/10 converted/),
+  ]);
+  expect(channel.toasts).toEqual([]);
+});
 
 test('A refusal in a gap is told, whatever the service has answered', async () => {
   channel.logIn(true);

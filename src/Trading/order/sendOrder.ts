@@ -57,7 +57,7 @@ export function sendOrder(order: Readonly<fn_OrderEntryRequest>): Promise<Ending
   });
 }
 
-/** The same for a position that becomes another product. `heardLate` hears of its end where the answer was lost. */
+/** The same for a position that becomes another product. `heardLate` hears what is told late of it. */
 export function sendConversion(
   request: Readonly<fn_PosConvRequest>,
   heardLate: (text: string) => void,

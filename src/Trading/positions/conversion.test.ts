@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Treatment } from '../../../practice/orders/order';
 import type { Scrip } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
@@ -9,8 +9,10 @@ import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { ReleasedShares } from '../../DPGateway/releasedShares';
+import { convertPosition } from '../books/conversion';
 import { LONGEST_WAIT_MS } from '../known/holds';
 import { GetProductTypeValue } from '../known/orderCodes';
+import { canConvert, withLegs } from '../known/orderRecord';
 import { ordersNow } from '../known/ordersNow';
 import { DAILY } from '../known/readPositions';
 import { openOrderDesk } from '../order/fixture';
@@ -67,6 +69,11 @@ beforeEach(() => {
     void Promise.resolve(answer(asked.length)).then((isWanted) => (isWanted ? yes : no)?.());
     return undefined as never;
   };
+});
+
+// conversions are told for half a minute, and to nobody else
+afterEach(() => {
+  desk.broker.world.accounts[0]!.groupId += '+';
 });
 
 async function openPositions(): Promise<fn_NetPosModel> {
@@ -167,6 +174,51 @@ test('Who converts what he has sold into a product in which he has bought reads 
   );
 });
 
+test('While a busy gateway has his conversion he is asked before the same one leaves again, and before no other', async () => {
+  desk.hearNews();
+  trade(SHARE, 60);
+  const convert = async (product: string) => {
+    const form = await openForm('Net Quantity', SHARE);
+    form.ModifiedQuantity = '20';
+    form.SelToProd = form.ToProduct.find(({ ProductTypeID }) => ProductTypeID === product);
+    await form.OnSubmit(scope());
+  };
+  answer = () => false;
+  desk.books.treat({ lateMs: 25_000 });
+  for (const product of ['D', 'MF', 'D']) await convert(product);
+  const messages = desk.broker.received('ProcessCommRequest').map(({ fields }) => fields);
+  expect(messages.filter(({ 64: code }) => code === '250').map(({ 368: product }) => product)).toEqual([
+    'D',
+    'MF',
+  ]);
+  expect(asked).toEqual([
+    'It is not known yet whether 20 of it were converted before. Convert all the same?',
+  ]);
+});
+
+test('A bracket order whose conversion a busy gateway has is not converted again', async () => {
+  const scrip = desk.scrip(SHARE);
+  const near = (factor: number) => String(Math.round((last(scrip) * factor) / 100) * 100);
+  desk.books.treat({ fill: 'all' });
+  await placeOrder(desk.broker.world, scrip, {
+    368: 'B',
+    491: '0',
+    498: '4',
+    492: near(0.9),
+    493: near(1.1),
+  });
+  const row = async () => withLegs((await ordersNow()) ?? []).find(canConvert);
+  await expect.poll(row, { interval: 5 }).toBeDefined();
+  desk.books.treat({ lateMs: 25_000 });
+  const convert = async () => convertPosition((await row())!, scope());
+  await convert();
+  await pause(LONGEST_WAIT_MS);
+  await convert();
+  expect(desk.desk.alerts.at(-1)).toBe(
+    'It is not known yet whether your last conversion of it was made. Your position conversion was not sent.',
+  );
+});
+
 test('An order that closes what stays on the other exchange opens nothing', async () => {
   trade(SHARE, 60);
   trade(SAME_SHARE, 40);
@@ -195,6 +247,24 @@ test('What one exchange has converted is awaited, though nothing has left for th
   expect(desk.desk.alerts[0]).toBe('60 ABCIND on NSE: Your position conversion was not sent.');
 });
 
+test('Of a position on two exchanges he reads what a slow gateway has made of both', async () => {
+  desk.hearNews();
+  trade(SHARE, 60);
+  trade(SAME_SHARE, 40);
+  const model = await openPositions();
+  const form = await model.Convert(model.NpsList.find(({ IsCombined }) => IsCombined)!);
+  desk.books.treat({ lateMs: 12_000, refuse: 'Margin is short' });
+  desk.books.treat({ lateMs: 13_000 });
+  await form!.OnSubmit(scope());
+  const read = () => desk.desk.alerts.at(-1);
+  expect(read()).toMatch(
+    /^Not known yet .* NSE is still 60 Margin<br>Not known yet .* BSE is still 40 Margin$/,
+  );
+  await expect
+    .poll(read, { interval: 5 })
+    .toMatch(/Rejected .* NSE .*Margin is short<br>Position Conver.* BSE .* 40 /);
+});
+
 test('Shares are converted under a name that futures have for another product', async () => {
   fn_UpdateProductType('INTRADAY:DELIVERY');
   trade(SHARE, 60, 0, 'D');
@@ -214,6 +284,7 @@ test('Shares that are sold into Delivery come from his holdings', async () => {
 
 test.each<[string, Treatment, (text: string) => string]>([
   ['by the gateway', { refusedBy: 'gateway' }, String],
+  ['by a busy gateway', { refusedBy: 'gateway', lateMs: 4500 }, String],
   ['later', {}, String],
   ['without naming it', {}, (text) => text.replace(/\|7=\d+/, '|7=')],
 ])('What was refused %s is held by nothing', async (how, treatment, write) => {

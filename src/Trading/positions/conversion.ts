@@ -10,7 +10,7 @@ import { fn_PosConvRequest } from '../../communicator/requests';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { holdWhileConverting } from '../known/holds';
-import { heldBy } from '../known/missedConversion';
+import { heldBy, mayStillCome } from '../known/missedConversion';
 import { productCodes } from '../known/orderCodes';
 import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
@@ -75,6 +75,7 @@ interface Wanted {
   kind: QuantityKind;
   side: Side;
   product: string;
+  requests: readonly fn_PosConvRequest[];
 }
 
 interface Share {
@@ -231,7 +232,7 @@ export class fn_PosConvModel {
         }));
         return sendAll(position.Whole, sent, (text) => attempt.tellLate(text));
       },
-      () => this.whyNot({ ...conversion, kind }),
+      () => this.whyNot({ ...conversion, kind, requests }),
     );
     return ending.then(async (end) => {
       if (!end) alert(`${UNDER_WAY}.`);
@@ -272,8 +273,13 @@ export class fn_PosConvModel {
   }
 
   /** Whoever moves more than is open, or what is closed, ends with two positions. */
-  private whatComes(held: Held, { quantity, side, product }: Wanted): string {
+  private whatComes(held: Held, { quantity, side, product, requests }: Wanted): string {
     const { position } = this;
+    const unclear = requests.reduce(
+      (sum, request) => sum + mayStillCome(request, held.positions, this.type),
+      0,
+    );
+    const words = shownQuantity(unclear, countsLots(position.SegmentId));
     const moved = side === 'SELL' ? -quantity : quantity;
     const before = held.net(position);
     const after = before - moved;
@@ -283,6 +289,7 @@ export class fn_PosConvModel {
       [product, held.netIn(product, position) + moved],
     ] as const;
     const notes = new Set([
+      unclear > 0 ? `It is not known yet whether ${words} of it were converted before.` : '',
       isPart ? '' : `After this ${heldWords(position, both)}.`,
       staysAfter(held, position, after),
     ]);
@@ -315,8 +322,15 @@ async function sendAll(
   requests: readonly Readonly<fn_PosConvRequest>[],
   heardLate: (text: string) => void,
 ): Promise<Ending> {
+  // they stand in one message
+  const late = new Map<Readonly<fn_PosConvRequest>, string>();
   const send = (request: Readonly<fn_PosConvRequest>) =>
-    holdWhileConverting(whole, request, () => sendConversion(request, heardLate));
+    holdWhileConverting(whole, request, () =>
+      sendConversion(request, (text) => {
+        late.set(request, text);
+        heardLate([...late.values()].join('<br>'));
+      }),
+    );
   return together(await Promise.all(requests.map(send)), requests);
 }
 
