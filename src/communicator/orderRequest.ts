@@ -52,6 +52,8 @@ export class fn_OrderEntryRequest implements Awaited {
   PageSource = '';
   ModifyFlag: boolean | '' = '';
   CancelFlag: boolean | '' = '';
+  /** Travels as the cancellation of a bracket order, and leaves its position. */
+  IsExit = false;
   OrderStatus = '';
   OrigQty: Figure = '';
   MPBasePrice: Figure = '';

@@ -58,10 +58,15 @@ export function conversionWords(...requests: readonly Readonly<fn_PosConvRequest
 export const CONVERSION_NOT_SENT = 'Your position conversion was not sent.';
 
 export function orderWords(order: Readonly<fn_OrderEntryRequest>): RequestWords {
-  const { ModifyFlag, CancelFlag, OrderSide, Qty, MarketSegID, ScripName, Symbol: symbol } = order;
+  const { ModifyFlag, CancelFlag, IsExit, OrderSide, Qty, MarketSegID, ScripName, Symbol: symbol } = order;
   const terms = inWords(OrderSide === 'SELL' ? 'sell' : 'buy', Qty, MarketSegID, ScripName || symbol);
   if (ModifyFlag) return wordsOf('Your change was not sent. The order stands as it was.', 'change', terms);
-  if (CancelFlag) return wordsOf('Your order was not cancelled.', 'cancellation', terms);
+  if (CancelFlag)
+    return wordsOf(
+      IsExit ? 'You have not left the position.' : 'Your order was not cancelled.',
+      'cancellation',
+      terms,
+    );
   return wordsOf('Your order was not sent.', 'order', terms);
 }
 

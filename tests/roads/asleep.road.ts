@@ -15,7 +15,9 @@ const road = openRoad();
 const ways = waysOf(road);
 const desk = () => orders(road.broker.world);
 const sent = () =>
-  road.broker.received('ProcessCommRequest').filter(({ fields }) => ['121', '250'].includes(fields['64']!));
+  road.broker
+    .received('ProcessCommRequest')
+    .filter(({ fields }) => ['121', '250', '421'].includes(fields['64']!));
 
 afterEach(() => {
   desk().reset();
@@ -39,6 +41,7 @@ const CONFIRMED: [
   ['a closed position', 'lost', submit, 1],
   ['a position on two exchanges', 'late', (page) => button(page, 'Submit 2 orders').tap(), 2],
   ['all positions', 'lost', (page) => button(page, 'Close all').tap(), 1],
+  ['a bracket order that he leaves', 'late', (page) => button(shown(page), 'Exit').tap(), 1],
   [
     'a converted position',
     'late',
@@ -59,7 +62,11 @@ test.each(CONFIRMED)(
     await button(page, yes).last().waitFor();
     const read = await follow(page);
     const isNew = way === 'an order';
+    const isExit = way === 'a bracket order that he leaves';
     if (isNew) await breakOff(road.broker);
+    const { broadcast, world } = road.broker;
+    // an exit waits for its price
+    broadcast.silent = isExit;
     const isLost = are === 'lost';
     const answers = road.broker.hold('*', isLost ? { answer: 'cut' } : {});
     road.broker.forget();
@@ -69,11 +76,13 @@ test.each(CONFIRMED)(
     await page.waitForTimeout(300);
     await sleep(page, async () => {
       if (isLost) answers();
+      broadcast.silent = false;
+      if (isExit) world.trade(findScrip(world, SHARE), world.quote(findScrip(world, SHARE)).last, 1);
       await page.waitForTimeout(500);
     });
     answers();
     await expect.poll(async () => (await read()).join()).toContain(TOO_LATE);
-    expect((await read()).join()).toContain('not sent');
+    expect((await read()).join()).toContain(isExit ? 'You have not left the position.' : 'not sent');
     await road.picture(page, `asleep-${way.replaceAll(' ', '-')}`);
     road.broker.interactive.refusing = false;
     await button(page, 'OK').last().tap();

@@ -15,7 +15,7 @@ import { ordersNow } from '../known/ordersNow';
 import { askedAbout } from '../known/orderWords';
 import { asOpened } from '../order/opened';
 import { type OrderDetails, type OrderDetailValues, orderDetails } from '../order/orderDetails';
-import { attemptOrder, type OrderAttempt, placedOrder, sendOrder } from '../order/sendOrder';
+import { attemptOrder, type OrderAttempt, placedOrder, sendOrder, tooLate } from '../order/sendOrder';
 import { ORDER_ERROR } from '../rules/refusals';
 import { type ExitPrices, exitPricesOf } from './exitPrices';
 
@@ -56,14 +56,15 @@ atSessionEnd((isRenewed) => isRenewed || leaving.clear());
 async function leave(row: OrderRow, sent: Sent): Promise<void> {
   if (isUnderWay(row)) return;
   leaving.add(row.orderGatewayID);
+  let confirmedAt = Date.now();
   const client = Global.User;
   const scrip = row.ScriptName.ScripDet;
   const prices = await whileBusy(exitPricesOf(scrip));
   if (client !== Global.User) return;
   leaving.delete(row.orderGatewayID);
   const leaveAt = (now: ExitPrices) => {
-    const attempt = attemptOrder(withdrawalDetails(row, now));
-    if (attempt) withdraw(attempt, sent);
+    const attempt = attemptOrder(withdrawalDetails(row, { ...now, IsExit: true }));
+    if (attempt) withdraw(attempt, sent, confirmedAt);
   };
   if (prices) return leaveAt(prices);
   const question = askedAbout(
@@ -77,6 +78,7 @@ async function leave(row: OrderRow, sent: Sent): Promise<void> {
   // on a slow network it comes while he reads
   const late = exitPricesOf(scrip, isAnswered);
   const yes = () => {
+    confirmedAt = Date.now();
     answered();
     void late.then((now = NO_PRICES) => leaveAt(now));
   };
@@ -92,15 +94,14 @@ const NO_PRICES: ExitPrices = {
   MPHighPr: 0,
 };
 
-/** Sends it, and says what became of the order when no answer comes. */
-export function withdraw(attempt: OrderAttempt, sent: Sent): void {
+/** Sends it, and says what became of the order when no answer comes. Not long after `confirmedAt`, where that is given. */
+export function withdraw(attempt: OrderAttempt, sent: Sent, confirmedAt?: number): void {
   let request = attempt.terms;
   const complete = async () => {
-    request = asOpened(request, await rowSoon(request));
-    return undefined;
+    if (!isAtExchange(request.ExchangeOrderNo)) request = asOpened(request, await rowSoon(request));
+    return confirmedAt === undefined ? undefined : tooLate(request, confirmedAt);
   };
-  const first = isAtExchange(request.ExchangeOrderNo) ? undefined : complete;
-  void attempt.send(() => sendAndLookUp(request), first).then((ending) => ending && sent(ending));
+  void attempt.send(() => sendAndLookUp(request), complete).then((ending) => ending && sent(ending));
 }
 
 const LONGEST_LOOK_MS = 2000;

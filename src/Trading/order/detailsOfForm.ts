@@ -160,7 +160,7 @@ export function detailsOf(order: Order): OrderDetails {
 }
 
 /** What no form says of an order; everything else has to stand above, or it would never be sent. */
-type OfBooks = Pick<OrderDetailValues, 'CancelFlag' | 'PageSource'>;
+type OfBooks = Pick<OrderDetailValues, 'CancelFlag' | 'IsExit' | 'PageSource'>;
 
 /** Two texts of one price differ: a price that was written anew counts as changed. */
 function differs(before: Entered, now: Entered): boolean {

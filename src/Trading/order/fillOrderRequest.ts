@@ -128,6 +128,7 @@ function fillIdentity(request: fn_OrderEntryRequest, details: Details): void {
   request.AMOID = details.AMOID ?? '';
   request.ModifyFlag = isModification;
   request.CancelFlag = details.CancelFlag ?? '';
+  request.IsExit = details.IsExit ?? false;
   request.IsGTD = details.IsGTD ?? false;
   request.FIILimit = details.FIILimit ?? '';
   request.NRILimit = details.NRILimit ?? '';

@@ -48,6 +48,7 @@ export interface OrderDetailValues {
 
   ModifyFlag: boolean;
   CancelFlag: boolean;
+  IsExit: boolean;
   IsGTD: boolean;
   PageSource: Entered;
   /** Empty for a new order. */

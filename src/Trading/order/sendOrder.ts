@@ -1,4 +1,5 @@
 import { Attempt, type Ending } from '../../Common/attempt';
+import { isTooLate, TOO_LATE } from '../../Common/confirmed';
 import { Global } from '../../Common/Global';
 import type { fn_User } from '../../Common/User';
 import { productAmong } from '../../communicator/orderNumbers';
@@ -46,6 +47,10 @@ function asItsProduct(
     orderDetails({ ...details.items, SelProduct: textOf(code, segment) }),
   );
 }
+
+/** Asked last, with nothing to wait for behind it: the phone may have slept in any answer before. */
+export const tooLate = (order: Readonly<fn_OrderEntryRequest>, confirmedAt: number): Ending | undefined =>
+  isTooLate(confirmedAt) ? { end: 'refused', text: `${orderWords(order).refused} ${TOO_LATE}` } : undefined;
 
 /**
  * "Done": the trading service has it. What becomes of it there arrives on `OLRES`. It leaves at once: a phone that falls

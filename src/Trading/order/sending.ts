@@ -1,6 +1,5 @@
 import { alert } from '../../Common/alerts';
 import { type Ending, tellLasting } from '../../Common/attempt';
-import { isTooLate, TOO_LATE } from '../../Common/confirmed';
 import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { enteredNumber } from '../../Common/numbers';
@@ -23,7 +22,7 @@ import type { fn_OrderEntryViewModel as Order } from './model';
 import { asOpened } from './opened';
 import { leaveSent, openResult } from './openResult';
 import { noteChange } from './ownChanges';
-import { attemptOrder, type OrderAttempt, sendOrder } from './sendOrder';
+import { attemptOrder, type OrderAttempt, sendOrder, tooLate } from './sendOrder';
 import { exchanges } from './session';
 import { keepUnheard } from './unheardOrders';
 
@@ -252,10 +251,7 @@ async function send(
       const priced = await atPricesOfNow(order, asOpened(admitted, row));
       request = withDaysLeft(priced, order.dcOrderDetails.items);
       news.order = request;
-      // last, with nothing to wait for behind it: the phone may have slept in any of these answers
-      return isTooLate(confirmedAt)
-        ? { end: 'refused', text: `${orderWords(request).refused} ${TOO_LATE}` }
-        : undefined;
+      return tooLate(request, confirmedAt);
     },
   );
   if (!ending && !order.squareOffAll)
