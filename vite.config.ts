@@ -15,7 +15,7 @@ const serverKey: Plugin = {
 
 /**
  * Only scripts of the application run: whatever slips into the page from outside stays dead. Addresses are left
- * open, because servers and content vendors are known only after the start.
+ * open, because servers and content vendors are known only after the start. A worker has its code from the page.
  */
 const contentSecurityPolicy: Plugin = {
   name: 'content-security-policy',
@@ -26,7 +26,7 @@ const contentSecurityPolicy: Plugin = {
         const hash = createHash('sha256').update(code.replaceAll('\r\n', '\n')).digest('base64');
         return ` 'sha256-${hash}'`;
       });
-      const content = `script-src 'self'${inline.join('')}; object-src 'none'; base-uri 'none'; form-action 'none'`;
+      const content = `script-src 'self'${inline.join('')}; worker-src blob:; object-src 'none'; base-uri 'none'; form-action 'none'`;
       const attrs = { 'http-equiv': 'Content-Security-Policy', content };
       return [{ tag: 'meta', attrs, injectTo: 'head-prepend' }];
     },

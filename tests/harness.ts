@@ -38,6 +38,8 @@ export interface View {
   fresh?: boolean;
   /** Who logs in gets no socket, and none is waited for. */
   polls?: boolean;
+  /** By which it reaches the broker: the address of a `Line`. */
+  line?: string;
 }
 
 /** Of the device. The broker's day goes on as it is. */
@@ -150,7 +152,8 @@ function drawLittle(): void {
 const sizeOf = ({ width = 390, height = 844 }: View) => ({ width, height });
 
 /** Opened as most are; what others set can't be taken back. */
-const isPlain = ({ scale, slowdown, clock, fresh }: View) => !(scale || slowdown || clock || fresh);
+const isPlain = ({ scale, slowdown, clock, fresh, line }: View) =>
+  !(scale || slowdown || clock || fresh || line);
 
 /** What a road does with these stays in the page or its browser. */
 const LASTING = [
@@ -294,6 +297,7 @@ export class Road {
       colorScheme: view.dark ? 'dark' : 'light',
       locale: 'en-IN',
       timezoneId: view.clock?.zone ?? 'Asia/Kolkata',
+      ...(view.line && { proxy: { server: view.line } }),
     });
     this.contexts.add(context);
     context.setDefaultTimeout(30_000);

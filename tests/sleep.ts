@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { standStillDuring } from './stalls';
 
 declare global {
   interface Window {
@@ -46,6 +47,36 @@ export async function sleep(page: Page, during = () => page.waitForTimeout(500))
   await session.send('Page.setWebLifecycleState', { state: 'frozen' });
   await during();
   await session.send('Page.setWebLifecycleState', { state: 'active' });
+  await page.evaluate(show, true);
+}
+
+/** He looks at something else, and nothing sleeps. */
+export async function lookAway(page: Page, ms: number): Promise<void> {
+  await page.evaluate(show, false);
+  await page.waitForTimeout(ms);
+  await page.evaluate(show, true);
+}
+
+/** Not before the phone sleeps. */
+function beginNight(ms: number): void {
+  const dusk = performance.now() + 200;
+  Object.defineProperty(window, 'sleptMs', { get: () => (performance.now() > dusk ? ms : 0) });
+}
+
+/**
+ * The same of the whole phone, with its connections: what these have begun goes on when it wakes. Before and after that it
+ * runs for a moment while nobody looks.
+ */
+export async function sleepDeeply(page: Page, during: () => void): Promise<void> {
+  await page.evaluate(show, false);
+  await page.waitForTimeout(1000);
+  await page.evaluate(letDayGoOn, 0);
+  await page.evaluate(beginNight, NIGHT_MS);
+  await standStillDuring(async () => {
+    await new Promise((night) => setTimeout(night, 500));
+    during();
+  });
+  await page.waitForTimeout(1500);
   await page.evaluate(show, true);
 }
 

@@ -31,6 +31,17 @@ function signal(id: number, name: 'SIGSTOP' | 'SIGCONT'): void {
   }
 }
 
+/** This worker's browser, with all that it has begun. */
+export async function standStillDuring(task: () => Promise<unknown>): Promise<void> {
+  const all = descendants();
+  for (const id of all) signal(id, 'SIGSTOP');
+  try {
+    await task();
+  } finally {
+    for (const id of all) signal(id, 'SIGCONT');
+  }
+}
+
 /**
  * As on a machine that does much else, each process stands still now and then, mostly for a moment: what a road takes for
  * sure happens in another order. The result ends that.

@@ -49,6 +49,8 @@ export interface CallTerms {
   limitMs?: number;
   /** It must arrive once. */
   isApart?: boolean;
+  /** What was confirmed before a phone slept must not leave when it wakes. */
+  countsSleep?: boolean;
 }
 
 /**
@@ -160,7 +162,7 @@ function envelope(method: string, requestText: string): Record<string, string> {
 async function post(
   address: string,
   body: Record<string, string>,
-  { limitMs = TIME_OUT_MS, isApart = false }: Omit<CallTerms, 'owner'> = {},
+  { limitMs = TIME_OUT_MS, isApart = false, countsSleep }: Omit<CallTerms, 'owner'> = {},
 ): Promise<ServiceOutcome> {
   if (isPhone() && !ScenaGlobal.isNetworkAvailable) return { outcome: 'offline' };
   const { QCToken } = Global.User;
@@ -168,7 +170,7 @@ async function post(
   try {
     const answer = await (isApart && device.postOnce
       ? device.postOnce(address, limitMs, text)
-      : fetchAnswer(address, limitMs, text, isApart));
+      : fetchAnswer(address, limitMs, text, isApart, countsSleep));
     const reply = answer?.content as ServiceResponse | null | undefined;
     if (answer?.status !== 200 || !reply || typeof reply !== 'object') return { outcome: 'failed' };
     // An empty text comes as null from some methods.
@@ -187,6 +189,7 @@ function fetchAnswer(
   limitMs: number,
   body: string,
   isApart: boolean,
+  countsSleep?: boolean,
 ): Promise<OutsideAnswer> {
   const request: RequestInit = {
     method: 'POST',
@@ -195,10 +198,8 @@ function fetchAnswer(
     // browsers keep connections for such requests apart from all others: the first one finds none that lies idle
     ...(isApart && { credentials: 'omit' }),
   };
-  return fetchWithin(address, limitMs, request, async (answer) => ({
-    status: answer.status,
-    content: await answer.json(),
-  }));
+  const read = async (answer: Response) => ({ status: answer.status, content: await answer.json() });
+  return fetchWithin(address, limitMs, request, read, countsSleep);
 }
 
 function isPhone(): boolean {

@@ -112,7 +112,11 @@ export class fn_WCFComm extends fn_Comm {
   ): Promise<Ending> {
     if (text === undefined) return { end: 'refused' };
     return endingOf(
-      await this.call(text, order, { owner: 'client', isApart: !order }),
+      await this.call(text, order, {
+        owner: 'client',
+        isApart: !order,
+        countsSleep: order && (!order.CancelFlag || order.IsExit),
+      }),
       ({ ResponseStatus, ResponseString: answer }) => {
         const isTaken = order ? FindValue(answer, 64) === ORDER_ANSWERED : ResponseStatus;
         if (isTaken) return { end: 'done', text: FindValue(answer, 5022) };

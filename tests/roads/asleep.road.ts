@@ -1,12 +1,13 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
+import { Line } from '../deadLine';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 import { follow } from '../readings';
 import { breakOff } from '../refusedWays';
-import { doze, sleep } from '../sleep';
+import { doze, lookAway, sleep, sleepDeeply } from '../sleep';
 import { button, openRow, SHARE, shown, submit, waysOf } from '../ways';
 
 /** Who confirms and locks his phone: what has not left by then never leaves by itself. */
@@ -96,6 +97,53 @@ test.each(CONFIRMED)(
     road.takeErrors();
   },
 );
+
+test.each([
+  ['an order', 0, 'No answer to your order of'],
+  ['a bracket order that he leaves', 0, 'It is not known whether the exit has arrived.'],
+  ['a cancelled order', 1, ''],
+] as const)(
+  'The phone sleeps while %s is on a dead line, and the browser sends again what it has lost: %d arrive',
+  async (way, times, words) => {
+    const { go, yes } = ways[way];
+    const line = new Line();
+    onTestFinished(() => line.close());
+    const page = await road.logIn({ path: SCREENS, line: await line.open() });
+    await go(page);
+    await button(page, yes).last().waitFor();
+    const read = await follow(page);
+    road.broker.forget();
+    // on a locked phone nobody sees the page, and its timers come late
+    await page.evaluate(() => Object.assign(window, { setInterval: () => 0 }));
+    const hasDied = line.dieWith('ProcessCommRequest');
+    await button(page, yes).last().tap();
+    await hasDied;
+    // also a busy machine is quicker
+    line.connectMs = 1000;
+    await sleepDeeply(page, () => line.comeBack());
+    await expect.poll(async () => (await read()).join()).toContain(words);
+    await expect.poll(() => sent().length).toBe(times);
+    await page.waitForTimeout(2000);
+    expect(sent()).toHaveLength(times);
+    road.takeErrors();
+  },
+);
+
+test('Who looks at another application while a slow line has his order has ordered once, and reads so', async () => {
+  const { go, yes } = ways['an order'];
+  const page = await road.logIn({ path: SCREENS });
+  await go(page);
+  await button(page, yes).last().waitFor();
+  const read = await follow(page);
+  road.broker.forget();
+  desk().treat({ told: 'never' });
+  road.broker.behave('ProcessCommRequest', { message: '121', delay: 4500 });
+  await button(page, yes).last().tap();
+  await lookAway(page, 3000);
+  await expect.poll(async () => (await read()).join()).toContain('Order request sent');
+  expect((await read()).join()).not.toContain('No answer');
+  expect(sent()).toHaveLength(1);
+});
 
 test('A cancellation leaves, however long the phone has slept', async () => {
   const { world } = road.broker;
