@@ -29,8 +29,12 @@ function goOnUnseen(): void {
   if (worker || tasks.size === 0 || !globalThis.document?.hidden) return;
   // no file: that would have to come over a line that may be dead
   const address = URL.createObjectURL(new Blob([CODE], { type: 'text/javascript' }));
-  worker = new Worker(address);
-  worker.onmessage = runAll;
+  try {
+    worker = new Worker(address);
+    worker.onmessage = runAll;
+  } catch {
+    // a server's own policy may forbid it: once a second is better than nothing
+  }
   URL.revokeObjectURL(address);
 }
 
