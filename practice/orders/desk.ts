@@ -24,6 +24,7 @@ import {
   type Order,
   OrderType,
   type Status,
+  type Step,
   staysOpen,
   type Trade,
   type Treatment,
@@ -359,7 +360,7 @@ export class OrderDesk {
     const { account, scrip, product, side } = order;
     order.traded += quantity;
     if (order.traded === order.quantity) order.status = 'EXECUTED';
-    this.note(order, quantity, price);
+    this.note(order, { status: 'EXECUTED', quantity, price });
     const pending = order.quantity - order.traded;
     const trade = { order, number: this.nextNumber(), quantity, price, pending, at: this.world.now() };
     this.trades.push(trade);
@@ -466,8 +467,8 @@ export class OrderDesk {
     answer(252, reason ? 'OMS REJECT' : cover ? 'CONVERTED' : 'PENDING', reason);
   }
 
-  private note(order: Order, quantity = order.quantity, price = order.price): void {
-    order.steps.push({ status: order.status, quantity, price, at: this.world.now() });
+  private note(order: Order, { status, quantity, price }: Omit<Step, 'at'> = order): void {
+    order.steps.push({ status, quantity, price, at: this.world.now() });
   }
 
   private tell({ userId }: Account, { isSilent, told, toldLateMs }: Treatment, text: string): void {

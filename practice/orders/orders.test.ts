@@ -128,11 +128,11 @@ test('A limit order is acknowledged, waits for its price and trades in parts', a
   move(last - 105, 50);
   const value = ((6 * (last - 100)) / 100).toFixed(2);
   expect(await client.take(124)).toMatchObject({ 12: '6', 101: value, 18: desk.orders[0]!.exchangeNumber });
-  expect(desk.orders[0]!.steps.map(({ status }) => status)).toEqual([
-    'OMS XMITTED',
-    'PENDING',
-    'PENDING',
-    'EXECUTED',
+  expect(desk.orders[0]!.steps.map(({ status, quantity }) => [status, quantity])).toEqual([
+    ['OMS XMITTED', 10],
+    ['PENDING', 10],
+    ['EXECUTED', 4],
+    ['EXECUTED', 6],
   ]);
 });
 
