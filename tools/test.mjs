@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
+import { relative } from 'node:path';
 import { findChromium, installChromium, NO_CHROMIUM } from './chromium.mjs';
 import { installPackages, root } from './install.mjs';
 import { hasWebKit, installWebKit } from './webkit.mjs';
@@ -22,6 +23,8 @@ if (!hasWebKit() && !installWebKit())
 process.env.PICTURE_SCALE ??= '0.5';
 
 const broken = [];
+/** On a busy machine a test may be too late; what stands here in each run has a fault. */
+const atSecondTry = [];
 let passed = 0;
 let failed = 0;
 
@@ -34,6 +37,7 @@ else {
   broken.push('Roads');
 }
 
+if (atSecondTry.length > 0) console.log(`\nPassed at the second try only:\n  ${atSecondTry.join('\n  ')}`);
 if (broken.length > 0) {
   console.log(`\nFailed: ${broken.join(', ')}`);
   process.exitCode = 1;
@@ -69,6 +73,10 @@ async function tests(name, ...args) {
     failed += testResults.filter(
       (file) => file.status === 'failed' && file.assertionResults.length === 0,
     ).length;
+    for (const { name, assertionResults } of testResults)
+      for (const { status, fullName, failureMessages } of assertionResults)
+        if (status === 'passed' && failureMessages.length > 0)
+          atSecondTry.push(`${relative(root, name)}: ${fullName}`);
   } catch {
     failed++;
   }
