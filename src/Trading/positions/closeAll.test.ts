@@ -103,3 +103,17 @@ test('Who closes all closes no more than his orders leave, also while nobody tel
   await trade();
   await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
 });
+
+test('Who closes many reads first why they stay and what he can do, and their names below that', async () => {
+  const { world } = desk.broker;
+  hold(true);
+  const shares = world.scrips.filter(({ segment }) => segment === 1).slice(1, 4);
+  for (const share of shares) books().positions.of(share, 'M').book('B', 10, world.quote(share).last);
+  beside.meanwhile = () => desk.broker.behave('GetNetPositionCalyrApp', { answer: 'error' });
+  await closeAll('ALL');
+  const [number, way, names, ...more] = desk.desk.alerts.at(-1)!.split('<br>');
+  expect(number).toBe('6 orders: Your position could not be read. The order was not sent.');
+  expect(way).toMatch(/^To get out all the same/);
+  expect(names?.split(', ')).toHaveLength(6);
+  expect(more).toEqual([]);
+});

@@ -110,19 +110,28 @@ export async function sendSeveral(
     order.DestroyView();
     return why === undefined ? [] : [{ name, why }];
   });
-  const lines = [...stay, ...byReason((await Promise.all(endings)).flat())];
-  if (orders.some(({ order }) => order.closes?.isUnread)) lines.push(ANOTHER_WAY);
+  const { short, long } = byReason((await Promise.all(endings)).flat());
+  const ways = orders.some(({ order }) => order.closes?.isUnread) ? [ANOTHER_WAY] : [];
+  const lines = [...stay, ...short, ...ways, ...long];
   if (lines.length > 0 && mayRead(client)) tellLasting(told(lines));
   return orders.some(hasLeft);
 }
 
-/** Who is in a hurry reads each once. */
-function byReason(kept: readonly { name: string; why: string }[]): string[] {
-  const reasons = new Set(kept.map(({ why }) => why));
-  return [...reasons].map((reason) => {
-    const names = kept.filter(({ why }) => why === reason).map(({ name }) => name);
-    return `${names.join(', ')}: ${reason}`;
+/** More of them fill the box. */
+const MOST_NAMES = 5;
+
+/** Who is in a hurry reads each once. Many names stand below all else: their number says enough. */
+function byReason(kept: readonly { name: string; why: string }[]): { short: string[]; long: string[] } {
+  const reasons = [...new Set(kept.map(({ why }) => why))].map((why) => {
+    const names = kept.filter((each) => each.why === why).map(({ name }) => name);
+    return { why, count: names.length, line: `${names.join(', ')}: ${why}` };
   });
+  const many = reasons.filter(({ count }) => count > MOST_NAMES);
+  const few = reasons.filter((each) => !many.includes(each));
+  return {
+    short: [...many.map(({ why, count }) => `${count} orders: ${why}`), ...few.map(({ line }) => line)],
+    long: many.map(({ line }) => line),
+  };
 }
 
 /** Or may have. */
