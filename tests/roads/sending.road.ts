@@ -44,6 +44,7 @@ const screen = (page: Page, name: string) =>
 
 test.each([
   ['opens', '2', '1', 'Open', 'The market has opened', { product: 'D' }],
+  ['is about to open', '2', '0', 'Pre Open', 'pre-opening has begun. The order goes', { product: 'D' }],
   ['closes', '1', '2', 'AMO', 'The market has closed', { product: 'AD', status: 'AMO SUBMITTED' }],
 ] as const)(
   'When the market %s before the tap, the client is asked again',
@@ -59,7 +60,7 @@ test.each([
     await button(page, 'Confirm buy').tap();
     await page.getByText(words).waitFor();
     expect(sent()).toHaveLength(0);
-    await road.picture(page, `order-market-${state}`);
+    await road.picture(page, `order-market-${state.replace(' ', '-')}`);
     await button(page, 'Confirm buy').and(page.locator(':enabled')).tap();
     await expect.poll(() => books().orders).toMatchObject([order]);
   },

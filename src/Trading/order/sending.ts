@@ -168,6 +168,7 @@ export function ConfirmOrder(this: Order, squareOffAll = false): boolean {
 }
 
 export const HAS_OPENED = 'The market has opened.';
+export const PRE_OPENS = 'The pre-opening has begun.';
 
 /**
  * An order belongs to the session for which it was confirmed: an exchange refuses it in another one, or worse,
@@ -178,7 +179,8 @@ export function marketTurn({ dcOrderDetails, MarketSegmentId }: Order): string {
   const status = Global.ExchManager?.GetMktStatus(MarketSegmentId) ?? '-';
   const now = sessionOf(status);
   if (now === before || ['-', 'UNAVAILABLE'].includes(status.toUpperCase())) return '';
-  return now === 'OPEN' ? HAS_OPENED : 'The market has closed.';
+  if (now !== 'OPEN') return 'The market has closed.';
+  return status.toUpperCase().startsWith('PRE OPEN') ? PRE_OPENS : HAS_OPENED;
 }
 
 /** On a slow line his "Yes" is quicker than the word of a market that has opened. */

@@ -18,7 +18,7 @@ import { sessionOf } from '../../Trading/exchange/marketSession';
 import { contractOf } from '../../Trading/order';
 import type { OrderDetailValues } from '../../Trading/order/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/order/orderForm';
-import { HAS_OPENED } from '../../Trading/order/sending';
+import { HAS_OPENED, PRE_OPENS } from '../../Trading/order/sending';
 import './OrderConfirmation.css';
 
 export const CONFIRMED = 'confirmed-order';
@@ -42,7 +42,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
             ${scripDetail(contractOf(order))}
             <span class="bs ${side.toLowerCase()}">${side}</span>
           </div>
-          ${turn ? html`<p class="reason" role="alert">${turn === HAS_OPENED ? `${turn} The order goes there at once.` : turn}</p>` : nothing}
+          ${turn ? html`<p class="reason" role="alert">${[HAS_OPENED, PRE_OPENS].includes(turn) ? `${turn} The order goes there at once.` : turn}</p>` : nothing}
           ${renewalNote ? html`<p class="reason" role="alert">${renewalNote}</p>` : nothing}
           ${closes?.stays ? html`<p class="reason">${closes.stays}</p>` : nothing}
           ${
