@@ -348,8 +348,9 @@ test('Where the broker calls two products alike, a client reads which of them he
   hold(SHARE, 40, 'D');
   const page = await road.logIn({ path: SCREENS });
   const dialog = closeAll(page);
+  await dialog.getByText('One of them is Margin (Delivery)').waitFor();
   await button(dialog, 'Details').tap();
-  await dialog.getByText('Margin (Delivery)').waitFor();
+  await dialog.getByRole('list').getByText('Margin (Delivery)').waitFor();
   await button(dialog, 'NO').tap();
   const positions = await openPositions(page);
   await button(positions, 'By exchange').tap();
@@ -367,6 +368,26 @@ const closeAll = (page: Page) => {
   void page.evaluate(() => window.closeAll('ALL'));
   return page.getByRole('alertdialog', { name: 'Are you sure you want to close all' });
 };
+
+test('Who closes all before a price is known reads no gain of 0, and how many of them are delivery', async () => {
+  books().positions.all.length = 0;
+  hold(FUTURE, 150);
+  hold(FUTURE, 75, 'D');
+  for (const symbol of ['ABCIND', 'OMEGABNK']) hold({ segment: 1, symbol }, 30, 'D');
+  const page = await road.logIn({ path: SCREENS });
+  road.broker.broadcast.refusing = true;
+  onTestFinished(() => {
+    road.broker.broadcast.refusing = false;
+  });
+  road.broker.broadcast.cut();
+  onTestFinished(road.broker.behave('ProcessCommRequest', { message: '347', answer: 'none' }));
+  await page.evaluate(() => window.openScreen('Main.MyPortfolio'));
+  await button(page, 'Close all').tap();
+  const dialog = page.getByRole('alertdialog', { name: 'Are you sure you want to close all' });
+  await dialog.getByText('4 orders at market, MTM –').waitFor();
+  await dialog.getByText('2 of them are Delivery').waitFor();
+  await road.picture(page, 'positions-close-all-unpriced');
+});
 
 test('Closing all repeats no pending order, and he reads which were refused and where the market has closed', async () => {
   const { world } = road.broker;

@@ -6,7 +6,14 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import { NOT_READ } from '../../Trading/known/readPositions';
-import { type Closed, type Closing, NOTHING_TO_CLOSE, SquareOffAll } from '../../Trading/positions/closeAll';
+import { inWords } from '../../Trading/order/termWords';
+import {
+  type Closed,
+  type Closing,
+  isDelivery,
+  NOTHING_TO_CLOSE,
+  SquareOffAll,
+} from '../../Trading/positions/closeAll';
 import { ordersSoon } from '../../Trading/positions/closing';
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import { told } from '../../Trading/positions/severalOrders';
@@ -108,6 +115,16 @@ async function prepare(model: fn_NetPosModel, which: Closed): Promise<SquareOffA
 /** Which of them lose or gain he has not chosen himself. */
 export const whatLeaves = ({ which, sendable }: SquareOffAll): string =>
   which === 'ALL' ? '' : sendable.map(({ name }) => name).join(', ');
+
+/** Who means his trades of the day may want to keep these. */
+export function whatIsDelivery({ sendable }: SquareOffAll): string {
+  const [first, ...others] = sendable.filter(({ position }) => isDelivery(position));
+  if (!first) return '';
+  const name = inWords(first.position.Product_Type);
+  if (sendable.length === 1) return `It is ${name}`;
+  if (others.length === 0) return `One of them is ${name}`;
+  return `${others.length + 1} of them are ${name}`;
+}
 
 /** "All losing" says nothing of those that have no price. */
 export function notJudged({ unjudged }: SquareOffAll): string {

@@ -168,11 +168,12 @@ const lookOf = ({ Whole, SegmentId, ScripDetail }: fn_NetPosition): string =>
 
 const PENDING = 'An order that closes it is pending';
 
+export const isDelivery = ({ Product_Type, SegmentId }: fn_NetPosition): boolean =>
+  Product_Type === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT && SHARES.has(SegmentId);
+
 /** Nobody delivers shares that he does not own: what stands below 0 was taken from his holdings, and stays sold. */
 const isSoldHolding = (position: fn_NetPosition, held: Held): boolean =>
-  position.Product_Type === Constants.C_S_PRODUCTTYPE_DELIVERY_TEXT &&
-  SHARES.has(position.SegmentId) &&
-  held.open(position) < 0;
+  isDelivery(position) && held.open(position) < 0;
 
 /** With its product where he holds the same in another one, too. */
 function nameAmong(positions: readonly fn_NetPosition[], position: fn_NetPosition): string {

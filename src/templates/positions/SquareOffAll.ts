@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import {
   notJudged,
   type SquareOffAllScope,
+  whatIsDelivery,
   whatLeaves,
   whatStays,
 } from '../../Controllers/positions/squareOffAll';
@@ -21,8 +22,10 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
   const { closings, sendable } = closing;
   const sum =
     sendable.reduce((paise, { position }) => paise + Math.round((position.MTM ?? 0) * 100), 0) / 100;
+  const isKnown = sendable.some(({ position }) => position.MTM !== undefined);
   const orders = sendable.length === 1 ? 'One order' : `${sendable.length} orders`;
   const notes = [
+    whatIsDelivery(closing),
     whatLeaves(closing),
     closing.knowsOrders ? '' : ORDERS_UNKNOWN,
     ...marketNotes(sendable),
@@ -32,7 +35,7 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     notJudged(closing),
   ];
   return html`<div class="fields">
-    <div>${orders} at market, MTM <span class="whole">${gain(sum, signedRupees(sum))}</span></div>
+    <div>${orders} at market, MTM <span class="whole">${isKnown ? gain(sum, signedRupees(sum)) : '–'}</span></div>
     ${notes.filter(Boolean).map((note) => html`<div>${note}</div>`)}
     <button
       class="quiet"
