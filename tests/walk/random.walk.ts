@@ -446,7 +446,8 @@ class Client {
   /** What others order while a question stands, he reads of on the result alone. */
   private async sayNo(): Promise<void> {
     const { places } = await this.sight();
-    const no = places.find(({ name }) => /^no$/i.test(name));
+    // as the confirmation of an order has it
+    const no = places.find(({ name }) => /^(no|back)$/i.test(name));
     if (no) await this.tap(no);
   }
 
@@ -584,6 +585,10 @@ class Client {
     this.isLateDay = lagMs > BELIEVED_MS;
     if (this.isLateDay) {
       await this.begin(['Trading', 'Net position']);
+      await this.page.waitForTimeout(BELIEVED_MS + 1000);
+      // it has them since each contract was opened, not those of the day
+      const portfolio = (await this.sight()).places.find(({ name }) => name === 'Portfolio');
+      if (portfolio) await this.tap(portfolio);
       await this.page.waitForTimeout(BELIEVED_MS + 1000);
     }
     const day = await SlowDay.begin(world, clients, this.confirmations, lagMs, other);
