@@ -12,11 +12,19 @@ interface ShownRow {
   note: string;
 }
 
+/** Those far from the screen are drawn when they come near. */
 function shownRows(): ShownRow[] {
   const text = (place: Element | null | undefined) => place?.textContent.replace(/\s+/g, ' ').trim() ?? '';
-  return Array.from(
-    document.querySelectorAll<HTMLElement>('.screen:not([hidden], [inert]) .slide:not([inert]) .scrip'),
-    (row) => {
+  const rows = document.querySelectorAll<HTMLElement>(
+    '.screen:not([hidden], [inert]) .slide:not([inert]) .scrip',
+  );
+  const isInSight = (row: HTMLElement) => {
+    const { top, bottom } = row.getBoundingClientRect();
+    return bottom > 0 && top < innerHeight;
+  };
+  return Array.from(rows)
+    .filter(isInSight)
+    .map((row) => {
       const name = row.querySelector('.scrip-name strong')?.cloneNode(true) as HTMLElement | undefined;
       name?.querySelector('sup')?.remove();
       const figures = row.querySelector('.scrip-line .number');
@@ -26,8 +34,7 @@ function shownRows(): ShownRow[] {
         state: text(figures?.querySelector('strong')),
         note: text(figures?.querySelector('small')),
       };
-    },
-  );
+    });
 }
 
 const WORDS: Partial<Record<Order['status'], string>> = {
