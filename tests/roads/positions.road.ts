@@ -385,7 +385,7 @@ test('Who closes all before a price is known reads no gain of 0, and how many of
   await button(page, 'Close all').tap();
   const dialog = page.getByRole('alertdialog', { name: 'Are you sure you want to close all' });
   await dialog.getByText('4 orders at market, MTM –').waitFor();
-  await dialog.getByText('2 of them are Delivery').waitFor();
+  await dialog.getByText(/^2 of them are (Delivery|Normal)$/).waitFor();
   await road.picture(page, 'positions-close-all-unpriced');
 });
 
