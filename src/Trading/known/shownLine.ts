@@ -4,7 +4,24 @@ import type { KnownOrder } from './knownOrders';
 import { tradedAs } from './productNames';
 import { LONGEST_LAG_MS } from './tradeNews';
 
-/** So long after the positions the message of a trade may still come. */
+/**
+ * Messages tell of trades, and the positions show them: both come seconds late, now the one first and now the other. A
+ * `ShownLine` holds them against each other, and finds out which trades an answer about the positions has.
+ *
+ *     60 held
+ *     0 s   a sale of 20 is told     it is expected
+ *     1 s   the positions say 60     it is missing: they are late, and whoever closes now waits for them
+ *     3 s   the positions say 40     it is shown, and 40 are left to close
+ *
+ *     60 held
+ *     0 s   the positions say 40     untold: 20 were sold, and the message may still come
+ *     1 s   a sale of 20 is told     early: most likely it is this one
+ *
+ * Where an answer fits both ways, as in the second example or after a purchase and a sale of as many, time decides: what was
+ * asked for after the `until` of a change is believed to have it.
+ */
+
+/** So long after the positions have shown a trade its message may still come. */
 const LATE_MS = 25_000;
 
 export const lineOf = (segment: Id<SegmentId>, token: Id, product: string): string =>
@@ -13,44 +30,45 @@ export const lineOf = (segment: Id<SegmentId>, token: Id, product: string): stri
 /** A trade or a conversion that was told, and that the positions need not show yet. */
 export class Change {
   private readonly at = performance.now();
-  /** Whoever reads later than that sees it, unless an answer proves that the positions lag. */
+  /** Positions that are asked for later have it, unless an answer proves that they lag behind it. */
   until: number;
   /** When the first answer was asked for that has it, as far as anybody can say. */
   shownAt: number | undefined;
   /** The last answer cannot have it. */
   isMissing = false;
 
-  /** `by` is what it adds, as orders count it; not a number where nobody says. */
   constructor(
     readonly line: string,
     readonly symbol: string,
+    /** What it adds to the position, as orders count it; not a number where nobody says. */
     readonly by: number,
     ms: number,
-    /** No sooner has it traded; not a number where nobody can say. */
+    /** It has traded no sooner than then; not a number where nobody can say. */
     readonly since = Number.NaN,
     readonly order?: KnownOrder,
   ) {
     this.until = this.at + ms;
   }
 
-  /** By then it is in the positions, whatever they have shown. */
+  /** Positions that are asked for later have it, whatever earlier ones have proved. */
   get latest(): number {
     return Math.max(this.until, this.at + LONGEST_LAG_MS);
   }
 
+  /** The answer that was asked for then has it. */
   show(askedAt: number): void {
     this.shownAt ??= askedAt;
     this.isMissing = false;
   }
 
-  /** An answer that was overtaken says nothing of what a newer one has shown. */
+  /** That answer lacks it, which says nothing where a newer one was quicker and has shown it. */
   miss(askedAt: number): void {
     if (this.shownAt !== undefined && this.shownAt > askedAt) return;
     this.shownAt = undefined;
     this.isMissing = true;
   }
 
-  /** Where no answer proves anything. */
+  /** That answer proves nothing. */
   judgeByTime(askedAt: number): void {
     this.isMissing = false;
     if (this.until <= askedAt) this.show(askedAt);
@@ -59,7 +77,7 @@ export class Change {
 
 interface Expected {
   change: Change;
-  /** The last known quantity is surely without it. */
+  /** The `base` of its line is surely without it; else it may be in there already. */
   isNew: boolean;
   /** The positions had changed by as much before its message came. */
   isEarly?: boolean;
@@ -67,61 +85,68 @@ interface Expected {
 
 /** One scrip in one product, as positions of one kind have shown it, and what was told since. */
 export class ShownLine {
+  /** In the order in which they were told. */
   private expected: Expected[] = [];
-  /** So much has changed without a message, which may still come. */
+  /** So much has changed without a message, which may still come; not a number where nobody can say how much. */
   private untold = { by: 0, at: 0 };
 
-  constructor(private quantity: number) {}
+  /** `base` is what the positions have shown; `expected` comes on top of it. */
+  constructor(private base: number) {}
 
   get shown(): number {
-    return this.quantity;
+    return this.base;
   }
 
-  /** Nothing has changed that nobody explains. */
+  /** All that has changed the positions was told. */
   get isClear(): boolean {
     return this.untold.by === 0;
   }
 
-  /** The order book, which was asked for then, has all that has changed it. */
+  /** The order book that was asked for then has every trade that the positions show. */
   isInBook(askedAt: number): boolean {
     return this.isClear || (!Number.isNaN(this.untold.by) && this.untold.at < askedAt);
   }
 
-  /** The message of a trade is news, unless the positions were quicker. */
-  expect(change: Change, isTrade: boolean): void {
-    const isEarly = isTrade && this.mayHaveShown(change.by);
-    this.expected.push({ change, isNew: isTrade && !isEarly, isEarly });
-    if (isTrade) this.explainTogether();
+  /** `isLater`: it has traded since the positions were first read, and `base` lacks it unless they were quicker. */
+  expect(change: Change, isLater: boolean): void {
+    const isEarly = isLater && this.takeUntold(change.by);
+    this.expected.push({ change, isNew: isLater && !isEarly, isEarly });
+    if (isLater) this.takeUntoldTogether();
   }
 
-  /** The order book has told it before its message came. */
+  /** The order book has told it before, and now its message has come: it has traded only just now. */
   confirm(change: Change): void {
     for (const each of this.expected) if (each.change === change) each.isNew = true;
   }
 
+  /** The change does not come, or every answer has it from now on. */
   forget(change: Change): void {
     this.expected = this.expected.filter((each) => each.change !== change);
   }
 
-  private mayHaveShown(by: number): boolean {
-    const isUntold = !(this.partUntold(by) < 1);
+  /** The positions may have changed by this trade before its message came. */
+  private takeUntold(by: number): boolean {
+    const isUntold = !(this.timesUntold(by) < 1);
     if (isUntold) this.untold.by -= by;
     return isUntold;
   }
 
-  /** The positions may have shown several at once, before any of their messages came. */
-  private explainTogether(): void {
+  /** The same for the last few trades: an answer may have shown them at once, before any of their messages came. */
+  private takeUntoldTogether(): void {
     let sum = 0;
     for (let first = this.expected.length - 1; this.expected[first]?.isNew; first--) {
       sum += this.expected[first]!.change.by;
-      if (this.partUntold(sum) !== 1) continue;
+      if (this.timesUntold(sum) !== 1) continue;
       for (const each of this.expected.slice(first)) Object.assign(each, { isNew: false, isEarly: true });
       this.untold.by = 0;
       return;
     }
   }
 
-  /** What it had shown before a message came, it now shows once more: that of one of both is still to come. */
+  /**
+   * The positions had changed by these trades before their messages came, and now change by as much once more: others have
+   * traded, too, and their messages are still to come.
+   */
   private expectMessages(): void {
     const early = this.expected.filter(({ isEarly }) => isEarly);
     if (early.length === 0 || Number.isNaN(this.untold.by)) return;
@@ -129,92 +154,98 @@ export class ShownLine {
     this.untold = { by, at: performance.now() };
   }
 
-  /** Just so much has changed without a message. */
+  /** The positions have changed by just so much without a message. */
   hasShown(by: number): boolean {
-    return this.partUntold(by) === 1;
+    return this.timesUntold(by) === 1;
   }
 
-  /** The order book tells what nobody told: true where it has changed the positions already. */
+  /** The order book tells of a trade that no message has told: true where the positions have changed by it already. */
   explain(by: number): boolean {
-    const part = this.partUntold(by);
-    if (part > 0) this.untold.by -= part < 1 ? this.untold.by : by;
-    return part >= 1;
+    const times = this.timesUntold(by);
+    if (times > 0) this.untold.by -= times < 1 ? this.untold.by : by;
+    return times >= 1;
   }
 
-  private partUntold(by: number): number {
+  /** So many trades of this size would explain what is untold: 0.5 where it is half of one. */
+  private timesUntold(by: number): number {
     const { untold } = this;
     return performance.now() - untold.at > LATE_MS ? 0 : untold.by / by;
   }
 
+  /** The positions that were asked for then say this quantity. */
   take(quantity: number, askedAt: number): void {
     this.forgetOld(askedAt);
     const { expected } = this;
-    const all = this.steps(expected);
+    const all = this.after(expected);
     const news = expected.filter(({ isNew }) => isNew);
-    const steps = this.steps(news);
+    const steps = this.after(news);
     const isPart = steps.slice(0, -1).includes(quantity);
     if (all.indexOf(quantity) === expected.length && !isPart) {
       this.expectMessages();
       this.settle(quantity, askedAt);
     } else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
-      // nobody can say what of it the answer has
+      // nobody can say yet whether `base` has that one, nor which of the others this answer has
       for (const { change } of news) change.miss(askedAt);
     } else {
       for (const { change, isNew } of expected) if (!isNew) change.judgeByTime(askedAt);
       const old = all.at(-1)! - steps.at(-1)!;
-      // the others alone would explain it, too, and so would all together
+      // the answer also fits a `base` without the old ones, and then it has others of the news
       if (old !== 0 && steps.includes(quantity - old))
         for (const { change } of news) change.judgeByTime(askedAt);
       else this.compare(quantity, askedAt, news, steps);
     }
   }
 
+  /** The positions show trades one after the other: `steps` tells how many of the news they have. */
   private compare(quantity: number, askedAt: number, news: Expected[], steps: readonly number[]): void {
     const shown = steps.indexOf(quantity);
     if (shown === news.length) this.settle(quantity, askedAt);
     else if (shown < 0) this.move(quantity, askedAt);
+    // as many bought as sold: with all of them the positions would say the same
     else if (steps.at(-1) === quantity) for (const { change } of news) change.judgeByTime(askedAt);
     else {
       for (const [place, { change }] of news.entries())
         if (place < shown) change.show(askedAt);
         else change.miss(askedAt);
+      // or more of them
       if (steps.lastIndexOf(quantity) > shown) return;
-      this.quantity = quantity;
+      this.base = quantity;
       this.expected = news.slice(shown);
     }
   }
 
-  /** It shows all that was told. */
+  /** The positions show all that was told. */
   private settle(quantity: number, askedAt: number): void {
     // what had no message has one now
     if (this.expected.length > 0 && Number.isNaN(this.untold.by)) this.untold.by = 0;
     for (const { change } of this.expected) change.show(askedAt);
     this.expected = [];
-    this.quantity = quantity;
+    this.base = quantity;
   }
 
-  /** It has changed without a message, which may be on its way: then the sum is right again. */
+  /** The positions have changed by what nobody has told. Its message may be on its way, and then the sum is right again. */
   private move(quantity: number, askedAt: number): void {
     const isAlone = this.expected.length === 0;
     const now = performance.now();
     const earlier = now - this.untold.at > LATE_MS ? 0 : this.untold.by;
-    this.untold = { by: isAlone ? earlier + quantity - this.quantity : Number.NaN, at: now };
+    this.untold = { by: isAlone ? earlier + quantity - this.base : Number.NaN, at: now };
     for (const { change } of this.expected) change.judgeByTime(askedAt);
     if (this.expected.some(({ change }) => change.until > askedAt)) return;
     this.expected = [];
-    this.quantity = quantity;
+    this.base = quantity;
   }
 
-  /** What it holds after each of them. */
-  private steps(changes: readonly Expected[]): number[] {
-    const steps = [this.quantity];
+  /** What is held before the first of these changes, and after each. */
+  private after(changes: readonly Expected[]): number[] {
+    const steps = [this.base];
     for (const { change } of changes) steps.push(steps.at(-1)! + change.by);
     return steps;
   }
 
+  /** Every answer has them from now on. */
   private forgetOld(askedAt: number): void {
     for (const each of this.expected.filter(({ change }) => change.latest <= askedAt)) {
-      if (each.isNew) this.quantity += each.change.by;
+      if (each.isNew) this.base += each.change.by;
       each.change.show(askedAt);
       this.forget(each.change);
     }
