@@ -9,7 +9,7 @@ import type { fn_PosConvRequest } from '../../communicator/requests';
 import { meaningOf } from './meaning';
 import { lineOf } from './shownLine';
 import { LAG_MS } from './tradeNews';
-import { expectBooked, expectChange, followShown, forgetChange, isExpected, isUnshown } from './unshown';
+import { expectChange, followShown, forgetChange, isExpected, isUnshown } from './unshown';
 
 /** Who wants to get out has to hear in time that he must find another way. */
 export const LONGEST_WAIT_MS = 10_000;
@@ -95,8 +95,6 @@ class ClosingHold extends Hold {
     const { is, quantity, isOver, isSure } = meaningOf(record);
     if (is === 'traded') {
       this.open -= quantity;
-      // what a gap has hidden may be told without its scrip
-      if (!record.Position) expectBooked();
       // whether the positions show it, only their next answer tells; what still trades keeps nobody from closing the rest
       if (this.open <= 0) this.keep(LAG_MS);
       return;

@@ -3,8 +3,11 @@ import type { Treatment } from '../../../practice/orders/order';
 import type { Fields } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
+import { Constants } from '../../Common/constants';
 import { beside, books, desk, heldOf, openModel, pause, ROADS, trade } from '../positions/fixture';
+import { heldWithout } from './lostLegs';
 import { lookForRefusal } from './missedNews';
+import { ordersNow } from './ordersNow';
 import { DAILY, readPositions } from './readPositions';
 
 // nobody knows how late a broker's positions are on a morning when all trade
@@ -12,6 +15,7 @@ turnClock();
 
 const SHARE = { segment: 1, symbol: 'ABCIND' };
 const [BUY, SELL] = ['1', '2'];
+const STOP_LOSS = Constants.C_V_BRACKET_SL_LEG_INDICATOR;
 
 const place = (side: string, quantity: number, more: Fields = {}) =>
   placeOrder(desk.broker.world, desk.scrip(SHARE), { 11: side, 12: String(quantity), 368: 'M', ...more });
@@ -142,3 +146,16 @@ test.each([1000, 3000])(
     expect(heldOf('ABCIND', 'M')).toBe(0);
   },
 );
+
+test('Nobody says that a position stands without its stop loss while only the order book knows that it was closed', async () => {
+  await hold(60, 1000);
+  desk.books.treat({ told: 'never' });
+  await place(SELL, 60, { 72: '4', 14: '0', 15: '100' });
+  const [stop] = (await ordersNow())!;
+  const leg = Object.assign(stop!, { isBracketOrder: true, LegIndicator: STOP_LOSS });
+  await order(SELL, 60, { told: 'never' });
+  await ordersNow();
+  expect(await heldWithout([leg])).toBeUndefined();
+  await pause(1100);
+  expect(await heldWithout([leg])).toMatchObject([{ Net_Qty: 0 }, { Net_Qty: 0 }]);
+});

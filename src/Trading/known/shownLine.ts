@@ -87,8 +87,11 @@ interface Expected {
 export class ShownLine {
   /** In the order in which they were told. */
   private expected: Expected[] = [];
-  /** So much has changed without a message, which may still come; not a number where nobody can say how much. */
-  private untold = { by: 0, at: 0 };
+  /**
+   * So much has changed without a message, which may still come; not a number where nobody can say how much. The first answer
+   * that shows it was asked for at `from`, and the last one came at `at`.
+   */
+  private untold = { by: 0, at: 0, from: 0 };
 
   /** `base` is what the positions have shown; `expected` comes on top of it. */
   constructor(private base: number) {}
@@ -100,6 +103,11 @@ export class ShownLine {
   /** All that has changed the positions was told. */
   get isClear(): boolean {
     return this.untold.by === 0;
+  }
+
+  /** Already the positions that were asked for then had changed by what nobody has told. */
+  hadChanged(askedAt: number): boolean {
+    return !this.isClear && this.untold.from <= askedAt;
   }
 
   /** The order book that was asked for then has every trade that the positions show. */
@@ -147,11 +155,11 @@ export class ShownLine {
    * The positions had changed by these trades before their messages came, and now change by as much once more: others have
    * traded, too, and their messages are still to come.
    */
-  private expectMessages(): void {
+  private expectMessages(askedAt: number): void {
     const early = this.expected.filter(({ isEarly }) => isEarly);
     if (early.length === 0 || Number.isNaN(this.untold.by)) return;
     const by = early.reduce((sum, { change }) => sum + change.by, this.untold.by);
-    this.untold = { by, at: performance.now() };
+    this.untold = { by, at: performance.now(), from: this.isClear ? askedAt : this.untold.from };
   }
 
   /** The positions have changed by just so much without a message. */
@@ -181,7 +189,7 @@ export class ShownLine {
     const steps = this.after(news);
     const isPart = steps.slice(0, -1).includes(quantity);
     if (all.indexOf(quantity) === expected.length && !isPart) {
-      this.expectMessages();
+      this.expectMessages(askedAt);
       this.settle(quantity, askedAt);
     } else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
       // nobody can say yet whether `base` has that one, nor which of the others this answer has
@@ -228,7 +236,8 @@ export class ShownLine {
     const isAlone = this.expected.length === 0;
     const now = performance.now();
     const earlier = now - this.untold.at > LATE_MS ? 0 : this.untold.by;
-    this.untold = { by: isAlone ? earlier + quantity - this.base : Number.NaN, at: now };
+    const from = earlier === 0 ? askedAt : this.untold.from;
+    this.untold = { by: isAlone ? earlier + quantity - this.base : Number.NaN, at: now, from };
     for (const { change } of this.expected) change.judgeByTime(askedAt);
     if (this.expected.some(({ change }) => change.until > askedAt)) return;
     this.expected = [];

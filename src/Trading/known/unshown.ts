@@ -23,7 +23,7 @@ interface Reading {
 class Shown {
   private readonly since = performance.now();
   private readonly lines = new Map<string, ShownLine>();
-  /** When an order left for which it was noted what he held. */
+  /** When the last order for a line left, where it was noted what the client held then. */
   private readonly noted = new Map<string, number>();
 
   constructor(private askedAt: number) {}
@@ -39,7 +39,7 @@ class Shown {
     return performance.now() - this.askedAt < LONGEST_LAG_MS;
   }
 
-  /** What has traded since then; else the first answer may have had it. */
+  /** What has traded no sooner than `since`, the first answer surely lacked. */
   beganWithout(line: string, since: number): boolean {
     return since >= (this.noted.has(line) ? Number.NEGATIVE_INFINITY : this.since);
   }
@@ -58,7 +58,7 @@ class Shown {
       }
     const isCounted = ({ shownAt = Number.POSITIVE_INFINITY, line }: Change) =>
       shownAt < (this.noted.get(line) ?? Number.NEGATIVE_INFINITY);
-    for (const change of changes) if (!isCounted(change)) this.expect(change);
+    for (const change of told) if (!isCounted(change)) this.expect(change);
   }
 
   take(quantities: ReadonlyMap<string, number>, askedAt: number): void {
@@ -70,7 +70,8 @@ class Shown {
   }
 }
 
-let changes: Change[] = [];
+/** By a message, by whoever converts here, or by the order book. */
+let told: Change[] = [];
 /** Those that only the order book has told. */
 const booked = new WeakSet<Change>();
 const shown = new Map<PositionType, Shown>();
@@ -93,17 +94,23 @@ export function expectChange(
 ): Change {
   const change = new Change(line, symbol, by, ms, since, order);
   for (const each of shown.values()) each.expect(change);
-  changes.push(change);
+  told.push(change);
   return change;
 }
 
-/** What nobody told, and a book has shown a moment ago. */
-export function expectBooked(): void {
-  const told = bookOfClient().booked.splice(0).map(changeIn);
-  for (const line of new Set(told.map((each) => each.line)))
+/** With what a book has shown since. */
+function changes(): readonly Change[] {
+  expectBooked();
+  return told;
+}
+
+/** What nobody told, and a book has shown. */
+function expectBooked(): void {
+  const trades = bookOfClient().booked.splice(0).map(changeIn);
+  for (const line of new Set(trades.map((each) => each.line)))
     expectOn(
       line,
-      told.filter((each) => each.line === line),
+      trades.filter((each) => each.line === line),
     );
 }
 
@@ -121,38 +128,44 @@ function changeIn({ row, order, quantity, at, since }: BookedTrade) {
   };
 }
 
-/** The positions may have shown it before the book was read: all of it together, or one after the other. */
+/** The positions may have shown these trades before the book was read: all of them together, or one after the other. */
 function expectOn(line: string, told: readonly ReturnType<typeof changeIn>[]): void {
   const answers = [...shown.values()];
   const lines = answers.map((each) => each.of(line));
-  const sum = told.reduce((all, { by }) => all + by, 0);
+  const isLater = (since: number) => answers.some((each) => each.beganWithout(line, since));
+  const now = performance.now();
+  // what has changed the positions only long after the book had told a sale of this morning was another one
+  const trades = told.filter(
+    ({ ms, since }) => ms > 0 || isLater(since) || lines.some((each) => each.hadChanged(now + ms)),
+  );
+  const sum = trades.reduce((all, { by }) => all + by, 0);
   if (lines.map((each) => each.hasShown(sum) && each.explain(sum)).includes(true)) return;
   let isClear = true;
-  for (const { symbol, by, ms, since, order } of told) {
+  for (const { symbol, by, ms, since, order } of trades) {
     isClear &&= lines.every((each) => each.isClear);
     if (lines.map((each) => each.explain(by)).includes(true)) {
-      isClear = true;
+      // where it may be older than they are, one of the next trades may have changed them in its place
+      isClear = isLater(since);
       continue;
     }
     const surelySince = isClear ? since : Number.NaN;
-    if (ms > 0 || answers.some((each) => each.beganWithout(line, surelySince)))
-      booked.add(expectChange(line, symbol, by, ms, surelySince, order));
+    if (ms > 0 || isLater(surelySince)) booked.add(expectChange(line, symbol, by, ms, surelySince, order));
   }
 }
 
-/** It does not come. */
+/** The change does not come. */
 export function forgetChange(change: Change): void {
-  changes = changes.filter((each) => each !== change);
+  told = told.filter((each) => each !== change);
   for (const each of shown.values()) each.of(change.line).forget(change);
   tellFollowers();
 }
 
 export const isExpected = (change: Change): boolean =>
-  changes.includes(change) && change.shownAt === undefined;
+  changes().includes(change) && change.shownAt === undefined;
 
 /** Their scrips, as far as news name them. */
 export const changedScrips = (): fn_Scrip[] => [
-  ...new Map(changes.map((change) => [change.line, scripOf(change)])).values(),
+  ...new Map(changes().map((change) => [change.line, scripOf(change)])).values(),
 ];
 
 export function scripOf({ line, symbol: name }: Change): fn_Scrip {
@@ -170,13 +183,13 @@ const isUnshownTo = ({ shownAt }: Change, askedAt: number): boolean =>
 export const isUnshown = (
   concerns: (change: Change) => boolean,
   askedAt = Number.POSITIVE_INFINITY,
-): boolean => changes.some((change) => isUnshownTo(change, askedAt) && concerns(change));
+): boolean => changes().some((change) => isUnshownTo(change, askedAt) && concerns(change));
 
 /** So long the positions may still say what was before. */
 export const unshownMs = (concerns: (change: Change) => boolean): number =>
   Math.max(
     0,
-    ...changes
+    ...changes()
       .filter((change) => change.shownAt === undefined && concerns(change))
       .map(({ isMissing, latest, until }) => (isMissing ? latest : until) - performance.now()),
   );
@@ -189,7 +202,9 @@ export function doubtOf(
   const isMissing = (change: Change) =>
     isUnshownTo(change, askedAt) &&
     (change.isMissing || change.shownAt !== undefined || change.until > askedAt);
-  const missing = changes.filter((each) => isMissing(each) && concerns(each)).map(({ by }) => by);
+  const missing = changes()
+    .filter((each) => isMissing(each) && concerns(each))
+    .map(({ by }) => by);
   return {
     less: missing.reduce((sum, by) => sum + Math.min(by, 0), 0),
     more: missing.reduce((sum, by) => sum + Math.max(by, 0), 0),
@@ -208,7 +223,7 @@ export function tookPositions({ type, startedAt, records }: Reading): void {
     shown.set(type, first);
   }
   shown.get(type)!.take(quantities, startedAt);
-  changes = changes.filter((each) => each.shownAt === undefined || each.latest > performance.now());
+  told = told.filter((each) => each.shownAt === undefined || each.latest > performance.now());
   tellFollowers();
 }
 
@@ -246,7 +261,7 @@ function hear(record: fn_OnlineResponse, at = performance.now()): void {
   const line = lineOf(MktSegId, Token, Product);
   if (MsgCode === TRADED) hearTrade(record, line, symbol, at);
   // what was converted here is expected already, and how much of it
-  const isByOthers = !changes.some((each) => each.line === line && each.shownAt === undefined);
+  const isByOthers = !changes().some((each) => each.line === line && each.shownAt === undefined);
   // nobody says which product it was before
   if (MsgCode === CONVERTED && !isRefusal && isByOthers)
     expectChange(lineOf(MktSegId, Token, ''), symbol, Number.NaN, ms);
@@ -267,7 +282,7 @@ function hearTrade(record: fn_OnlineResponse, line: string, symbol: string, at: 
     return;
   }
   // the order book was quicker
-  const change = changes.find(
+  const change = changes().find(
     (each) => booked.has(each) && each.order === order && each.by === by && each.shownAt === undefined,
   );
   if (change) {
@@ -291,7 +306,7 @@ function note({ MarketSegID, TokenNo, ProductType }: fn_OrderEntryRequest): void
 
 /** So much of what an order has traded the positions have shown. */
 const shownOf = (order: KnownOrder): number =>
-  changes
+  changes()
     .filter((change) => change.order === order && change.shownAt === undefined)
     .reduce((rest, { by }) => rest - Math.abs(by), Math.max(order.traded, order.booked ?? 0));
 
@@ -304,5 +319,5 @@ Global.pubsub.subscribe('AIRES', (_topic, { AppChannelStatus }: fn_AppInfoRespon
 });
 atSessionEnd((isRenewed) => {
   shown.clear();
-  if (!isRenewed) changes = [];
+  if (!isRenewed) told = [];
 });

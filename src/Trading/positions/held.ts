@@ -14,7 +14,6 @@ import {
   type Change,
   changedScrips,
   doubtOf,
-  expectBooked,
   isOfProduct,
   isUnshown,
   scripOf,
@@ -101,7 +100,6 @@ export class Held {
       const held = await now();
       if (!held) return undefined;
       await bookOfClient().isLearnt;
-      expectBooked();
       await held.learnChanged(positions);
       const isOfThese = (change: Change) => positions.some((each) => held.isChangedBy(change, each));
       if (!isUnshown(isOfThese, askedAt)) return held;
