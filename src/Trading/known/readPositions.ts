@@ -1,3 +1,4 @@
+import { atSessionEnd } from '../../Common/atSessionEnd';
 import { ofClient } from '../../Common/clientFields';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
@@ -8,7 +9,7 @@ import { GetMarketSegmentID } from '../scrips/segments';
 import { productCodes } from './orderCodes';
 import type { fn_NetPosition } from './position';
 import { bookedProduct, textOf } from './productNames';
-import { tookPositions } from './unshown';
+import { tookPositions, wereRead } from './unshown';
 
 /** Of the day, or since each contract was opened. */
 export type PositionType = 0 | 1;
@@ -44,9 +45,33 @@ export async function readPositions(type: PositionType): Promise<string[] | unde
   if (records) {
     tookMs = performance.now() - startedAt;
     tookPositions({ type, startedAt, records });
+    readOther(type, tookMs);
   }
   return records;
 }
+
+/** By then the screen that has waited for the first answer has its prices, and an order has left. */
+const AFTER_MS = 1000;
+let other: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * That positions lack a trade, only an answer of the same kind from before it can prove. Who has looked at those of the day
+ * may close what his portfolio shows, and the other way round.
+ */
+function readOther(type: PositionType, tookMs: number): void {
+  const kind = type === DAILY ? EXPIRY : DAILY;
+  // a server that refuses the one refuses the other, too
+  if (!wereRead(type) || wereRead(kind)) return;
+  other ??= setTimeout(() => {
+    other = undefined;
+    if (!wereRead(kind)) void readPositions(kind);
+  }, tookMs + AFTER_MS);
+}
+
+atSessionEnd(() => {
+  clearTimeout(other);
+  other = undefined;
+});
 
 async function ask(type: PositionType, product?: string): Promise<string[] | undefined> {
   const request = `${fn_CreateNetPosRequest(type, product)}/${Global.User.QCToken}`;

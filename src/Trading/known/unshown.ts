@@ -211,6 +211,9 @@ export function doubtOf(
   };
 }
 
+/** Of that kind, since the login or the last gap. */
+export const wereRead = (type: PositionType): boolean => shown.has(type);
+
 /** Each answer about all positions comes by here. */
 export function tookPositions({ type, startedAt, records }: Reading): void {
   const quantities = quantitiesOf(records);

@@ -9,6 +9,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_AppInfoResponse } from '../../communicator/records';
 import { ordersNow } from '../known/ordersNow';
+import { EXPIRY } from '../known/readPositions';
 import { beside, books, client, desk, heldOf, openModel, pause, ROADS, refuseInPart, trade } from './fixture';
 
 turnClock();
@@ -43,6 +44,7 @@ function holdShares(): void {
   desk.hearNews();
   beside.single = SHARE;
   beside.meanwhile = () => {};
+  beside.type = undefined;
 }
 
 const SITUATIONS: Record<string, Situation> = {
@@ -50,6 +52,11 @@ const SITUATIONS: Record<string, Situation> = {
   'whose connection was gone for a moment': { between: connect },
   'who hears nothing of his trades': { isTold: false },
   'who has only just opened his positions': { lookedMs: 0 },
+  'who closes them from his portfolio the second time': {
+    between() {
+      beside.type = EXPIRY;
+    },
+  },
 };
 
 test.each(

@@ -7,6 +7,7 @@ import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { whatStays } from '../../Controllers/positions/squareOffAll';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { ordersNow } from '../known/ordersNow';
+import { DAILY, type PositionType } from '../known/readPositions';
 import { openOrderDesk, untilQuoted } from '../order/fixture';
 import { fn_BulkOrderEntryModel } from './bulkOrders';
 import { type Closed, SquareOffAll } from './closeAll';
@@ -48,6 +49,7 @@ export const heldOf = (symbol: string, product: string, account?: Account) =>
 
 export async function openModel(isPriced = true): Promise<fn_NetPosModel> {
   const model = new fn_NetPosModel(ScenaGlobal.RootScope.child());
+  model.selectedPostype = beside.type ?? DAILY;
   onTestFinished(() => model.DestroyView());
   await model.Load();
   const areAllPriced = () => model.NpsList.every(({ MTM }) => MTM !== undefined);
@@ -81,6 +83,8 @@ export const beside: {
   single: Partial<Scrip>;
   /** In which of its products, by what is held there. */
   quantity?: number | undefined;
+  /** As the portfolio reads them, or as "Net position" does. */
+  type?: PositionType | undefined;
 } = { meanwhile: () => {}, single: {} };
 
 export const scope = () => ScenaGlobal.RootScope.child() as unknown as DeliveryScope;
