@@ -118,7 +118,13 @@ test('Main screens without room at the bottom stand under "More"', async () => {
 test('What is no screen is done at once', async () => {
   const page = await road.open(PHONE);
   await until(page, 'MarketMain');
-  for (const name of ['Call us', 'Send feedback', 'Rate this application', 'Share this application']) {
+  for (const name of [
+    'Call us',
+    'Technical care',
+    'Send feedback',
+    'Rate this application',
+    'Share this application',
+  ]) {
     await strip(page).getByText('More').tap();
     const all = page.getByRole('dialog', { name: 'All screens' });
     // for who has no application that calls or writes
@@ -126,10 +132,11 @@ test('What is no screen is done at once', async () => {
     if (name === 'Call us') await road.picture(page, 'contacts');
     await all.getByText(name).tap();
   }
-  await expect.poll(() => opened(page)).toHaveLength(3);
-  const [call, mail, store] = await opened(page);
-  expect([call, store]).toEqual([
+  await expect.poll(() => opened(page)).toHaveLength(4);
+  const [call, technical, mail, store] = await opened(page);
+  expect([call, technical, store]).toEqual([
     'tel:1800 000 111',
+    'tel:1800 000 0001',
     'market://details?id=com.broker.trading&utm_source=android',
   ]);
   const subject = new URL(mail!).searchParams.get('subject');

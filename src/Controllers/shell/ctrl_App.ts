@@ -4,7 +4,7 @@ import { Logout, leaveApplication } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { device } from '../../device';
 import { type MenuRecord, menuItemService } from '../../Services/menuItemService';
-import { type MenuActions, menuActions } from './menuActions';
+import { type MenuActions, menuActions, TECHNICAL_CARE } from './menuActions';
 import { type MenuGroup, type MenuLists, menuLists, withDeliveries } from './menuLists';
 import { VersionNoCheck, type VersionScope } from './versionCheck';
 
@@ -47,6 +47,7 @@ export interface ShellScope extends VersionScope, MenuLists, MenuActions {
 
 const NEEDS_LOGIN = '1';
 const SHARE = 'Main.SharethisApp';
+const CALL = 'Main.ClickToCall';
 /** Ranks just above going back by one screen. */
 const SHELL_BACK = 101;
 /** A tablet, or a phone's browser on a desk. */
@@ -105,10 +106,18 @@ function setRootFlags(): void {
 }
 
 const offeredHere = (menus: readonly MenuRecord[], hears = false) =>
-  menus.filter(
-    ({ sMenuName, sController }) =>
-      (device.canShare || sMenuName !== SHARE) && (hears || sController !== 'VoiceCommandCtrl'),
-  );
+  menus
+    .filter(
+      ({ sMenuName, sController }) =>
+        (device.canShare || sMenuName !== SHARE) && (hears || sController !== 'VoiceCommandCtrl'),
+    )
+    .flatMap((menu) => (menu.sMenuName === CALL ? [menu, ...technicalCare(menu)] : [menu]));
+
+/** The server's menu has no entry of its own for it. */
+const technicalCare = (call: MenuRecord): MenuRecord[] =>
+  Global.dConfigMaster['CLRA_TECHNICAL_CARE']
+    ? [{ ...call, sMenuName: TECHNICAL_CARE, sDisplayName: 'Technical care' }]
+    : [];
 
 /** Only the device itself knows whether it understands speech. */
 async function offerSpeech(scope: ShellScope): Promise<void> {
@@ -142,7 +151,8 @@ function navigation(scope: ShellScope): void {
     'Main.RateUs': scope.RateThisApp,
     'Main.Feedback': scope.SendFeedBack,
     [SHARE]: scope.ShareWithFriends,
-    'Main.ClickToCall': scope.openClickToCall,
+    [CALL]: scope.openClickToCall,
+    [TECHNICAL_CARE]: () => scope.ShowPhoneDialer('TEC'),
     'Main.QuickVideo': scope.openQuickVideo,
   };
 

@@ -20,6 +20,9 @@ export interface MenuActions {
   SendFeedBack(): void;
 }
 
+/** Stands below `Main.ClickToCall`, where the broker has a number for it. */
+export const TECHNICAL_CARE = 'Main.TechnicalCare';
+
 const setting = (key: string) => Global.dConfigMaster[key] ?? '';
 const phone = (number: string) => number && `tel:${number}`;
 const callCare = (address: string) => callNumber(address.replace('tel:', ''), address);
@@ -33,6 +36,7 @@ export function menuActions(): MenuActions {
     QuickVideo: setting('QUICK_VIDEO_LINK'),
     contacts: {
       'Main.ClickToCall': setting('CLRA_CUSTOMER_CARE'),
+      [TECHNICAL_CARE]: setting('CLRA_TECHNICAL_CARE'),
       'Main.Feedback': setting('CLRA_FEEDBACK_MAIL'),
     },
     openClickToCall: () => void (actions.PhoneNoCC && callCare(actions.PhoneNoCC)),
