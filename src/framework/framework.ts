@@ -70,7 +70,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   back.register(HISTORY_BACK, () => void State.history.back());
   State.onChanged(() => toasts.makeRoom());
   const changed = () => {
-    toasts.makeRoom();
+    toasts.giveWay();
     Progress.giveWay();
   };
   new MutationObserver(changed).observe(over, { childList: true });

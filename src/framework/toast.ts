@@ -23,12 +23,14 @@ interface Standing extends Notice {
 /**
  * Short notices at the bottom of the screen, two at a time; none is lost, and none stands while nobody looks. One that
  * comes again while it stands takes its own place. News wait for everything else, and one place is never a letter's.
- * A tap takes one away.
+ * Both wait while a dialog is open: whoever decides there reads only what cannot wait. A tap takes one away.
  */
 export class ToastMessage implements ToastService {
   private waiting: Notice[] = [];
   private standing: Standing[] = [];
   private readonly below = new ResizeObserver(() => this.keepAbove());
+  /** Pages side by side have buttons of their own. */
+  private readonly moves = new MutationObserver(() => this.keepAbove());
 
   constructor(private readonly place: HTMLElement) {
     place.role = 'status';
@@ -74,6 +76,13 @@ export class ToastMessage implements ToastService {
     for (const notice of notices) this.remove(notice);
   }
 
+  /** A dialog has opened or closed. */
+  giveWay(): void {
+    if (hasDialog()) this.takeBack(this.standing.filter(canWait));
+    this.makeRoom();
+    this.showNext();
+  }
+
   private showNext(): void {
     while (!document.hidden && this.standing.length < MOST_SHOWN) {
       const next = this.takeNext();
@@ -84,10 +93,11 @@ export class ToastMessage implements ToastService {
 
   private takeNext(): Notice | undefined {
     const hasLetter = this.standing.some(({ isLetter }) => isLetter);
+    const ready = hasDialog() ? this.waiting.filter((notice) => !canWait(notice)) : this.waiting;
     const next =
-      this.waiting.find(({ news, isLetter }) => !news && !isLetter) ??
-      this.waiting.find(({ isLetter }) => isLetter && !hasLetter) ??
-      this.waiting.find(({ news }) => news);
+      ready.find((notice) => !canWait(notice)) ??
+      ready.find(({ isLetter }) => isLetter && !hasLetter) ??
+      ready.find(({ news }) => news);
     const sum = next?.news?.sum;
     const ofKind = ({ news }: Notice) => news !== undefined && news.sum === sum;
     // "more" than the one that he is reading
@@ -133,30 +143,44 @@ export class ToastMessage implements ToastService {
   /** The buttons at the bottom stay in sight, also those of a screen or a dialog that comes under the notice. */
   makeRoom(): void {
     this.below.disconnect();
-    if (this.place.childElementCount === 0) return;
-    // what has just come has no height yet
-    for (const part of shownLayer()?.children ?? []) this.below.observe(part);
+    this.moves.disconnect();
+    const shown = shownLayer();
+    if (!shown || this.place.childElementCount === 0) return;
+    // what has just come has no height yet, and what is still awaited no buttons
+    for (const part of shown.querySelectorAll(':scope > *, .slide > .placeholder')) this.below.observe(part);
+    this.moves.observe(shown, { subtree: true, attributeFilter: ['inert'] });
     this.keepAbove();
   }
 
   private keepAbove(): void {
-    this.place.style.setProperty('--free', `${window.innerHeight - contentEnd()}px`);
+    const free = window.innerHeight - contentEnd(this.place.offsetHeight);
+    this.place.style.setProperty('--free', `${free}px`);
   }
 }
 
+const canWait = ({ news, isLetter }: Notice) => news !== undefined || isLetter === true;
+
+const hasDialog = () => document.querySelector('.layers > *') !== null;
+
 const shownLayer = () =>
-  document.querySelector<HTMLElement>('.layers > .modal:last-child') ??
+  document.querySelector<HTMLElement>('.layers > :is(.modal, .shade):last-child') ??
   document.querySelector<HTMLElement>('.screen:not([hidden], [inert])');
 
-/** Where the buttons at the bottom begin. */
-function contentEnd(): number {
+/** Buttons at the foot of what scrolls, and the line that says with one that rows are not the latest. */
+const FEET = ':is(.in-reach, .aged, .popup-buttons, .popup .actions):not([inert] *)';
+
+/** As `.toasts` stands at least, and above what it must not cover. */
+const [LEAST_PX, GAP_PX] = [40, 8];
+
+/** Where the buttons at the bottom begin. A dialog may leave room for the notices below its own. */
+function contentEnd(height: number): number {
   const shown = shownLayer();
   if (!shown) return window.innerHeight;
   const footer = shown.querySelector<HTMLElement>(':scope > ion-footer');
   const end = footer ? topOf(footer) : topOf(shown) + shown.offsetHeight;
-  // rows that are not the latest say so over the last ones, with a button
-  const aged = shown.querySelector('.aged:not([inert] *)')?.getBoundingClientRect().top ?? end;
-  return Math.min(end, aged);
+  const highest = window.innerHeight - LEAST_PX - height - GAP_PX;
+  const feet = Array.from(shown.querySelectorAll(FEET), (foot) => foot.getBoundingClientRect());
+  return Math.min(end, ...feet.filter(({ bottom }) => bottom > highest).map(({ top }) => top));
 }
 
 /** Where it will be when it has stopped moving. */

@@ -1,10 +1,12 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { clients } from '../../practice/clients';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import { openRoad } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 import { follow } from '../readings';
+import { button, shown } from '../ways';
 
 const road = openRoad();
 const desk = () => orders(road.broker.world);
@@ -95,3 +97,144 @@ test('What the broker writes to a client is not read by the next one', async () 
   // by itself it would go after half a minute
   await expect.poll(() => notices(page), { timeout: 15_000 }).toEqual([]);
 });
+
+/** Whether a finger reaches it wherever it is seen. */
+const isFree = (places: Locator) =>
+  places.evaluateAll(
+    (all) =>
+      all.length > 0 &&
+      all.every((place) => {
+        const { left, top, width, height } = place.getBoundingClientRect();
+        const hits = [0.1, 0.5, 0.9].flatMap((x) =>
+          [0.1, 0.5, 0.9].map((y) => document.elementFromPoint(left + x * width, top + y * height)),
+        );
+        return hits.every((hit) => place.contains(hit));
+      }),
+  );
+
+const openScreen = (page: Page, name: string) => page.evaluate((to) => window.openScreen(to), `Main.${name}`);
+
+const DIALOGS: Record<string, { open(page: Page): Promise<void>; no: string; yes: string; field?: string }> =
+  {
+    'Add alert': {
+      async open(page) {
+        await openScreen(page, 'WatchList');
+        await shown(page).getByRole('button', { name: 'ABCIND' }).first().tap();
+        await button(page, 'Set an alert').tap();
+      },
+      no: 'Close',
+      yes: 'Save',
+      field: 'Remark',
+    },
+    'Position conversion': {
+      async open(page) {
+        await openScreen(page, 'NetPosition');
+        await shown(page).locator('.scrip', { hasText: '150 · now' }).locator('.scrip-line').tap();
+        await button(shown(page), 'Convert').tap();
+      },
+      no: 'Cancel',
+      yes: 'Convert',
+      field: 'Quantity',
+    },
+    'Close all': {
+      open: (page) => page.evaluate(() => void window.closeAll('ALL')),
+      no: 'NO',
+      yes: 'YES',
+    },
+  };
+
+const dialog = (page: Page) => page.locator('.popup');
+
+/** A client who keeps his shares to himself, with a position. */
+function holder() {
+  const { world } = road.broker;
+  const { account, depository } = clients(world).get('CDSL08')!;
+  const books = desk().books(account);
+  books.clear();
+  books.hold(share('ABCIND'), 40, { place: depository });
+  const future = findScrip(world, { segment: 2, instrument: 'FUTIDX', symbol: 'NIFTY' });
+  books.positions.of(future, 'M').book('B', 150, world.quote(future).last);
+  return account;
+}
+
+test.each([
+  { width: 360, height: 640 },
+  { width: 320, height: 568, dark: true },
+])('Buttons stay in sight and take the tap while trades are told: %o', async (size) => {
+  const { world } = road.broker;
+  const page = await road.logIn({ path: '/tests/pages/screens.html', ...size }, holder());
+  const gold = findScrip(world, { symbol: 'GOLD', instrument: 'FUTCOM' });
+  const order = await placeOrder(world, gold, { 12: '24', 14: below(gold), 368: 'M' });
+  let lots = 1;
+  world.trade(gold, order.price, lots);
+  await page.locator('.toast').waitFor();
+  const trade = () => {
+    world.trade(gold, order.price, 1);
+    return page.locator('.toast', { hasText: `Bought ${++lots} of 24 lots of GOLD` });
+  };
+
+  for (const [name, { open, no, yes }] of Object.entries(DIALOGS)) {
+    await open(page);
+    const buttons = dialog(page).getByRole('button', { name: new RegExp(`^(${no}|${yes})$`) });
+    await expect.poll(() => isFree(buttons)).toBe(true);
+    const news = trade();
+    // by then it would stand there
+    await page.waitForTimeout(1000);
+    expect(await notices(page)).toEqual([]);
+    await road.picture(page, `notices-${name}-${size.width}`);
+    await button(dialog(page), no).tap();
+    await news.waitFor();
+  }
+
+  for (const [name, main] of [
+    ['FundsView', 'Transfer funds'],
+    ['eDISAuthentication', /^Authenticate 1$/],
+    ['Preferences', 'Save'],
+  ] as const) {
+    await openScreen(page, name);
+    await button(shown(page), main).waitFor();
+    await trade().waitFor();
+    expect(await isFree(button(shown(page), main)), name).toBe(true);
+    await road.picture(page, `notices-${name}-${size.width}`);
+  }
+  await page.getByRole('tab', { name: 'Information' }).tap();
+  await trade().waitFor();
+  await page.getByRole('tab', { name: 'General' }).tap();
+  await expect.poll(() => isFree(button(shown(page), 'Save'))).toBe(true);
+  expect(await notices(page)).not.toEqual([]);
+});
+
+test('What answers a tap in a dialog is read at once, beside its buttons', async () => {
+  const page = await road.logIn({ path: '/tests/pages/screens.html', width: 360, height: 640 });
+  await DIALOGS['Add alert']!.open(page);
+  await dialog(page).getByRole('textbox', { name: 'Value' }).fill('9999');
+  road.broker.behave('GetBhavCopyData', { answer: 'lost', times: 1 });
+  await button(dialog(page), 'Save').tap();
+  await page.locator('.toast', { hasText: 'No answer' }).waitFor();
+  expect(await isFree(button(dialog(page), 'Save'))).toBe(true);
+  await road.picture(page, 'notices-answer');
+});
+
+test.each([100, 200])(
+  'A field that is used and the buttons below it are seen while the keyboard is open, with letters of %i %',
+  async (percent) => {
+    const page = await road.logIn({ path: '/tests/pages/screens.html', width: 320, height: 568 }, holder());
+    await page.evaluate(
+      (size) => document.documentElement.style.setProperty('text-size-adjust', size, 'important'),
+      `${percent}%`,
+    );
+    for (const [name, { open, no, yes, field }] of Object.entries(DIALOGS)) {
+      if (!field) continue;
+      await open(page);
+      const input = dialog(page).getByRole('textbox', { name: field });
+      const buttons = dialog(page).getByRole('button', { name: new RegExp(`^(${no}|${yes})$`) });
+      await expect.poll(() => isFree(buttons)).toBe(true);
+      await input.tap();
+      await page.setViewportSize({ width: 320, height: 300 });
+      await expect.poll(() => isFree(input.or(buttons))).toBe(true);
+      await road.picture(page, `dialog-typing-${name}-${percent}`);
+      await page.setViewportSize({ width: 320, height: 568 });
+      await button(dialog(page), no).tap();
+    }
+  },
+);
