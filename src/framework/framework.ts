@@ -112,11 +112,14 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
   followFocus();
   for (const action of ACTIONS)
     host.addEventListener(action, drawing.request, { capture: true, passive: true });
-  // the keyboard that a field has opened must not cover it
-  addEventListener('resize', () => {
+  const showField = () => {
     const { activeElement: focused } = document;
     if (focused?.matches('input, textarea')) focused.scrollIntoView({ block: 'nearest' });
-  });
+  };
+  // the keyboard that a field has opened must not cover it
+  addEventListener('resize', showField);
+  // Safari leaves it behind the buttons that stay at the foot of a dialog
+  over.addEventListener('focusin', showField);
   // Safari shows what is pressed only on a page that listens to touches
   document.addEventListener('touchstart', () => {}, { passive: true });
   document.addEventListener('keydown', (event) => {

@@ -141,6 +141,34 @@ test('News of many orders become a few lines, and whoever has something else to 
   expect(shown()).toEqual(['5 more have traded', 'B was cancelled']);
 });
 
+test('While a dialog is open only what cannot wait is told, and afterwards many news in few lines', () => {
+  const place = document.createElement('div');
+  const shown = () => [...place.children].map((toast) => toast.textContent);
+  const toasts = new ToastMessage(place);
+  const sum = (count: number) => `${count} more have traded`;
+  const trade = (order: string) => toasts.showToastMessage(order, 2000, { about: order, sum });
+  trade('A');
+  toasts.showToastMessage('Letter', 20_000, 'letter');
+  const layers = document.createElement('div');
+  layers.className = 'layers';
+  document.body.append(layers);
+  layers.innerHTML = '<div></div>';
+  toasts.giveWay();
+  for (const order of 'BCDE') trade(order);
+  toasts.showToastMessage('Rejected', 4000);
+  expect(shown()).toEqual(['Rejected']);
+  // another dialog has taken its place
+  layers.innerHTML = '<div></div>';
+  toasts.giveWay();
+  vi.advanceTimersByTime(4000);
+  expect(shown()).toEqual([]);
+  layers.remove();
+  toasts.giveWay();
+  expect(shown()).toEqual(['Letter', 'A']);
+  (place.firstElementChild as HTMLElement).click();
+  expect(shown()).toEqual(['A', '4 more have traded']);
+});
+
 test('Of letters one stands at a time, and it takes the place of nothing', () => {
   const place = document.createElement('div');
   const shown = () => [...place.children].map((toast) => toast.textContent).join('');

@@ -1,5 +1,5 @@
 import type { CDPSession } from 'playwright-core';
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { orders } from '../../practice/services/orders';
 import { hasWebKit } from '../../tools/webkit.mjs';
 import { openRoad } from '../harness';
@@ -62,6 +62,24 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
       for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
     });
     expect(await webkit.run(typesOn)).toBe(true);
+  });
+
+  test('Whoever goes on to the next field of a dialog sees it above the buttons', async () => {
+    await webkit.logIn();
+    await webkit.openScreen('Main.WatchList');
+    await webkit.tap('.screen:not([inert]) .scrip-tap');
+    await webkit.tap('.screen:not([inert]) button', 'Set an alert');
+    const resize = (height: number) => webkit.ask('POST', '/window/rect', { x: 0, y: 0, width: 390, height });
+    onTestFinished(() => resize(844) as Promise<void>);
+    // what a keyboard leaves
+    await resize(450);
+    await webkit.fill('.popup input', 'Value', '9999\uE004');
+    const isSeen = () => {
+      const field = document.activeElement!;
+      const { left, width, bottom } = field.getBoundingClientRect();
+      return field.id === 'txtRemark' && field === document.elementFromPoint(left + width / 2, bottom - 4);
+    };
+    await expect.poll(() => webkit.run(isSeen)).toBe(true);
   });
 
   test('A tap of a road that comes down on something else does nothing, and is made again', async () => {
