@@ -197,11 +197,26 @@ test.each([
     expect(await isFree(button(shown(page), main)), name).toBe(true);
     await road.picture(page, `notices-${name}-${size.width}`);
   }
+});
+
+test('Buttons that come under a notice stay free, also those of the page beside it', async () => {
+  const speakAgain = road.broker.behave('GetUserPreferencesForApp', { answer: 'error' });
+  const page = await road.logIn({ path: '/tests/pages/screens.html', width: 360, height: 640 });
+  await openScreen(page, 'Preferences');
+  await button(shown(page), 'Try again').waitFor();
+  road.broker.push(`64=907|325=Margins|19=${'Your account is short. '.repeat(30)}The end`);
+  await page.locator('.toast', { hasText: 'Margins' }).waitFor();
+  speakAgain();
+  await button(shown(page), 'Try again').tap();
+  const save = button(shown(page), 'Save');
+  await expect.poll(() => isFree(save)).toBe(true);
   await page.getByRole('tab', { name: 'Information' }).tap();
-  await trade().waitFor();
+  await page.locator('.toast').tap();
+  road.broker.push(`64=907|325=Holidays|19=${'The market is closed. '.repeat(30)}The end`);
+  await page.locator('.toast', { hasText: 'Holidays' }).waitFor();
   await page.getByRole('tab', { name: 'General' }).tap();
-  await expect.poll(() => isFree(button(shown(page), 'Save'))).toBe(true);
-  expect(await notices(page)).not.toEqual([]);
+  await expect.poll(() => isFree(save)).toBe(true);
+  expect(await notices(page)).toEqual([expect.stringContaining('Holidays')]);
 });
 
 test('What answers a tap in a dialog is read at once, beside its buttons', async () => {
