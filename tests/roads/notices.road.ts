@@ -226,7 +226,9 @@ test('What answers a tap in a dialog is read at once, beside its buttons', async
   road.broker.behave('GetBhavCopyData', { answer: 'lost', times: 1 });
   await button(dialog(page), 'Save').tap();
   await page.locator('.toast', { hasText: 'No answer' }).waitFor();
+  await button(dialog(page), 'Save').waitFor();
   expect(await isFree(button(dialog(page), 'Save'))).toBe(true);
+  expect(await notices(page)).toHaveLength(1);
   await road.picture(page, 'notices-answer');
 });
 
