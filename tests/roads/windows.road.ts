@@ -62,6 +62,15 @@ test.each([
   onTestFinished(() => lasting.mockRestore());
   await windows.logIn(second!, OWN);
   broker.forget();
+  if (!sleeps) {
+    // without an answer he stays logged in, also there
+    broker.behave('LogOff', { answer: 'error', times: 1 });
+    await windows.logOut(first!);
+    await page.getByText('No answer from the server').waitFor();
+    await pause(500);
+    expect([await clientIn(first!), await clientIn(second!)]).toEqual([OWN, OWN]);
+    broker.forget();
+  }
   const leave = async () => {
     await windows.logOut(first!);
     await shows(first!, '');

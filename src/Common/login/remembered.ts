@@ -30,10 +30,7 @@ const KEY = Constants.C_S_AUTO_LOGIN_DETAILS;
 const NOT_KEPT =
   'Your device could not save who is logged in, perhaps since its storage is full. The next start may open an account without a password: free some storage, then log in and log out again.';
 
-/**
- * His log-out, until his password takes it back. Other windows hear of it at once, and a page that ends before the disk
- * has it takes nothing of it away.
- */
+/** His log-out, until his password takes it back: a page that ends before the disk has it takes nothing of it away. */
 interface LoggedOut {
   userId: string;
   groupId: string;
@@ -41,6 +38,8 @@ interface LoggedOut {
 }
 
 const LOGGED_OUT = 'LoggedOut';
+/** The same once he is out, of which other windows hear: without an answer he stays logged in. */
+const IS_OUT = 'IsOut';
 
 /** The number of this page's login, and its moment on the device's clock. */
 let ownLogin = '';
@@ -55,12 +54,17 @@ let isForeign = false;
 const newNumber = () => `${Date.now()}-${Math.random()}`;
 const timeOf = (number = '') => Number.parseInt(number, 10);
 
-const loggedOut = () => ScenaGlobal.LocalStorage.getObject<Partial<LoggedOut>>(LOGGED_OUT, {});
+const loggedOut = (mark = LOGGED_OUT) => ScenaGlobal.LocalStorage.getObject<Partial<LoggedOut>>(mark, {});
 
-export const onLogOutElsewhere = (task: () => void): void =>
-  ScenaGlobal.LocalStorage.onChange(LOGGED_OUT, task);
+export const onLogOutElsewhere = (task: () => void): void => ScenaGlobal.LocalStorage.onChange(IS_OUT, task);
 
-export const hasLoggedOut = (client: fn_User): boolean => isHis(loggedOut(), client);
+export const hasLoggedOut = (client: fn_User): boolean => isHis(loggedOut(IS_OUT), client);
+
+/** The session of this page ends, or the page itself: if he has logged out, he is out of all windows. */
+export function tellLogOut(): void {
+  const own = loggedOut();
+  if (own.login === ownLogOut) ScenaGlobal.LocalStorage.setObject(IS_OUT, own);
+}
 
 /** Since the login that the record tells of. */
 function hasSinceLoggedOut(details: Details): boolean {
@@ -76,7 +80,8 @@ export async function rememberForAutomaticLogin(user: fn_User, isAutomatic = fal
   if (!isTimeKnown()) void timeTold.then(correctDay);
   const details = detailsOf(user, false, ownLogin);
   // a window of somebody else may sleep, and has to hear of his log-out yet
-  if (!isAutomatic && hasLoggedOut(user)) ScenaGlobal.LocalStorage.remove(LOGGED_OUT);
+  for (const mark of [LOGGED_OUT, IS_OUT])
+    if (!isAutomatic && isHis(loggedOut(mark), user)) ScenaGlobal.LocalStorage.remove(mark);
   ScenaGlobal.WindowStorage.setObject(KEY, { userId: user.UserId, groupId: user.GroupId });
   let isOut = false;
   isForeign = !(await change((before) => {

@@ -4,6 +4,7 @@ import { Global } from '../Global';
 import { ScenaGlobal } from '../ScenaGlobal';
 import { fn_User } from '../User';
 import { logSession } from './auditLog';
+import { tellLogOut } from './remembered';
 
 const SOURCE = 'com_ResetSession';
 
@@ -14,6 +15,7 @@ const SOURCE = 'com_ResetSession';
 export function resetSession(isLogged = true): void {
   const { RootScope, Progress, State, scenaHistory } = ScenaGlobal;
   const client = Global.User;
+  tellLogOut();
   ScenaGlobal.RedirectState = '';
   ScenaGlobal.GuestUserLoginStatus = false;
   Progress.hideAutoLoginLoader();

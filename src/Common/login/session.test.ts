@@ -744,7 +744,7 @@ test('Who logs out in another window while his session here waits for its renewa
   expires();
   await passes(2);
   const { UserId: userId, GroupId: groupId } = Global.User;
-  ScenaGlobal.LocalStorage.setObject('LoggedOut', { userId, groupId });
+  ScenaGlobal.LocalStorage.setObject('IsOut', { userId, groupId });
   hear();
   await passes(15);
   expect([desk.screen, desk.alerts]).toEqual([

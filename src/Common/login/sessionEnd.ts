@@ -19,6 +19,7 @@ import {
   onLogOutElsewhere,
   takeBackLogOff,
   tellIfLost,
+  tellLogOut,
 } from './remembered';
 import { resetSession } from './resetSession';
 import { sessionParts } from './sessionParts';
@@ -74,6 +75,8 @@ function watchPage(): void {
   device.life.onLeave(() => {
     page.isLeft = true;
     page.departures++;
+    // loaded anew, it lets him in no more
+    tellLogOut();
   });
   device.life.onReturn(() => {
     const { logOut } = page;
