@@ -66,6 +66,14 @@ export function tellLogOut(): void {
   if (own.login === ownLogOut) ScenaGlobal.LocalStorage.setObject(IS_OUT, own);
 }
 
+/** A window of somebody else may sleep, and has to hear of his log-out yet. */
+function forgetLogOut({ userId, groupId }: Partial<LoggedOut>): void {
+  for (const name of [LOGGED_OUT, IS_OUT]) {
+    const mark = loggedOut(name);
+    if (mark.userId === userId && mark.groupId === groupId) ScenaGlobal.LocalStorage.remove(name);
+  }
+}
+
 /** Since the login that the record tells of. */
 function hasSinceLoggedOut(details: Details): boolean {
   const { userId, groupId, login } = loggedOut();
@@ -79,9 +87,7 @@ export async function rememberForAutomaticLogin(user: fn_User, isAutomatic = fal
   loggedInAt = Date.now();
   if (!isTimeKnown()) void timeTold.then(correctDay);
   const details = detailsOf(user, false, ownLogin);
-  // a window of somebody else may sleep, and has to hear of his log-out yet
-  for (const mark of [LOGGED_OUT, IS_OUT])
-    if (!isAutomatic && isHis(loggedOut(mark), user)) ScenaGlobal.LocalStorage.remove(mark);
+  if (!isAutomatic) forgetLogOut(details);
   ScenaGlobal.WindowStorage.setObject(KEY, { userId: user.UserId, groupId: user.GroupId });
   let isOut = false;
   isForeign = !(await change((before) => {
@@ -185,7 +191,8 @@ export function markLoggedOff(client: fn_User): Promise<boolean> {
 /** He is still logged in, unless another window has written since. */
 export async function takeBackLogOff(): Promise<void> {
   const taken = marked;
-  if (loggedOut().login === ownLogOut) ScenaGlobal.LocalStorage.remove(LOGGED_OUT);
+  const last = loggedOut();
+  if (last.login === ownLogOut) forgetLogOut(last);
   await change((details) => (taken && details?.login === taken.login ? taken.before : details));
 }
 

@@ -324,6 +324,19 @@ test('A log-out that waits for its page to come back ends no later session', asy
   expect([Global.User.UserId, desk.broker.received('LogOff').length]).toEqual(['ASHA01', 1]);
 });
 
+test('Who has logged out in another window while this page was left is out when it comes back', async () => {
+  const phone = new FakeDevice();
+  useDevice(phone);
+  stopWatching();
+  stopWatching = watchSession();
+  for (const leave of phone.moments.leave) leave();
+  const { UserId: userId, GroupId: groupId } = Global.User;
+  ScenaGlobal.LocalStorage.setObject('IsOut', { userId, groupId });
+  for (const comeBack of phone.moments.return) comeBack();
+  await until('Main.Login');
+  expect(desk.alerts).toEqual([expect.stringContaining('logged out in another window')]);
+});
+
 test('Who logs out reads it when his device could not save that', async () => {
   ScenaGlobal.DiskStorage.change = async () => false;
   Logout();

@@ -83,6 +83,8 @@ function watchPage(): void {
     Object.assign(page, { isLeft: false, logOut: undefined });
     endLostFetches();
     if (logOut) void SendLogOut(logOut);
+    // nobody has told it what happened meanwhile
+    else void leaveWithOthers();
   });
 }
 
