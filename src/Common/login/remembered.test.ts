@@ -6,10 +6,12 @@ import { ScenaGlobal } from '../ScenaGlobal';
 import { fn_User } from '../User';
 import {
   type AutoLoginDetails,
+  hasLoggedOut,
   markLoggedOff,
   rememberedForAutomaticLogin,
   rememberForAutomaticLogin,
   takeBackLogOff,
+  tellLogOut,
 } from './remembered';
 
 const phoneSays = vi.hoisted(() => (time: string) => vi.setSystemTime(`2026-03-${time}+05:30`));
@@ -44,4 +46,18 @@ test('A page that ends before the disk has noted a log-out takes nothing of it a
   void markLoggedOff(client);
   await rememberForAutomaticLogin(client);
   expect(await isLoggedOff()).toBe(false);
+});
+
+test('Who is out stays so, whoever logs in and out after him, until his own password', async () => {
+  storeIn(new Map());
+  const clients = ['ASHA01', 'VIKRAM02'].map((UserId) => Object.assign(new fn_User(), { UserId }));
+  for (const client of clients) {
+    await rememberForAutomaticLogin(client);
+    void markLoggedOff(client);
+    expect(hasLoggedOut(client)).toBe(false);
+    tellLogOut();
+  }
+  expect(clients.map(hasLoggedOut)).toEqual([true, true]);
+  await rememberForAutomaticLogin(clients[0]!);
+  expect(clients.map(hasLoggedOut)).toEqual([false, true]);
 });

@@ -38,8 +38,8 @@ interface LoggedOut {
 }
 
 const LOGGED_OUT = 'LoggedOut';
-/** The same once he is out, of which other windows hear: without an answer he stays logged in. */
-const IS_OUT = 'IsOut';
+/** Who is out: his other windows hear of it, however late. Without an answer to his log-out he stays logged in. */
+const ARE_OUT = 'AreOut';
 
 /** The number of this page's login, and its moment on the device's clock. */
 let ownLogin = '';
@@ -54,25 +54,29 @@ let isForeign = false;
 const newNumber = () => `${Date.now()}-${Math.random()}`;
 const timeOf = (number = '') => Number.parseInt(number, 10);
 
-const loggedOut = (mark = LOGGED_OUT) => ScenaGlobal.LocalStorage.getObject<Partial<LoggedOut>>(mark, {});
+const loggedOut = () => ScenaGlobal.LocalStorage.getObject<Partial<LoggedOut>>(LOGGED_OUT, {});
+const areOut = () => ScenaGlobal.LocalStorage.getObject<readonly Partial<LoggedOut>[]>(ARE_OUT, []);
 
-export const onLogOutElsewhere = (task: () => void): void => ScenaGlobal.LocalStorage.onChange(IS_OUT, task);
+export const onLogOutElsewhere = (task: () => void): void => ScenaGlobal.LocalStorage.onChange(ARE_OUT, task);
 
-export const hasLoggedOut = (client: fn_User): boolean => isHis(loggedOut(IS_OUT), client);
+export const hasLoggedOut = (client: fn_User): boolean => areOut().some((each) => isHis(each, client));
 
 /** The session of this page ends, or the page itself: if he has logged out, he is out of all windows. */
 export function tellLogOut(): void {
   const own = loggedOut();
-  if (own.login === ownLogOut) ScenaGlobal.LocalStorage.setObject(IS_OUT, own);
+  if (own.login === ownLogOut)
+    ScenaGlobal.LocalStorage.setObject(ARE_OUT, [...areOut().filter(isOther(own)), own]);
 }
 
-/** A window of somebody else may sleep, and has to hear of his log-out yet. */
-function forgetLogOut({ userId, groupId }: Partial<LoggedOut>): void {
-  for (const name of [LOGGED_OUT, IS_OUT]) {
-    const mark = loggedOut(name);
-    if (mark.userId === userId && mark.groupId === groupId) ScenaGlobal.LocalStorage.remove(name);
-  }
+function forgetLogOut(client: Partial<LoggedOut>): void {
+  if (!isOther(client)(loggedOut())) ScenaGlobal.LocalStorage.remove(LOGGED_OUT);
+  ScenaGlobal.LocalStorage.setObject(ARE_OUT, areOut().filter(isOther(client)));
 }
+
+const isOther =
+  ({ userId, groupId }: Partial<LoggedOut>) =>
+  (each: Partial<LoggedOut>): boolean =>
+    each.userId !== userId || each.groupId !== groupId;
 
 /** Since the login that the record tells of. */
 function hasSinceLoggedOut(details: Details): boolean {

@@ -331,7 +331,7 @@ test('Who has logged out in another window while this page was left is out when 
   stopWatching = watchSession();
   for (const leave of phone.moments.leave) leave();
   const { UserId: userId, GroupId: groupId } = Global.User;
-  ScenaGlobal.LocalStorage.setObject('IsOut', { userId, groupId });
+  ScenaGlobal.LocalStorage.setObject('AreOut', [{ userId, groupId }]);
   for (const comeBack of phone.moments.return) comeBack();
   await until('Main.Login');
   expect(desk.alerts).toEqual([expect.stringContaining('logged out in another window')]);
@@ -757,7 +757,7 @@ test('Who logs out in another window while his session here waits for its renewa
   expires();
   await passes(2);
   const { UserId: userId, GroupId: groupId } = Global.User;
-  ScenaGlobal.LocalStorage.setObject('IsOut', { userId, groupId });
+  ScenaGlobal.LocalStorage.setObject('AreOut', [{ userId, groupId }]);
   hear();
   await passes(15);
   expect([desk.screen, desk.alerts]).toEqual([
