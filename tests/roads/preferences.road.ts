@@ -50,12 +50,19 @@ test('On a short screen the keyboard leaves the field in sight, above "Save"', a
   const page = await road.logIn({ path: SCREENS, width: 360, height: 640 });
   await open(page, 'Main.Preferences');
   const field = page.getByLabel('Protection percentage');
-  await field.tap();
-  await page.setViewportSize({ width: 360, height: 358 });
   const room = async () =>
     (await page.locator('.in-reach').boundingBox())!.y -
     (await field.boundingBox())!.y -
     (await field.boundingBox())!.height;
+  await field.tap();
+  await page.setViewportSize({ width: 360, height: 358 });
+  await expect.poll(room).toBeGreaterThan(0);
+
+  // large letters make the foot higher
+  await page.setViewportSize({ width: 360, height: 640 });
+  await page.addStyleTag({ content: 'html { text-size-adjust: 150% !important }' });
+  await field.tap();
+  await page.setViewportSize({ width: 360, height: 358 });
   await expect.poll(room).toBeGreaterThan(0);
 });
 

@@ -124,6 +124,22 @@ test('The quote changes to the other exchange and to an option, which is bought;
   await expect.poll(lines).toBe(1);
   await page.setViewportSize({ width: 390, height: 844 });
 
+  // with larger letters the offer stands below its bid, figure below figure, and none at the edge
+  const large = await page.addStyleTag({ content: 'html { text-size-adjust: 150% !important }' });
+  const endsOf = () =>
+    quote(page)
+      .locator('.depth')
+      .evaluate((table) => {
+        const range = document.createRange();
+        const ends = Array.from(table.querySelectorAll('tbody td'), (cell) => {
+          range.selectNodeContents(cell);
+          return Math.round(table.getBoundingClientRect().right - range.getBoundingClientRect().right);
+        });
+        return { columns: new Set(ends).size, spare: Math.min(...ends) };
+      });
+  await expect.poll(endsOf).toEqual({ columns: 3, spare: 14 });
+  await large.evaluate((style) => style.parentNode!.removeChild(style));
+
   await button(quote(page), 'FNO').tap();
   const picker = quote(page).getByRole('dialog', { name: 'Choose a contract' });
   await button(picker, 'Options').tap();
