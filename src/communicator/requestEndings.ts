@@ -57,16 +57,15 @@ export function conversionWords(...requests: readonly Readonly<fn_PosConvRequest
 
 export const CONVERSION_NOT_SENT = 'Your position conversion was not sent.';
 
+/** Where he wanted to leave the position of a bracket order. */
+export const NOT_LEFT = 'You have not left the position';
+
 export function orderWords(order: Readonly<fn_OrderEntryRequest>): RequestWords {
   const { ModifyFlag, CancelFlag, IsExit, OrderSide, Qty, MarketSegID, ScripName, Symbol: symbol } = order;
   const terms = inWords(OrderSide === 'SELL' ? 'sell' : 'buy', Qty, MarketSegID, ScripName || symbol);
   if (ModifyFlag) return wordsOf('Your change was not sent. The order stands as it was.', 'change', terms);
-  if (CancelFlag)
-    return wordsOf(
-      IsExit ? 'You have not left the position.' : 'Your order was not cancelled.',
-      'cancellation',
-      terms,
-    );
+  if (IsExit) return wordsOf(`${NOT_LEFT}.`, 'exit', terms);
+  if (CancelFlag) return wordsOf('Your order was not cancelled.', 'cancellation', terms);
   return wordsOf('Your order was not sent.', 'order', terms);
 }
 

@@ -277,20 +277,24 @@ test.each(
   expect(order.cover!.status).toBe(lost.length > 0 ? 'PENDING' : 'COMPLETED');
 });
 
-test('Who wants to leave the position of a bracket order, and may not, reads so after a gap', async () => {
+test('Who wants to leave the position of a bracket order, and may not, reads so, also after a gap', async () => {
   channel.logIn(true);
   await channel.broker.receivesMessage('255');
   const order = await holdBracket();
   await afterGap(() => {});
   await pause(4000);
   channel.toasts.length = 0;
-  const leave = { ...CANCEL, ...bracketAt(priceNow()) };
+  const leave = { ...CANCEL, IsExit: true, ...bracketAt(priceNow()) };
+  const isNotLeft = /^You have not left the position: Buy 10 ABCIND/;
+  await ask(order, leave, { refuse: 'Not now', refusedBy: 'gateway' });
+  await until(() => expect(channel.toasts).toEqual([expect.stringMatching(isNotLeft)]));
+  channel.toasts.length = 0;
   await afterGap(() => ask(order, leave, { refuse: 'Not now' }));
-  await until(() => expect(channel.toasts).toEqual([expect.stringMatching(/^Not cancelled: Buy 10 ABCIND/)]));
+  await until(() => expect(channel.toasts).toEqual([expect.stringMatching(isNotLeft)]));
   await afterGap(() => ask(order, leave, {}));
   await pause(12_000);
   expect(order.cover!.status).toBe('COMPLETED');
-  expect(channel.toasts.filter((text) => text.startsWith('Not'))).toHaveLength(1);
+  expect(channel.toasts.filter((text) => isNotLeft.test(text))).toHaveLength(1);
 });
 
 const marginPlusAt = (price: number) => ({

@@ -4,7 +4,7 @@ import { numberOr } from '../../Common/numbers';
 import { soon } from '../../Common/soon';
 import { completeNumbers, doubtNumbers, forgetOldNumbers } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
-import { isUsual } from '../../communicator/requestEndings';
+import { isUsual, NOT_LEFT } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
 import { tellAbsent } from './absentOrders';
@@ -314,6 +314,7 @@ const isNewsOfItsOwn = ({ isBracketOrder, Status }: OrderRow): boolean =>
 function refusalOf(row: OrderRow, { asked, sent }: KnownOrder): Partial<fn_OnlineResponse> {
   const answer = sent?.ending?.text?.trim() ?? '';
   const Reason = answer === '' || isUsual(answer) ? '' : `The answer to your request was: ${answer}`;
-  const what = `${asked === CHANGE ? 'Not changed' : 'Not cancelled'}: ${orderInWords(row)}`;
+  const outcome = asked === CHANGE ? 'Not changed' : sent?.IsExit ? NOT_LEFT : 'Not cancelled';
+  const what = `${outcome}: ${orderInWords(row)}`;
   return { MsgData: [what, Reason].filter(Boolean).join('. '), Reason, RequestType: asked, isRefusal: true };
 }

@@ -2,7 +2,7 @@ import { Constants } from '../../Common/constants';
 import { sameId } from '../../Common/numbers';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { inWords, orderInShort } from '../../communicator/requestEndings';
+import { inWords, NOT_LEFT, orderInShort } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import { contractInWords } from '../scrips/contractNames';
 import { groupDigits } from '../scrips/prices';
@@ -31,7 +31,8 @@ export function wordNotices(): void {
       if (order.traded > Quantity) record.Notice = inParts(order, record);
     } else if (is === 'refused' || isUnexpected) {
       const name = nameOf(order, record);
-      if (name) record.Notice = `${outcomeOf(record)}: ${[name, record.Reason].filter(Boolean).join('. ')}`;
+      if (name)
+        record.Notice = `${outcomeOf(order, record)}: ${[name, record.Reason].filter(Boolean).join('. ')}`;
     }
   });
 }
@@ -40,9 +41,9 @@ const MAIN_LEG = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
 
 const REFUSED = { order: 'Rejected', change: 'Not changed', cancellation: 'Not cancelled' };
 
-function outcomeOf(record: fn_OnlineResponse): string {
+function outcomeOf({ sent }: KnownOrder, record: fn_OnlineResponse): string {
   const { is, about } = meaningOf(record);
-  if (is === 'refused') return REFUSED[about];
+  if (is === 'refused') return about === 'cancellation' && sent?.IsExit ? NOT_LEFT : REFUSED[about];
   return is === 'cancelled' ? statusName(ORDER_STATUSES[record.SubMsgCategory] ?? '') : 'Changed';
 }
 
