@@ -31,4 +31,16 @@ test('An answer that came while the phone slept is read, though its time has pas
   await expect(lost).rejects.toThrow('There was no answer');
 });
 
+test('What leaves while nobody sees the page is answered, also where a server allows no workers', async () => {
+  vi.stubGlobal('document', { hidden: true });
+  const Refused = class {
+    constructor() {
+      throw new Error('The operation is insecure.');
+    }
+  };
+  vi.stubGlobal('Worker', Refused);
+  vi.stubGlobal('fetch', async () => new Response('done'));
+  expect(await fetchWithin('/', 45_000, {}, (response) => response.text(), true)).toBe('done');
+});
+
 const NEVER = { due: Number.POSITIVE_INFINITY, task: () => {} };
