@@ -28,7 +28,7 @@ const CONVERTED = '252';
 const NOT_READ = 'Your orders could not be read.';
 const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
 
-const STILL_OPEN = 'It is not known yet whether your last conversion of it was made.';
+const STILL_OPEN = 'It is not known yet whether your last conversion of it was made. ';
 const NOTHING_OPEN = 'No position available for conversion';
 
 /** Asks, and turns what is open of a bracket order into an ordinary position. */
@@ -48,6 +48,7 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
     side: row.Buy_Sell,
   };
   if (!(await isWanted(row, open))) return;
+  let read = '';
   /** It may have traded on while the client was reading: nothing of it may stay without its legs. */
   const whyNot = async (): Promise<string | undefined> => {
     const lookedAt = Date.now();
@@ -58,11 +59,12 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
     if (isTooLate(lookedAt)) return TOO_LATE;
     if (now === undefined) return NOT_READ;
     if (now <= 0) return `${NOTHING_OPEN}.`;
-    if (mayStillCome(conversion, positions, DAILY) > 0) return STILL_OPEN;
-    if (now === open) return undefined;
+    const doubt = mayStillCome(conversion, positions, DAILY) > 0 ? STILL_OPEN : '';
+    if (now === open && (doubt === '' || doubt === read)) return undefined;
     open = now;
     delivery.quantity = now;
-    return (await isWanted(row, now)) ? whyNot() : '';
+    read = doubt;
+    return (await isWanted(row, now, doubt)) ? whyNot() : '';
   };
   const send = async (request: Readonly<fn_PosConvRequest>, refused: Awaited['refused']) => {
     const told = tellSent();
@@ -79,9 +81,9 @@ export async function convertPosition(row: OrderRow, scope: DeliveryScope): Prom
   await deliverConversion(attempt, delivery, scope, send, whyNot);
 }
 
-function isWanted({ ScriptName }: OrderRow, quantity: number): Promise<boolean> {
+function isWanted({ ScriptName }: OrderRow, quantity: number, doubt = ''): Promise<boolean> {
   const product = SHARES.has(ScriptName.ScripDet.MktSegId) ? 'Delivery' : 'CarryForward';
-  const question = `Convert Position option shall cancel the pending orders and convert the open position of ${quantity} Qty to ${product} , Please confirm to Continue`;
+  const question = `${doubt}Convert Position option shall cancel the pending orders and convert the open position of ${quantity} Qty to ${product} , Please confirm to Continue`;
   return new Promise((answer) => {
     Global.Popup.showConfirm(
       TITLE,

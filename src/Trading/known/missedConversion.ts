@@ -1,7 +1,6 @@
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
-import type { fn_User } from '../../Common/User';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { type Awaited, isUsual } from '../../communicator/requestEndings';
@@ -25,7 +24,6 @@ const today = () => inIndia().toDateString();
 
 interface Conversion {
   client: string;
-  session: fn_User;
   day: string;
   request: fn_PosConvRequest & Awaited;
   /** The same, sent before, that the positions did not show yet when it left. */
@@ -52,7 +50,7 @@ export function followConversions(): void {
     const isRecent = (at = performance.now()) => performance.now() - at < LATE_MS;
     conversions = conversions.filter(({ told, heardAt }) => isRecent(heardAt ?? told?.at));
     const ahead = awaited().filter((one) => isSame(one.request, request) && !isShownIn(request.before, one));
-    conversions.push({ client: clientId(), session: Global.User, day: today(), request, ahead });
+    conversions.push({ client: clientId(), day: today(), request, ahead });
     sent();
   });
   ResponseStore.readFirst(hear);
@@ -71,10 +69,7 @@ const isSame = (one: Readonly<fn_PosConvRequest>, other: Readonly<fn_PosConvRequ
   one.SourceProductType === other.SourceProductType &&
   one.ProductType === other.ProductType;
 
-/**
- * So many of the same may still be converted beside what these positions show: who asks again has twice as many. Of what
- * an earlier session has sent he reads at his login.
- */
+/** So many of the same may still be converted beside what these positions show: who asks again has twice as many. */
 export const mayStillCome = (
   request: Readonly<fn_PosConvRequest>,
   positions: readonly fn_NetPosition[],
@@ -83,7 +78,6 @@ export const mayStillCome = (
   sumOf(
     awaited().filter(
       (one) =>
-        one.session === Global.User &&
         isSame(one.request, request) &&
         one.request.BOGatewayOrderNo === request.BOGatewayOrderNo &&
         openMs(one.request) > 0 &&

@@ -53,6 +53,13 @@ async function sell(wanted: Partial<Scrip>, quantity: number, product = 'M'): Pr
   return () => desk.broker.world.trade(scrip, target, 1000);
 }
 
+/** As the broker has them. */
+const conversions = () =>
+  desk.broker
+    .received('ProcessCommRequest')
+    .map(({ fields }) => fields)
+    .filter(({ 64: code }) => code === '250');
+
 /** What the client was asked, and his answer. */
 let asked: string[] = [];
 let answer: (times: number) => boolean | Promise<boolean>;
@@ -185,18 +192,16 @@ test('While a busy gateway has his conversion he is asked before the same one le
   };
   answer = () => false;
   desk.books.treat({ lateMs: 25_000 });
-  for (const product of ['D', 'MF', 'D']) await convert(product);
-  const messages = desk.broker.received('ProcessCommRequest').map(({ fields }) => fields);
-  expect(messages.filter(({ 64: code }) => code === '250').map(({ 368: product }) => product)).toEqual([
-    'D',
-    'MF',
-  ]);
+  for (const product of ['D', 'MF']) await convert(product);
+  await desk.logIn(desk.broker.world.accounts[0]!);
+  await convert('D');
+  expect(conversions().map(({ 368: product }) => product)).toEqual(['D', 'MF']);
   expect(asked).toEqual([
     'It is not known yet whether 20 of it were converted before. Convert all the same?',
   ]);
 });
 
-test('A bracket order whose conversion a busy gateway has is not converted again', async () => {
+test('Of a bracket order whose conversion a busy gateway has he is asked before it leaves again', async () => {
   const scrip = desk.scrip(SHARE);
   const near = (factor: number) => String(Math.round((last(scrip) * factor) / 100) * 100);
   desk.books.treat({ fill: 'all' });
@@ -213,10 +218,16 @@ test('A bracket order whose conversion a busy gateway has is not converted again
   const convert = async () => convertPosition((await row())!, scope());
   await convert();
   await pause(LONGEST_WAIT_MS);
-  await convert();
-  expect(desk.desk.alerts.at(-1)).toBe(
-    'It is not known yet whether your last conversion of it was made. Your position conversion was not sent.',
-  );
+  for (const again of [false, true]) {
+    asked = [];
+    answer = (times) => times < 2 || again;
+    await convert();
+    expect(asked).toEqual([
+      expect.stringMatching(/^Convert Position option/),
+      expect.stringMatching(/^It is not known yet whether your last conversion .* Convert Position option/),
+    ]);
+    expect(conversions()).toHaveLength(again ? 2 : 1);
+  }
 });
 
 test('An order that closes what stays on the other exchange opens nothing', async () => {
