@@ -181,25 +181,32 @@ test('Who converts what he has sold into a product in which he has bought reads 
   );
 });
 
-test('While a busy gateway has his conversion he is asked before the same one leaves again, and before no other', async () => {
-  desk.hearNews();
-  trade(SHARE, 60);
-  const convert = async (product: string) => {
-    const form = await openForm('Net Quantity', SHARE);
-    form.ModifiedQuantity = '20';
-    form.SelToProd = form.ToProduct.find(({ ProductTypeID }) => ProductTypeID === product);
-    await form.OnSubmit(scope());
-  };
-  answer = () => false;
-  desk.books.treat({ lateMs: 25_000 });
-  for (const product of ['D', 'MF']) await convert(product);
-  await desk.logIn(desk.broker.world.accounts[0]!);
-  await convert('D');
-  expect(conversions().map(({ 368: product }) => product)).toEqual(['D', 'MF']);
-  expect(asked).toEqual([
-    'It is not known yet whether 20 of it were converted before. Convert all the same?',
-  ]);
-});
+test.each<[string, typeof answer, string[]]>([
+  ['No', () => false, ['D', 'MF']],
+  ['Yes', () => true, ['D', 'MF', 'D']],
+  ['Yes, once it was made', () => pause(20_000).then(() => true), ['D', 'MF']],
+])(
+  'While a busy gateway has his conversion he is asked before the same one leaves again, and before no other; he says "%s"',
+  async (_, reply, sent) => {
+    desk.hearNews();
+    trade(SHARE, 60);
+    const convert = async (product: string) => {
+      const form = await openForm('Net Quantity', SHARE);
+      form.ModifiedQuantity = '20';
+      form.SelToProd = form.ToProduct.find(({ ProductTypeID }) => ProductTypeID === product);
+      await form.OnSubmit(scope());
+    };
+    answer = reply;
+    desk.books.treat({ lateMs: 25_000 });
+    for (const product of ['D', 'MF']) await convert(product);
+    await desk.logIn(desk.broker.world.accounts[0]!);
+    await convert('D');
+    expect(conversions().map(({ 368: product }) => product)).toEqual(sent);
+    expect(asked).toEqual([
+      'It is not known yet whether 20 of it were converted before. Convert all the same?',
+    ]);
+  },
+);
 
 test('Of a bracket order whose conversion a busy gateway has he is asked before it leaves again', async () => {
   const scrip = desk.scrip(SHARE);

@@ -240,8 +240,11 @@ export class fn_PosConvModel {
     });
   }
 
-  /** The form may have stood open while the position was closed elsewhere, and so may the question. */
-  private async whyNot(wanted: Wanted, asked = ''): Promise<string | undefined> {
+  /**
+   * The form may have stood open while the position was closed elsewhere, and so may the question. `doubted` is what was
+   * left while nobody knew of an earlier conversion: with less, that was made.
+   */
+  private async whyNot(wanted: Wanted, asked = '', doubted = 0): Promise<string | undefined> {
     const lookedAt = Date.now();
     let read: Held | undefined;
     const held = await Held.settled(this.type, [this.position], true, false, async () => {
@@ -251,18 +254,22 @@ export class fn_PosConvModel {
     if (isTooLate(lookedAt)) return TOO_LATE;
     if (!held) return read ? this.whyUnsettled() : 'Your position could not be read.';
     this.held = held.positions;
-    const { quantity, kind } = wanted;
+    const { quantity, kind, requests } = wanted;
     const now = held.find(this.position);
     const isTurned = kind === 'Net Quantity' && (now?.Net_Qty ?? 0) * this.position.Net_Qty <= 0;
     const left = now && !isTurned ? this.quantityOf(kind, now) : 0;
-    if (quantity > left) {
+    if (quantity > left || left < doubted) {
       const words = shownQuantity(left, countsLots(this.position.SegmentId));
       if (left > 0) return `Only ${words} of this position are left.`;
       return `${held.instead(this.position) || 'This position is closed already'}.`;
     }
-    const question = this.whatComes(held, wanted);
+    const unclear = requests.reduce(
+      (sum, request) => sum + mayStillCome(request, held.positions, this.type),
+      0,
+    );
+    const question = this.whatComes(held, wanted, unclear);
     if (question === '' || question === asked) return undefined;
-    return (await isWanted(question)) ? this.whyNot(wanted, question) : '';
+    return (await isWanted(question)) ? this.whyNot(wanted, question, unclear > 0 ? left : 0) : '';
   }
 
   /** What was traded a moment ago goes on trading; else the positions are late. */
@@ -273,12 +280,8 @@ export class fn_PosConvModel {
   }
 
   /** Whoever moves more than is open, or what is closed, ends with two positions. */
-  private whatComes(held: Held, { quantity, side, product, requests }: Wanted): string {
+  private whatComes(held: Held, { quantity, side, product }: Wanted, unclear: number): string {
     const { position } = this;
-    const unclear = requests.reduce(
-      (sum, request) => sum + mayStillCome(request, held.positions, this.type),
-      0,
-    );
     const words = shownQuantity(unclear, countsLots(position.SegmentId));
     const moved = side === 'SELL' ? -quantity : quantity;
     const before = held.net(position);
