@@ -536,6 +536,34 @@ test('Who reads of unnumbered trades all the time reads soon that his stop loss 
   expect(channel.toasts).toContainEqual(expect.stringMatching(/^Stop loss cancelled: Sell 10/));
 });
 
+test('Of two equal parts without a number he reads the second, too, where the book that others asked for lacks it', async () => {
+  const { broker } = channel;
+  numberNoTrades();
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const share = broker.world.scrips.filter(({ segment }) => segment === 1)[5]!;
+  const { token: TokenNo, symbol, series: Series } = share;
+  const Price = broker.world.quote(share).last / 100;
+  const order = await send({ fill: 0 }, 'PENDING', { Qty: 100 });
+  const other = await send({ fill: 0 }, 'PENDING', { TokenNo, Symbol: symbol, Series, Price });
+  for (const each of [order, other]) each.treatment = {};
+  const trade = ({ scrip, price }: Order) => broker.world.trade(scrip, price, 4);
+  await afterGap(() => trade(order));
+  await until(() => expect(channel.toasts).toEqual([expect.stringMatching(/: 4 of 100 bought$/)]));
+  trade(other);
+  await pause(3000);
+  trade(order);
+  const answer: ServiceMethod = (call) => {
+    order.traded -= 4;
+    const reply = orderBook['TradingJSONWCF.svc/GetOrderBookCalyrApp']!(call);
+    order.traded += 4;
+    return reply;
+  };
+  broker.behave('GetOrderBookCalyrApp', { answer, times: 1 });
+  await pause(15_000);
+  expect(channel.toasts.at(-1)).toMatch(/: 8 of 100 bought$/);
+});
+
 test('Of two equal parts without a number he reads the second, too', async () => {
   const { broker } = channel;
   numberNoTrades();
