@@ -162,9 +162,11 @@ test('While a dialog is open only what cannot wait is told, and afterwards many 
   toasts.giveWay();
   vi.advanceTimersByTime(4000);
   expect(shown()).toEqual([]);
-  layers.remove();
+  // whoever reads an article decides nothing
+  layers.innerHTML = '<div class="modal"></div>';
   toasts.giveWay();
   expect(shown()).toEqual(['Letter', 'A']);
+  layers.remove();
   (place.firstElementChild as HTMLElement).click();
   expect(shown()).toEqual(['A', '4 more have traded']);
 });

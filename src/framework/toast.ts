@@ -160,7 +160,8 @@ export class ToastMessage implements ToastService {
 
 const canWait = ({ news, isLetter }: Notice) => news !== undefined || isLetter === true;
 
-const hasDialog = () => document.querySelector('.layers > *') !== null;
+/** An article has no buttons at its foot, and may be read for minutes. */
+const hasDialog = () => document.querySelector('.layers > :is(:not(.modal), :has(> ion-footer))') !== null;
 
 const shownLayer = () =>
   document.querySelector<HTMLElement>('.layers > :is(.modal, .shade):last-child') ??

@@ -217,6 +217,11 @@ test('Buttons that come under a notice stay free, also those of the page beside 
   await page.getByRole('tab', { name: 'General' }).tap();
   await expect.poll(() => isFree(save)).toBe(true);
   expect(await notices(page)).toEqual([expect.stringContaining('Holidays')]);
+  await page.setViewportSize({ width: 568, height: 320 });
+  const order = await placeOrder(road.broker.world, share('ABCIND'), { 14: below(share('ABCIND')) });
+  road.broker.world.trade(order.scrip, order.price, 1);
+  await page.locator('.toast').nth(1).waitFor();
+  expect(await isFree(page.locator('.toast'))).toBe(true);
 });
 
 test('What answers a tap in a dialog is read at once, beside its buttons', async () => {
