@@ -38,7 +38,7 @@ test('A headline of the dashboard leads to its text and to a share sheet', async
   await expect.poll(() => dialog(page).count()).toBe(0);
 });
 
-test('Who reads for so long that his session is renewed goes on reading', async () => {
+test('Who reads for long hears of his account, and goes on reading when his session is renewed', async () => {
   const { configuration } = road.broker.world;
   configuration['AUTO_LOGIN_FLAG'] = 'ON';
   const page = await road.logIn();
@@ -46,6 +46,8 @@ test('Who reads for so long that his session is renewed goes on reading', async 
   await openMarketNews(page);
   await part(page).locator('.scrip-tap').first().tap();
   await dialog(page).getByText('calm').waitFor();
+  road.broker.push('64=907|325=Margins|19=Your account is short');
+  await page.locator('.toast', { hasText: 'Margins' }).waitFor();
   road.broker.forget();
   road.broker.push('64=109|451=2');
   await road.broker.receives('GetProfileList');
