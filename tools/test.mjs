@@ -76,7 +76,7 @@ async function tests(name, ...args) {
     for (const { name, assertionResults } of testResults)
       for (const { status, fullName, failureMessages } of assertionResults)
         if (status === 'passed' && failureMessages.length > 0)
-          atSecondTry.push(`${relative(root, name)}: ${fullName}`);
+          atSecondTry.push(`${relative(root, name)}: ${fullName}\n    ${failureMessages[0].split('\n')[0]}`);
   } catch {
     failed++;
   }
