@@ -444,7 +444,10 @@ class Client {
   }
 
   /** What others order while a question stands, he reads of on the result alone. */
-  private async sayNo(): Promise<void> {
+  private async finish(): Promise<void> {
+    await this.soothe();
+    // what he has just sent arrives first, also that he logs out, and a question may still be on its way
+    await this.page.waitForTimeout(3000);
     const { places } = await this.sight();
     // as the confirmation of an order has it
     const no = places.find(({ name }) => /^(no|back)$/i.test(name));
@@ -484,8 +487,7 @@ class Client {
 
   /** Another device of his trades while he may hear nothing of it: the list before his eyes says so by itself. */
   private async checkBooks(): Promise<void> {
-    await this.soothe();
-    await this.sayNo();
+    await this.finish();
     const { world } = road.broker;
     const account = [...world.sessions].at(-1)?.account;
     const way = (await this.sight()).places.find(({ name }) => name === 'Orders');
@@ -547,10 +549,7 @@ class Client {
 
   /** He wants to be rid of what he holds after the close, by whatever way and more than once. */
   private async closeInTheEvening(): Promise<void> {
-    await this.soothe();
-    // what he has just sent arrives first, and a question may still be on its way
-    await this.page.waitForTimeout(3000);
-    await this.sayNo();
+    await this.finish();
     const { world } = road.broker;
     const account = [...world.sessions].at(-1)?.account;
     if (!account || account.userId !== this.confirmations.client) return;
@@ -573,9 +572,7 @@ class Client {
 
   /** The same while the positions lag behind his trades: he believes what he sees, and taps again. */
   private async closeOnSlowDay(): Promise<void> {
-    await this.soothe();
-    await this.page.waitForTimeout(3000);
-    await this.sayNo();
+    await this.finish();
     const { world } = road.broker;
     const account = [...world.sessions].at(-1)?.account;
     if (!account || account.userId !== this.confirmations.client) return;
