@@ -62,9 +62,10 @@ function readOther(type: PositionType, tookMs: number): void {
   const kind = type === DAILY ? EXPIRY : DAILY;
   // a server that refuses the one refuses the other, too
   if (!wereRead(type) || wereRead(kind)) return;
-  other ??= setTimeout(() => {
-    other = undefined;
-    if (!wereRead(kind)) void readPositions(kind);
+  other ??= setTimeout(async () => {
+    const answer = wereRead(kind) || (await readPositions(kind));
+    // who refuses this kind alone is not asked again
+    if (!answer || wereRead(kind)) other = undefined;
   }, tookMs + AFTER_MS);
 }
 
