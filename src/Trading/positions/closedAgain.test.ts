@@ -165,24 +165,31 @@ test('Who logs in anew closes all, also what he has bought and sold at once befo
   await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
 });
 
-test.each([0, 5000])(
-  'Who logs in anew closes all, also what is left when an order sells as many as one before: first look after %i ms',
-  async (firstMs) => {
+test.each([
+  [0, 'before'],
+  [5000, 'before'],
+  [0, 'after'],
+])(
+  'Who logs in anew closes all, also what is left when an order sells as many as one before: first look after %i ms, the book read %s it',
+  async (firstMs, isRead) => {
     const sell = async () => {
       desk.books.treat({ fill: 'all', told: 'never' });
       await placeOrder(desk.broker.world, desk.scrip(SHARE), { 11: '2', 12: '15', 368: 'M' });
     };
     holdShares();
+    // nothing tells of orders
+    desk.broker.world.push = () => {};
     await sell();
+    await pause(10_000);
     await logInAnew();
-    await ordersNow();
+    if (isRead === 'before') await ordersNow();
     await pause(firstMs);
     const model = await openModel();
     await pause(6000);
     await sell();
     await pause(1000);
     await model.Load();
-    await pause(1000);
+    if (isRead === 'before') await pause(1000);
     desk.books.treat({ fill: 'all' });
     await ROADS['form']!();
     await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
